@@ -1,0 +1,26 @@
+# How everything of ours is compiled.
+
+# Rules of the game count on wrapping sums and on products that are rounded before they are added.
+# Everything gets these two, since an inline function may be kept from any file that uses it.
+add_compile_options(-fwrapv -ffp-contract=off)
+
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+  # The same file in two work trees is compiled once.
+  set(launcher ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
+endif()
+
+find_program(MOLD mold)
+if(MOLD AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  add_link_options(-fuse-ld=mold)
+endif()
+
+# Warnings are for our own targets, not for code that is generated from elsewhere.
+function(zq_warnings target)
+  target_compile_options(${target} PRIVATE -Wall -Wextra)
+  if(ZQ_WARNINGS_ARE_ERRORS)
+    target_compile_options(${target} PRIVATE -Werror)
+  endif()
+endfunction()

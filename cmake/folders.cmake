@@ -1,0 +1,27 @@
+# The folders of engine/src, lowest first: a folder may use those before it.
+# tests/house/include-direction-test.cpp holds the few exceptions.
+set(ZQ_FOLDERS
+  base platform assets formats data sim
+  present media audio netgame network
+  ui control render director app checks)
+
+# zq_link(target folder): links the engine up to and including `folder`, in any order of need.
+# From `ui` on the folders know each other, so there it is always the whole engine.
+function(zq_link target last)
+  set(names "")
+  set(done FALSE)
+  foreach(folder IN LISTS ZQ_FOLDERS)
+    if(TARGET zq-${folder} AND NOT done)
+      list(APPEND names zq-${folder})
+    endif()
+    if(folder STREQUAL last AND NOT folder MATCHES "^(ui|control|render|director|app)$")
+      set(done TRUE)
+    endif()
+  endforeach()
+  # Saved games and definitions share a folder with what the simulation reads.
+  if(last STREQUAL "data" AND TARGET zq-sim)
+    list(APPEND names zq-sim)
+  endif()
+  list(JOIN names "," group)
+  target_link_libraries(${target} PRIVATE "$<LINK_GROUP:RESCAN,${group}>")
+endfunction()
