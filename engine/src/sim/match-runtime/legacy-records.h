@@ -161,8 +161,8 @@ struct Player {
   char name[30] = {}, chat_name[30] = {};
   u8 team = 0;  // 5 = none
   u8 allies[11] = {}, allied_by[11] = {};
-  u32 first_slot = 0, last_slot = 0;   // unit index + 1
-  u16 first_unit = 0, last_unit = 0;   // the same range as indices
+  u32 first_slot = 0, last_slot = 0;  // unit index + 1
+  u16 first_unit = 0, last_unit = 0;  // the same range as indices
   u16 units_owned = 0;
   u32 units_created = 0;
   f32 energy = 0, metal = 0, energy_storage = 0, metal_storage = 0;
@@ -292,8 +292,8 @@ struct World {
   u8 view_mode = 0;     // bit 1 observer camera
   i16 viewpoint_countdown = 0;
   u16 game_options = 0;  // 0x8 features take weapon damage, 0x10 no shake, 0x80 double, 0x100 half shot, 0x400 ShootAll
-  i32 commander_rule = 0;  // 2 = deathmatch
-  i32 ai_difficulty = 0;   // 0-2
+  i32 commander_rule = 0;        // 2 = deathmatch
+  i32 ai_difficulty = 0;         // 0-2
   u16 participant_override = 0;  // 0 = count the players
   u16 search_unit_divisor = 0;   // 0 = units_per_player
 
