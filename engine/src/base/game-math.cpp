@@ -1,0 +1,155 @@
+#include "base/game-math.h"
+
+#include <cmath>
+#include <memory>
+
+namespace zq::base::game_math {
+namespace {
+
+constexpr i32 half_turn = 32768;
+
+// Sines and cosines of the angles from 0 to half a turn.
+struct AngleWordTable {
+  u64 sine_mantissa[half_turn + 1];
+  u64 cosine_mantissa[half_turn + 1];
+  i16 sine_exponent[half_turn + 1];
+  i16 cosine_exponent[half_turn + 1];
+  u8 cosine_negative[half_turn + 1];
+};
+
+std::unique_ptr<const AngleWordTable> make_angle_table() {
+  auto table = std::make_unique<AngleWordTable>();
+  for (i32 k = 0; k <= half_turn; ++k) {
+    // Not quite pi / 32768, and it has to stay so.
+    const auto [s, c] = sine_cosine(k * 9.587379924285e-05);
+    table->sine_mantissa[k] = s.mantissa;
+    table->cosine_mantissa[k] = c.mantissa;
+    table->sine_exponent[k] = static_cast<i16>(s.exponent);
+    table->cosine_exponent[k] = static_cast<i16>(c.exponent);
+    table->cosine_negative[k] = c.negative;
+  }
+  return table;
+}
+
+SineCosine angle_word_sine_cosine(i16 angle) {
+  static const std::unique_ptr<const AngleWordTable> table = make_angle_table();
+  const i32 k = angle < 0 ? -i32{angle} : angle;
+  return {{table->sine_mantissa[k], table->sine_exponent[k], angle < 0},
+          {table->cosine_mantissa[k], table->cosine_exponent[k], table->cosine_negative[k] != 0}};
+}
+
+// The hole falls to a leaf, its greater children moving up; of equal children the right one moves.
+i32 sink_hole(FloatHeapPair* pairs, i32 hole, i32 count) {
+  i32 right = 2 * hole + 2;
+  while (right < count) {
+    const i32 child = pairs[right - 1].key > pairs[right].key ? right - 1 : right;
+    pairs[hole] = pairs[child];
+    hole = child;
+    right = 2 * hole + 2;
+  }
+  if (right == count) {
+    pairs[hole] = pairs[right - 1];
+    hole = right - 1;
+  }
+  return hole;
+}
+
+}  // namespace
+
+void seed_random(u32& state, u32 seed) { state = (seed & ~1u) ^ 0x66E29573; }
+
+u32 random_bounded(u32& state, u32 bound) {
+  if (static_cast<i32>(bound) < 2) return 0;
+  constexpr u32 modulus = 0x7FFFFFFF;
+  u32 next = 16807 * state - state / 127773 * modulus;
+  if (static_cast<i32>(next) <= 0) next += modulus;
+  state = next;
+  return next % bound;
+}
+
+i32 direction(i32 a, i32 b) {
+  const double y = a, x = b;
+  constexpr double words_per_radian = 10430.37835047;
+  const double estimate = approximate_arctangent(y, x) * words_per_radian;
+  const double below = std::floor(estimate);
+  const double part = estimate - below;
+  if (std::fabs(part - 0.5) > 0x1p-28) return static_cast<i32>(part > 0.5 ? below + 1 : below);
+
+  // Too near the middle to trust an estimate.
+  const double exact = to_double(multiply(arctangent(y, x), to_extended(words_per_radian), 53));
+  const double floor = std::floor(exact);
+  const double rest = exact - floor;
+  const bool odd = (static_cast<i32>(floor) & 1) != 0;
+  return static_cast<i32>(rest > 0.5 || (rest == 0.5 && odd) ? floor + 1 : floor);
+}
+
+std::optional<Extended> arccosine(double x) {
+  if (!(std::fabs(x) <= 1)) return std::nullopt;
+  if (x == 1) return Extended{};
+  if (x == -1) return arctangent(0.0, -1.0);
+  return arctangent(square_root((x + 1) * (1 - x)), x);
+}
+
+double square_root(double value) { return std::sqrt(value); }
+
+std::pair<double, double> rotate_pair(i32 a, i32 b, i16 angle) {
+  const auto [s, c] = angle_word_sine_cosine(angle);
+  const Extended first = to_extended(a), second = to_extended(b);
+  const auto product = [](const Extended& x, const Extended& y) { return to_double(multiply(x, y, 53)); };
+  return {product(c, first) - product(s, second), product(c, second) + product(s, first)};
+}
+
+double planar_length(i32 a, i32 b) { return hypotenuse(a, b); }
+
+u32 distance(i32 a, i32 b) { return static_cast<u32>(planar_length(a, b)); }
+
+i32 truncated_length(i32 a, i32 b, i32 c) {
+  const double x = a, y = b, z = c;
+  const double squares = z * z + y * y;
+  return trunc_i32(std::sqrt(squares + x * x));
+}
+
+i32 squared_magnitude_high(i32 a, i32 b, i32 c) {
+  const auto high = [](i64 value) { return static_cast<u32>(value * value >> 32); };
+  return static_cast<i32>(high(a) + high(b) + high(c));
+}
+
+void scale_vector_fixed(i32 out[3], const i32 in[3], i32 factor) {
+  for (int i = 0; i < 3; ++i) out[i] = static_cast<i32>(i64{in[i]} * factor >> 16);
+}
+
+i32 float_heap_sift_up(FloatHeapPair* pairs, i32 hole, i32 top, u32 value, f32 key) {
+  while (hole > top) {
+    const i32 parent = (hole - 1) / 2;
+    if (!(key > pairs[parent].key)) break;
+    pairs[hole] = pairs[parent];
+    hole = parent;
+  }
+  pairs[hole] = {value, key};
+  return hole;
+}
+
+i32 float_heap_replace(FloatHeapPair* pairs, i32 hole, i32 count, u32 value, f32 key) {
+  return float_heap_sift_up(pairs, sink_hole(pairs, hole, count), hole, value, key);
+}
+
+i32 float_heap_extract(FloatHeapPair* pairs, i32 count, FloatHeapPair& out, u32 value, f32 key) {
+  out = pairs[0];
+  return float_heap_replace(pairs, 0, count, value, key);
+}
+
+void float_heap_make(FloatHeapPair* pairs, i32 count) {
+  for (i32 i = count / 2; i > 0; --i) {
+    const FloatHeapPair held = pairs[i - 1];
+    float_heap_replace(pairs, i - 1, count, held.value, held.key);
+  }
+}
+
+void float_heap_pop(FloatHeapPair* pairs, i32 count) {
+  if (count < 2) return;
+  const FloatHeapPair last = pairs[count - 1];
+  pairs[count - 1] = pairs[0];
+  float_heap_replace(pairs, 0, count - 1, last.value, last.key);
+}
+
+}  // namespace zq::base::game_math
