@@ -1,0 +1,55 @@
+// Messages: the log of lines that a match shows its player.
+#pragma once
+
+#include <cstddef>
+
+#include "base/numbers.h"
+#include "sim/match-runtime/legacy-records.h"
+
+namespace zq::sim::messages {
+
+constexpr u32 ring_size = 30;
+constexpr u32 line_bytes = 64;  // with the end mark
+
+enum Kind : u8 { kill_lead = 2, elimination = 4, notice = 16 };
+
+// A missing function means: do nothing, answer none.
+struct Hooks {
+  void* user = nullptr;
+  void (*play_sound)(void* user, const char* name) = nullptr;
+  void (*changed)(void* user) = nullptr;
+  const char* (*translate)(void* user, const char* text) = nullptr;
+  u32 (*random)(void* user) = nullptr;  // chooses among phrases; no rule may depend on it
+  void (*chat_sink)(void* user, const char* line) = nullptr;
+  void (*chat_echo)(void* user, const char* line) = nullptr;
+  u8 (*session_kind)(void* user) = nullptr;
+  void (*center_on)(void* user, i32 x, i32 z, bool flag) = nullptr;
+  const char* (*side_name)(void* user, u32 side) = nullptr;
+  const char* (*elimination_phrase)(void* user, u32 index) = nullptr;
+  const char* (*kill_lead_format)(void* user, const Player& player, i16 kills) = nullptr;
+};
+
+i32 line_capacity(const Game& game);
+i32 text_scroll(const Game& game);
+void set_log_options(Game& game, i32 capacity, i32 scroll, i32 style, u32 screen_chat);
+
+const char* message_line(const Game& game, u32 index);
+const char* translate(const Hooks& hooks, const char* text);
+void clear_messages(Game& game);
+bool expire_oldest_message(Game& game);
+
+// Both bring the view to the unit that a message reports.
+bool track_next_reported_unit(World& world, const Hooks& hooks);
+void cycle_reported_units(World& world, const Hooks& hooks);
+
+void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks);
+void post_notice(World& world, const char* text, const Hooks& hooks);
+void post_elimination(World& world, const Player& player, const Hooks& hooks);
+void post_kill_lead(World& world, const Player& player, i16 kills, const Hooks& hooks);
+void format_kill_lead(char* buffer, std::size_t size, const char* format, const char* name, i16 kills);
+// `recipient` may be missing.
+void post_chat(World& world, const Player& player, const char* text, u8 kind, const char* recipient,
+               const Hooks& hooks);
+void post_departure(World& world, u8 player, const Hooks& hooks);
+
+}  // namespace zq::sim::messages
