@@ -63,13 +63,8 @@ enum UnitAbility : u32 {
 };
 constexpr u32 unit_ability_countdown_shift = 20;
 
-struct UnitDef {
-  char unit_name[32] = {};    // the key by which all else names the type
-  char name[32] = {};         // as players see it
-  char object_name[32] = {};  // its model
-  char description[64] = {};
-  char side[30] = {};
-  u16 type_id = 0;  // own place in the table
+// The numbers of a kind of unit.
+struct UnitStats {
   i32 unit_number = 0;
 
   u32 max_damage = 0;  // hit points of a whole unit
@@ -95,10 +90,10 @@ struct UnitDef {
   i16 cruise_alt = 0;  // world units
   i16 attack_run_length = 0;
 
-  u8 max_slope = 0;
-  u8 max_water_slope = 0;
-  i16 max_water_depth = 0;
-  i16 min_water_depth = 0;
+  u8 max_slope = 255;
+  u8 max_water_slope = 255;
+  i16 max_water_depth = 10000;
+  i16 min_water_depth = -10000;
   u32 movement_class = 0;  // place + 1 in the table of movement classes
   u8 waterline = 0;
   u16 build_angle = 0;
@@ -133,10 +128,11 @@ struct UnitDef {
   u32 explode_as = 1;         // the same
   u32 self_destruct_as = 1;
 
-  u16 corpse = 0xFFFF;          // feature id, 0xFFFF none
-  u32 category_masks[4] = {};   // place + 1 in the match's list: bad targets of weapons 1 to 3, never chased
-  u16 sound_category = 0xFFFF;  // place among the sound categories, 0xFFFF none
-  i32 unit_limit = -1;          // of each player; -1 none
+  u16 corpse = 0xFFFF;            // feature id, 0xFFFF none
+  u32 target_categories[4] = {};  // place + 1 among the categories: bad targets of weapons 1 to 3, never chased
+  u32 category_masks[4] = {};     // the same four as place + 1 in the match's list of masks
+  u16 sound_category = 0xFFFF;    // place among the sound categories, 0xFFFF none
+  i32 unit_limit = -1;            // of each player; -1 none
   u8 gui_page_count = 0;
 
   // 16.16 box around the standing unit, first from its footprint, then from its model.
@@ -146,11 +142,22 @@ struct UnitDef {
   i32 box_size_x = 0, box_size_y = 0, box_size_z = 0;
   i32 box_radius = 0;  // a third of width plus depth
 
-  const u16* build_list = nullptr;  // type ids that it builds, 0 an empty place; owned by the tables
-  i32 build_list_count = 0;
-
   u32 unit_flags = 0;
   u32 ability_flags = 5u << unit_ability_countdown_shift;
+};
+
+// One record of the table of unit types. Place 0 holds no unit.
+struct UnitDef : UnitStats {
+  char unit_name[32] = {};    // the key by which all else names the type
+  char name[32] = {};         // as players see it
+  char object_name[32] = {};  // its model
+  char description[64] = {};
+  char side[30] = {};
+  u16 type_id = 0;  // own place in the table
+
+  const u16* build_list = nullptr;  // type ids that it builds, 0 an empty place; owned by the tables
+  i32 build_list_count = 0;
+  u32 text_block = 0;  // place + 1 of its longer texts in the tables
 };
 
 // Bits of WeaponDef::flags, in the order of their keys.

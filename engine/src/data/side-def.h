@@ -17,6 +17,8 @@ struct SideDef {
   char font[256] = {};
   i32 energy_color = 0, metal_color = 0;
   SideRectangle rectangles[30];
+  i32 index = 0;
+  u32 font_handle = 0;  // what the program made of `font`
 };
 
 }  // namespace zq
