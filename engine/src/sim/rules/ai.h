@@ -17,7 +17,7 @@ namespace zq::sim::detection {
 struct Sightings;
 }
 namespace zq::sim::match_runtime {
-class Match;
+struct Match;
 }
 
 namespace zq::sim::ai {

@@ -19,6 +19,9 @@ struct Files;
 struct WeaponAssetNames;
 struct WeaponTable;
 }  // namespace zq::data::defs
+namespace zq::data::unit_definitions {
+struct UnitTargetCategoryMasks;
+}
 namespace zq::sim::simulation_state {
 struct Player;
 }
@@ -156,17 +159,13 @@ struct TargetUnit {
   u8 type_flags_high = 0;  // bits 8-15 of the type's flags; bit 7 is "shootme"
 };
 
-// Bit t of the words says whether unit type t belongs.
-using CategoryWords = std::span<const u32>;
-
 struct TargetSource : TargetUnit {
   u8 owner_id = 0;
   bool owner_present = false;
   u8 owner_controller = 0;
   u32 unit_flags = 0;
   u8 slot_flags[weapon_slot_count] = {};  // low byte of each weapon's flags
-  CategoryWords bad_targets[weapon_slot_count];
-  CategoryWords no_chase;
+  const data::unit_definitions::UnitTargetCategoryMasks* categories = nullptr;
 };
 
 struct TargetSearchRequest {

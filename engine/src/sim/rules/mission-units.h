@@ -11,7 +11,7 @@ namespace zq::data::campaign {
 struct MissionUnit;
 }
 namespace zq::sim::match_runtime {
-class Match;
+struct Match;
 }
 
 namespace zq::sim::mission_units {
