@@ -1,0 +1,30 @@
+// Target host: what the rules for picking targets ask of a match.
+#pragma once
+
+#include "sim/rules/combat-state.h"
+
+namespace zq::sim::match_runtime {
+
+struct Match;
+
+struct TargetHost final : combat_state::IntelligenceHost, combat_state::TargetSearchHost, combat_state::AttackHost {
+  explicit TargetHost(Match& owner) : match(owner) {}
+
+  bool unit_active(u32 unit) override;
+  const combat_state::TargetUnit* resolve(u32 unit) override;
+  u32 random_bounded(u32 bound) override;
+  u32 search_radius(const combat_state::TargetSource&, const combat_state::TargetSearchRequest&) override;
+  std::span<const combat_state::TargetUnit> gather_nearby(u8 player, const FixedVec3& position, u32 radius) override;
+  bool global_target_override() override;
+  u8 resolve_order(u8 command, const combat_state::AttackSource&, const combat_state::TargetUnit* target,
+                   const FixedVec3* point) override;
+  bool commit_orders(const combat_state::AttackSource&, std::span<const combat_state::AttackOrderRequest>) override;
+  bool weapon_can_reach(const combat_state::TargetUnit& source, const combat_state::TargetUnit& target,
+                        u32 slot) override;
+
+  void strategic_refresh(u8 player);
+
+  Match& match;
+};
+
+}  // namespace zq::sim::match_runtime
