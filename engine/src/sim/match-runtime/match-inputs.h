@@ -57,7 +57,7 @@ struct Slot;
 
 namespace zq::sim::match_runtime {
 
-struct Match;
+class Match;
 struct ShotEvent;
 
 // The first fault of a tick wins; who runs the match reports and clears it.
@@ -151,7 +151,7 @@ struct OfflineInputs {
 
 // --- Who listens to a match. `user` comes first in every call; an empty place is passed over ---
 
-enum class ShotSource : u8;
+enum class ShotSource : u8 { unit, burst, free };
 
 struct EventHooks {
   void* user = nullptr;

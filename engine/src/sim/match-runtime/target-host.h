@@ -5,7 +5,7 @@
 
 namespace zq::sim::match_runtime {
 
-struct Match;
+class Match;
 
 struct TargetHost final : combat_state::IntelligenceHost, combat_state::TargetSearchHost, combat_state::AttackHost {
   explicit TargetHost(Match& owner) : match(owner) {}

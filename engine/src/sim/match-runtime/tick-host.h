@@ -21,7 +21,7 @@ struct Slot;
 
 namespace zq::sim::match_runtime {
 
-struct Match;
+class Match;
 struct RuntimeOrder;
 
 struct TickHost final : simulation_state::Host, ground_orders::Host, unit_movement::Host {

@@ -12,7 +12,7 @@ namespace zq::base::game_loop {
 struct Timing;
 }
 namespace zq::sim::match_runtime {
-struct Match;
+class Match;
 }
 namespace zq::sim::world_environment {
 struct MeteorState;
