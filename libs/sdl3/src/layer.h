@@ -1,0 +1,27 @@
+// What the rooms of this layer share.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "sdl2.h"
+
+namespace layer {
+
+// Keeps SDL 2's error text under SDL 3's way of answering: 0 was success.
+inline bool ok(int sdl2_result) { return sdl2_result == 0; }
+
+bool windowless();              // the video driver shows nothing: "dummy" or "offscreen"
+bool failed(const char* text);  // sets the error and answers false
+
+void push_window_event(SDL_EventType type, SDL_WindowID window, int data1 = 0, int data2 = 0);
+void forget_events();  // at the very end
+void forget_audio();   // the last user of sound has gone
+void pump_gamepads();  // reports what changed on virtual pads
+void forget_gamepads();
+void forget_windows();
+
+// A stream over one end of a pipe. It closes the descriptor.
+SDL_IOStream* open_pipe(int descriptor);
+
+}  // namespace layer
