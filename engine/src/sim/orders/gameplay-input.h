@@ -1,0 +1,185 @@
+// Gameplay input: what a click on the battlefield means, for the cursor and for each selected unit.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "base/numbers.h"
+#include "data/match-rules.h"
+#include "sim/match-runtime/legacy-records.h"
+#include "sim/models/model-runtime.h"
+
+namespace zq::sim::unit_movement {
+struct Terrain;
+}
+
+namespace zq::sim::gameplay_input {
+
+enum class OrderCommand : u8 {
+  click = 1,  // no command armed
+  move,
+  attack,
+  blast,
+  unload,
+  load,
+  defend,
+  repair,
+  patrol,
+  stop,
+  teleport,
+  reclaim,
+  capture,
+  build_site
+};
+
+// Where several units answer, the lower value wins.
+enum class OrderCursor : u8 {
+  attack = 1,
+  air_strike,
+  too_far,
+  capture,
+  defend,
+  repair,
+  patrol,
+  pickup,
+  teleport,
+  revive,
+  reclamate,
+  load,
+  unload,
+  move,
+  select,
+  find_site,
+  red,
+  green,
+  normal
+};
+
+// A ground order and the same order for aircraft stand side by side.
+enum class UnitOrder : u8 {
+  none,
+  move_ground,
+  vtol_move,
+  qmove,
+  attack_chase,
+  attack_nomove,
+  attack_kamikaze,
+  suppress,
+  air_to_ground,
+  air_to_ground_hover,
+  air_to_air,
+  air_strike,
+  attack_special,
+  ground_unload,
+  vtol_unload,
+  vtol_landing,
+  ground_pickup,
+  vtol_pickup,
+  follow_ground,
+  vtol_follow,
+  repair_unit,
+  vtol_repair_unit,
+  help_build,
+  vtol_help_build,
+  patrol,
+  vtol_patrol,
+  repair_patrol,
+  vtol_repair_patrol,
+  qpatrol,
+  stop,
+  teleport,
+  reclaim,
+  vtol_reclaim,
+  reclaim_unit,
+  vtol_reclaim_unit,
+  resurrect,
+  capture,
+  mobile_build,
+  vtol_mobile_build
+};
+
+// Each may be absent.
+struct OrderCursorHooks {
+  void* user_data = nullptr;
+  bool (*point_mapped)(void* user, World&, const FixedVec3& position) = nullptr;
+  const FeatureDef* (*feature_at)(void* user, World&, const FixedVec3& position) = nullptr;
+  bool (*weapon_reaches_unit)(void* user, World&, Unit&, Unit& target) = nullptr;
+  bool (*weapon_reaches_point)(void* user, World&, Unit&, const FixedVec3& position) = nullptr;
+  bool (*has_movement)(void* user, World&, const Unit&) = nullptr;
+  data::match_rules::MatchRulesView rules;
+  u8 air_pad_cursor = 0;
+};
+
+OrderCommand pointer_command(const Game& game);
+void set_pointer_command(Game& game, OrderCommand command);
+u8 pointer_flags(const Game& game);
+void set_pointer_flags(Game& game, u8 flags);
+FixedVec3 pointer_position(const Game& game);
+void set_pointer_position(Game& game, const FixedVec3& position);
+void set_pointer_area(Game& game, bool over_radar, bool over_battlefield);
+u8 right_press(Game& game);
+bool start_left_radar_scroll(Game& game);
+bool start_radar_scroll(Game& game, bool right_button, bool forced);
+bool can_start_radar_scroll(const Game& game, bool right_button, bool forced);
+bool end_radar_scroll(Game& game, bool right_button);
+
+bool unit_accepts_order(const World& world, const Unit& unit);
+bool can_reclaim_unit(const World& world, const Unit& unit, const Unit& target);
+bool can_repair_unit(const World& world, const Unit& unit, const Unit& target);
+bool can_load_unit(const World& world, const Unit& transport, const Unit& target);
+const FeatureDef* feature_at_position(const World& world, const FixedVec3& position);
+
+OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3& position,
+                         const OrderCursorHooks& hooks);
+OrderCursor selection_order_cursor(World& world, OrderCommand command, const OrderCursorHooks& hooks);
+bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cursor);
+UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
+                     const OrderCursorHooks& hooks);
+const char* unit_order_name(UnitOrder order);
+u8 click_action(const World& world, OrderCommand command, OrderCursor cursor);
+u32 collect_selected_units(World& world, std::span<Unit*> out);
+
+// --- Groups ---
+
+struct GroupCentre {  // whole world units
+  i32 sum_x = 0, sum_z = 0, count = 0, min_x = 0, max_x = 0, min_z = 0, max_z = 0;
+};
+
+struct SelectionOrder {
+  Unit* unit = nullptr;
+  UnitOrder order = UnitOrder::none;
+  FixedVec3 point{};
+};
+
+i32 add_to_group_centre(GroupCentre& centre, const Unit& unit);
+GroupCentre selection_centre(const World& world, const Unit* left_out);
+bool order_keeps_group_shape(UnitOrder order);
+FixedVec3 group_order_point(const GroupCentre& centre, const Unit& unit, const FixedVec3& point);
+u32 selection_orders(World& world, OrderCommand command, const OrderCursorHooks& hooks, std::span<SelectionOrder> out);
+bool command_binds_cursor_unit(u8 command);
+
+// --- Picking ---
+
+struct ScreenPoint {
+  i32 x = 0, y = 0;
+};
+
+struct Camera {  // whole world units
+  i32 x = 0, z = 0;
+};
+
+struct PickUnit {
+  u16 index = 0;
+  i32 x = 0, y = 0, z = 0;
+  model_runtime::RotationWords rotation;
+  const formats::objects3d::Model* model = nullptr;
+};
+
+ScreenPoint project(const FixedVec3& offset, const FixedVec3& position, const Camera& camera);
+bool inside_clockwise(std::span<const ScreenPoint> polygon, ScreenPoint point);
+bool hits_root_bounds(const PickUnit& unit, const Camera& camera, ScreenPoint point);
+std::vector<u16> hit_candidates(std::span<const PickUnit> units, const Camera& camera, ScreenPoint point);
+FixedVec3 terrain_intersection(const unit_movement::Terrain& terrain, i32 screen_x, i32 screen_row, i32 width,
+                               i32 height);
+
+}  // namespace zq::sim::gameplay_input
