@@ -32,6 +32,7 @@ struct CategoryRegistry {
     std::string name;
     std::vector<u32> bits;
     CategoryMask mask;  // over `bits`
+    u32 place = 0;      // counted from 1
   };
   std::deque<Category> categories;                     // stay where they are
   std::unordered_map<std::string, Category*> by_name;  // in lower case
@@ -47,5 +48,8 @@ bool category_registry_set_mask_types(CategoryRegistry& registry, u32 types);
 // Null only when the registry holds as many categories as it can.
 const CategoryMask* category_registry_find_or_add(CategoryRegistry& registry, std::string_view name);
 const CategoryMask* category_registry_find(const CategoryRegistry& registry, std::string_view name);
+// Categories by number: place + 1, 0 for none.
+u32 category_registry_place(CategoryRegistry& registry, std::string_view name);  // adds a new one
+const CategoryMask* category_registry_at(const CategoryRegistry& registry, u32 place);
 
 }  // namespace zq::data::defs

@@ -18,6 +18,8 @@ struct CategoryRegistry;
 struct Files;
 struct SoundCategoryTable;
 
+constexpr i16 max_footprint = 64;  // plots each way
+
 // --- Movement classes ---
 
 struct MoveClassTable {
@@ -38,6 +40,19 @@ struct UnitTexts {
   std::string categories;  // parted by blanks
   std::string yard_map;
   std::string ai_weight, ai_limit;
+  std::string movement_class;
+};
+
+// Build buttons that one download adds to builders' menus.
+struct DownloadMenu {
+  struct Entry {
+    u16 builder = 0;  // type id
+    u8 menu = 0;      // the build page, counted from 1
+    u8 button = 0;    // the place on it
+    char unit_name[33] = {};
+  };
+  i32 count = 0;
+  Entry entries[5];
 };
 
 struct UnitDefTables {
@@ -45,6 +60,7 @@ struct UnitDefTables {
   u32 count = 0;                 // records in use
   std::deque<UnitTexts> texts;
   std::deque<std::vector<u16>> build_lists;
+  std::vector<DownloadMenu> download_menus;  // one for each download file
 };
 
 void unit_def_tables_init(UnitDefTables& tables);
@@ -152,15 +168,8 @@ bool load_unit_rule_keys(const Files& files, const char* path, const UnitDataKey
 bool load_build_lists(const Files& files, const char* word, UnitDefTables& tables,
                       const limits::BuildListEntries& limits);
 
-// A build button that a download adds to a builder's menu.
-struct DownloadMenuEntry {
-  u16 builder = 0;  // type ids
-  u16 unit = 0;
-  i32 menu = 0;    // page
-  i32 button = 0;  // place on the page
-};
 bool load_download_menu(const Files& files, const char* word, UnitDefTables& tables,
-                        const limits::BuildListEntries& limits, std::vector<DownloadMenuEntry>* menu = nullptr);
+                        const limits::BuildListEntries& limits);
 
 // Its build options as type ids, 0 an empty place.
 std::span<const u16> unit_def_build_ids(const UnitDefTables& tables, const UnitDef& record);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 
 namespace zq::data::defs {
 
@@ -38,8 +39,8 @@ struct WeaponSlot {
   bool valid = false;
   WeaponDef def;
   WeaponAssetNames assets;
-  std::vector<WeaponDamage> damages;  // sorted by name, without regard to case
-  u32 rules = 0;                      // bits 0 to 3: the four data keys, in their order
+  std::vector<WeaponDamage> damages;   // sorted by name, without regard to case
+  match_rules::WeaponTypeRules rules;  // from the keys that a mod binds
 };
 
 struct WeaponTable {

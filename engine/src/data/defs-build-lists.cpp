@@ -1,0 +1,114 @@
+#include <algorithm>
+
+#include "base/ascii.h"
+#include "data/data-layout.h"
+#include "data/defs-files.h"
+#include "data/defs-units.h"
+#include "data/text-keys.h"
+
+namespace zq::data::defs {
+namespace {
+
+namespace tdf = formats::tdf;
+
+constexpr u32 most_build_entries = 1024;  // when the limit lets lists overflow
+
+u32 list_capacity(const limits::BuildListEntries& limits) {
+  return limits.overflow ? most_build_entries : std::min(limits.copy, most_build_entries);
+}
+
+std::vector<u16> read_build_list(const tdf::Block* builder, const UnitDefTables& tables, u32 capacity) {
+  std::vector<u16> list;
+  for (u32 i = 1; list.size() < capacity; ++i) {
+    const char* unit = tdf::find_value(builder, ("canbuild" + std::to_string(i)).c_str());
+    if (!unit) break;
+    const std::string_view name = tdf::find_text(builder, ("canbuild" + std::to_string(i)).c_str());
+    // A unit that isn't in the catalogue leaves its place empty.
+    list.push_back(unit_defs_type_id(tables.records.data(), tables.count, name));
+  }
+  return list;
+}
+
+void keep_list(UnitDefTables& tables, UnitDef& builder, std::vector<u16> list) {
+  tables.build_lists.push_back(std::move(list));
+  builder.build_list = tables.build_lists.back().data();
+  builder.build_list_count = static_cast<i32>(tables.build_lists.back().size());
+}
+
+DownloadMenu read_download(const tdf::Block& root, const UnitDefTables& tables) {
+  DownloadMenu menu;
+  for (u32 i = 0; i < root.child_count && menu.count < static_cast<i32>(std::size(menu.entries)); ++i) {
+    const TextKeys keys{root.children[i]};
+    if (!base::same_letters(std::string_view(root.children[i]->name).substr(0, 9), "MENUENTRY")) continue;
+    const u16 builder = unit_defs_type_id(tables.records.data(), tables.count, keys.text("UNITMENU"));
+    if (!builder) continue;
+    DownloadMenu::Entry& entry = menu.entries[menu.count++];
+    entry.builder = builder;
+    entry.menu = keys.whole<u8>("MENU");
+    entry.button = keys.whole<u8>("BUTTON");
+    set_text(entry.unit_name, keys.text("UNITNAME"));
+  }
+  return menu;
+}
+
+// The builder can build what its new button says, and has a page to show it on.
+void add_to_builder(UnitDefTables& tables, const DownloadMenu::Entry& entry, u32 capacity) {
+  UnitDef& builder = tables.records[entry.builder];
+  builder.gui_page_count = std::max(builder.gui_page_count, entry.menu);
+  const u16 unit = unit_defs_type_id(tables.records.data(), tables.count, text_of(entry.unit_name));
+  const std::span<const u16> known = unit_def_build_ids(tables, builder);
+  if (!unit || known.size() >= capacity || std::find(known.begin(), known.end(), unit) != known.end()) return;
+  std::vector<u16> list(known.begin(), known.end());
+  list.push_back(unit);
+  keep_list(tables, builder, std::move(list));
+}
+
+}  // namespace
+
+bool load_build_lists(const Files& files, const char* word, UnitDefTables& tables,
+                      const limits::BuildListEntries& limits) {
+  char path[256];
+  build_variant_path(files, path, sizeof path, directory_name(DataDirectory::gamedata), "sidedata", "TDF", word);
+  tdf::OwnedDocument document;
+  if (!load_tdf_file(files, path, document)) return false;
+  tables.build_lists.clear();
+  for (u32 i = 0; i < tables.count; ++i) {
+    tables.records[i].build_list = nullptr;
+    tables.records[i].build_list_count = 0;
+  }
+  // Of several such blocks the last one counts.
+  const tdf::Block* builders = nullptr;
+  for (u32 i = 0; i < document.root.child_count; ++i) {
+    if (base::same_letters(document.root.children[i]->name, "CANBUILD")) builders = document.root.children[i];
+  }
+  for (u32 i = 0; i < tdf::child_count(builders); ++i) {
+    const tdf::Block* block = tdf::child_at(builders, i);
+    UnitDef* builder = unit_defs_find(tables.records.data(), tables.count, block->name);
+    if (builder && !builder->build_list)
+      keep_list(tables, *builder, read_build_list(block, tables, list_capacity(limits)));
+  }
+  return true;
+}
+
+bool load_download_menu(const Files& files, const char* word, UnitDefTables& tables,
+                        const limits::BuildListEntries& limits) {
+  tables.download_menus.clear();
+  const std::string& folder = directory_name(DataDirectory::download);
+  for (const std::string& name : list_files(files, folder, "TDF")) {
+    char path[256];
+    build_variant_path(files, path, sizeof path, folder, name, "TDF", word);
+    tdf::OwnedDocument document;
+    if (!load_tdf_file(files, path, document)) continue;  // one bad download doesn't spoil the others
+    const DownloadMenu menu = read_download(document.root, tables);
+    for (i32 i = 0; i < menu.count; ++i) add_to_builder(tables, menu.entries[i], list_capacity(limits));
+    tables.download_menus.push_back(menu);
+  }
+  return true;
+}
+
+std::span<const u16> unit_def_build_ids(const UnitDefTables&, const UnitDef& record) {
+  if (!record.build_list || record.build_list_count <= 0) return {};
+  return {record.build_list, static_cast<std::size_t>(record.build_list_count)};
+}
+
+}  // namespace zq::data::defs

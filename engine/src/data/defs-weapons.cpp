@@ -1,0 +1,177 @@
+#include "data/defs-weapons.h"
+
+#include <algorithm>
+
+#include "base/ascii.h"
+#include "data/data-layout.h"
+#include "data/defs-files.h"
+#include "data/text-keys.h"
+
+namespace zq::data::defs {
+namespace {
+
+namespace tdf = formats::tdf;
+
+constexpr f64 ticks_per_second = 30;
+constexpr f64 speed_per_tick = 65536 / ticks_per_second;
+constexpr f64 acceleration_per_tick = speed_per_tick / ticks_per_second;
+constexpr f64 degree = 3.14159265358979323846 / 180;
+constexpr std::size_t longest_asset_name = 63;
+
+// One bit each, from bit 0.
+constexpr const char* flag_keys[] = {
+    "lineofsight", "ballistic",    "shellweapon", "beamweapon",  "vlaunch",      "meteor",      "noradar",
+    "paralyzer",   "dropped",      "startsmoke",  "endsmoke",    "soundtrigger", "guidance",    "tracks",
+    "unitsonly",   "groundbounce", "waterweapon", "toairweapon", "smoketrail",   "turret",      "selfprop",
+    "propeller",   "noexplode",    "burnblow",    "twophase",    "cruise",       "commandfire", "noautorange",
+    "stockpile",   "targetable",   "interceptor",
+};
+static_assert(std::size(flag_keys) == 31);
+
+WeaponDef read_weapon(const tdf::Block* section, u8 id) {
+  const TextKeys keys{section};
+  WeaponDef def;
+  set_text(def.name, section->name);
+  def.weapon_id = id;
+  def.velocity = keys.scaled<i32>("weaponvelocity", speed_per_tick);
+  def.start_velocity = keys.scaled<i32>("startvelocity", speed_per_tick);
+  def.acceleration = keys.scaled<i32>("weaponacceleration", acceleration_per_tick);
+  def.range = keys.whole<i32>("range", 32767);
+  def.coverage = keys.whole<i32>("coverage");
+  def.area_of_effect = keys.whole<u16>("areaofeffect");
+  def.reload_ticks = keys.scaled<u16>("reloadtime", ticks_per_second);
+  def.burst_rate_ticks = keys.scaled<u16>("burstrate", ticks_per_second);
+  def.weapon_timer_ticks = keys.scaled<u16>("weapontimer", ticks_per_second);
+  def.flight_time_ticks = keys.scaled<u16>("flighttime", ticks_per_second);
+  def.hold_time_ticks = keys.scaled<u16>("holdtime", ticks_per_second);
+  def.duration_ticks = keys.scaled<u16>("duration", ticks_per_second);
+  def.random_decay_ticks = keys.scaled<u16>("randomdecay", ticks_per_second);
+  def.smoke_delay_ticks = keys.scaled<u16>("smokedelay", ticks_per_second);
+  def.shake_duration_ticks = keys.scaled<i32>("shakeduration", ticks_per_second);
+  def.shake_magnitude = keys.whole<i32>("shakemagnitude");
+  def.energy_per_shot = keys.real("energypershot");
+  def.metal_per_shot = keys.real("metalpershot");
+  def.edge_effectiveness = keys.real("edgeeffectiveness");
+  def.turn_rate = keys.scaled<u16>("turnrate", 1 / ticks_per_second);
+  def.burst = keys.whole<u16>("burst");
+  def.spray_angle = keys.whole<u16>("sprayangle");
+  def.accuracy = keys.whole<u16>("accuracy");
+  def.tolerance = keys.whole<u16>("tolerance");
+  def.pitch_tolerance = keys.whole<u16>("pitchtolerance");
+  def.min_barrel_angle = static_cast<f32>(tdf::get_double(section, "minbarrelangle", -11.25) * degree);
+  def.fire_starter = keys.whole<u8>("firestarter");
+  def.render_type = keys.whole<u8>("rendertype");
+  def.color = keys.whole<u8>("color");
+  def.color2 = keys.whole<u8>("color2");
+  def.default_damage = TextKeys{tdf::find_child(section, "DAMAGE")}.whole<u16>("default");
+  for (u32 bit = 0; bit < std::size(flag_keys); ++bit) {
+    if (keys.flag(flag_keys[bit])) def.flags |= 1u << bit;
+  }
+  return def;
+}
+
+WeaponAssetNames read_assets(const TextKeys& keys, bool lava_world) {
+  const auto name = [&](const char* key) { return keys.text(key, longest_asset_name); };
+  WeaponAssetNames assets;
+  assets.model = name("model");
+  assets.explosion_gaf = name("explosiongaf");
+  assets.explosion_art = name("explosionart");
+  assets.water_explosion_gaf = name(lava_world ? "lavaexplosiongaf" : "waterexplosiongaf");
+  assets.water_explosion_art = name(lava_world ? "lavaexplosionart" : "waterexplosionart");
+  assets.sound_start = name("soundstart");
+  assets.sound_hit = name("soundhit");
+  assets.sound_water = name("soundwater");
+  return assets;
+}
+
+std::vector<WeaponDamage> read_damages(const tdf::Block* damage) {
+  std::vector<WeaponDamage> damages;
+  for (u32 i = 0; damage && i < damage->property_count; ++i) {  // keys are sorted
+    const std::string_view key = damage->properties[i].key;
+    if (base::same_letters(key, "default")) continue;
+    if (!damages.empty() && base::same_letters(damages.back().unit_name, key)) continue;
+    damages.push_back({std::string(key.substr(0, 31)), tdf::parse_int(damage->properties[i].value)});
+  }
+  return damages;
+}
+
+match_rules::WeaponTypeRules read_rules(const tdf::Block* section, const WeaponDataKeys& bound) {
+  const auto value = [&](const std::string& key) -> u8 {
+    return !key.empty() && tdf::get_int(section, key.c_str(), 0) != 0;
+  };
+  return {value(bound.not_to_air), value(bound.surface_fire), value(bound.not_to_underwater),
+          value(bound.no_map_alert)};
+}
+
+void read_weapons(const tdf::Block& root, WeaponTable& table, const WeaponLoadOptions& options) {
+  for (u32 i = 0; i < root.child_count; ++i) {
+    const tdf::Block* section = root.children[i];
+    const i32 id = tdf::get_int(section, "ID", 0);
+    // Weapon 0 stands for no weapon.
+    if (id <= 0 || id >= static_cast<i32>(table.slots.size())) {
+      ++table.skipped;
+      continue;
+    }
+    WeaponSlot& slot = table.slots[static_cast<std::size_t>(id)];
+    slot.valid = true;
+    slot.def = read_weapon(section, static_cast<u8>(id));
+    slot.assets = read_assets(TextKeys{section}, options.lava_world);
+    slot.damages = read_damages(tdf::find_child(section, "DAMAGE"));
+    slot.rules = read_rules(section, options.keys);
+  }
+}
+
+}  // namespace
+
+bool WeaponDataKeys::any() const {
+  return !(not_to_air.empty() && surface_fire.empty() && not_to_underwater.empty() && no_map_alert.empty());
+}
+
+void weapon_table_init(WeaponTable& table) {
+  table.slots.assign(weapon_slot_count, {});
+  table.skipped = 0;
+}
+
+void weapon_table_free(WeaponTable& table) { table = {}; }
+
+bool load_weapon_defs(const Files& files, WeaponTable& table, const WeaponLoadOptions& options) {
+  bool any = false;
+  tdf::OwnedDocument document;
+  for (const std::string& name : list_files(files, directory_name(DataDirectory::weapons), "TDF")) {
+    if (!load_tdf_file(files, data_path(DataDirectory::weapons, name).c_str(), document)) continue;
+    read_weapons(document.root, table, options);
+    any = true;
+  }
+  return any;
+}
+
+bool load_weapon_text(WeaponTable& table, std::string_view text, const WeaponLoadOptions& options) {
+  tdf::OwnedDocument document;
+  if (!document.parse(text)) return false;
+  read_weapons(document.root, table, options);
+  return true;
+}
+
+bool load_weapon_tdf_set(const Files& files, WeaponTdfSet& set) {
+  set.names = list_files(files, directory_name(DataDirectory::weapons), "TDF");
+  return files.list != nullptr;
+}
+
+void weapon_tdf_set_free(WeaponTdfSet& set) { set = {}; }
+
+WeaponLookup weapon_lookup(const WeaponTable& table) {
+  return {&table,
+          [](const void* context, std::string_view name) -> u32 {
+            const auto& slots = static_cast<const WeaponTable*>(context)->slots;
+            for (const WeaponSlot& slot : slots) {
+              if (slot.valid && base::same_letters(text_of(slot.def.name), name)) return slot.def.weapon_id + 1u;
+            }
+            return 0;
+          },
+          [](const void* context, u32 weapon_id) -> std::string_view {
+            const auto& slots = static_cast<const WeaponTable*>(context)->slots;
+            return weapon_id < slots.size() ? text_of(slots[weapon_id].def.name) : std::string_view();
+          }};
+}
+
+}  // namespace zq::data::defs

@@ -1,0 +1,368 @@
+#include "data/defs.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "data/text-keys.h"
+#include "data/unit-definitions.h"
+#include "formats/tdf.h"
+#include "support/memory-files.h"
+
+namespace zq::data::defs {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+constexpr const char* makers_copyright = "Copyright=Copyright 2001 Thornel Entertainment. All rights reserved.;";
+
+std::string unit_text(const std::string& keys) { return std::string("[UNITINFO] { ") + makers_copyright + keys + " }"; }
+
+// A small game: two units that move, a structure, their weapons and classes.
+test::MemoryFiles small_game() {
+  test::MemoryFiles game;
+  game.add("gamedata/moveinfo.tdf",
+           "[CLASS0] { Name=TANK2; FootPrintX=2; FootPrintZ=3; MaxWaterDepth=12; MaxSlope=90; MaxWaterSlope=40; }"
+           "[BOAT] { FootPrintX=4; FootPrintZ=4; MinWaterDepth=6; BadSlope=200; MaxSlope=20; }");
+  game.add("Weapons/guns.tdf",
+           "[CANNON] { ID=7; weaponvelocity=300; range=400; reloadtime=2.5; turret=1; interceptor=1; lineofsight=0;"
+           " waterexplosiongaf=splash; lavaexplosiongaf=spit; minbarrelangle=-30; turnrate=900;"
+           " [DAMAGE] { default=50; zeppelin=200; ArmTank=25; } }"
+           "[TOOBIG] { ID=256; } [NONE] { }");
+  game.add("units/ArmTank.fbi",
+           unit_text("unitname=ARMTANK; name=Tank; Germanname=Panzer; description= A tank ; side=ARM;"
+                     "category=ARM TANK  NOTAIR; movementclass=tank2; footprintx=9; bmcode=1; maxvelocity=1.5;"
+                     "turnrate=500; weapon1=cannon; weapon2=unknown; explodeas=CANNON; corpse=armtank_dead;"
+                     "canmove=1; canattack=1; canreclamate=1; standingfireorder=2; defaultmissiontype=standby;"
+                     "soundcategory=tank; wpri_badTargetCategory=VTOL; noChaseCategory=tank; cloakcost=3;"
+                     "yardmap=ooo; ai_limit=limit ARMTANK 5; maxdamage=-4; buildtime=0;"));
+  game.add("units/armlab.fbi",
+           unit_text("unitname=ARMLAB; objectname=lab3; footprintx=3; footprintz=2; yardmap=yc G oo; builder=1;"
+                     "maxslope=10; gameplaymodelheight=50;"));
+  game.add("units/zeppelin.fbi",
+           "[UNITINFO] { unitname=ZEPPELIN; ContentOrigin=Independent; canfly=1; bmcode=1;"
+           "footprintx=70000; gameplaymodelheight=12.5; category=VTOL; }");
+  game.add("units/stranger.fbi", "[UNITINFO] { unitname=STRANGER; Copyright=A made-up line; }");
+  game.add("gamedata/sound.tdf", "[BOAT] {} [TANK] {}");
+  game.add("gamedata/sidedata.tdf",
+           "[CANBUILD] { [armtank] {canbuild1=ARMLAB;} }"
+           "[CANBUILD] { [armlab] { canbuild1=armtank; canbuild2=STRANGER; canbuild3=zeppelin; canbuild5=armlab; } }");
+  game.add("download/new.tdf",
+           "[MENUENTRY1] { UNITMENU=armlab; MENU=3; BUTTON=1; UNITNAME=armlab; }"
+           "[OTHER] {} [MENUENTRY2] { UNITMENU=NOBODY; MENU=9; }");
+  return game;
+}
+
+struct LoadedGame {
+  test::MemoryFiles memory = small_game();
+  Files files = memory.files();
+  MoveClassTable classes;
+  WeaponTable weapons;
+  SoundCategoryTable sounds;
+  CategoryRegistry categories;
+  UnitDefTables units;
+  std::vector<std::string> corpses;
+
+  LoadedGame() {
+    EXPECT_TRUE(load_move_classes(files, classes));
+    weapon_table_init(weapons);
+    EXPECT_TRUE(load_weapon_defs(files, weapons, {}));
+    load_all_sounds(files, nullptr, {}, sounds);
+    EXPECT_TRUE(category_registry_set_mask_types(categories, 512));
+
+    const auto names = list_files(files, "units", "FBI");
+    EXPECT_TRUE(unit_def_tables_allocate(units, static_cast<u32>(names.size()) + 1));
+    for (std::size_t i = 0; i < names.size(); ++i) {
+      EXPECT_TRUE(load_unit_header(files, data_path(DataDirectory::units, names[i]).c_str(), units.records[i + 1], {}));
+    }
+    units.count = unit_defs_finalize_catalog(units.records.data(), units.count);
+    const UnitDefSources from = sources();
+    for (u32 i = 1; i < units.count; ++i) {
+      const std::string path = std::string("units/") + units.records[i].unit_name + ".fbi";
+      EXPECT_TRUE(load_unit_def(files, path.c_str(), units.records[i], from)) << path;
+    }
+  }
+
+  UnitDefSources sources() {
+    UnitDefSources from;
+    from.move_classes = &classes;
+    from.weapons = weapon_lookup(weapons);
+    from.sound_categories = &sounds;
+    from.categories = &categories;
+    from.tables = &units;
+    from.corpses = {&corpses, [](void* context, const char* feature) -> u16 {
+                      auto& names = *static_cast<std::vector<std::string>*>(context);
+                      names.emplace_back(feature);
+                      return static_cast<u16>(names.size() - 1);
+                    }};
+    return from;
+  }
+
+  const UnitDef& unit(const char* name) { return *unit_defs_find(units.records.data(), units.count, name); }
+};
+
+}  // namespace
+
+TEST(Definitions, CatalogueHoldsWhatTheGameMayUseSortedByName) {
+  LoadedGame game;
+  std::vector<std::string> names;
+  for (u32 i = 0; i < game.units.count; ++i) names.push_back(game.units.records[i].unit_name);
+  EXPECT_THAT(names, ElementsAre("None", "ARMLAB", "ARMTANK", "ZEPPELIN"));
+  const UnitDef* records = game.units.records.data();
+  EXPECT_EQ(unit_defs_type_id(records, 4, "armtank"), 2);
+  EXPECT_EQ(unit_defs_type_id(records, 4, "Zeppelin"), 3);
+  EXPECT_EQ(unit_defs_type_id(records, 4, "none"), 0);
+  EXPECT_EQ(unit_defs_type_id(records, 4, ""), 0);
+  EXPECT_EQ(unit_defs_type_id(records, 2, "ARMLAB"), 1);
+  EXPECT_EQ(unit_defs_find(records, 1, "ARMLAB"), nullptr);
+  UnitDefTables tables;
+  EXPECT_FALSE(unit_def_tables_allocate(tables, 65'537));
+}
+
+TEST(Definitions, UnitFilesBecomeRecords) {
+  LoadedGame game;
+  const UnitDef& tank = game.unit("ARMTANK");
+  EXPECT_STREQ(tank.object_name, "ARMTANK");
+  EXPECT_STREQ(tank.description, "A tank");
+  EXPECT_EQ(tank.movement_class, 1u);
+  EXPECT_EQ(tank.footprint_x, 2) << "of its movement class";
+  EXPECT_EQ(tank.footprint_z, 3);
+  EXPECT_EQ(tank.max_velocity, 0x18000);
+  EXPECT_EQ(tank.turn_rate, 500);
+  EXPECT_EQ(tank.max_damage, 0u);
+  EXPECT_EQ(tank.build_time, 1) << "others divide by it";
+  EXPECT_THAT(tank.weapon, ElementsAre(8, 1, 1));
+  EXPECT_EQ(tank.explode_as, 8u);
+  EXPECT_EQ(tank.sound_category, 1);
+  EXPECT_EQ(tank.default_mission, 41);
+  EXPECT_EQ(tank.corpse, 0);
+  EXPECT_THAT(game.corpses, ElementsAre("armtank_dead"));
+  EXPECT_EQ(tank.unit_flags, 2u << 2 | unit_flag_has_weapons | unit_flag_available);
+  EXPECT_EQ(tank.ability_flags, 5u << 20 | unit_ability_cloak | unit_ability_reclaim | unit_ability_repair |
+                                    unit_ability_move | unit_ability_attack);
+  EXPECT_EQ(tank.box_radius, (5 * 16 << 16) / 3);
+  EXPECT_EQ(tank.box_min_z, -24 << 16);
+
+  EXPECT_EQ(game.unit("ARMLAB").model_height, 0) << "only independent content says how high it is";
+  EXPECT_EQ(game.unit("ZEPPELIN").box_max_y, 0xC8000);
+  EXPECT_EQ(game.unit("ZEPPELIN").footprint_x, max_footprint);
+}
+
+TEST(Definitions, UnitDefinitionNamesWhatTheRecordCounts) {
+  LoadedGame game;
+  const WeaponLookup weapons = weapon_lookup(game.weapons);
+  const auto tank = unit_definitions::unit_definition_from(game.unit("armtank"),
+                                                           {&game.classes, &weapons, &game.sounds, &game.units});
+  EXPECT_EQ(tank.movement_class_name, "TANK2");
+  EXPECT_THAT(tank.weapons, ElementsAre("CANNON", "", ""));
+  EXPECT_THAT(tank.categories, ElementsAre("ARM", "TANK", "NOTAIR"));
+  EXPECT_EQ(tank.sound_category_name, "TANK");
+  EXPECT_EQ(tank.ai_limit, "limit ARMTANK 5");
+  EXPECT_TRUE(tank.can_attack());
+  EXPECT_FALSE(tank.can_fly());
+  EXPECT_EQ(unit_definitions::pack_unit_flags(tank), 2u << 2);
+
+  const auto masks = unit_definitions::target_category_masks(game.unit("armtank"), game.categories);
+  EXPECT_TRUE(masks.bad_targets[0].contains(game.unit("zeppelin").type_id));
+  EXPECT_FALSE(masks.bad_targets[0].contains(game.unit("armtank").type_id));
+  EXPECT_FALSE(masks.bad_targets[1].contains(game.unit("zeppelin").type_id));
+  EXPECT_TRUE(masks.no_chase.contains(game.unit("armtank").type_id));
+}
+
+TEST(Definitions, MetadataTellsWhereUnitsCanStand) {
+  LoadedGame game;
+  const auto resolve = [&](const char* unit, YardMapRules rules = {}) {
+    return *unit_definitions::resolve_runtime_metadata(game.unit(unit), game.classes, game.units, rules).metadata;
+  };
+  EXPECT_THAT(resolve("armlab").yard_map, ElementsAre(0x29, 0x2D, 0x8F, 0x2F, 0x2F, 0x2F));
+  EXPECT_EQ(resolve("armlab").max_slope, 10);
+  EXPECT_EQ(resolve("armlab").min_water_depth, -10000);
+  const auto tank = resolve("armtank");
+  EXPECT_EQ(tank.movement_class, 0);
+  EXPECT_EQ(tank.max_slope, 40) << "no steeper than in water";
+  EXPECT_EQ(tank.bad_slope, 20);
+  EXPECT_THAT(tank.yard_map, IsEmpty());
+  EXPECT_EQ(resolve("armtank", {false, true}).yard_map.size(), 6u);
+
+  game.unit("armtank");
+  game.units.texts[game.unit("armtank").text_block - 1].movement_class = "HOVER9";
+  game.units.records[game.unit("armtank").type_id].movement_class = 0;
+  const auto unknown = unit_definitions::resolve_runtime_metadata(game.unit("armtank"), game.classes, game.units, {});
+  EXPECT_FALSE(unknown.metadata);
+  EXPECT_EQ(unknown.reason, "the movement class 'HOVER9' is not in moveinfo.tdf");
+}
+
+TEST(Definitions, WeaponsLieAtTheirNumber) {
+  LoadedGame game;
+  const WeaponSlot& cannon = game.weapons.slots[7];
+  ASSERT_TRUE(cannon.valid);
+  EXPECT_EQ(game.weapons.skipped, 2u);
+  EXPECT_STREQ(cannon.def.name, "CANNON");
+  EXPECT_EQ(cannon.def.velocity, 10 << 16);
+  EXPECT_EQ(cannon.def.reload_ticks, 75);
+  EXPECT_EQ(cannon.def.turn_rate, 30);
+  EXPECT_EQ(cannon.def.flags, weapon_flag_turret | weapon_flag_interceptor);
+  EXPECT_NEAR(cannon.def.min_barrel_angle, -0.5236, 0.0001);
+  EXPECT_EQ(cannon.def.default_damage, 50);
+  ASSERT_EQ(cannon.damages.size(), 2u);
+  EXPECT_EQ(cannon.damages[0].unit_name, "ArmTank");
+  EXPECT_EQ(cannon.damages[1].damage, 200);
+  EXPECT_EQ(cannon.assets.water_explosion_gaf, "splash");
+
+  WeaponTable lava;
+  weapon_table_init(lava);
+  WeaponLoadOptions options{true, {}};
+  options.keys.surface_fire = "interceptor";
+  EXPECT_TRUE(load_weapon_defs(game.files, lava, options));
+  EXPECT_EQ(lava.slots[7].assets.water_explosion_gaf, "spit");
+  EXPECT_EQ(lava.slots[7].rules.surface_fire, 1);
+  EXPECT_EQ(lava.slots[7].rules.not_to_air, 0);
+  EXPECT_FALSE(load_weapon_text(lava, "[X] {", {}));
+}
+
+TEST(Definitions, BuildListsKeepTheirEmptyPlaces) {
+  LoadedGame game;
+  ASSERT_TRUE(load_build_lists(game.files, nullptr, game.units, {}));
+  const auto list = [&](const char* unit) { return unit_def_build_ids(game.units, game.unit(unit)); };
+  EXPECT_THAT(list("armlab"), ElementsAre(2, 0, 3));
+  EXPECT_THAT(list("armtank"), IsEmpty()) << "the last block counts";
+  ASSERT_TRUE(load_download_menu(game.files, nullptr, game.units, {}));
+  EXPECT_THAT(list("armlab"), ElementsAre(2, 0, 3, 1));
+  EXPECT_EQ(game.unit("armlab").gui_page_count, 3);
+  ASSERT_EQ(game.units.download_menus.size(), 1u);
+  EXPECT_EQ(game.units.download_menus[0].count, 1);
+  EXPECT_STREQ(game.units.download_menus[0].entries[0].unit_name, "armlab");
+  ASSERT_TRUE(load_build_lists(game.files, nullptr, game.units, {2, 0}));
+  EXPECT_THAT(list("armlab"), ElementsAre(2, 0));
+}
+
+TEST(Definitions, ConsoleReadsOneUnitAgain) {
+  LoadedGame game;
+  const u32 id = game.unit("armtank").type_id;
+  game.units.records[id].category_masks[0] = 9;
+  game.memory.add("units/armtank.fbi", unit_text("unitname=RENAMED; maxdamage=800; maxvelocity=2;"));
+  ASSERT_TRUE(update_unit_def(game.files, game.units, id, game.sources(), {}));
+  const UnitDef& tank = game.units.records[id];
+  EXPECT_EQ(tank.max_damage, 800u);
+  EXPECT_STREQ(tank.unit_name, "ARMTANK") << "the table stays sorted";
+  EXPECT_EQ(tank.category_masks[0], 9u);
+  EXPECT_FALSE(update_unit_def(game.files, game.units, 4, game.sources(), {}));
+  EXPECT_FALSE(update_unit_def(game.files, game.units, 0, game.sources(), {}));
+}
+
+TEST(Definitions, KeysOfAModSayWhatIsWrongWithThem) {
+  using Problem = RuleKeyProblem;
+  const UnitDataKeys keys{"Thresholds", "Accuracy", "Rotations"};
+  const UnitPreviewDataKeys preview_keys{"PreviewPieces", "PreviewPieces", "", "FaceOpponent"};
+  const struct {
+    const char* text;
+    Problem thresholds, accuracy, facings;
+  } cases[] = {
+      {"Thresholds=3, 6 9; Accuracy=12; Rotations=sE;", Problem::none, Problem::none, Problem::none},
+      {"Thresholds=3 3; Accuracy=70000; Rotations=SX;", Problem::not_ascending, Problem::out_of_range,
+       Problem::unknown_facing},
+      {"Thresholds=3x; Accuracy=1 2;", Problem::not_a_number, Problem::not_a_number, Problem::missing},
+  };
+  for (const auto& c : cases) {
+    test::MemoryFiles memory;
+    memory.add("units/a.fbi", std::string("[UNITINFO] { PreviewPiecesE=door;") + c.text + "}");
+    match_rules::UnitTypeRules rules;
+    UnitPreviewKeys previews;
+    RuleKeyIssues issues;
+    ASSERT_TRUE(load_unit_rule_keys(memory.files(), "units/a.fbi", keys, preview_keys, rules, previews, issues));
+    EXPECT_THAT(issues.problems, ElementsAre(c.thresholds, c.accuracy, c.facings)) << c.text;
+    EXPECT_EQ(rules.has_veterancy_thresholds, c.thresholds == Problem::none) << c.text;
+    EXPECT_EQ(rules.build_facings, c.facings == Problem::none ? 3 : 0) << c.text;
+    EXPECT_EQ(previews.pieces_by_facing[1], "door");
+  }
+  EXPECT_EQ(rule_key_problem_text(static_cast<Problem>(6)), "unknown problem");
+}
+
+TEST(Definitions, SideDataNamesTheRectangleThatIsMissing) {
+  test::MemoryFiles memory;
+  const std::string names[] = {"LOGO",          "ENERGYBAR",      "ENERGYNUM",      "METALBAR",       "METALNUM",
+                               "TOTALUNITS",    "TOTALTIME",      "ENERGYMAX",      "METALMAX",       "ENERGY0",
+                               "METAL0",        "ENERGYPRODUCED", "ENERGYCONSUMED", "METALPRODUCED",  "METALCONSUMED",
+                               "LOGO2",         "UNITNAME",       "DAMAGEBAR",      "UNITENERGYMAKE", "UNITENERGYUSE",
+                               "UNITMETALMAKE", "UNITMETALUSE",   "MISSIONTEXT",    "UNITNAME2",      "DAMAGEBAR2",
+                               "NAME",          "DESCRIPTION",    "RELOAD1",        "RELOAD2",        "RELOAD3"};
+  std::string side = "name=Arm; nameprefix=ARM; commander=ARMCOM; intgaf=armint; font=arm.fnt; energycolor=208;";
+  for (const std::string& name : names) side += "[" + name + "] {x1=1; y1=2; x2=3; y2=4;}";
+  memory.add("gamedata/sidedata.tdf", "[SIDE0] {" + side + "} [SIDE1] { name=Core; [LOGO] {} }");
+  SideTable table;
+  EXPECT_FALSE(load_side_data(memory.files(), table, nullptr));
+  EXPECT_EQ(table.error, "Section [ENERGYBAR] is missing from GAMEDATA/SIDEDATA.TDF for the Core side");
+
+  memory.add("gamedata/sidedata.tdf", "[SIDE0] {" + side + "} [SIDE2] {}");
+  memory.add("fonts-German/arm.fnt", "");
+  ASSERT_TRUE(load_side_data(memory.files(), table, nullptr));
+  EXPECT_EQ(table.count, 1u);
+  EXPECT_STREQ(table.sides[0].name_prefix, "ARM");
+  EXPECT_EQ(table.sides[0].rectangles[29].y2, 4);
+  SideMissingFile missing[1];
+  EXPECT_EQ(side_missing_files(memory.files(), table, nullptr, missing), 2u);
+  EXPECT_EQ(missing[0].path, "anims/armint.GAF");
+  EXPECT_EQ(side_missing_files(memory.files(), table, "German", missing), 1u) << "the German font is there";
+}
+
+TEST(Definitions, PathsFollowTheLayoutAndTheLanguage) {
+  test::MemoryFiles memory;
+  memory.add("camps-German/first.tdf", "");
+  const auto path = [&](const char* word, std::size_t size) {
+    char buffer[64];
+    build_variant_path(memory.files(), buffer, size, "camps", "first.old", "TDF", word);
+    return std::string(buffer);
+  };
+  EXPECT_EQ(path("German", 64), "camps-German\\first.TDF");
+  EXPECT_EQ(path("French", 64), "camps\\first.TDF");
+  EXPECT_EQ(path(nullptr, 6), "camps");
+  char buffer[12];
+  format_with_extension("a.b\\name", buffer, sizeof buffer, "GAF");
+  EXPECT_STREQ(buffer, "a.b\\name.GA");
+
+  DataLayout layout;
+  layout.directories[4] = "panels";
+  use_data_layout(layout);
+  EXPECT_EQ(gui_path("YESORNO.GUI"), "panels/YESORNO.GUI");
+  use_data_layout({});
+  EXPECT_EQ(gui_path("YESORNO.GUI"), "guis/YESORNO.GUI");
+  EXPECT_EQ(side_name(1), "Core");
+}
+
+TEST(Definitions, GamedataFilesAreHandedOn) {
+  test::MemoryFiles memory;
+  EXPECT_TRUE(revision_gpf_mismatch(memory.files()));
+  memory.add("gamedata/version.tdf", "[Version] { Revision.GPF=V3.0; }");
+  EXPECT_FALSE(revision_gpf_mismatch(memory.files()));
+  EXPECT_TRUE(revision_gpf_mismatch(memory.files(), "v3.1"));
+
+  memory.add("gamedata/los.tdf", "[TABLEINFO] {numtables=3;} [TABLE1] {numlines=2;} [TABLE3] {numlines=70000;}");
+  std::string calls;
+  GamedataTableSink sink{
+      &calls, [](void* context, i16 count) { *static_cast<std::string*>(context) += std::to_string(count); },
+      [](void* context, i16 index, const formats::tdf::Block*, i16 lines) {
+        *static_cast<std::string*>(context) += " " + std::to_string(index) + ":" + std::to_string(lines);
+        return true;
+      }};
+  EXPECT_TRUE(load_gamedata_tables(memory.files(), nullptr, sink));
+  EXPECT_EQ(calls, "3 0:2 2:4464");
+
+  memory.add("gamedata/allsound.tdf", "[explode] {sound=boom1;} [silent] {}");
+  calls.clear();
+  SoundCategoryTable categories;
+  const SoundCallbacks sounds{&calls, [](void* context) { *static_cast<std::string*>(context) += "clear "; },
+                              [](void* context, const char* name, const char* file) {
+                                *static_cast<std::string*>(context) += std::string(name) + "=" + file;
+                              }};
+  EXPECT_TRUE(load_all_sounds(memory.files(), nullptr, sounds, categories));
+  EXPECT_EQ(calls, "clear explode=boom1");
+
+  memory.add("gamedata/translate.tdf", "[Hello] {German=Hallo; French=Salut;} [Bye] {French=Adieu;}");
+  LocaleTable table;
+  ASSERT_TRUE(load_locale_table(memory.files(), table, "gamedata/translate.tdf", "german"));
+  EXPECT_STREQ(locale_translate(table, "Hello"), "Hallo");
+  const char* bye = "Bye";
+  EXPECT_EQ(locale_translate(table, bye), bye);
+}
+
+}  // namespace zq::data::defs
