@@ -156,20 +156,6 @@ u32 install_weapon_table(WeaponRegistry& registry, const data::defs::WeaponTable
   return installed;
 }
 
-u32 install_weapon_files(WeaponRegistry& registry, const data::defs::Files& files, bool lava_world) {
-  data::defs::WeaponTable table;
-  data::defs::weapon_table_init(table);
-  data::defs::load_weapon_defs(files, table, {.lava_world = lava_world, .keys = {}});
-  return install_weapon_table(registry, table);
-}
-
-u32 install_weapon_text(WeaponRegistry& registry, std::string_view text, bool lava_world) {
-  data::defs::WeaponTable table;
-  data::defs::weapon_table_init(table);
-  data::defs::load_weapon_text(table, text, {.lava_world = lava_world, .keys = {}});
-  return install_weapon_table(registry, table);
-}
-
 BoundWeapons bind_unit_weapons(const WeaponRegistry& registry, const WeaponNames& names) {
   BoundWeapons result;
   for (u32 slot = 0; slot < weapon_slot_count; ++slot) {

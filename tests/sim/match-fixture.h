@@ -1,0 +1,113 @@
+// Match fixture: a small match without files, for every test that needs units on a map.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/match-rules.h"
+#include "data/unit-definitions.h"
+#include "formats/cob.h"
+#include "formats/objects3d.h"
+#include "formats/tnt.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::test {
+
+enum FixtureType : u16 { type_none, type_builder, type_tank, type_factory, type_aircraft, fixture_type_count };
+constexpr u8 cannon = 1;  // weapon id of a gun on a turret, for the tank's and the aircraft's first slot
+
+// Puts a script together, function by function.
+class ScriptAssembler {
+ public:
+  ScriptAssembler& function(std::string_view name);
+  ScriptAssembler& word(u32 word);
+  ScriptAssembler& push(i32 value);
+  ScriptAssembler& push_local(u32 local);
+  ScriptAssembler& pop_local(u32 local);
+  ScriptAssembler& turn_now(u32 piece, u32 axis);   // the angle lies on the stack
+  ScriptAssembler& set_value(i32 code, i32 value);  // of the unit
+  ScriptAssembler& answer(i32 value);               // ends the function
+  ScriptAssembler& answer_piece(i32 piece);         // ends a query
+
+  formats::cob::CobProgram program;
+};
+
+// One kind of unit; all of it may be changed before the match starts.
+struct FixtureKind {
+  data::unit_definitions::UnitDefinition definition;
+  data::unit_definitions::RuntimeDefinitionMetadata metadata;
+  data::unit_definitions::UnitTargetCategoryMasks categories;
+  std::shared_ptr<formats::objects3d::Model> model;
+  std::shared_ptr<formats::cob::CobProgram> script;  // none plays without one
+};
+
+struct MatchSetup {
+  formats::tnt::Map map;
+  std::vector<FixtureKind> kinds;  // by type
+  std::vector<WeaponDef> weapons;
+  std::map<std::string, std::string, std::less<>> keys;  // of the map's header
+  data::match_rules::MatchRules rules;
+  u32 seed = 0x1234;
+  u16 units_per_player = 50;
+};
+
+// 64 x 64 plots, 20 world units above a sea at 0.
+MatchSetup flat_setup();
+// The same with a steep ridge from north to south at column 32, which rows 30 to 33 pass through as a ford.
+MatchSetup ridge_setup();
+
+// What the match told the application, counted by operation.
+struct CountingServices final : sim::match_runtime::OfflineServices {
+  using Slot = sim::unit_spawn::Slot;
+  using PlotPair = sim::spatial_state::PlotPair;
+  void emit_sfx(Slot&, u32, i32) override { ++calls["emit_sfx"]; }
+  void explode_piece(Slot&, u32, i32) override { ++calls["explode_piece"]; }
+  void attach_unit(Slot&, i32, i32, i32) override { ++calls["attach_unit"]; }
+  void drop_unit(Slot&, i32) override { ++calls["drop_unit"]; }
+  void refresh_plot_height_range(PlotPair, PlotPair) override { ++calls["refresh_plot_height_range"]; }
+  void notify_footprint_changed(PlotPair, PlotPair) override { ++calls["notify_footprint_changed"]; }
+  void notify_object_footprint_removed(sim::spatial_state::Unit&, u32) override {
+    ++calls["notify_object_footprint_removed"];
+  }
+  void command_sound(Slot&, u32) override { ++calls["command_sound"]; }
+  void activation_sound(Slot&, sim::unit_activation::Sound) override { ++calls["activation_sound"]; }
+  void attachment_notification(Slot&, u32) override { ++calls["attachment_notification"]; }
+  void refresh_selected_unit(Slot&) override { ++calls["refresh_selected_unit"]; }
+
+  std::map<std::string_view, int> calls;
+};
+
+// Players 0 and 1 play from this machine, each for itself. Any match fault fails the test that runs.
+class MatchFixture {
+ public:
+  using Match = sim::match_runtime::Match;
+
+  explicit MatchFixture(MatchSetup given = flat_setup());
+  ~MatchFixture();
+  MatchFixture(const MatchFixture&) = delete;
+
+  Match& operator*() { return *match; }
+  Match* operator->() { return match.get(); }
+
+  // Whole world units. Answers the unit's index, 0 when the match refused it.
+  u16 add(u8 player, u16 type, i32 x, i32 z, bool finished = true);
+  zq::Unit& unit(u16 index) { return match->state.units[index]; }
+  void tick(u32 ticks = 1);
+  // Ticks until `done` holds; false when that takes longer than `limit`.
+  bool run_until(const std::function<bool()>& done, u32 limit);
+
+  MatchSetup setup;
+  CountingServices services;
+  std::unique_ptr<Match> match;
+
+ private:
+  struct Inputs;
+  std::unique_ptr<Inputs> inputs_;
+};
+
+}  // namespace zq::test
