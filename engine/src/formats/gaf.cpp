@@ -1,6 +1,7 @@
 #include "formats/gaf.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <optional>
 
@@ -20,6 +21,23 @@ constexpr u64 max_pixels = 128 << 20;  // of a whole file: an empty row of 2 byt
 constexpr u32 header_bytes = 12, sequence_bytes = 40, name_bytes = 32, frame_entry_bytes = 8, frame_bytes = 24;
 
 u64 area(const Frame& frame) { return u64{frame.width} * frame.height; }
+
+// Marks the pixels of a raw frame that are drawn.
+void fill_mask(Frame& frame) {
+  constexpr std::size_t step = 16;  // a fixed number of them becomes one comparison
+  const u8 transparent = frame.transparent;
+  const std::size_t size = frame.pixels.size();
+  frame.mask.resize(size);
+  const u8* from = frame.pixels.data();
+  u8* to = frame.mask.data();
+  std::size_t i = 0;
+  for (; i + step <= size; i += step) {
+    std::array<u8, step> drawn;
+    for (std::size_t j = 0; j < step; ++j) drawn[j] = from[i + j] != transparent;
+    std::memcpy(to + i, drawn.data(), step);
+  }
+  for (; i < size; ++i) to[i] = from[i] != transparent;
+}
 
 class Reader {
  public:
@@ -98,8 +116,7 @@ class Reader {
       return Error{DecodeCode::truncated, frame.data_offset, "GAF pixels lie outside the file"};
     const u8* from = file_.at(frame.data_offset);
     frame.pixels.assign(from, from + size);
-    frame.mask.resize(size);
-    for (u64 i = 0; i < size; ++i) frame.mask[i] = from[i] != frame.transparent;
+    fill_mask(frame);
     return {};
   }
 
@@ -168,13 +185,13 @@ std::optional<Error> fetch(Frame& frame, const ReadHooks& hooks) {
   const u64 size = area(frame);
   const Error unreadable{DecodeCode::truncated, frame.data_offset, "GAF pixels cannot be read"};
   frame.pixels.resize(size);
-  frame.mask.resize(size);
   if (!size) return {};
   if (!frame.compressed) {
     if (!hooks.read(hooks.context, frame.data_offset, frame.pixels)) return unreadable;
-    for (u64 i = 0; i < size; ++i) frame.mask[i] = frame.pixels[i] != frame.transparent;
+    fill_mask(frame);
     return {};
   }
+  frame.mask.resize(size);
   ReadAhead file{hooks, frame.data_offset};
   for (u64 to = 0; to < size; to += frame.width) {
     const auto length = file.take(2);
