@@ -1,0 +1,28 @@
+// Archive writer: packs files into one of the game's archives.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "assets/archive/chunk.h"
+
+namespace zq::test {
+
+constexpr u8 stored = 0;  // or one of the chunk methods
+
+struct NewFile {
+  std::string path;  // with "/"; folders stand in the order in which files first need them
+  std::vector<u8> bytes;
+  u8 method = stored;
+  bool scrambled = false;
+};
+
+// `header_key` scrambles the whole archive unless it is 0.
+std::vector<u8> write_archive(std::span<const NewFile> files, u8 header_key = 0);
+
+std::vector<u8> write_chunk(std::span<const u8> bytes, u8 method, bool scrambled = false);
+
+std::vector<u8> bytes_of(std::string_view text);
+
+}  // namespace zq::test
