@@ -34,6 +34,6 @@ u32 unit_script_carrier_id(World&, const Unit&) { unwritten("unit_script_carrier
 i32 unit_script_get_value(World&, Unit&, i32, i32, i32, const UnitValueServices&) {
   unwritten("unit_script_get_value");
 }
-void unit_script_set_value(World&, Unit&, i32, i32, const UnitValueServices&) { unwritten("unit_script_set_value"); }
+void unit_script_set_value(Unit&, i32, i32, const UnitValueServices&) { unwritten("unit_script_set_value"); }
 
 }  // namespace zq::sim::unit_script

@@ -87,8 +87,8 @@ struct UnitValueServices {
   i32 (*direction)(void* user, i32 x, i32 z) = nullptr;
   i32 (*distance)(void* user, i32 x, i32 z) = nullptr;
   i32 (*ground_height)(void* user, World& world, i32 x, i32 z) = nullptr;
-  void (*set_state_flag)(void* user, World& world, Unit& unit, u32 kind, bool on) = nullptr;
-  void (*set_yard)(void* user, World& world, Unit& unit, i32 value) = nullptr;
+  void (*set_state_flag)(void* user, Unit& unit, u32 kind, bool on) = nullptr;
+  void (*set_yard)(void* user, Unit& unit, i32 value) = nullptr;
   const data::match_rules::MatchRules* rules = nullptr;  // none: the baseline rules
 };
 
@@ -113,6 +113,6 @@ CallStatus unit_script_tick(World& world, Unit& unit, i32 elapsed);
 bool unit_script_is_carrying(World& world, const Unit& unit, u32 id);
 u32 unit_script_carrier_id(World& world, const Unit& unit);
 i32 unit_script_get_value(World& world, Unit& unit, i32 code, i32 a, i32 b, const UnitValueServices& services);
-void unit_script_set_value(World& world, Unit& unit, i32 code, i32 value, const UnitValueServices& services);
+void unit_script_set_value(Unit& unit, i32 code, i32 value, const UnitValueServices& services);
 
 }  // namespace zq::sim::unit_script
