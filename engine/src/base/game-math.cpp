@@ -99,6 +99,13 @@ std::pair<double, double> rotate_pair(i32 a, i32 b, i16 angle) {
   return {product(c, first) - product(s, second), product(c, second) + product(s, first)};
 }
 
+std::pair<i32, i32> rotate_pair_whole(i32 a, i32 b, i16 angle) {
+  // The sum has no room for a fraction, so adding rounds; far below 2^51 taking it away again is exact.
+  constexpr double no_fraction = 0x1.8p52;
+  const auto [x, y] = rotate_pair(a, b, angle);
+  return {trunc_i32((x + no_fraction) - no_fraction), trunc_i32((y + no_fraction) - no_fraction)};
+}
+
 double planar_length(i32 a, i32 b) { return hypotenuse(a, b); }
 
 u32 distance(i32 a, i32 b) { return static_cast<u32>(planar_length(a, b)); }

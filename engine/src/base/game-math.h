@@ -23,6 +23,8 @@ double square_root(double value);
 
 // (a cos - b sin, b cos + a sin), the angle in 65,536 to the turn.
 std::pair<double, double> rotate_pair(i32 a, i32 b, i16 angle);
+// The same in whole numbers, a half going to the even neighbour. What does not fit becomes the least number.
+std::pair<i32, i32> rotate_pair_whole(i32 a, i32 b, i16 angle);
 
 double planar_length(i32 a, i32 b);
 u32 distance(i32 a, i32 b);

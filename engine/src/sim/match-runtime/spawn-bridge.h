@@ -76,6 +76,10 @@ class SpawnBridge final : public unit_spawn::Host {
   std::vector<SlotRuntime> runtimes;  // one for each entry of the pool
 
  private:
+  // Gives the slot a new instance of the model, 0 when no type of the match has that model.
+  u64 install(unit_spawn::Slot& slot, const formats::objects3d::Model* model,
+              std::shared_ptr<const formats::cob::CobProgram> program);
+
   zq::World& world_;
   unit_spawn::Tables& tables_;
   unit_spawn::LegacyViews& views_;

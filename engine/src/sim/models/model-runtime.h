@@ -28,7 +28,7 @@ struct PieceState {
   FixedVector3 move;
   RotationWords turn;
   FixedVector3 origin;                 // in the frame of the instance
-  std::vector<FixedVector3> vertices;  // transformed in place
+  std::vector<FixedVector3> vertices;  // in the same frame; none before the first rebuild
   u16 pose_mark = 0;                   // cleared whenever pose or visibility change
   u16 flags = 0;
   u32 sibling = no_piece_index, child = no_piece_index, parent = no_piece_index;

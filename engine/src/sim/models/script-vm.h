@@ -2,7 +2,9 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <vector>
@@ -21,8 +23,8 @@ inline constexpr u32 stack_slots = 32;
 inline constexpr u32 no_script = 0xFFFFFFFF;
 
 struct Program {
-  std::vector<u32> code;
-  std::vector<u32> entries;  // word index into the code, one for each script
+  std::shared_ptr<const std::vector<u32>> code;  // shared by all units of a type
+  std::vector<u32> entries;                      // word index into the code, one for each script
   u64 statics = 0, pieces = 0;
 };
 
@@ -189,7 +191,7 @@ class Vm {
   void stop_context(u64 context);
   void wake_callers(u64 context);
 
-  u64 active_count() const { return active_; }
+  u64 active_count() const { return static_cast<u64>(std::popcount(live_)); }
   ContextView context(u64 index) const;
   std::optional<i32> static_value(u64 index) const;
   bool set_static(u64 index, i32 value);
@@ -214,15 +216,19 @@ class Vm {
   void (*trace_sink)(void* user, Vm& vm, const TraceEvent& event) = nullptr;
 
  private:
+  struct Runner;  // runs one context
+
   std::optional<Fault> execute_context(u64 context, u64& instructions, u64 budget);
   void advance_motions(i32 elapsed);
+  u32 gait_elapsed(u32& fraction, i32 elapsed) const;
 
   Program program_;
+  std::span<const u32> code_;  // of the program
   std::optional<Fault> refusal_;
   Host* host_ = nullptr;
   std::vector<i32> statics_;
   i32 time_scale_ = 30;
-  u64 active_ = 0;
+  u8 live_ = 0;  // a bit for each context that is not idle
   std::array<StoredContext, context_count> contexts_;
   std::array<u32, context_count> scripts_{};
   std::array<u64, context_count> arguments_{}, locals_{};

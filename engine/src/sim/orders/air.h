@@ -8,7 +8,7 @@
 #include "sim/orders/unit-movement.h"
 
 namespace zq::sim::match_runtime {
-struct Match;
+class Match;
 }
 
 namespace zq::sim::air {
