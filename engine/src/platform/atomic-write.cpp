@@ -1,9 +1,5 @@
 #include "platform/atomic-write.h"
 
-#include <atomic>
-#include <cstdint>
-#include <string>
-
 #include "platform/staged-file.h"
 
 namespace zq::platform {
@@ -11,27 +7,12 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr int most_names_tried = 64;
-
-std::atomic<std::uint64_t> staged_file_sequence{0};
+std::atomic<u64> staged_file_sequence{0};
 
 bool may_be_replaced(const fs::path& path) {
   std::error_code error;
   const auto type = fs::symlink_status(path, error).type();
   return type == fs::file_type::not_found || type == fs::file_type::regular;
-}
-
-// A name can be taken by what a killed process of the same number left behind.
-bool create_beside(const fs::path& target, StagedFile& file) {
-  const fs::path parent = target.parent_path();
-  const fs::path folder = parent.empty() ? fs::path{"."} : parent;
-  for (int tried = 0; tried < most_names_tried; ++tried) {
-    const auto name =
-        ".save-" + std::to_string(process_number()) + "-" + std::to_string(staged_file_sequence++) + ".tmp";
-    const auto created = file.create(folder / name);
-    if (created != StagedFile::Created::name_taken) return created == StagedFile::Created::yes;
-  }
-  return false;
 }
 
 }  // namespace
@@ -42,8 +23,10 @@ bool write_file_atomically(const fs::path& path, const void* data, std::size_t s
   if (name.empty() || name == "." || name == "..") return false;
   if (!may_be_replaced(path)) return false;
 
+  const fs::path folder = path.has_parent_path() ? path.parent_path() : ".";
   StagedFile file;
-  return create_beside(path, file) && file.write(data, size) && file.flush() && file.replace(path, true);
+  return file.create(folder / ".save-", ".tmp", staged_file_sequence) && file.write(data, size) && file.finish() &&
+         file.replace(path, true);
 }
 
 }  // namespace zq::platform

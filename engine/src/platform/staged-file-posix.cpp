@@ -29,8 +29,7 @@ StagedFile::~StagedFile() {
   if (armed_) unlink(path_.c_str());
 }
 
-StagedFile::Created StagedFile::create(const std::filesystem::path& path) {
-  path_ = path;  // before the file exists: copying may throw
+StagedFile::Created StagedFile::create_new() {
   handle_ = open(path_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
   if (handle_ < 0) return errno == EEXIST ? Created::name_taken : Created::failed;
   armed_ = true;
@@ -49,21 +48,21 @@ bool StagedFile::write(const void* data, std::size_t size) {
   return true;
 }
 
-bool StagedFile::flush() { return fsync(handle_) == 0; }
+bool StagedFile::finish() {
+  const bool flushed = fsync(handle_) == 0;
+  const bool closed = close(handle_) == 0;
+  handle_ = -1;
+  return flushed && closed;
+}
 
 bool StagedFile::replace(const std::filesystem::path& target, bool flush_folder) {
   struct stat old;
-  if (lstat(target.c_str(), &old) == 0 && S_ISREG(old.st_mode)) fchmod(handle_, old.st_mode & 07777);
-  const int handle = handle_;
-  handle_ = -1;
-  if (close(handle) != 0) return false;
+  if (lstat(target.c_str(), &old) == 0 && S_ISREG(old.st_mode)) chmod(path_.c_str(), old.st_mode & 07777);
   if (std::rename(path_.c_str(), target.c_str()) != 0) return false;
   armed_ = false;
   if (flush_folder) flush_folder_of(target);
   return true;
 }
-
-unsigned long process_number() { return static_cast<unsigned long>(getpid()); }
 
 }  // namespace zq::platform
 #endif

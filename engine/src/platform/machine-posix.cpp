@@ -1,0 +1,13 @@
+#ifndef _WIN32
+#include "platform/machine.h"
+#include "platform/steam-deck.h"
+
+namespace zq::platform {
+
+bool running_on_raspberry_pi() { return model_file_names_raspberry_pi("/proc/device-tree/model"); }
+bool running_on_linux() { return true; }
+bool running_on_windows_before_vista() { return false; }
+SteamDeckModel running_steam_deck_model() { return steam_deck_model_in("/sys/class/dmi/id"); }
+
+}  // namespace zq::platform
+#endif
