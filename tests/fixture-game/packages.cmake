@@ -1,0 +1,1 @@
+add_dependencies(test-fixture-game fixture-content)

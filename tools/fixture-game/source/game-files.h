@@ -1,0 +1,44 @@
+// The parts of the game, each adding its files to the whole.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "archive-file.h"
+#include "canvas.h"
+#include "gaf-file.h"
+#include "palette.h"
+#include "text-source.h"
+
+namespace fixture {
+
+struct Game {
+  std::filesystem::path sources;  // the folder `content`
+  Files packed;                   // what goes into the archive
+  Files loose;                    // what lies beside it
+  std::vector<Block> units;       // complete definitions, in the order of their source, with the keys of the generator
+  std::vector<Block> features;    // what may stand on maps, wrecks too
+
+  void text(const std::string& path, std::string_view utf8);  // brought to the game's code page
+  void picture(const std::string& path, const Canvas& canvas);
+  void sprites(const std::string& path, const std::vector<GafSequence>& sequences);
+};
+
+// A text in the code page of the game's files.
+std::string game_text(std::string_view utf8);
+
+void add_texts(Game& game);     // the files of `content/texts` as they stand
+void add_palettes(Game& game);
+void add_textures(Game& game);
+void add_units(Game& game);     // fills `units`, so it comes before all that is made from them
+void add_side_data(Game& game);
+void add_sight_tables(Game& game);
+void add_features(Game& game);
+void add_effects(Game& game);
+void add_maps(Game& game);
+void add_content_root(Game& game);  // last: it counts the others' files
+
+}  // namespace fixture

@@ -1,0 +1,43 @@
+// Map plans: a land with what grows and lies on it, its players' starts, and its files.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "game-files.h"
+#include "terrain.h"
+
+namespace fixture {
+
+struct Spot {
+  float x = 0, z = 0;  // pixels from the north-west corner
+};
+float distance(Spot a, Spot b);
+
+struct MapPlan {
+  std::string name, description;
+  std::string planet = "Greenworld";
+  Land land;
+  std::vector<std::string> features;  // those that the map may hold, rocks first
+  std::vector<PlacedFeature> placed;
+  std::vector<std::uint8_t> taken;  // cells under a feature
+  Block header{"GlobalHeader", {}, {}};
+  Bytes metal;
+
+  MapPlan(std::string map_name, std::string text, int cells);
+
+  // Fills the heights from a height at each place.
+  void raise(const std::function<float(float x, float z)>& height);
+  // Puts a feature's middle near a spot; false where it has no dry, even and free ground.
+  bool place(const Game& game, const std::string& feature, Spot middle);
+  // Plants features where `density` (0 to 1) says, one try for each `spacing` x `spacing` pixels.
+  void scatter(const Game& game, const std::vector<std::string>& kinds, float spacing, std::uint32_t seed,
+               const std::function<float(float x, float z)>& density);
+  // Adds a way to play the map: "Network 1", "Easy" and so on.
+  Block& add_schema(const std::string& type, const std::vector<Spot>& starts);
+
+  void add_to(Game& game) const;
+};
+
+}  // namespace fixture

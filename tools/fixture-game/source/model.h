@@ -1,0 +1,55 @@
+// Models: pieces built from boxes, tubes and slabs that a text describes; written for the game and drawn for pictures.
+#pragma once
+
+#include <array>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "canvas.h"
+#include "palette.h"
+
+namespace fixture {
+
+// x to the right, y up, z ahead; one unit is one pixel of the battlefield.
+struct Point {
+  float x = 0, y = 0, z = 0;
+};
+inline Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+inline Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+
+struct Face {
+  std::vector<std::uint16_t> corners;  // clockwise when seen from outside
+  Colour colour;
+  std::string texture;  // four corners only; empty: the colour
+};
+
+struct Piece {
+  std::string name;
+  int parent = -1;
+  Point offset;
+  std::vector<Point> points;
+  std::vector<Face> faces;
+};
+
+struct Model {
+  std::vector<Piece> pieces;  // the first one is the root
+  float half_width = 16, half_depth = 16;  // of the ground that selects the unit
+  Point place(std::size_t piece) const;
+  int find(std::string_view piece) const;  // -1: none
+};
+
+// The colours that a side gives to its materials.
+struct Livery {
+  Colour hull, trim, dark, light;
+};
+
+Model read_model(const std::filesystem::path& path, const Livery& livery);
+Bytes model_file(const Model& model);
+
+// As the battlefield shows it, heading north, `scale` pixels a unit.
+Canvas battlefield_view(const Model& model, int player, int scale, float turn = 0);
+// From ahead and above, lit, filling a square picture with a transparent ground.
+Canvas portrait(const Model& model, int player, int side);
+
+}  // namespace fixture
