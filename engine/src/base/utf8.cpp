@@ -2,32 +2,37 @@
 
 namespace zq::base {
 
-bool well_formed_utf8(std::string_view text) {
-  while (!text.empty()) {
-    const u8 first = static_cast<u8>(text[0]);
-    if (first < 0x80) {
-      text.remove_prefix(1);
+std::size_t find_invalid_utf8(std::string_view text) {
+  const auto byte = [&](std::size_t at) { return at < text.size() ? static_cast<u8>(text[at]) : u8{0}; };
+  for (std::size_t at = 0; at < text.size();) {
+    const u8 lead = byte(at);
+    if (lead < 0x80) {
+      ++at;
       continue;
     }
-    std::size_t size = 0;
-    u32 character = 0, smallest = 0;
-    if ((first & 0xe0) == 0xc0) {
-      size = 2, character = first & 0x1f, smallest = 0x80;
-    } else if ((first & 0xf0) == 0xe0) {
-      size = 3, character = first & 0x0f, smallest = 0x800;
-    } else if ((first & 0xf8) == 0xf0) {
-      size = 4, character = first & 0x07, smallest = 0x10000;
+    // The byte after the lead is where overlong forms, surrogates and what is beyond Unicode show.
+    u8 low = 0x80, high = 0xBF;
+    std::size_t following = 0;
+    if (lead >= 0xC2 && lead <= 0xDF) {
+      following = 1;
+    } else if (lead >= 0xE0 && lead <= 0xEF) {
+      following = 2;
+      if (lead == 0xE0) low = 0xA0;
+      if (lead == 0xED) high = 0x9F;
+    } else if (lead >= 0xF0 && lead <= 0xF4) {
+      following = 3;
+      if (lead == 0xF0) low = 0x90;
+      if (lead == 0xF4) high = 0x8F;
+    } else {
+      return at;
     }
-    if (size == 0 || text.size() < size) return false;
-    for (const char c : text.substr(1, size - 1)) {
-      if ((c & 0xc0) != 0x80) return false;
-      character = character << 6 | (c & 0x3f);
+    if (byte(at + 1) < low || byte(at + 1) > high) return at;
+    for (std::size_t i = 2; i <= following; ++i) {
+      if ((byte(at + i) & 0xC0) != 0x80) return at;
     }
-    const bool surrogate = character >= 0xd800 && character <= 0xdfff;
-    if (character < smallest || character > 0x10ffff || surrogate) return false;
-    text.remove_prefix(size);
+    at += following + 1;
   }
-  return true;
+  return text.size();
 }
 
 void append_utf8(std::string& to, u32 character) {

@@ -8,8 +8,10 @@
 
 namespace zq::base {
 
-// No overlong forms, no surrogates, nothing above U+10FFFF.
-bool well_formed_utf8(std::string_view text);
+// Where the first character begins that is not well formed, else the length of the text. Overlong forms, surrogates
+// and what is above U+10FFFF are not.
+std::size_t find_invalid_utf8(std::string_view text);
+inline bool well_formed_utf8(std::string_view text) { return find_invalid_utf8(text) == text.size(); }
 
 // `character` is at most U+10FFFF.
 void append_utf8(std::string& to, u32 character);
