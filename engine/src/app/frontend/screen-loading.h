@@ -1,0 +1,15 @@
+// Loading a screen, and composing its picture.
+#pragma once
+
+#include "app/frontend/screen.h"
+
+namespace zq::app {
+
+class Runtime;
+
+void load(Runtime&, Screen);
+void rebuild_surface(Runtime&);
+// One pass of the front end's states.
+void run_frontend_states(Runtime&);
+
+}  // namespace zq::app

@@ -1,0 +1,35 @@
+// Fills the registry of screens, once, when the program starts.
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+
+#include "app/frontend/builtin-screens.h"
+#include "app/frontend/screen-registry.h"
+#include "app/runtime/runtime.h"
+
+namespace zq::app {
+
+void register_screens(Runtime& runtime) {
+  ScreenRegistry& registry = runtime.screens;
+  register_builtin_screens(registry);
+
+  const auto own = registry.overlays;
+  const auto own_end = own.begin() + registry.overlay_count;
+  call_hook_or_raise(runtime.extension, &Extension::register_screens, &registry);
+  registry.extension_overlays.clear();
+  for (u32 i = 0; i < registry.overlay_count; ++i) {
+    if (std::find(own.begin(), own_end, registry.overlays[i]) == own_end) {
+      registry.extension_overlays.push_back(registry.overlays[i]);
+    }
+  }
+
+  if (registry.rejected) throw std::runtime_error(std::string("screen registration rejected: ") + registry.rejected);
+  if (!screen_find(registry, Screen::map_selection)) throw std::runtime_error("built-in screens are not registered");
+  const ScreenContext context = screen_context(runtime);
+  for (u32 i = 0; i < registry.overlay_count; ++i) {
+    const OverlayDesc overlay = registry.overlays[i];
+    if (overlay.attach) overlay.attach(context, overlay.user);
+  }
+}
+
+}  // namespace zq::app

@@ -1,0 +1,13 @@
+// Events of the system that no other part of the program took.
+#pragma once
+
+union SDL_Event;
+
+namespace zq::app {
+
+class Runtime;
+
+void handle_sdl_event(Runtime&, const SDL_Event&, bool& running);
+void trace_keyboard_input(Runtime&, const SDL_Event&, const char* stage, const char* route);
+
+}  // namespace zq::app

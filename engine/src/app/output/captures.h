@@ -1,0 +1,10 @@
+// Pictures and films of the running game, written to files.
+#pragma once
+
+namespace zq::app {
+
+class Runtime;
+
+void capture_film_frame(Runtime&);
+
+}  // namespace zq::app

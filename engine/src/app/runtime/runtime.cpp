@@ -1,0 +1,72 @@
+#include "app/runtime/runtime.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+
+#include "app/frontend/map-list-host.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/frontend/preference-host.h"
+#include "app/frontend/presentation-screens.h"
+#include "app/match-setup/side-table.h"
+#include "app/output/display-gamma.h"
+#include "app/output/render.h"
+#include "app/output/session-display.h"
+#include "app/settings/apply-settings.h"
+#include "app/text/interface-language.h"
+#include "app/text/modern-fonts.h"
+#include "app/user-folder/player-folder.h"
+#include "app/user-folder/start-notices.h"
+#include "app/view/view-rules.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+
+SdlObjects::~SdlObjects() {
+  if (!borrowed) {
+    if (renderer) SDL_DestroyRenderer(renderer);
+    if (window) SDL_DestroyWindow(window);
+  }
+  if (initialized) SDL_Quit();
+}
+
+ExtensionRelease::~ExtensionRelease() {
+  HookError error;
+  call_hook(runtime.extension, &Extension::release_runtime, error, runtime);
+  if (error.set) std::fprintf(stderr, "zaqmire: extension hook %s: %s\n", "release_runtime", error.message.c_str());
+}
+
+Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension& extensions, SDL_Window* window,
+                 SDL_Renderer* renderer, RendererHost* host)
+    : options(std::move(given_options)), assets(asset_store), extension(extensions) {
+  if (window && renderer) {
+    sdl.window = window;
+    sdl.renderer = renderer;
+    sdl.borrowed = true;
+    if (host) take_renderer_names(*this, host);
+  }
+  start_session_display(*this);
+  choose_web_links(*this);
+  call_hook_or_raise(extension, &Extension::startup, *this);
+
+  register_screens(*this);
+  call_hook_or_raise(extension, &Extension::ready, *this);
+  load_preference_file(*this);
+  start_user_folder(*this);
+
+  load_logo_textures(*this);
+  discover_first_map(*this);
+  start_language(*this);
+  load_side_table(*this);
+  require_side_files(*this);
+
+  load_engine_settings(*this);
+  load_view_settings(*this);
+  install_game_text_hooks(*this);
+  start_presentation_pack(*this);
+  apply_saved_gamma(*this);
+}
+
+Runtime::~Runtime() = default;
+
+}  // namespace zq::app

@@ -1,0 +1,7 @@
+#include "app/view/match-entry.h"
+
+namespace zq::app {
+
+void leave_match(Runtime&) {}
+
+}  // namespace zq::app

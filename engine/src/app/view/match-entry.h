@@ -1,0 +1,10 @@
+// Entering and leaving the view of a match.
+#pragma once
+
+namespace zq::app {
+
+class Runtime;
+
+void leave_match(Runtime&);
+
+}  // namespace zq::app
