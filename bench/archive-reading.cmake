@@ -1,0 +1,1 @@
+target_link_libraries(bench-archive-reading PRIVATE zq-test-support)
