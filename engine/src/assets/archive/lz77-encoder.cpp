@@ -143,15 +143,16 @@ base::bytes::Decoded<std::vector<u8>> encode_lz77(std::span<const u8> input, u64
   u16 r = 1;
   Match match;
   while (lookahead > 0) {
-    const u16 length = static_cast<u16>(std::min<u64>(match.length, lookahead));
-    if (length < 2) {
+    u64 step = std::min<u64>(match.length, lookahead);
+    if (step < 2) {
       groups.literal(static_cast<u8>(tree.window[r]));
+      step = 1;
     } else {
-      groups.copy(static_cast<u16>(match.position << 4 | (length - 2)));
+      groups.copy(static_cast<u16>(match.position << 4 | (step - 2)));
     }
     if (!groups.write_full()) return too_long();
 
-    for (int step = std::max<int>(length, 1); length < 2 ? step == 1 : step > 0; --step) {
+    for (; step > 0; --step) {
       const u16 ahead = wrapped(r + longest_match);
       tree.remove(ahead);
       if (consumed < input.size()) {
@@ -161,7 +162,7 @@ base::bytes::Decoded<std::vector<u8>> encode_lz77(std::span<const u8> input, u64
       }
       r = wrapped(r + 1);
       // Position 0 marks the end of a stream, so no match may begin there.
-      if (lookahead > 0) match = r == 0 ? Match{match.position, 0} : tree.insert(r);
+      if (lookahead > 0) match = r == 0 ? Match{} : tree.insert(r);
     }
   }
   groups.copy(0);
