@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "assets/store/asset-store.h"
 #include "support/byte-writer.h"
+#include "support/command.h"
+#include "support/places.h"
 
 namespace zq::formats::fnt {
 namespace {
@@ -112,6 +115,20 @@ TEST(Fnt, SaysWhyAFontCannotBeUsed) {
   cut.bytes.pop_back();
   EXPECT_EQ(parse_fnt(cut.bytes).error.code, DecodeCode::truncated);
   EXPECT_EQ(parse_fnt(std::span(cut.bytes).first(400)).error.code, DecodeCode::truncated);
+}
+
+TEST(Fnt, LooksInTheFolderOfTheLanguageFirst) {
+  const test::TemporaryFolder game;
+  test::ByteWriter french = letters();
+  french.bytes[2] = 9;  // lifted higher
+  for (const char* folder : {"fonts", "fonts-french"}) std::filesystem::create_directory(game / folder);
+  test::write_file(game / "fonts/small.fnt", letters().bytes);
+  test::write_file(game / "fonts-french/small.fnt", french.bytes);
+  const AssetStore store{game.path(), 100};
+  EXPECT_EQ(load_named_fnt(store, "small", "french").value.value().row_lift, 9);
+  EXPECT_EQ(load_named_fnt(store, "small", "german").value.value().row_lift, 1);
+  EXPECT_EQ(load_named_fnt(store, "small", "").value.value().row_lift, 1);
+  EXPECT_STREQ(load_named_fnt(store, "large", "french").error.message, "missing font file");
 }
 
 }  // namespace

@@ -2,37 +2,28 @@
 
 namespace zq::base {
 
-std::size_t find_invalid_utf8(std::string_view text) {
-  const auto byte = [&](std::size_t at) { return at < text.size() ? static_cast<u8>(text[at]) : u8{0}; };
-  for (std::size_t at = 0; at < text.size();) {
-    const u8 lead = byte(at);
-    if (lead < 0x80) {
-      ++at;
-      continue;
-    }
-    // The byte after the lead is where overlong forms, surrogates and what is beyond Unicode show.
-    u8 low = 0x80, high = 0xBF;
-    std::size_t following = 0;
-    if (lead >= 0xC2 && lead <= 0xDF) {
-      following = 1;
-    } else if (lead >= 0xE0 && lead <= 0xEF) {
-      following = 2;
-      if (lead == 0xE0) low = 0xA0;
-      if (lead == 0xED) high = 0x9F;
-    } else if (lead >= 0xF0 && lead <= 0xF4) {
-      following = 3;
-      if (lead == 0xF0) low = 0x90;
-      if (lead == 0xF4) high = 0x8F;
-    } else {
-      return at;
-    }
-    if (byte(at + 1) < low || byte(at + 1) > high) return at;
-    for (std::size_t i = 2; i <= following; ++i) {
-      if ((byte(at + i) & 0xC0) != 0x80) return at;
-    }
-    at += following + 1;
+std::optional<char32_t> take_utf8(std::string_view& text) {
+  if (text.empty()) return {};
+  const u32 first = static_cast<u8>(text[0]);
+  const std::size_t more = first < 0x80 ? 0 : first < 0xE0 ? 1 : first < 0xF0 ? 2 : 3;
+  if ((first >= 0x80 && first < 0xC0) || first >= 0xF8 || text.size() <= more) return {};
+  u32 character = more ? first & (0x3F >> more) : first;
+  for (const char next : text.substr(1, more)) {
+    if ((next & 0xC0) != 0x80) return {};
+    character = character << 6 | (next & 0x3F);
   }
-  return text.size();
+  constexpr u32 smallest[] = {0, 0x80, 0x800, 0x10000};
+  const bool surrogate = character >= 0xD800 && character <= 0xDFFF;
+  if (character < smallest[more] || character > 0x10FFFF || surrogate) return {};
+  text.remove_prefix(more + 1);
+  return character;
+}
+
+std::size_t find_invalid_utf8(std::string_view text) {
+  std::string_view rest = text;
+  while (take_utf8(rest)) {
+  }
+  return text.size() - rest.size();
 }
 
 void append_utf8(std::string& to, u32 character) {

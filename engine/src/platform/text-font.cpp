@@ -1,8 +1,8 @@
 #include "platform/text-font.h"
 
 #include <algorithm>
-#include <limits>
 
+#include "base/utf8.h"
 #include "platform/font-faces.h"
 #include "platform/process.h"
 
@@ -128,23 +128,10 @@ std::filesystem::path bundled_font_directory() {
 std::optional<std::vector<char32_t>> decode_utf8(std::string_view text) {
   std::vector<char32_t> characters;
   characters.reserve(text.size());
-  for (std::size_t i = 0; i < text.size();) {
-    const u32 first = static_cast<u8>(text[i++]);
-    if (first < 0x80) {
-      characters.push_back(first);
-      continue;
-    }
-    const u32 more = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
-    if (first < 0xC0 || first >= 0xF8 || text.size() - i < more) return {};
-    u32 character = first & (0x3F >> more);
-    for (u32 n = 0; n < more; ++n) {
-      const u32 next = static_cast<u8>(text[i++]);
-      if ((next & 0xC0) != 0x80) return {};
-      character = character << 6 | (next & 0x3F);
-    }
-    constexpr u32 least[] = {0, 0x80, 0x800, 0x10000};
-    if (character < least[more] || character > 0x10FFFF || character >> 11 == 0xD800 >> 11) return {};
-    characters.push_back(character);
+  while (!text.empty()) {
+    const auto character = base::take_utf8(text);
+    if (!character) return {};
+    characters.push_back(*character);
   }
   return characters;
 }
