@@ -83,6 +83,8 @@ constexpr bool before(std::string_view a, std::string_view b) {
                                       [](char x, char y) { return lower(x) < lower(y); });
 }
 static_assert(std::is_sorted(std::begin(names), std::end(names), before));
+static_assert(names[capture] == "Capture" && names[move_ground] == "Move_Ground" && names[stop] == "Stop" &&
+              names[vtol_move] == "VTOL_Move" && names[wait_for_attack] == "WaitForAttack");
 
 }  // namespace
 

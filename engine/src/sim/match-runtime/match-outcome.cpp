@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/unwritten.h"
 #include "sim/match-runtime/match.h"
 
@@ -8,10 +10,45 @@ void Match::scenario_unit_destroyed(Slot&, DeathKind) {}
 void Match::scenario_unit_captured(Slot&) {}
 void Match::disable_scenario() { unwritten("disable_scenario"); }
 bool Match::move_unit_to_radius_met(scenario::Condition&) { unwritten("move_unit_to_radius_met"); }
-void Match::configure_player_alliances(u8, const AllianceRow&) { unwritten("configure_player_alliances"); }
-void Match::follow_player_alliances(u8) { unwritten("follow_player_alliances"); }
-void Match::share_mapped_area(u8, u8) { unwritten("share_mapped_area"); }
-void Match::configure_outcomes(u8, const AllianceRow&, bool, bool, bool) { unwritten("configure_outcomes"); }
+
+void Match::configure_player_alliances(u8 player, const AllianceRow& row) {
+  if (player >= player_count) return fault.raise("alliance owner outside player table");
+  alliances[player] = {row, true};
+  std::copy(row.begin(), row.end(), world.players[player].allies);
+  if (outcome_settings.configured && player == outcome_view.local) {
+    std::copy(row.begin(), row.end(), outcome_view.allied);
+  }
+}
+
+void Match::follow_player_alliances(u8 player) {
+  if (player >= player_count || !alliances[player].resolved) return;
+  AllianceRow& row = alliances[player].row;
+  for (u8 other = 0; other < player_count; ++other) {
+    if (other != player) row[other] = world.players[player].allies[other];
+  }
+  if (outcome_settings.configured && player == outcome_view.local) {
+    std::copy(row.begin(), row.end(), outcome_view.allied);
+  }
+}
+
+void Match::share_mapped_area(u8 from, u8 to) {
+  if (from < player_count && to < player_count) visibility_state::share_mapped_cells(sight_grid, from, to);
+}
+
+void Match::configure_outcomes(u8 player, const AllianceRow& row, bool defeat_applies, bool campaign,
+                               bool multiplayer) {
+  if (outcome_settings.configured) return fault.raise("outcome cadence already initialized");
+  if (player >= player_count) return fault.raise("local outcome player outside table");
+  outcome_view = {};
+  outcome_view.local = player;
+  outcome_settings.configured = true;
+  outcome_settings.defeat_applies = defeat_applies;
+  outcome_settings.campaign = campaign;
+  outcome_settings.multiplayer = multiplayer;
+  configure_player_alliances(player, row);
+  world.local_player = player;
+}
+
 void Match::advance_local_outcome() {}
 bool Match::respawn_bound() const { unwritten("respawn_bound"); }
 void Match::respawn_local_commander() { unwritten("respawn_local_commander"); }

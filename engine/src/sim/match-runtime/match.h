@@ -141,6 +141,8 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void update_player_slots();
   u32 advance_path_search();
   bool prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, ground_orders::MovementMap*& map);
+
+  // --- match-wind.cpp ---
   void refresh_wind();
   void keep_wind_generator(const data::match_rules::EconomyDeterministicWind& rule);
   void note_wind(world_environment::WindRefresh result);
@@ -186,14 +188,17 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   // --- match-placement.cpp ---
   void place_unit(Slot&, i32 x, i32 y, i32 z, u8 layer);
   const formats::objects3d::UnitTypeBounds* bounds_for(const UnitView& unit);
+  // Brings the unit's record in `spatial_world` up to date.
   spatial_state::Unit& project_spatial(Slot&);
   void prepare_spatial_state();
   void fill_spatial_unit(u16 unit);
+  // Around every call that changes who stands where: between the two, each record is brought up to date as the
+  // call comes to it, and afterwards what changed goes back to the units.
   spatial_state::Unit& begin_spatial_change(Slot&);
   void end_spatial_change(bool apply);
   void refresh_restored_footprint(zq::Unit& unit);
   void begin_commander_placement();
-  void place_commander(i32 x, i32 z);
+  bool place_commander(i32 x, i32 z);  // whole world units
   void finish_commander_placement();
   void end_local_game();
   u32 loaded_child_count(const zq::Unit& unit);
@@ -657,11 +662,18 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
 
  private:
   void keep_rules();
-  bool prepare_world();
+  void prepare_knowledge();
+  void prepare_types();
+  void prepare_scenario();
+  void prepare_world();
   void prepare_map();
-  void prepare_sight();
-  bool start_effects();
+  bool prepare_sight();
   void start_wind();
+  void start_effects();
+
+  void reach_stage(u32 stage);
+  void settle_player(u8 player);
+  void publish_wind();
 };
 
 }  // namespace zq::sim::match_runtime

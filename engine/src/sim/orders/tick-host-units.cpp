@@ -15,6 +15,7 @@ void TickHost::select_next_viewpoint_unit() { unwritten("TickHost::select_next_v
 void TickHost::follow_next_selected(bool) { unwritten("TickHost::follow_next_selected"); }
 void TickHost::cancel_search(ground_orders::Navigation&) { unwritten("TickHost::cancel_search"); }
 void TickHost::play_sound(ground_orders::UnitView&, u32) { unwritten("TickHost::play_sound"); }
+void TickHost::wake_weapon(ground_orders::UnitView&, u32) { unwritten("TickHost::wake_weapon"); }
 auto TickHost::find_target(ground_orders::UnitView&) -> UnitView* { unwritten("TickHost::find_target"); }
 bool TickHost::issue_attack(ground_orders::UnitView&, UnitView&) { unwritten("TickHost::issue_attack"); }
 u32 TickHost::random(u32) { unwritten("TickHost::random"); }

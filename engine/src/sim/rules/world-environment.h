@@ -41,7 +41,7 @@ struct WindRandomHost {
 void seed_wind_generator(WindGenerator& generator, u32 seed);
 u32 draw_wind_generator(WindGenerator& generator);
 bool wind_generator_valid(const WindGenerator& generator);
-// The host's network identity, or `fallback` without one.
+// The network identity of the first human player, or `fallback` without one.
 u32 shared_wind_seed(const World& world, u32 fallback);
 
 WindState wind_state(const World& world);

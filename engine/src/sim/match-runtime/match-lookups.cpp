@@ -1,0 +1,127 @@
+#include <algorithm>
+#include <cstdio>
+
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/match-dynamics.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/spawn-bridge.h"
+#include "sim/match-runtime/unit-instance.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+const RuntimeTypeFields no_fields;
+
+std::string_view file_name(std::string_view path) { return path.substr(path.rfind('/') + 1); }
+
+// "void zq::Match::fit(int)" is "fit".
+std::string_view function_name(std::string_view signature) {
+  const std::string_view head = signature.substr(0, signature.find('('));
+  const auto colons = head.rfind("::");
+  return (colons == head.npos ? head : head.substr(colons + 2)).substr(0, 32);
+}
+
+}  // namespace
+
+std::optional<u32> Match::type_entry(std::span<const simulation_state::UnitType> types, const UnitView& unit) {
+  const simulation_state::UnitType* type = unit.definition;
+  if (!type || type < types.data() || type >= types.data() + types.size()) return {};
+  return static_cast<u32>(type - types.data());
+}
+
+const RuntimeTypeFields& Match::fields(const Slot& slot, std::source_location where) {
+  const std::optional<u32> type = type_entry(inputs.types, slot.unit);
+  if (type && inputs.type_fields[*type].definition) return inputs.type_fields[*type];
+  if (fault.set) return no_fields;
+
+  const std::string_view file = file_name(where.file_name()), function = function_name(where.function_name());
+  char line[192];
+  std::snprintf(line, sizeof line, "slot=%u type=%u def=%u bind=%lld flags=%08x tick=%u at=%s:%u fn=%.*s",
+                unsigned{slot.index}, unsigned{slot.legacy.type_index}, slot.legacy.def_index,
+                type ? static_cast<long long>(*type) : -1, slot.legacy.state_flags,
+                static_cast<unsigned>(world.game_tick), file.data(), static_cast<unsigned>(where.line()),
+                static_cast<int>(function.size()), function.data());
+  fault.raise(type ? "runtime type has no FBI definition" : "unit type outside runtime table", line);
+  return no_fields;
+}
+
+const UnitDef& Match::replace_unit_def(u32 type, const UnitDef& definition) {
+  if (type >= state.unit_defs.size()) {
+    fault.raise("unit type outside the runtime table");
+    return definition;
+  }
+  UnitDef& record = state.unit_defs[type];
+  UnitDef replacement = definition;
+  std::copy(std::begin(record.category_masks), std::end(record.category_masks), replacement.category_masks);
+  return record = replacement;
+}
+
+// --- Units that come to life ---
+
+Match::Slot* Match::create(const unit_spawn::Request& request) {
+  Slot* slot = spawn->create(request);
+  report_created(slot, request.finished != 0);
+  return slot;
+}
+
+std::pair<bool, zq::Unit*> Match::start_player(u8 player, const unit_spawn::PlayerSetup& setup,
+                                               std::span<const unit_spawn::StartMarker> markers, i32 start_number,
+                                               i32 view_width, i32 view_height, unit_spawn::StartHost& start_host) {
+  const auto started = spawn->start_player(player, setup, markers, start_number, inputs.viewpoint, view_width,
+                                           view_height, start_host);
+  if (started.second) report_created(&state.views->slot(*started.second), true);
+  return started;
+}
+
+void Match::report_created(Slot* slot, bool completed) {
+  if (!slot) return;
+  const u16 unit = slot->index;
+  if (dynamics && dynamics->world && slot->build_remaining == 0 && supported_physical_type(slot->legacy.type_index)) {
+    bind_modern_unit(unit);
+  }
+  spawn->runtime(*slot).finish_reported = false;
+  if (event_hooks.unit_created) event_hooks.unit_created(event_hooks.user, world, unit);
+  const u16 type = slot->legacy.type_index;
+  if (completed && type < state.unit_defs.size() && state.unit_defs[type].bmcode == 0) report_finished(unit, unit);
+}
+
+void Match::report_finished(u16 unit, u16 builder) {
+  bool& reported = spawn->runtime(state.units[unit]).finish_reported;
+  if (reported) return;
+  reported = true;
+  if (event_hooks.unit_finished) event_hooks.unit_finished(event_hooks.user, world, unit, builder);
+}
+
+// --- Scripts ---
+
+UnitInstance* Match::instance(u16 unit) const {
+  return spawn->runtimes[unit < spawn->runtimes.size() ? unit : 0].instance.get();
+}
+
+void Match::share_script_start(u16 unit, i32 script) {
+  if (replication_hooks.script_started) {
+    replication_hooks.script_started(replication_hooks.user, unit, script, 0, {});
+  }
+}
+
+void Match::share_named_script_start(u16 unit, std::string_view name, u8 count, const std::array<i32, 4>& arguments) {
+  if (!replication_hooks.script_started) return;
+  const UnitInstance* runtime = instance(unit);
+  const i32 script = runtime && runtime->script ? runtime->script->find(name) : -1;
+  replication_hooks.script_started(replication_hooks.user, unit, script, count, arguments);
+}
+
+// --- Rules ---
+
+data::match_rules::MatchRulesView Match::rules_view() const {
+  return data::match_rules::MatchRulesView(&inputs.rules, unit_type_rules, weapon_type_rules);
+}
+
+u64 Match::fold_rule_state(u64 hash) const {
+  if (rule_state.count == 0) return hash;
+  const auto& profile = inputs.profile_digest;
+  return digest_rule_state(hash, rule_state, profile ? std::span<const u8>(*profile) : std::span<const u8>());
+}
+
+}  // namespace zq::sim::match_runtime

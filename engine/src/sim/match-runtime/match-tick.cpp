@@ -1,0 +1,191 @@
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/structure-gifts.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/trace-recorder.h"
+#include "sim/orders/ground-runtime.h"
+#include "sim/rules/ai.h"
+#include "sim/rules/effect-particles.h"
+#include "sim/rules/feature-runtime.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+// Numbers that whoever measures the match knows its stages by.
+enum Stage : u32 { units_done = 1, players_done = 2, particles_done = 6, projectiles_done = 7, world_done = 8 };
+
+bool takes_part(const zq::Player& player) {
+  return player.active != 0 && player.controller >= 1 && player.controller <= 3 && player.player_id != no_player;
+}
+
+constexpr i32 settlement_ticks = 30;
+
+}  // namespace
+
+TickHost::TickHost(Match& owner) : simulation_state::Host(owner.rules_view()), match(owner) {
+  ground_orders::Host::rules = simulation_state::Host::rules;
+}
+
+void Match::tick() {
+  commander_placement = CommanderPlacement::none;
+  if (trace) trace->sample(*this);
+
+  TickHost host(*this);
+  tick(host);
+
+  ai::prepare_match_computer_players(*this);
+  update_player_slots();
+  reach_stage(players_done);
+
+  project_plot_occupants();
+  feature_runtime::tick_features(world, feature_host());
+  refresh_wind();
+  if (tick_hook.ticked) tick_hook.ticked(tick_hook.user);
+  reach_stage(world_done);
+
+  effect_particles::tick_particles(*effects, world, effect_host());
+  reach_stage(particles_done);
+  visibility_state::expire_remembered_sight(remembered_sight, static_cast<u32>(world.game_tick), true, sight_context());
+  reach_stage(world_done);
+  effect_particles::start_debris_particles(*effects, world, effect_host());
+  reach_stage(particles_done);
+  give_due_structure_gifts();
+}
+
+void Match::tick(simulation_state::Host& host) {
+  if (!outcome_settings.configured) {
+    return fault.raise("offline tick requires configured outcome identity and alliances");
+  }
+  resolve_effect_sequences();
+  note_step(simulation_state::update_units(world_view, state.order_queues, host));
+  reach_stage(units_done);
+  update_projectiles();
+  reach_stage(projectiles_done);
+  effect_particles::tick_explosions(*effects, world, effect_host());
+  reach_stage(world_done);
+  advance_path_search();
+}
+
+void Match::reach_stage(u32 stage) {
+  if (stage_hook.reached) stage_hook.reached(stage_hook.user, stage);
+}
+
+void Match::note_step(simulation_state::StepFault step) {
+  constexpr const char* texts[] = {
+      nullptr,
+      "order execution budget exhausted; unresolved handler failed to yield",
+      "rotated order is not in primary queue",
+      "unit has no type",
+      "health percentage divisor is zero",
+      "order queues do not cover the unit pool",
+      "shared physical world could not advance or publish",
+  };
+  const auto place = static_cast<std::size_t>(step);
+  if (place != 0 && place < std::size(texts)) fault.raise(texts[place]);
+}
+
+// --- Players ---
+
+void Match::update_player_slots() {
+  for (u8 p = 0; p < player_count; ++p) {
+    zq::Player& player = world.players[p];
+    if (!takes_part(player)) continue;
+    if (player.controller == 2) ai::tick_match_computer_orders(*this, p);
+    if (player.controller != 3) sweep_weapon_targets(p, player.controller == 2);
+    refresh_player_knowledge(p);
+    update_player_sight(player);
+    if (player.next_settlement_tick > world.game_tick) continue;
+    player.next_settlement_tick += settlement_ticks;
+    settle_player(p);
+  }
+  if (!outcome_settings.multiplayer) return;
+  const auto abandoned = scenario::advance_abandoned_outcome(outcome_state, world.commander_rule == 2,
+                                                             scenario::connected_participants(world));
+  if (abandoned != scenario::Outcome::none) outcome = static_cast<i32>(abandoned);
+}
+
+// What comes round once a second for each player.
+void Match::settle_player(u8 p) {
+  const zq::Player& player = world.players[p];
+  if (p == world.local_player) advance_local_outcome();
+  const bool simulated = player.active != 0 && (player.controller == 1 || player.controller == 2);
+  const bool undecided = (outcome_state.flags & 4) == 0 && outcome_state.countdown < 0;
+  if (simulated && undecided && (player.units_owned != 0 || player.units_created == 0)) update_player_economy(p);
+  follow_alliances_in_sight();
+  if (p == world.viewing_player) scan_contacts();
+}
+
+// --- Routes ---
+
+namespace {
+
+using ground_orders::GroundRuntime;
+
+struct SearchAccess {
+  Match& match;
+  u16 place(const simulation_state::Unit& unit) const {
+    return static_cast<u16>(&unit - match.unit_views.data());
+  }
+  GroundRuntime* runtime(const simulation_state::Unit& unit) const { return match.ground_runtimes[place(unit)].get(); }
+};
+
+SearchAccess access(void* match) { return {*static_cast<Match*>(match)}; }
+
+ground_orders::Navigation* navigation_of(void* match, simulation_state::Unit& unit) {
+  GroundRuntime* runtime = access(match).runtime(unit);
+  const bool walks = runtime && !runtime->mirrored && runtime->navigation.point_count <= 20;
+  return walks ? &runtime->navigation : nullptr;
+}
+
+bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::SearchBegin& begin,
+                    ground_orders::MovementMap*& map) {
+  Match& owner = *static_cast<Match*>(match);
+  return owner.prepare_search_job(owner.slots[access(match).place(unit)], begin, map);
+}
+
+void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Navigation&,
+                   std::span<const ground_orders::Waypoint> route) {
+  GroundRuntime* runtime = access(match).runtime(unit);
+  if (!runtime) return;
+  std::array<u8, 3> weapon_flags{};
+  ground_orders::UnitView view{unit,           runtime->unit, runtime->motion, runtime->navigation,
+                               unit.legacy.carried_by != 0, weapon_flags};
+  ground_orders::accept_path(view, route);
+}
+
+void finish_search(void* match, simulation_state::Unit& unit, ground_orders::OccupancyRectangle& rectangle,
+                   u32& stamp) {
+  rectangle = ground_orders::occupancy_rectangle(unit.legacy);
+  stamp = static_cast<Match*>(match)->spatial_world.units[access(match).place(unit)].footprint_stamp;
+}
+
+}  // namespace
+
+u32 Match::advance_path_search() {
+  const ground_orders::SearchUnitAccess reach{this, navigation_of, prepare_search, deliver_route, finish_search};
+  const u16 divisor = world.search_unit_divisor ? world.search_unit_divisor : world.units_per_player;
+  return ground_orders::scan_player_jobs(search_jobs, world_view.players, participant_count(),
+                                         std::max<u16>(divisor, 1), static_cast<u32>(world.game_tick),
+                                         sight_grid.mapped, reach);
+}
+
+bool Match::prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, ground_orders::MovementMap*& map) {
+  const u16 unit = slot.index;
+  const GroundRuntime* runtime = ground_runtimes[unit].get();
+  MovementClassMap* class_map = runtime ? movement_class_map(runtime->movement_class) : nullptr;
+  if (!class_map || !class_map->map) return false;
+  begin.changes.clear();
+  for (std::size_t other = 1; other < slots.size(); ++other) {
+    if (other == unit || !ground_runtimes[other]) continue;
+    const zq::Unit& record = state.units[other];
+    begin.changes.push_back({ground_orders::occupancy_rectangle(record), spatial_world.units[other].footprint_stamp,
+                             (record.state_flags & unit_state::in_play) != 0});
+  }
+  begin.footprint_stamp = &spatial_world.units[unit].footprint_stamp;
+  begin.mapped_width = spatial_world.width;
+  begin.mapped_height = spatial_world.height;
+  map = &*class_map->map;
+  return true;
+}
+
+}  // namespace zq::sim::match_runtime

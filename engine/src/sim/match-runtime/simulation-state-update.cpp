@@ -1,0 +1,232 @@
+// The unit pass of a tick: what every unit does, and in which order.
+#include <algorithm>
+
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/simulation-state.h"
+
+namespace zq::sim::simulation_state {
+
+namespace {
+
+constexpr u64 order_budget = 100000;
+constexpr i32 slow_update_ticks = 30;
+constexpr i16 observer_camera_ticks = 90;
+constexpr u32 observer_camera_hold_key = 249;
+constexpr u32 water_damage_kind = 11;
+
+const UnitDef* definition(const zq::World& world, const zq::Unit& unit) {
+  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
+}
+
+bool simulated_here(const zq::Player& player) {
+  return player.active != 0 && (player.controller == 1 || player.controller == 2);
+}
+
+bool takes_part(const zq::Player& player) {
+  return player.active != 0 && player.controller >= 1 && player.controller <= 3 && player.player_id != no_player;
+}
+
+StepFault update_player_units(World& world, std::span<OrderQueue> queues, zq::Player& player, Host& host,
+                              bool aims_weapons) {
+  const std::span<zq::Unit> units = player_units(world.legacy, player);
+  for (zq::Unit& unit : units) {
+    if (unit.type_index == 0) continue;
+    ++world.units_ticked;
+    host.update_wind_generator(unit);
+    if (aims_weapons && simulated_here(player)) host.tick_weapon_aim(unit);
+    const StepFault fault = update_unit(world, queues[&unit - world.legacy.units], unit, host);
+    if (fault != StepFault::none) return fault;
+  }
+  return StepFault::none;
+}
+
+void report_local_player(World& world, zq::Player& player, Host& host) {
+  if (world.report_local_players && simulated_here(player)) host.local_player_ticked(player);
+}
+
+// With a shared physical world weapons aim from where its step has put the units.
+StepFault finish_shared_physics(World& world, Host& host) {
+  if (!host.complete_shared_physics()) return StepFault::shared_physics_failed;
+  for (u32 p = 0; p < player_count; ++p) {
+    zq::Player& player = world.legacy.players[p];
+    if (!takes_part(player)) continue;
+    if (player.controller != 3) {
+      for (zq::Unit& unit : player_units(world.legacy, player)) {
+        if (unit.type_index != 0) host.tick_weapon_aim(unit);
+      }
+    }
+    report_local_player(world, player, host);
+  }
+  return StepFault::none;
+}
+
+void move_observer_camera(World& world, Host& host) {
+  if (!world.observer_camera || host.is_key_down(observer_camera_hold_key)) return;
+  if (--world.viewpoint_countdown > 0) return;
+  world.viewpoint_countdown = observer_camera_ticks;
+  host.select_next_viewpoint_unit();
+  host.follow_next_selected(false);
+}
+
+void count_down(const zq::World& world, zq::Unit& unit) {
+  if (unit.short_timer != 0) --unit.short_timer;
+  if (unit.action_timer != 0) --unit.action_timer;
+  if ((unit.state_flags & unit_state::selected) && !unit_selectable(world, unit)) {
+    unit.state_flags &= ~unit_state::selected;
+  }
+}
+
+StepFault refresh_health_percent(const zq::World& world, zq::Unit& unit) {
+  const UnitDef* def = definition(world, unit);
+  if (!def) return StepFault::unit_without_type;
+  if (def->max_damage == 0) return StepFault::zero_maximum_health;
+  unit.health_percent_before = unit.health_percent;
+  const u32 health = static_cast<u32>(std::max<i16>(unit.health, 0));
+  unit.health_percent = static_cast<u8>(std::min(health * 100 / def->max_damage, 100u));
+  return StepFault::none;
+}
+
+StepFault take_water_damage(const World& world, zq::Unit& unit, Host& host) {
+  const UnitDef* def = definition(world.legacy, unit);
+  if (!def) return StepFault::unit_without_type;
+  if (world.water_damage_on == 0 || world.water_damage == 0 || world.game_tick % slow_update_ticks != 0) {
+    return StepFault::none;
+  }
+  const bool in_water = unit.y >> 16 <= static_cast<u8>(world.sea_level);
+  if (!in_water || (def->unit_flags & unit_flag_can_hover)) return StepFault::none;
+  host.apply_scaled_damage(unit, world.water_damage, water_damage_kind);
+  return definition(world.legacy, unit) ? StepFault::none : StepFault::unit_without_type;
+}
+
+void repair_itself(const World& world, zq::Unit& unit, Host& host) {
+  const UnitDef& def = *definition(world.legacy, unit);
+  if (def.heal_time == 0 || unit.health >= static_cast<i64>(def.max_damage)) return;
+  const auto& rule = host.rules->repair_healtime_self_heal;
+  if (rule.skip_under_construction && unit.build_remaining != 0) return;
+  const u32 mask = rule.cadence == 1 ? def.heal_time & 0xFFu : 7u;
+  if ((static_cast<u32>(world.game_tick) & mask) == 0) host.regenerate_health(unit);
+}
+
+}  // namespace
+
+StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {
+  if (queues.size() != world.legacy.unit_count) return StepFault::queues_do_not_cover_pool;
+  world.units_ticked = 0;
+  const bool shared_physics = host.shared_physics_enabled();
+  for (u32 p = 0; p < player_count; ++p) {
+    zq::Player& player = world.legacy.players[p];
+    if (!takes_part(player)) continue;
+    const StepFault fault = update_player_units(world, queues, player, host, !shared_physics);
+    if (fault != StepFault::none) return fault;
+    if (!shared_physics) report_local_player(world, player, host);
+  }
+  if (shared_physics) {
+    const StepFault fault = finish_shared_physics(world, host);
+    if (fault != StepFault::none) return fault;
+  }
+  move_observer_camera(world, host);
+  return StepFault::none;
+}
+
+StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& host) {
+  const auto act = [&] {
+    StepFault fault = take_water_damage(world, unit, host);
+    if (fault != StepFault::none) return fault;
+    repair_itself(world, unit, host);
+    fault = primary_orders(world, queue, unit, host, order_budget);
+    if (fault != StepFault::none) return fault;
+    if (secondary_orders(world, queue, unit, host, order_budget) != StepFault::none) return StepFault::budget;
+    if (unit.has_movement == 0) return StepFault::none;
+    host.movement_tick(unit);
+    return update_height(world, unit, host);
+  };
+
+  if (unit.has_script != 0) host.tick_script(unit, 1);
+  count_down(world.legacy, unit);
+  if (world.game_tick % slow_update_ticks == 0) {
+    const StepFault fault = refresh_health_percent(world.legacy, unit);
+    if (fault != StepFault::none) return fault;
+  }
+  if (locally_simulated(world.legacy, unit)) {
+    const StepFault fault = act();
+    if (fault != StepFault::none) return fault;
+  }
+  if (unit.state_flags & unit_state::dying) host.kill_unit(unit, unit.death_cause);
+  return StepFault::none;
+}
+
+StepFault update_height(World& world, zq::Unit& unit, Host& host) {
+  if (host.physical_height(unit)) return StepFault::none;
+  const UnitDef* def = definition(world.legacy, unit);
+  if (!def) return StepFault::unit_without_type;
+  const bool hovers = def->unit_flags & unit_flag_can_hover;
+  if (!hovers && !(unit.state_flags & unit_state::moved)) return StepFault::none;
+  unit.state_flags &= ~unit_state::moved;
+  if (unit.has_movement == 0 || (unit.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
+    return StepFault::none;
+  }
+  const i32 surface = static_cast<u8>(world.sea_level) - def->waterline;
+  if (def->unit_flags & unit_flag_upright) {
+    const i32 ground = host.terrain_height_under(unit);
+    unit.y = (hovers ? std::max(ground, surface) : ground) * 65536;
+  } else if (def->unit_flags & unit_flag_floater) {
+    unit.y = surface * 65536;
+  } else {
+    host.settle_on_ground(unit);
+  }
+  return StepFault::none;
+}
+
+f32 self_heal_rate(const data::match_rules::RepairHealtimeSelfHeal& rule, u16 heal_time) {
+  if (rule.cadence == 1) return static_cast<f32>(static_cast<i16>(heal_time) * rule.work_multiplier * 8 / 30);
+  return static_cast<f32>(heal_time * static_cast<u32>(rule.work_multiplier) * 8 / 30);
+}
+
+// --- Questions ---
+
+bool locally_simulated(const zq::World& world, const zq::Unit& unit) {
+  return unit.owner_ref - 1 < player_count && simulated_here(world.players[unit.owner_ref - 1]);
+}
+
+bool locally_simulated(const Unit& unit) {
+  const Player* owner = unit.owner;
+  return owner && simulated_here(owner->legacy);
+}
+
+bool unit_selectable(const zq::World& world, const zq::Unit& unit) {
+  if (!(unit.state_flags & unit_state::selectable) || unit.build_remaining > 0 || unit.build_remaining < 0) {
+    return false;
+  }
+  if (unit.action_timer != 0) return false;
+  if (unit.carried_by == 0) return world.unit_count > 0;
+  if (unit.carried_by > world.unit_count) return false;
+  // Units on an air base take orders.
+  return unit.carried_by < 2 || (world.units[unit.carried_by - 1].state_flags & unit_state::air_base);
+}
+
+zq::Unit* nearest_candidate_unit(zq::World& world, std::span<const u8> excluded, i32 x, i32 z, CandidateFilter filter) {
+  namespace state = unit_state;
+  const u32 busy = filter.ground_targets ? state::withheld | 0xA : state::withheld;
+  const auto candidate = [&](const zq::Unit& unit) {
+    if (!(unit.state_flags & state::in_play) || (unit.activation & 4) || (unit.state_flags & busy)) return false;
+    if (!filter.ground_targets && (unit.state_flags & state::layer_mask) == state::in_air) return false;
+    return !filter.skip_submerged || unit.sea_occupy != 3;
+  };
+  zq::Unit* nearest = nullptr;
+  i32 least = 0;
+  for (u32 p = 0; p < player_count; ++p) {
+    const zq::Player& player = world.players[p];
+    if (!takes_part(player) || (player.player_id < excluded.size() && excluded[player.player_id] != 0)) continue;
+    for (zq::Unit& unit : player_units(world, player)) {
+      if (!candidate(unit)) continue;
+      const i64 dx = i64{x} - unit.x, dz = i64{z} - unit.z;
+      const i32 distance = static_cast<i32>((dx * dx >> 32) + (dz * dz >> 32));
+      if (nearest && distance >= least) continue;
+      nearest = &unit;
+      least = distance;
+    }
+  }
+  return nearest;
+}
+
+}  // namespace zq::sim::simulation_state
