@@ -176,10 +176,12 @@ void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
 
 void TickHost::play_sound(ground_orders::UnitView& view, u32 event) { play_sound(view.unit, event); }
 
-void TickHost::wake_weapon(ground_orders::UnitView& view, u32 weapon) {
+void TickHost::wake_weapon(UnitView& unit, u32 weapon) {
   const Callback callback(*this);
-  wake_weapon(view.unit, weapon);
+  match.stop_weapon(slot(unit), weapon);
 }
+
+void TickHost::wake_weapon(ground_orders::UnitView& view, u32 weapon) { wake_weapon(view.unit, weapon); }
 
 auto TickHost::find_target(ground_orders::UnitView& view) -> UnitView* {
   const Callback callback(*this);
