@@ -70,4 +70,12 @@ std::span<Unit> player_units(const World& world, const Player& player) {
   return {world.units + player.first_slot - 1, player.last_slot - player.first_slot + 1};
 }
 
+const MapPlot* feature_anchor(const World& world, const MapPlot& plot) {
+  if (plot.feature != feature_word::covered) return &plot;
+  const i32 index = static_cast<i32>(&plot - world.plots);
+  const i32 column = index % world.width_cells - (plot.feature_slot >> 8);
+  const i32 row = index / world.width_cells - (plot.feature_slot & 0xFF);
+  return column >= 0 && row >= 0 ? &world.plots[row * world.width_cells + column] : nullptr;
+}
+
 }  // namespace zq

@@ -192,7 +192,7 @@ struct MapPlot {
 // A shot in flight, or a burst that still has shots to come.
 struct Projectile {
   i32 weapon = 0;  // weapon id + 1
-  FixedVec3 position, origin, velocity, target;
+  FixedVec3 position{}, origin{}, velocity{}, target{};
   i32 speed = 0, distance = 0;
   i32 launch_tick = 0, expiry_tick = 0;
   u16 heading = 0, pitch = 0;
@@ -334,5 +334,8 @@ using Game = World;
 
 // The units of a player, slots ascending; empty when the player has no range inside the pool.
 std::span<Unit> player_units(const World& world, const Player& player);
+
+// The plot that carries the feature lying here: this one, or the feature's first. None when that is off the map.
+const MapPlot* feature_anchor(const World& world, const MapPlot& plot);
 
 }  // namespace zq

@@ -191,7 +191,7 @@ struct TargetSearchHost {
 struct AttackSource {
   u16 unit = 0;
   u32 state_flags = 0;  // bits 18-19 standing move order, 20-21 standing fire order
-  FixedVec3 position;
+  FixedVec3 position{};
   // Go with an attack from which the unit returns.
   u16 leash = 0;                   // world units
   i16 anchor_x = 0, anchor_z = 0;  // world units
@@ -201,7 +201,7 @@ struct AttackOrderRequest {
   u8 kind = 0;     // order kind
   u32 target = 0;  // unit, 0 for none
   bool has_point = false;
-  FixedVec3 point;
+  FixedVec3 point{};
   u16 leash = 0;
   i16 anchor_x = 0, anchor_z = 0;
 };
@@ -241,7 +241,7 @@ struct StrategicType {
   i16 radar_distance = 0, sonar_distance = 0;
   f32 build_cost_energy = 0, build_cost_metal = 0;
   f32 energy_make = 0, extracts_metal = 0, energy_use = 0, wind_generator = 0, tidal_generator = 0;
-  WeaponSummary weapons[weapon_slot_count];
+  WeaponSummary weapons[weapon_slot_count]{};
 };
 
 struct StrategicRefreshContext {

@@ -146,15 +146,15 @@ struct ProjectileLaunch {
   u16 heading = 0, pitch = 0;
   i32 speed = 0;     // of what drives itself, else 0
   i32 distance = 0;  // horizontal, of straight shots
-  FixedVec3 velocity;
+  FixedVec3 velocity{};
   u32 expiry_tick = 0;
   u16 burst = 0;  // shots that follow
 };
 
 struct ShotPlan {
   bool ok = false;
-  ProjectileLaunch launch;
-  Angles aim;  // goes to the weapon record whether or not the shot is fired
+  ProjectileLaunch launch{};
+  Angles aim{};  // goes to the weapon record whether or not the shot is fired
   bool fire_scripts = false;
   bool fresh_aim = false;  // the next shot aims again
   i32 intercept = 0;       // number + 1 of the projectile to be met
