@@ -1,7 +1,5 @@
 #include "game.h"
 
-#include <gtest/gtest.h>
-
 #include "support/command.h"
 #include "support/places.h"
 
@@ -36,15 +34,10 @@ formats::tdf::OwnedDocument Game::document(const std::string& path) {
 const Game& fixture_game() {
   static const Game game = [] {
     Game out;
-    const TemporaryFolder folder;
-    std::string log;
-    const std::string command = (program_folder() / "fixture-game").string() + " " +
-                                (source_folder() / "tools/fixture-game/content").string() + " " +
-                                (folder / "game").string() + " --unpacked";
-    EXPECT_TRUE(run(command, &log)) << log;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder.path()))
+    const std::filesystem::path folder = program_folder().parent_path() / "fixture-files";
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
       if (entry.is_regular_file())
-        out.files[std::filesystem::relative(entry.path(), folder / "game").generic_string()] = read_file(entry.path());
+        out.files[std::filesystem::relative(entry.path(), folder).generic_string()] = read_file(entry.path());
     return out;
   }();
   return game;

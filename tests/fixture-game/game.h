@@ -25,7 +25,7 @@ struct Game {
   formats::tdf::OwnedDocument document(const std::string& path);
 };
 
-// Generated once for the program that runs the tests.
+// As the build has generated it.
 const Game& fixture_game();
 
 std::string lower(std::string_view text);

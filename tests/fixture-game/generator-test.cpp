@@ -10,8 +10,10 @@ TEST(FixtureGenerator, WritesTheSameBytesEachTime) {
   const TemporaryFolder folder;
   std::string log;
   const auto game = folder / "game", built = program_folder() / "Content";
-  ASSERT_TRUE(run((program_folder() / "fixture-game").string() + " " + (source_folder() / "tools/fixture-game/content").string() + " " +
-                      game.string(), &log)) << log;
+  ASSERT_TRUE(run((program_folder() / "fixture-game").string() + " " +
+                      (source_folder() / "tools/fixture-game/content").string() + " " + game.string(),
+                  &log))
+      << log;
   int files = 0;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(built)) {
     if (!entry.is_regular_file()) continue;
@@ -25,8 +27,8 @@ TEST(FixtureGenerator, WritesTheSameBytesEachTime) {
 TEST(FixtureGenerator, SparesFoldersOfOthers) {
   const TemporaryFolder folder;
   write_file(folder / "letter", {1});
-  EXPECT_FALSE(run((program_folder() / "fixture-game").string() + " " + (source_folder() / "tools/fixture-game/content").string() + " " +
-                   folder.path().string()));
+  EXPECT_FALSE(run((program_folder() / "fixture-game").string() + " " +
+                   (source_folder() / "tools/fixture-game/content").string() + " " + folder.path().string()));
   EXPECT_EQ(read_file(folder / "letter").size(), 1u);
 }
 

@@ -62,9 +62,11 @@ Known known_names(Game& game) {
   return out;
 }
 
-void check_name(Game& game, const std::string& who, const Block* block, const char* key, const std::set<std::string>& names) {
+void check_name(Game& game, const std::string& who, const Block* block, const char* key,
+                const std::set<std::string>& names) {
   const std::string name = lower(value(block, key));
-  if (!name.empty() && !names.contains(name)) game.fault(who, std::string(key) + " names " + name + ", which is not there");
+  if (!name.empty() && !names.contains(name))
+    game.fault(who, std::string(key) + " names " + name + ", which is not there");
 }
 
 std::set<std::string> check_model(Game& game, const std::string& who, const std::string& name, const Known& known) {
@@ -99,7 +101,8 @@ void check_script(Game& game, const std::string& who, const std::string& name, c
       game.fault(path, std::string("the script ") + needed + " is missing");
 }
 
-void check_art(Game& game, const std::string& who, const Block* block, const char* file, std::initializer_list<const char*> keys) {
+void check_art(Game& game, const std::string& who, const Block* block, const char* file,
+               std::initializer_list<const char*> keys) {
   const std::string name = lower(value(block, file));
   if (name.empty()) return;
   const std::string path = "anims/" + name + ".gaf";
@@ -165,12 +168,14 @@ TEST(FixtureGame, MapsHoldKnownFeaturesAndDryStarts) {
       continue;
     }
     if (!map.value->minimap) game.fault(terrain, "there is no small picture");
-    if (map.value->features.empty() || map.value->features[0].name != "FXRock") game.fault(terrain, "FXRock is not the first feature");
+    if (map.value->features.empty() || map.value->features[0].name != "FXRock")
+      game.fault(terrain, "FXRock is not the first feature");
     for (const auto& feature : map.value->features)
       if (!known.features.contains(lower(feature.name))) game.fault(terrain, "there is no feature " + feature.name);
     for (const auto& schema : description.value->schemas)
       for (const auto& start : schema.starts) {
-        const auto cell = static_cast<std::size_t>(start.z / 16) * map.value->width + static_cast<std::size_t>(start.x / 16);
+        const auto cell =
+            static_cast<std::size_t>(start.z / 16) * map.value->width + static_cast<std::size_t>(start.x / 16);
         if (cell >= map.value->attributes.size() || map.value->attributes[cell].height <= map.value->sea_level)
           game.fault(path, "a start of " + schema.type + " lies in the water");
       }
@@ -182,13 +187,16 @@ TEST(FixtureGame, SidesAndBuildersNameKnownUnits) {
   Game game = fixture_game();
   const Known known = known_names(game);
   const auto sides = game.document("gamedata/sidedata.tdf");
-  for (const char* name : {"SIDE0", "SIDE1"}) check_name(game, name, formats::tdf::find_child(&sides.root, name), "commander", known.units);
+  for (const char* name : {"SIDE0", "SIDE1"})
+    check_name(game, name, formats::tdf::find_child(&sides.root, name), "commander", known.units);
   const Block* builders = formats::tdf::find_child(&sides.root, "CANBUILD");
   ASSERT_GT(formats::tdf::child_count(builders), 0u);
   for (u32 i = 0; i < builders->child_count; ++i) {
     const Block* builder = builders->children[i];
-    if (!known.units.contains(lower(builder->name))) game.fault("CANBUILD", std::string("there is no unit ") + builder->name);
-    for (u32 k = 0; k < builder->property_count; ++k) check_name(game, builder->name, builder, builder->properties[k].key, known.units);
+    if (!known.units.contains(lower(builder->name)))
+      game.fault("CANBUILD", std::string("there is no unit ") + builder->name);
+    for (u32 k = 0; k < builder->property_count; ++k)
+      check_name(game, builder->name, builder, builder->properties[k].key, known.units);
   }
   EXPECT_THAT(game.faults, IsEmpty());
 }

@@ -58,7 +58,8 @@ Bytes pack_lz77(const std::uint8_t* data, std::size_t size) {
 Bytes pack_zlib(const std::uint8_t* data, std::size_t size) {
   uLongf length = compressBound(static_cast<uLong>(size));
   Bytes out(length);
-  if (compress2(out.data(), &length, data, static_cast<uLong>(size), 6) != Z_OK) throw std::runtime_error("zlib refuses a chunk");
+  if (compress2(out.data(), &length, data, static_cast<uLong>(size), 6) != Z_OK)
+    throw std::runtime_error("zlib refuses a chunk");
   out.resize(length);
   return out;
 }
@@ -67,7 +68,8 @@ Bytes pack_chunk(const std::uint8_t* data, std::size_t size, int method, bool sc
   Bytes payload = method == 1 ? pack_lz77(data, size) : pack_zlib(data, size);
   if (scrambled)
     for (std::size_t i = 0; i < payload.size(); ++i)
-      payload[i] = static_cast<std::uint8_t>((payload[i] ^ static_cast<std::uint8_t>(i)) + static_cast<std::uint8_t>(i));
+      payload[i] =
+          static_cast<std::uint8_t>((payload[i] ^ static_cast<std::uint8_t>(i)) + static_cast<std::uint8_t>(i));
   std::uint32_t sum = 0;
   for (const std::uint8_t byte : payload) sum += byte;
   ByteWriter out;
@@ -82,14 +84,17 @@ struct Packed {
   bool chunked = false;
 };
 
-// Every kind of entry occurs: short files are stored, texts take the ring coder, the rest zlib; every third is scrambled.
+// Every kind of entry occurs: short files are stored, texts take the ring coder, the rest zlib; every third is
+// scrambled.
 Packed pack_entry(const std::string& path, const Bytes& file, std::size_t number) {
   if (file.size() < 512) return {file, false};
-  const bool text = path.ends_with(".tdf") || path.ends_with(".fbi") || path.ends_with(".gui") || path.ends_with(".ota");
+  const bool text =
+      path.ends_with(".tdf") || path.ends_with(".fbi") || path.ends_with(".gui") || path.ends_with(".ota");
   ByteWriter table;
   Bytes chunks;
   for (std::size_t at = 0; at < file.size(); at += chunk_bytes) {
-    const Bytes chunk = pack_chunk(file.data() + at, std::min(chunk_bytes, file.size() - at), text ? 1 : 2, number % 3 == 0);
+    const Bytes chunk =
+        pack_chunk(file.data() + at, std::min(chunk_bytes, file.size() - at), text ? 1 : 2, number % 3 == 0);
     table.u32(static_cast<std::uint32_t>(chunk.size()));
     chunks.insert(chunks.end(), chunk.begin(), chunk.end());
   }
@@ -166,7 +171,8 @@ Bytes archive_file(const Files& files, std::uint8_t key) {
   if (key != 0) {
     const auto turned = static_cast<std::uint8_t>(~static_cast<std::uint8_t>(key << 2 | key >> 6));
     for (std::size_t i = 20; i < out.data.size(); ++i)
-      out.data[i] = static_cast<std::uint8_t>(out.data[i] ^ static_cast<std::uint8_t>(i) ^ static_cast<std::uint8_t>(~turned));
+      out.data[i] =
+          static_cast<std::uint8_t>(out.data[i] ^ static_cast<std::uint8_t>(i) ^ static_cast<std::uint8_t>(~turned));
   }
   out.text(trailer);
   return std::move(out.data);

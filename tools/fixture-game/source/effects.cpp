@@ -6,7 +6,8 @@
 namespace fixture {
 namespace {
 
-GafSequence animation(const std::string& name, const std::vector<Canvas>& frames, int duration = 2, float grain = 0.05f) {
+GafSequence animation(const std::string& name, const std::vector<Canvas>& frames, int duration = 2,
+                      float grain = 0.05f) {
   std::vector<Sprite> sprites;
   for (const Canvas& frame : frames) sprites.push_back(centred(to_palette(frame, grain)));
   GafSequence out = sequence(name, std::move(sprites), duration);
@@ -53,12 +54,15 @@ GafSequence layered(const std::string& name, const std::vector<Canvas>& fire, st
   out.name = name, out.wraps = false;
   for (std::size_t f = 0; f < fire.size(); ++f) {
     Canvas sparks(fire[f].width, fire[f].height);
-    const float t = static_cast<float>(f + 1) / static_cast<float>(fire.size()), middle = static_cast<float>(sparks.width) / 2;
+    const float t = static_cast<float>(f + 1) / static_cast<float>(fire.size()),
+                middle = static_cast<float>(sparks.width) / 2;
     Dice dice(seed);
     for (int i = 0; i < 26; ++i) {
-      const float angle = dice.between(0, 6.2831853f), far = dice.between(0.5f, 1) * middle * std::sqrt(t), size = 1.8f * (1 - t);
+      const float angle = dice.between(0, 6.2831853f), far = dice.between(0.5f, 1) * middle * std::sqrt(t),
+                  size = 1.8f * (1 - t);
       if (size > 0.5f)
-        paint(sparks, Disc{middle + far * std::cos(angle), middle + far * std::sin(angle) * 0.8f, size}, heat(1.1f - 0.6f * t));
+        paint(sparks, Disc{middle + far * std::cos(angle), middle + far * std::sin(angle) * 0.8f, size},
+              heat(1.1f - 0.6f * t));
     }
     const Sprite low = centred(to_palette(fire[f], 0.05f));
     GafFrame frame{low, 2, Stored::automatic, {low, centred(to_palette(sparks, 0))}};
@@ -75,7 +79,8 @@ GafSequence sight_discs() {
     Sprite disc{side, side, radius, radius, Bytes(static_cast<std::size_t>(side * side))};
     for (int y = -radius; y <= radius; ++y)
       for (int x = -radius; x <= radius; ++x)
-        if (x * x + y * y <= radius * radius + radius) disc.pixels[static_cast<std::size_t>((y + radius) * side + x + radius)] = 255;
+        if (x * x + y * y <= radius * radius + radius)
+          disc.pixels[static_cast<std::size_t>((y + radius) * side + x + radius)] = 255;
     out.frames.push_back({std::move(disc), 1, Stored::raw, {}});
   }
   return out;

@@ -12,7 +12,8 @@ Colour along(const std::vector<Colour>& ramp, float t) {
 }
 
 const std::vector<Colour>& fire_ramp() {
-  static const std::vector<Colour> ramp = {rgb(0x2B2522), rgb(0x4A2A1C), rgb(0x9C2A0C), rgb(0xE8641A), rgb(0xFFB63E), rgb(0xFFEFA8), rgb(0xFFFFFF)};
+  static const std::vector<Colour> ramp = {rgb(0x2B2522), rgb(0x4A2A1C), rgb(0x9C2A0C), rgb(0xE8641A),
+                                           rgb(0xFFB63E), rgb(0xFFEFA8), rgb(0xFFFFFF)};
   return ramp;
 }
 
@@ -30,14 +31,18 @@ std::vector<Canvas> burst(const Burst& of) {
     Canvas frame(of.side, of.side);
     for (int y = 0; y < of.side; ++y)
       for (int x = 0; x < of.side; ++x) {
-        const float dx = static_cast<float>(x) + 0.5f - half, dy = static_cast<float>(y) + 0.5f - half + of.rise * t * half;
+        const float dx = static_cast<float>(x) + 0.5f - half,
+                    dy = static_cast<float>(y) + 0.5f - half + of.rise * t * half;
         const float radius = std::hypot(dx, dy) / reach;
         // Lumps that move outwards with the front.
-        const float size = half / 3.2f, out_x = dx / (0.55f + 0.45f * t) / size + 40, out_y = dy / (0.55f + 0.45f * t) / size + 40;
+        const float size = half / 3.2f, out_x = dx / (0.55f + 0.45f * t) / size + 40,
+                    out_y = dy / (0.55f + 0.45f * t) / size + 40;
         const float lumps = clouds(out_x, out_y, 3, of.seed);
-        const float dense = 1.18f - radius + 0.9f * (lumps - 0.5f) - 1.25f * smooth(0.25f + 0.55f * of.smoke, 1.12f, t) * (0.55f + lumps * 0.8f);
+        const float dense = 1.18f - radius + 0.9f * (lumps - 0.5f) -
+                            1.25f * smooth(0.25f + 0.55f * of.smoke, 1.12f, t) * (0.55f + lumps * 0.8f);
         if (dense <= 0.18f) continue;
-        const float warmth = 1.25f * dense * (1 - 0.95f * smooth(0.05f, 0.85f, t)) + 0.35f * (lumps - 0.45f) * (1 - t) + 0.08f * lumps;
+        const float warmth =
+            1.25f * dense * (1 - 0.95f * smooth(0.05f, 0.85f, t)) + 0.35f * (lumps - 0.45f) * (1 - t) + 0.08f * lumps;
         frame.at(x, y) = along(ramp, warmth);
       }
     out.push_back(std::move(frame));
@@ -49,7 +54,8 @@ std::vector<Canvas> puff(int side, int frames, Colour light, Colour dark, std::u
   const float half = static_cast<float>(side) / 2;
   std::vector<Canvas> out;
   for (int f = 0; f < frames; ++f) {
-    const float t = static_cast<float>(f) / static_cast<float>(frames - 1), reach = half * (0.45f + 0.55f * std::sqrt(t));
+    const float t = static_cast<float>(f) / static_cast<float>(frames - 1),
+                reach = half * (0.45f + 0.55f * std::sqrt(t));
     Canvas frame(side, side);
     for (int y = 0; y < side; ++y)
       for (int x = 0; x < side; ++x) {

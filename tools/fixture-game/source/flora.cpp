@@ -26,7 +26,8 @@ Canvas heap(const std::vector<Ball>& balls, int width, int height, float rough, 
     for (int y = static_cast<int>(by - r); y <= static_cast<int>(by + r) + 1; ++y)
       for (int x = static_cast<int>(bx - r); x <= static_cast<int>(bx + r) + 1; ++x) {
         if (!out.inside(x, y)) continue;
-        const float dx = (static_cast<float>(x) + 0.5f - bx) / r, dy = (static_cast<float>(y) + 0.5f - by) / (r * ball.flat);
+        const float dx = (static_cast<float>(x) + 0.5f - bx) / r,
+                    dy = (static_cast<float>(y) + 0.5f - by) / (r * ball.flat);
         const float ragged = rough * (hash(x / 2, y / 2, seed) - 0.5f), d = dx * dx + dy * dy + ragged;
         if (d > 1) continue;
         const float up = std::sqrt(std::max(0.0f, 1 - d)), level = ball.height + up * ball.radius;
@@ -64,8 +65,10 @@ Plant round_tree(std::uint32_t seed) {
   for (int i = 0; i < 90; ++i) {
     const float angle = dice.between(0, 6.2831853f), far = std::sqrt(dice.unit());
     const float dx = far * std::cos(angle) * wide, dy = far * std::sin(angle) * tall;
-    const float inside = 1 - far * far, tone = 0.35f - 0.45f * dy / tall - 0.22f * dx / wide + dice.between(-0.12f, 0.16f);
-    balls.push_back({x + dx, crown + dy, 9 * inside - dy * 0.35f, dice.between(3.2f, 5.4f), mix(rgb(0x2C5A26), rgb(0xA6C552), tone)});
+    const float inside = 1 - far * far,
+                tone = 0.35f - 0.45f * dy / tall - 0.22f * dx / wide + dice.between(-0.12f, 0.16f);
+    balls.push_back({x + dx, crown + dy, 9 * inside - dy * 0.35f, dice.between(3.2f, 5.4f),
+                     mix(rgb(0x2C5A26), rgb(0xA6C552), tone)});
   }
   return {heap(balls, width, height, 0.45f, seed), 23, 52};
 }
@@ -78,13 +81,15 @@ Plant fir_tree(std::uint32_t seed) {
   trunk(balls, x, foot, 46, 1.6f);
   constexpr int rows = 11;
   for (int row = 0; row < rows; ++row) {
-    const float up = static_cast<float>(row) / (rows - 1), reach = 15.5f * std::pow(1 - up, 0.85f) + 0.6f, y = 51 - 46 * up;
+    const float up = static_cast<float>(row) / (rows - 1), reach = 15.5f * std::pow(1 - up, 0.85f) + 0.6f,
+                y = 51 - 46 * up;
     const int count = 6 + static_cast<int>(reach * 1.5f);
     for (int i = 0; i < count; ++i) {
       const float angle = (static_cast<float>(i) + dice.between(0, 0.8f)) / static_cast<float>(count) * 6.2831853f;
       const float dx = reach * std::cos(angle), near = std::sin(angle);
       const float tone = 0.16f + 0.42f * up - 0.2f * std::cos(angle) + 0.18f * near + dice.between(-0.08f, 0.12f);
-      balls.push_back({x + dx * dice.between(0.82f, 1.08f), y + reach * 0.34f * near + dice.between(-1.6f, 2), 30 * up + 6 * near, 1.9f + reach * 0.14f, mix(rgb(0x17382C), rgb(0x7FB08A), tone), 0.85f});
+      balls.push_back({x + dx * dice.between(0.82f, 1.08f), y + reach * 0.34f * near + dice.between(-1.6f, 2),
+                       30 * up + 6 * near, 1.9f + reach * 0.14f, mix(rgb(0x17382C), rgb(0x7FB08A), tone), 0.85f});
     }
   }
   return {heap(balls, width, height, 0.5f, seed), 19, 60};
@@ -93,16 +98,14 @@ Plant fir_tree(std::uint32_t seed) {
 Plant rocks(std::uint32_t seed) {
   Dice dice(seed);
   std::vector<Ball> balls;
-  const struct {
-    float x, y, r;
-  } stones[] = {{15, 17, 11}, {27, 21, 8.5f}, {20, 26, 7}, {9, 26, 5.5f}, {32, 28, 4.5f}};
+  const struct { float x, y, r; } stones[] = {{15, 17, 11}, {27, 21, 8.5f}, {20, 26, 7}, {9, 26, 5.5f}, {32, 28, 4.5f}};
   for (const auto& s : stones) {
     const Colour tone = mix(rgb(0x7D7164), rgb(0xC4B6A2), dice.unit());
     // A stone is a bunch of blunt faces, so it is made of many flat balls around one place.
     for (int i = 0; i < 14; ++i) {
       const float angle = dice.between(0, 6.2831853f), far = dice.between(0, 0.5f) * s.r;
-      balls.push_back({s.x + far * std::cos(angle), s.y + far * 0.7f * std::sin(angle), s.y * 0.4f - far * 0.2f, s.r * dice.between(0.45f, 0.62f),
-                       scaled(tone, dice.between(0.82f, 1.12f)), 0.8f});
+      balls.push_back({s.x + far * std::cos(angle), s.y + far * 0.7f * std::sin(angle), s.y * 0.4f - far * 0.2f,
+                       s.r * dice.between(0.45f, 0.62f), scaled(tone, dice.between(0.82f, 1.12f)), 0.8f});
     }
   }
   return {heap(balls, 38, 36, 0.14f, seed), 19, 20};
@@ -110,7 +113,8 @@ Plant rocks(std::uint32_t seed) {
 
 Plant stump(std::uint32_t seed) {
   std::vector<Ball> balls;
-  for (int i = 0; i < 6; ++i) balls.push_back({8, 11 - static_cast<float>(i), static_cast<float>(i), 3.4f, rgb(0x4A3A2C)});
+  for (int i = 0; i < 6; ++i)
+    balls.push_back({8, 11 - static_cast<float>(i), static_cast<float>(i), 3.4f, rgb(0x4A3A2C)});
   Plant out{heap(balls, 16, 16, 0.3f, seed), 8, 11};
   paint(out.picture, Disc{8, 6, 2.4f}, rgb(0x9A7C58));
   paint(out.picture, Ring{8, 6, 1.3f, 0.35f}, rgb(0x6E5238));
@@ -137,7 +141,9 @@ Sprite sprite_of(const Plant& plant, float grain = 0.03f) {
   return out;
 }
 
-GafSequence still(const std::string& name, const Plant& plant, float grain = 0.03f) { return sequence(name, {sprite_of(plant, grain)}, 1); }
+GafSequence still(const std::string& name, const Plant& plant, float grain = 0.03f) {
+  return sequence(name, {sprite_of(plant, grain)}, 1);
+}
 
 GafSequence played(const std::string& name, const std::vector<Plant>& plants, int duration) {
   std::vector<Sprite> sprites;
@@ -174,7 +180,8 @@ std::vector<Plant> falling(const Plant& plant) {
   std::vector<Plant> out;
   const int reach = plant.root_y + 2, below = 8;
   for (int f = 0; f < frames; ++f) {
-    const float t = static_cast<float>(f) / (frames - 1), angle = 1.45f * t * t, c = std::cos(angle), s = std::sin(angle);
+    const float t = static_cast<float>(f) / (frames - 1), angle = 1.45f * t * t, c = std::cos(angle),
+                s = std::sin(angle);
     Plant frame{Canvas(plant.root_x + reach, reach + below), plant.root_x, reach};
     for (int y = 0; y < frame.picture.height; ++y)
       for (int x = 0; x < frame.picture.width; ++x) {
@@ -198,7 +205,8 @@ std::vector<Plant> dissolving(const Plant& plant, std::uint32_t seed) {
     for (int y = 0; y < plant.picture.height; ++y)
       for (int x = 0; x < plant.picture.width; ++x) {
         Colour& c = frame.picture.at(x, y);
-        const float left = 0.7f * static_cast<float>(y) / static_cast<float>(plant.picture.height) + 0.5f * hash(x, y, seed) - 1.25f * t + 0.15f;
+        const float left = 0.7f * static_cast<float>(y) / static_cast<float>(plant.picture.height) +
+                           0.5f * hash(x, y, seed) - 1.25f * t + 0.15f;
         if (left < 0) {
           c = {0, 0, 0, 0};
         } else if (left < 0.16f) {
@@ -238,10 +246,13 @@ std::vector<Plant> vent() {
     for (int y = 0; y < side; ++y)
       for (int x = 0; x < side; ++x) {
         const float dx = static_cast<float>(x) - 19.5f, dy = (static_cast<float>(y) - 19.5f) * 1.15f;
-        const float lumps = clouds(static_cast<float>(x) / 5, static_cast<float>(y) / 5, 3, 91), r = std::hypot(dx, dy) / 19 + 0.4f * (lumps - 0.5f);
+        const float lumps = clouds(static_cast<float>(x) / 5, static_cast<float>(y) / 5, 3, 91),
+                    r = std::hypot(dx, dy) / 19 + 0.4f * (lumps - 0.5f);
         if (r > 0.95f) continue;
-        Colour c = mix(rgb(0x2C2623), rgb(0x857668), smooth(0.35f, 0.62f, r) * (1 - smooth(0.7f, 0.95f, r)) + 0.5f * (lumps - 0.5f));
-        if (r < 0.4f) c = mix(heat(0.55f + 0.25f * glow + 0.5f * (lumps - 0.5f)), rgb(0x2C1410), smooth(0.12f, 0.4f, r));
+        Colour c = mix(rgb(0x2C2623), rgb(0x857668),
+                       smooth(0.35f, 0.62f, r) * (1 - smooth(0.7f, 0.95f, r)) + 0.5f * (lumps - 0.5f));
+        if (r < 0.4f)
+          c = mix(heat(0.55f + 0.25f * glow + 0.5f * (lumps - 0.5f)), rgb(0x2C1410), smooth(0.12f, 0.4f, r));
         frame.picture.at(x, y) = c;
       }
     out.push_back(std::move(frame));
@@ -271,6 +282,7 @@ void add_features(Game& game) {
   std::vector<Sprite> glow;
   for (const Plant& frame : vent()) glow.push_back(sprite_of(frame));
   out.push_back(sequence("vent", std::move(glow), 6));
+  for (const GafSequence& one : out) game.stills[one.name] = one.frames[0].sprite;
   game.sprites("anims/fxflora.gaf", out);
 
   const std::vector<Block> definitions = read_blocks(game.sources / "features.tdf");

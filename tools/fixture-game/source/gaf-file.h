@@ -11,8 +11,8 @@ namespace fixture {
 enum class Stored : std::uint8_t { automatic, raw, compressed };
 
 struct GafFrame {
-  Sprite sprite;                // with layers: only the size and origin count
-  int duration = 3;             // ticks of 1/30 s
+  Sprite sprite;                      // with layers: only the size and origin count
+  int duration = 3;                   // ticks of 1/30 s
   Stored stored = Stored::automatic;  // automatic: compressed when something of it is transparent
   std::vector<Sprite> layers;
 };

@@ -2,7 +2,7 @@
 #pragma once
 
 #include <filesystem>
-#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +21,7 @@ struct Game {
   Files loose;                    // what lies beside it
   std::vector<Block> units;       // complete definitions, in the order of their source, with the keys of the generator
   std::vector<Block> features;    // what may stand on maps, wrecks too
+  std::map<std::string, Sprite> stills;  // the pictures of standing features, by sequence
 
   void text(const std::string& path, std::string_view utf8);  // brought to the game's code page
   void picture(const std::string& path, const Canvas& canvas);
@@ -30,11 +31,20 @@ struct Game {
 // A text in the code page of the game's files.
 std::string game_text(std::string_view utf8);
 
-void add_texts(Game& game);     // the files of `content/texts` as they stand
+void add_texts(Game& game);  // the files of `content/texts` as they stand
 void add_palettes(Game& game);
 void add_textures(Game& game);
-void add_units(Game& game);     // fills `units`, so it comes before all that is made from them
+void add_units(Game& game);  // fills `units`, so it comes before all that is made from them
 void add_side_data(Game& game);
+void add_unit_pictures(Game& game);
+void add_fonts(Game& game);
+void add_common_art(Game& game);
+void add_panels(Game& game);
+void add_side_column(Game& game);
+void add_cursors(Game& game);
+void add_front_end_art(Game& game);
+void add_sounds(Game& game);
+void add_pictures(Game& game);  // after the features, which grow in them
 void add_sight_tables(Game& game);
 void add_features(Game& game);
 void add_effects(Game& game);

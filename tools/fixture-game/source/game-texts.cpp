@@ -38,7 +38,8 @@ std::vector<std::pair<int, int>> ray(int a, int b) {
   const int steps = std::max(a, b);
   std::vector<std::pair<int, int>> out;
   for (int i = 1; i <= steps; ++i)
-    out.emplace_back(std::nearbyint(static_cast<double>(a * i) / steps), std::nearbyint(static_cast<double>(b * i) / steps));
+    out.emplace_back(std::nearbyint(static_cast<double>(a * i) / steps),
+                     std::nearbyint(static_cast<double>(b * i) / steps));
   return out;
 }
 

@@ -74,7 +74,8 @@ Spot rock(int x, int y) {
   const float warp = field(x, y, 8, 3, 41);
   const int wx = (x + static_cast<int>(warp * 26)) % ground_side, wy = (y + static_cast<int>(warp * 18)) % ground_side;
   const Stones block = stones(wx, wy, 11, 42), chip = stones(wx, wy, 30, 43);
-  const float crack = smooth(0.0f, 0.13f, block.second - block.nearest), fine = smooth(0.0f, 0.16f, chip.second - chip.nearest);
+  const float crack = smooth(0.0f, 0.13f, block.second - block.nearest),
+              fine = smooth(0.0f, 0.16f, chip.second - chip.nearest);
   const float grain = field(x, y, 90, 1, 44);
   float light = 0.3f + 0.3f * block.id + 0.22f * chip.id + 0.18f * (grain - 0.5f);
   light *= 0.5f + 0.5f * crack;

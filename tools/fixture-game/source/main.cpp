@@ -29,43 +29,50 @@ Game build(const std::filesystem::path& sources) {
   add_textures(game);
   add_units(game);
   add_side_data(game);
+  add_unit_pictures(game);
+  add_fonts(game);
+  add_common_art(game);
+  add_panels(game);
+  add_side_column(game);
+  add_cursors(game);
+  add_front_end_art(game);
+  add_sounds(game);
   add_sight_tables(game);
   add_features(game);
   add_effects(game);
+  add_pictures(game);
   add_maps(game);
   add_content_root(game);
   return game;
 }
 
-// Only a folder that this program has written before is replaced.
-bool may_replace(const std::filesystem::path& folder) {
-  return !std::filesystem::exists(folder) || std::filesystem::is_empty(folder) ||
-         std::filesystem::exists(folder / "gamedata" / "content-root.tdf");
-}
-
-int run(const std::vector<std::string>& arguments) {
-  const bool unpacked = arguments.size() == 3 && arguments[2] == "--unpacked";
-  if (arguments.size() != 2 && !unpacked) {
-    std::cerr << "usage: fixture-game SOURCES FOLDER [--unpacked]\n"
-                 "Writes the game into FOLDER; with --unpacked as single files, to look at.\n";
-    return 2;
-  }
-  const std::filesystem::path folder = arguments[1];
-  if (!may_replace(folder)) throw std::runtime_error(folder.string() + " holds something else; name an empty folder");
-  const Game game = build(arguments[0]);
-
-  // The old game stays whole until the new one is.
+// Replaces a folder that this program has written before. The old one stays whole until the new one is.
+void replace_folder(const std::filesystem::path& folder, const std::vector<const Files*>& files) {
   std::filesystem::path fresh = folder;
   fresh += ".new";
   std::filesystem::remove_all(fresh);
-  write_files(fresh, game.loose);
-  if (unpacked) {
-    write_files(fresh, game.packed);
-  } else {
-    write_file(fresh / "content.hpi", archive_file(game.packed, archive_key));
-  }
+  for (const Files* some : files) write_files(fresh, *some);
   std::filesystem::remove_all(folder);
   std::filesystem::rename(fresh, folder);
+}
+
+void check_ours(const std::filesystem::path& folder) {
+  if (std::filesystem::exists(folder) && !std::filesystem::is_empty(folder) &&
+      !std::filesystem::exists(folder / "gamedata" / "content-root.tdf"))
+    throw std::runtime_error(folder.string() + " holds something else; name an empty folder");
+}
+
+int run(const std::vector<std::string>& arguments) {
+  if (arguments.size() != 2 && arguments.size() != 3) {
+    std::cerr << "usage: fixture-game SOURCES FOLDER [FILES]\n"
+                 "Writes the game into FOLDER, and into FILES once more as single files, to look at.\n";
+    return 2;
+  }
+  for (std::size_t i = 1; i < arguments.size(); ++i) check_ours(arguments[i]);
+  const Game game = build(arguments[0]);
+  const Files archive = {{"content.hpi", archive_file(game.packed, archive_key)}};
+  replace_folder(arguments[1], {&game.loose, &archive});
+  if (arguments.size() == 3) replace_folder(arguments[2], {&game.loose, &game.packed});
   return 0;
 }
 

@@ -19,16 +19,19 @@ const Block& definition_of(const Game& game, const std::string& feature) {
 
 float distance(Spot a, Spot b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
-MapPlan::MapPlan(std::string map_name, std::string text, int cells) : name(std::move(map_name)), description(std::move(text)) {
+MapPlan::MapPlan(std::string map_name, std::string text, int cells)
+    : name(std::move(map_name)), description(std::move(text)) {
   land.width = land.height = cells;
   land.heights.resize(static_cast<std::size_t>(cells * cells));
   taken.resize(land.heights.size());
   features = {"FXRock"};
   header.set("missionname", name), header.set("missiondescription", description), header.set("planet", planet);
   header.set("missionhint", ""), header.set("brief", ""), header.set("narration", ""), header.set("glamour", "");
-  header.set("lineofsight", 0), header.set("mapping", 0), header.set("tidalstrength", 18), header.set("solarstrength", 20);
+  header.set("lineofsight", 0), header.set("mapping", 0), header.set("tidalstrength", 18),
+      header.set("solarstrength", 20);
   header.set("lavaworld", 0), header.set("killmul", 50), header.set("timemul", 0), header.set("minwindspeed", 500);
-  header.set("maxwindspeed", 2500), header.set("gravity", 112), header.set("numplayers", 2), header.set("memory", "16 mb");
+  header.set("maxwindspeed", 2500), header.set("gravity", 112), header.set("numplayers", 2),
+      header.set("memory", "16 mb");
   header.set("size", std::to_string(cells / 32) + " x " + std::to_string(cells / 32));
   header.set("KillEnemyCommander", 1), header.set("CommanderKilled", 1);
 }
@@ -36,8 +39,8 @@ MapPlan::MapPlan(std::string map_name, std::string text, int cells) : name(std::
 void MapPlan::raise(const std::function<float(float x, float z)>& height) {
   for (int j = 0, i = 0; j < land.height; ++j)
     for (int k = 0; k < land.width; ++k, ++i)
-      land.heights[static_cast<std::size_t>(i)] = static_cast<std::uint8_t>(
-          std::lround(std::clamp(height(static_cast<float>(k * cell_pixels), static_cast<float>(j * cell_pixels)), 0.0f, 255.0f)));
+      land.heights[static_cast<std::size_t>(i)] = static_cast<std::uint8_t>(std::lround(
+          std::clamp(height(static_cast<float>(k * cell_pixels), static_cast<float>(j * cell_pixels)), 0.0f, 255.0f)));
 }
 
 bool MapPlan::place(const Game& game, const std::string& feature, Spot middle) {
@@ -77,7 +80,8 @@ void MapPlan::scatter(const Game& game, const std::vector<std::string>& kinds, f
 
 Block& MapPlan::add_schema(const std::string& type, const std::vector<Spot>& starts) {
   Block& schema = header.add("Schema " + std::to_string(header.blocks.size()));
-  schema.set("Type", type), schema.set("aiprofile", "DEFAULT"), schema.set("SurfaceMetal", 3), schema.set("MohoMetal", 30);
+  schema.set("Type", type), schema.set("aiprofile", "DEFAULT"), schema.set("SurfaceMetal", 3),
+      schema.set("MohoMetal", 30);
   for (const char* key : {"HumanMetal", "ComputerMetal", "HumanEnergy", "ComputerEnergy"}) schema.set(key, 1000);
   for (const char* key : {"MeteorRadius", "MeteorDensity", "MeteorDuration", "MeteorInterval"}) schema.set(key, 0);
   schema.set("MeteorWeapon", "");

@@ -55,8 +55,10 @@ void add_embar_plateau(Game& game) {
   for (const Spot& start : starts)
     for (const float angle : {0.9f, 2.2f, 4.0f, 5.4f})
       plan.place(game, "FXOre", {start.x + ring * std::cos(angle), start.z + ring * std::sin(angle)});
-  for (const Spot& vent : {Spot{2048, 1500}, Spot{2048, 2600}, Spot{400, 3900}, Spot{1500, 2048}, Spot{2600, 2048}}) plan.place(game, "FXVent", vent);
-  for (const Spot& wreck : {Spot{1980, 2120}, Spot{2120, 1960}, Spot{1890, 1900}}) plan.place(game, "FXWreckARMFLASH", wreck);
+  for (const Spot& vent : {Spot{2048, 1500}, Spot{2048, 2600}, Spot{400, 3900}, Spot{1500, 2048}, Spot{2600, 2048}})
+    plan.place(game, "FXVent", vent);
+  for (const Spot& wreck : {Spot{1980, 2120}, Spot{2120, 1960}, Spot{1890, 1900}})
+    plan.place(game, "FXWreckARMFLASH", wreck);
   for (const Spot& wreck : {Spot{2200, 2190}, Spot{2010, 2290}}) plan.place(game, "FXWreckCORAK", wreck);
   auto woods = [&](float x, float z) {
     if (open(x, z) < 0.9f || shore(x, z) < 470) return 0.0f;
@@ -81,10 +83,12 @@ void add_hundred_reefs(Game& game) {
     const float wobble = 520 * (drifts(x / 420, z / 420, 4, 35) - 0.5f);
     const float island = 1 - smooth(520, 900, nearest(starts, {x, z}) + wobble);
     const float border = smooth(0, 260, std::min({x, z, full - x, full - z}));
-    const float reefs = smooth(0.55f, 0.7f, drifts(x / 380, z / 380, 4, 36)) * border * smooth(880, 1050, nearest(starts, {x, z}));
+    const float reefs =
+        smooth(0.55f, 0.7f, drifts(x / 380, z / 380, 4, 36)) * border * smooth(880, 1050, nearest(starts, {x, z}));
     const float shelf = std::max(island, reefs);
     // Steep below the water, then a flat beach, then the land.
-    float height = 16 + 58 * smooth(0.02f, 0.42f, shelf) + 18 * smooth(0.4f, 0.95f, shelf) + 14 * reefs * drifts(x / 150, z / 150, 2, 37);
+    float height = 16 + 58 * smooth(0.02f, 0.42f, shelf) + 18 * smooth(0.4f, 0.95f, shelf) +
+                   14 * reefs * drifts(x / 150, z / 150, 2, 37);
     const float steep = 1 - smooth(95, 150, nearest(hills, {x, z}) + wobble * 0.2f);
     height += 62 * steep * smooth(sea, sea + 15, height);
     return height;
@@ -92,19 +96,23 @@ void add_hundred_reefs(Game& game) {
   plan.land.grounds = [&](float x, float z) {
     const float height = plan.land.height_at(x, z), dry = drifts(x / 300, z / 300, 4, 45);
     Grounds g;
-    g.grass = 1, g.meadow = 1.8f * smooth(0.5f, 0.62f, dry), g.earth = 1.6f * smooth(0.6f, 0.7f, drifts(x / 240, z / 240, 3, 46));
+    g.grass = 1, g.meadow = 1.8f * smooth(0.5f, 0.62f, dry),
+    g.earth = 1.6f * smooth(0.6f, 0.7f, drifts(x / 240, z / 240, 3, 46));
     g.sand = 3 * (1 - smooth(sea + 6, sea + 18, height));
     return g;
   };
   auto inland = [&](float x, float z) { return plan.land.height_at(x, z) > sea + 14 && nearest(starts, {x, z}) > 330; };
   for (const Spot& start : starts)
-    for (const Spot& off : {Spot{230, 150}, Spot{-260, 130}, Spot{-60, 380}}) plan.place(game, "FXOre", {start.x + off.x, start.z + off.z});
+    for (const Spot& off : {Spot{230, 150}, Spot{-260, 130}, Spot{-60, 380}})
+      plan.place(game, "FXOre", {start.x + off.x, start.z + off.z});
   for (const Spot& start : starts) plan.place(game, "FXVent", {start.x - 330, start.z + 330});
   plan.scatter(game, {"FXTree1", "FXTree2", "FXTree2"}, 34, 13, [&](float x, float z) {
     return inland(x, z) ? 0.6f * smooth(0.5f, 0.62f, drifts(x / 200, z / 200, 3, 47)) : 0.0f;
   });
   plan.scatter(game, {"FXRock"}, 80, 14, [&](float x, float z) { return inland(x, z) ? 0.14f : 0.0f; });
-  plan.scatter(game, {"FXOre"}, 420, 15, [&](float x, float z) { return inland(x, z) && nearest(starts, {x, z}) > 900 ? 1.0f : 0.0f; });
+  plan.scatter(game, {"FXOre"}, 420, 15, [&](float x, float z) {
+    return inland(x, z) && nearest(starts, {x, z}) > 900 ? 1.0f : 0.0f;
+  });
   plan.header.set("planet", "Archipelago"), plan.header.set("tidalstrength", 25);
   plan.add_schema("Network 1", starts);
   plan.add_to(game);

@@ -20,7 +20,9 @@ Point unit(Point a) {
   const float length = std::sqrt(dot(a, a));
   return length > 0 ? Point{a.x / length, a.y / length, a.z / length} : Point{0, 1, 0};
 }
-Point outward(const std::vector<Point>& corners) { return unit(cross(corners[1] - corners[0], corners[2] - corners[1])); }
+Point outward(const std::vector<Point>& corners) {
+  return unit(cross(corners[1] - corners[0], corners[2] - corners[1]));
+}
 
 struct Material {
   Colour colour;
@@ -35,15 +37,17 @@ struct Builder {
 
   Material material(const Line& line, const std::string& name) const {
     static const std::map<std::string, std::pair<const char*, unsigned>> textured = {
-        {"team", {"32xlogos", 0x808080}}, {"plate", {"FXPlate", 0x8494A3}}, {"rust", {"FXRust", 0xA2684A}},
-        {"panel", {"FXPanel", 0x4A5664}}, {"lamp", {"FXLamp", 0xFFE9A0}},   {"glass", {"FXGlass", 0x2F7FB0}},
+        {"team", {"32xlogos", 0x808080}}, {"plate", {"FXPlate", 0x8494A3}},  {"rust", {"FXRust", 0xA2684A}},
+        {"panel", {"FXPanel", 0x4A5664}}, {"lamp", {"FXLamp", 0xFFE9A0}},    {"glass", {"FXGlass", 0x2F7FB0}},
         {"cells", {"FXCells", 0x2B62B8}}, {"hazard", {"FXHazard", 0xB08C22}}};
     if (name == "hull") return {livery.hull, ""};
     if (name == "trim") return {livery.trim, ""};
     if (name == "dark") return {livery.dark, ""};
     if (name == "light") return {livery.light, ""};
-    if (const auto found = textured.find(name); found != textured.end()) return {rgb(found->second.second), found->second.first};
-    if (name.size() == 7 && name[0] == 'x') return {rgb(static_cast<unsigned>(std::stoul(name.substr(1), nullptr, 16))), ""};
+    if (const auto found = textured.find(name); found != textured.end())
+      return {rgb(found->second.second), found->second.first};
+    if (name.size() == 7 && name[0] == 'x')
+      return {rgb(static_cast<unsigned>(std::stoul(name.substr(1), nullptr, 16))), ""};
     line.fail("there is no material " + name);
   }
 
@@ -69,7 +73,8 @@ struct Builder {
   }
 
   // Walls between two rims of equal corner counts, and the lids on both.
-  void body(const std::vector<Point>& low, const std::vector<Point>& high, const Material& wall, const Material& lid, bool bottom) {
+  void body(const std::vector<Point>& low, const std::vector<Point>& high, const Material& wall, const Material& lid,
+            bool bottom) {
     Point middle{};
     for (const Point& p : low) middle = middle + p;
     for (const Point& p : high) middle = middle + p;
@@ -95,7 +100,10 @@ struct Builder {
     // `lean` moves the top ahead.
     const float lean = std::stof(line.option("lean", "0"));
     body({{x0, y0, z1}, {x1, y0, z1}, {x1, y0, z0}, {x0, y0, z0}},
-         {{x0 + ix, y1, z1 - iz + lean}, {x1 - ix, y1, z1 - iz + lean}, {x1 - ix, y1, z0 + iz + lean}, {x0 + ix, y1, z0 + iz + lean}},
+         {{x0 + ix, y1, z1 - iz + lean},
+          {x1 - ix, y1, z1 - iz + lean},
+          {x1 - ix, y1, z0 + iz + lean},
+          {x0 + ix, y1, z0 + iz + lean}},
          wall, lid, false);
   }
 
@@ -191,8 +199,17 @@ struct Seen {
 };
 
 // Draws all faces with a depth buffer; `view` turns a point into a place, `light` a face's normal into brightness.
+// Paint wears off along the edges of a face: 1 on the edge, 0 from `reach` pixels inside.
+float worn_edge(const std::vector<Seen>& corners, float x, float y, float reach) {
+  float nearest = reach;
+  for (std::size_t i = 0, j = corners.size() - 1; i < corners.size(); j = i++)
+    nearest = std::min(nearest, Stroke{corners[i].x, corners[i].y, corners[j].x, corners[j].y, 0}(x, y));
+  return 1 - nearest / reach;
+}
+
 template <class View, class Light>
-Canvas draw(const Model& model, int player, int width, int height, const View& view, const Light& light) {
+Canvas draw(const Model& model, int player, int width, int height, const View& view, const Light& light,
+            float worn = 0) {
   Canvas out(width, height);
   std::vector<float> depths(out.pixels.size(), -std::numeric_limits<float>::max());
   for (std::size_t p = 0; p < model.pieces.size(); ++p) {
@@ -227,10 +244,13 @@ Canvas draw(const Model& model, int player, int width, int height, const View& v
             Colour colour = face.colour;
             if (cloth) {
               const float u = wa * us[0] + wb * us[i] + wc * us[i + 1], v = wa * vs[0] + wb * vs[i] + wc * vs[i + 1];
-              auto texel = [](float t, int size) { return std::clamp(static_cast<int>(t * static_cast<float>(size)), 0, size - 1); };
+              auto texel = [](float t, int size) {
+                return std::clamp(static_cast<int>(t * static_cast<float>(size)), 0, size - 1);
+              };
               colour = cloth->at(texel(u, cloth->width), texel(v, cloth->height));
             }
             colour = scaled(colour, brightness);
+            if (worn > 0) colour = mix(colour, rgb(0xFFFFFF), 0.3f * worn_edge(seen, px, py, worn));
             colour.a = 1;
             out.at(x, y) = colour;
           }
@@ -337,7 +357,8 @@ Canvas battlefield_view(const Model& model, int player, int scale, float turn) {
       reach = std::max(reach, std::hypot(at.x, at.z) + at.y / 2);
     }
   const int side = (static_cast<int>(reach) + 2) * 2 * scale;
-  const float c = std::cos(turn), s = std::sin(turn), middle = static_cast<float>(side) / 2, size = static_cast<float>(scale);
+  const float c = std::cos(turn), s = std::sin(turn), middle = static_cast<float>(side) / 2,
+              size = static_cast<float>(scale);
   return draw(
       model, player, side, side,
       [&](Point p) {
@@ -359,20 +380,24 @@ Canvas portrait(const Model& model, int player, int side) {
   for (std::size_t p = 0; p < model.pieces.size(); ++p)
     for (const Point& point : model.pieces[p].points) {
       const Seen at = look(point + model.place(p));
-      left = std::min(left, at.x), right = std::max(right, at.x), top = std::min(top, at.y), bottom = std::max(bottom, at.y);
+      left = std::min(left, at.x), right = std::max(right, at.x), top = std::min(top, at.y),
+      bottom = std::max(bottom, at.y);
     }
-  const float full = static_cast<float>(side * finer), size = full * 0.88f / std::max({right - left, bottom - top, 1.0f});
+  const float full = static_cast<float>(side * finer),
+              size = full * 0.88f / std::max({right - left, bottom - top, 1.0f});
   const Point sun = unit({-0.55f, 0.75f, -0.35f});
   const Canvas fine = draw(
       model, player, side * finer, side * finer,
       [&](Point p) {
         const Seen at = look(p);
-        return Seen{full / 2 + (at.x - (left + right) / 2) * size, full / 2 + (at.y - (top + bottom) / 2) * size, at.depth};
+        return Seen{full / 2 + (at.x - (left + right) / 2) * size, full / 2 + (at.y - (top + bottom) / 2) * size,
+                    at.depth};
       },
       [&](Point normal) {
         const Point n{normal.x * c - normal.z * s, normal.y, normal.x * s + normal.z * c};
         return 0.42f + 0.8f * std::max(dot(n, sun), 0.0f) + 0.12f * std::max(n.y, 0.0f);
-      });
+      },
+      static_cast<float>(side) / 20);
   return fine.reduced(finer);
 }
 

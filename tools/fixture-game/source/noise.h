@@ -20,7 +20,8 @@ struct Dice {
 };
 
 inline float hash(int x, int y, std::uint32_t seed) {
-  std::uint32_t h = static_cast<std::uint32_t>(x) * 0x8DA6B343u ^ static_cast<std::uint32_t>(y) * 0xD8163841u ^ seed * 0xCB1AB31Fu;
+  std::uint32_t h =
+      static_cast<std::uint32_t>(x) * 0x8DA6B343u ^ static_cast<std::uint32_t>(y) * 0xD8163841u ^ seed * 0xCB1AB31Fu;
   h ^= h >> 13, h *= 0x5BD1E995u, h ^= h >> 15, h *= 0x27D4EB2Fu, h ^= h >> 15;
   return static_cast<float>(h >> 8) / 16777216.0f;
 }
@@ -54,7 +55,8 @@ inline float clouds(float x, float y, int octaves, std::uint32_t seed, int perio
 
 // The same bent by a wider noise, so that nothing in it runs along the axes.
 inline float drifts(float x, float y, int octaves, std::uint32_t seed) {
-  return clouds(x + 1.6f * clouds(x * 1.3f, y * 1.3f, 2, seed + 7), y + 1.6f * clouds(x * 1.3f + 9, y * 1.3f, 2, seed + 8), octaves, seed);
+  return clouds(x + 1.6f * clouds(x * 1.3f, y * 1.3f, 2, seed + 7),
+                y + 1.6f * clouds(x * 1.3f + 9, y * 1.3f, 2, seed + 8), octaves, seed);
 }
 
 }  // namespace fixture

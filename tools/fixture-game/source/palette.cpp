@@ -22,13 +22,13 @@ struct Ramp {
 
 // Entries that the engine's interface, radar and effects know by number.
 constexpr Fixed fixed_entries[] = {
-    {0, 0x000000},   {1, 0x2A0033},    // black; the key of unit images, kept out of all pictures
-    {2, 0xC9D6E2},   {3, 0x7D8EA0},   {4, 0xB02A1C},   {5, 0x586A7B},   {6, 0x3C7FD0},  {7, 0x465463},
-    {8, 0xC87A28},   {9, 0x9FE8FF},   {10, 0x39D353},  {11, 0x8A5CD0},  {12, 0xFF4433}, {13, 0xFFB347},
-    {14, 0xFFE14D},  {15, 0xFAFAF8},  {16, 0x08090C},  {17, 0xAEBCCB},  {18, 0x14181E}, {19, 0x39424D},
-    {20, 0x62717F},  {21, 0x1E252D},  {22, 0x78899A},  {23, 0x27303A},  {24, 0x303B47}, {25, 0x43505E},
-    {26, 0x4F5E6E},  {27, 0x6D7F90},  {28, 0x8B9AA8},  {29, 0xA3B1BD},  {30, 0xBCCAD6}, {31, 0xD9E3EC},
-    {67, 0x1C1C22},  {80, 0x33CC33},  {81, 0xE8ECD0},  {93, 0xFF8A2B},  {94, 0xFFFFA0}, {95, 0xF7EFD2},
+    {0, 0x000000},   {1, 0x2A0033},  // black; the key of unit images, kept out of all pictures
+    {2, 0xC9D6E2},   {3, 0x7D8EA0},   {4, 0xB02A1C},   {5, 0x586A7B},   {6, 0x3C7FD0},   {7, 0x465463},
+    {8, 0xC87A28},   {9, 0x9FE8FF},   {10, 0x39D353},  {11, 0x8A5CD0},  {12, 0xFF4433},  {13, 0xFFB347},
+    {14, 0xFFE14D},  {15, 0xFAFAF8},  {16, 0x08090C},  {17, 0xAEBCCB},  {18, 0x14181E},  {19, 0x39424D},
+    {20, 0x62717F},  {21, 0x1E252D},  {22, 0x78899A},  {23, 0x27303A},  {24, 0x303B47},  {25, 0x43505E},
+    {26, 0x4F5E6E},  {27, 0x6D7F90},  {28, 0x8B9AA8},  {29, 0xA3B1BD},  {30, 0xBCCAD6},  {31, 0xD9E3EC},
+    {67, 0x1C1C22},  {80, 0x33CC33},  {81, 0xE8ECD0},  {93, 0xFF8A2B},  {94, 0xFFFFA0},  {95, 0xF7EFD2},
     {96, 0x0A1F33},  {108, 0x9933CC}, {109, 0xC79BF0}, {110, 0xD9C2FA}, {111, 0xECE2FF}, {130, 0xF0F0F0},
     {208, 0xFFC42E}, {209, 0x8A4A86}, {210, 0x2B120C}, {211, 0x4D2115}, {212, 0xFF3333}, {213, 0x7A3A22},
     {214, 0xA35733}, {215, 0xC4764B}, {216, 0xDD9A6F}, {217, 0xEFBF9C}, {218, 0xF7DCC6}, {219, 0x33E6E6},
@@ -40,19 +40,19 @@ constexpr Fixed fixed_entries[] = {
 
 const std::vector<Ramp>& ramps() {
   static const std::vector<Ramp> all = {
-      {32, 47, {0x101010, 0xF5F5F5}},                                          // true greys
-      {48, 63, {0x0E131B, 0x2D3B4E, 0x5D7590, 0x9DB6CC, 0xE0EEF8}},            // steel
-      {64, 79, {0x1A0F08, 0x4A2F1A, 0x8A6138, 0xC49A64, 0xECD3A6}},            // earth
-      {82, 92, {0x5E4E33, 0xA38B5F, 0xD6BF8C, 0xF0E2B8}},                      // sand
-      {97, 103, {0x103A56, 0x2A6F8E, 0x8FD4E0}},                               // wakes
-      {104, 107, {0xA9E0E8, 0xEBFBFA}},                                        // foam
-      {112, 127, {0x0C190C, 0x253F20, 0x4A6F37, 0x83A455, 0xCFDC92}},          // grass
-      {128, 143, {0x14170B, 0x3B4220, 0x6D7338, 0xA8A45C, 0xE6DFA8}},          // moss
-      {144, 159, {0x120F0E, 0x3D3632, 0x766A60, 0xB3A594, 0xECE0CF}},          // rock
-      {160, 175, {0x04241C, 0x0E6B4C, 0x2FD08A, 0xA7FFD0, 0xF0FFF4}},          // building light
-      {176, 191, {0x2A0503, 0x8A1708, 0xE04A10, 0xFFA92E, 0xFFF3B0}},          // fire
-      {192, 207, {0x050A2A, 0x12307A, 0x2F6FD6, 0x7FB6F5, 0xDCEFFF}},          // blue
-      {240, 251, {0x071410, 0x163A2C, 0x2F6A4C, 0x6FA382, 0xB0D2B8}},          // pine
+      {32, 47, {0x101010, 0xF5F5F5}},                                  // true greys
+      {48, 63, {0x0E131B, 0x2D3B4E, 0x5D7590, 0x9DB6CC, 0xE0EEF8}},    // steel
+      {64, 79, {0x1A0F08, 0x4A2F1A, 0x8A6138, 0xC49A64, 0xECD3A6}},    // earth
+      {82, 92, {0x5E4E33, 0xA38B5F, 0xD6BF8C, 0xF0E2B8}},              // sand
+      {97, 103, {0x103A56, 0x2A6F8E, 0x8FD4E0}},                       // wakes
+      {104, 107, {0xA9E0E8, 0xEBFBFA}},                                // foam
+      {112, 127, {0x0C190C, 0x253F20, 0x4A6F37, 0x83A455, 0xCFDC92}},  // grass
+      {128, 143, {0x14170B, 0x3B4220, 0x6D7338, 0xA8A45C, 0xE6DFA8}},  // moss
+      {144, 159, {0x120F0E, 0x3D3632, 0x766A60, 0xB3A594, 0xECE0CF}},  // rock
+      {160, 175, {0x04241C, 0x0E6B4C, 0x2FD08A, 0xA7FFD0, 0xF0FFF4}},  // building light
+      {176, 191, {0x2A0503, 0x8A1708, 0xE04A10, 0xFFA92E, 0xFFF3B0}},  // fire
+      {192, 207, {0x050A2A, 0x12307A, 0x2F6FD6, 0x7FB6F5, 0xDCEFFF}},  // blue
+      {240, 251, {0x071410, 0x163A2C, 0x2F6A4C, 0x6FA382, 0xB0D2B8}},  // pine
   };
   return all;
 }
@@ -108,13 +108,15 @@ constexpr int cube_side = 48;
 const Bytes& cube() {
   static const Bytes table = [] {
     std::array<Lab, 256> entries{};
-    for (int i = 0; i < 256; ++i) entries[static_cast<std::size_t>(i)] = lab(palette_colour(static_cast<std::uint8_t>(i)));
+    for (int i = 0; i < 256; ++i)
+      entries[static_cast<std::size_t>(i)] = lab(palette_colour(static_cast<std::uint8_t>(i)));
     Bytes out(cube_side * cube_side * cube_side);
     for (int r = 0, at = 0; r < cube_side; ++r)
       for (int g = 0; g < cube_side; ++g)
         for (int b = 0; b < cube_side; ++b, ++at) {
           constexpr float top = cube_side - 1;
-          const Lab want = lab({static_cast<float>(r) / top, static_cast<float>(g) / top, static_cast<float>(b) / top, 1});
+          const Lab want =
+              lab({static_cast<float>(r) / top, static_cast<float>(g) / top, static_cast<float>(b) / top, 1});
           float best = std::numeric_limits<float>::max();
           for (int i = 2; i < 256; ++i) {
             const Lab& e = entries[static_cast<std::size_t>(i)];
@@ -197,6 +199,19 @@ std::uint8_t nearest_index(Colour colour) {
   return cube()[(step(colour.r) * cube_side + step(colour.g)) * cube_side + step(colour.b)];
 }
 
+std::uint8_t nearest_without(std::uint8_t index, int nibble) {
+  const Lab want = lab(palette_colour(index));
+  float least = std::numeric_limits<float>::max();
+  std::uint8_t best = 0;
+  for (int i = 2; i < 256; ++i) {
+    if (i % 16 >= nibble) continue;
+    const Lab e = lab(palette_colour(static_cast<std::uint8_t>(i)));
+    const float dl = e.l - want.l, da = e.a - want.a, db = e.b - want.b, distance = dl * dl + da * da + db * db;
+    if (distance < least) least = distance, best = static_cast<std::uint8_t>(i);
+  }
+  return best;
+}
+
 Sprite to_palette(const Canvas& canvas, float grain) {
   static constexpr int order[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
   Sprite out{canvas.width, canvas.height, 0, 0, Bytes(canvas.pixels.size())};
@@ -237,7 +252,8 @@ Bytes alpha_table() {
   for (std::size_t a = 0; a < 256; ++a)
     for (std::size_t b = 0; b < 256; ++b) {
       const Rgb8 x = palette()[a], y = palette()[b];
-      out[a * 256 + b] = a == b ? static_cast<std::uint8_t>(a) : finder().find((x.r + y.r) >> 1, (x.g + y.g) >> 1, (x.b + y.b) >> 1);
+      out[a * 256 + b] =
+          a == b ? static_cast<std::uint8_t>(a) : finder().find((x.r + y.r) >> 1, (x.g + y.g) >> 1, (x.b + y.b) >> 1);
     }
   return out;
 }

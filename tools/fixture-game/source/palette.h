@@ -21,6 +21,8 @@ Colour player_colour(int player);  // 0 to 9
 
 // The nearest entry that pictures may use.
 std::uint8_t nearest_index(Colour colour);
+// The entry most like `index` among those whose number modulo 16 is below `nibble`.
+std::uint8_t nearest_without(std::uint8_t index, int nibble);
 
 // A picture in palette indices, with the pixel that lies on the drawing point.
 struct Sprite {

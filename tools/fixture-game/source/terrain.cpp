@@ -18,8 +18,8 @@ namespace {
 // What the land is like at a corner of tiles, in few steps: tiles with equal corners are equal and stored once.
 struct Corner {
   std::array<std::int8_t, ground_kinds> grounds{};  // quarters
-  std::int8_t light = 0;   // steps of light_step from plain daylight
-  std::int8_t level = 0;   // above or below the water, see `water_levels`
+  std::int8_t light = 0;                            // steps of light_step from plain daylight
+  std::int8_t level = 0;                            // above or below the water, see `water_levels`
   bool operator==(const Corner&) const = default;
 };
 constexpr float light_step = 0.075f;
@@ -50,14 +50,16 @@ Corner corner_at(const Land& land, float x, float row) {
   const float cliff = smooth(0.45f, 1.1f, steep);
   if (land.sea_level > 0 && !land.lava) g.sand += 1.6f * (1 - smooth(2.0f, 11.0f, above));
   Corner out;
-  const std::array<float, ground_kinds> amounts = {g.grass, g.meadow, g.earth, g.rock + 3 * cliff, g.sand * (1 - cliff), g.ash};
+  const std::array<float, ground_kinds> amounts = {g.grass, g.meadow, g.earth, g.rock + 3 * cliff, g.sand * (1 - cliff),
+                                                   g.ash};
   float sum = 0;
   for (const float a : amounts) sum += a;
   for (std::size_t i = 0; i < ground_kinds; ++i)
     out.grounds[i] = static_cast<std::int8_t>(std::lround(ground_steps * amounts[i] / std::max(sum, 0.001f)));
   // The sun stands in the north-west.
   constexpr float reach = 20;
-  const float rise = land.height_at(x + reach, z) - land.height_at(x - reach, z) + land.height_at(x, z + reach) - land.height_at(x, z - reach);
+  const float rise = land.height_at(x + reach, z) - land.height_at(x - reach, z) + land.height_at(x, z + reach) -
+                     land.height_at(x, z - reach);
   out.light = static_cast<std::int8_t>(std::clamp(std::lround(rise / (2 * reach) * 0.55f / light_step), -6L, 5L));
   out.level = land.sea_level > 0 ? nearest_level(above) : static_cast<std::int8_t>(water_levels.size() - 1);
   return out;
@@ -142,7 +144,8 @@ Sprite paint_tile(const TileKey& key, bool lava) {
 float Land::height_at(float x, float z) const {
   const float cx = std::clamp(x / cell_pixels, 0.0f, static_cast<float>(width - 1));
   const float cz = std::clamp(z / cell_pixels, 0.0f, static_cast<float>(height - 1));
-  const int x0 = static_cast<int>(cx), z0 = static_cast<int>(cz), x1 = std::min(x0 + 1, width - 1), z1 = std::min(z0 + 1, height - 1);
+  const int x0 = static_cast<int>(cx), z0 = static_cast<int>(cz), x1 = std::min(x0 + 1, width - 1),
+            z1 = std::min(z0 + 1, height - 1);
   auto at = [this](int i, int j) { return static_cast<float>(heights[static_cast<std::size_t>(j * width + i)]); };
   const float u = cx - static_cast<float>(x0), v = cz - static_cast<float>(z0);
   return (at(x0, z0) * (1 - u) + at(x1, z0) * u) * (1 - v) + (at(x0, z1) * (1 - u) + at(x1, z1) * u) * v;
@@ -150,7 +153,9 @@ float Land::height_at(float x, float z) const {
 
 float Land::steepness_at(float x, float z) const {
   constexpr float reach = 12;
-  return std::hypot(height_at(x + reach, z) - height_at(x - reach, z), height_at(x, z + reach) - height_at(x, z - reach)) / (2 * reach);
+  return std::hypot(height_at(x + reach, z) - height_at(x - reach, z),
+                    height_at(x, z + reach) - height_at(x, z - reach)) /
+         (2 * reach);
 }
 
 PaintedLand paint_land(const Land& land) {
@@ -158,7 +163,8 @@ PaintedLand paint_land(const Land& land) {
   std::vector<Corner> corners(static_cast<std::size_t>((across + 1) * (down + 1)));
   for (int j = 0, i = 0; j <= down; ++j)
     for (int k = 0; k <= across; ++k, ++i)
-      corners[static_cast<std::size_t>(i)] = corner_at(land, static_cast<float>(k * tile_pixels), static_cast<float>(j * tile_pixels));
+      corners[static_cast<std::size_t>(i)] =
+          corner_at(land, static_cast<float>(k * tile_pixels), static_cast<float>(j * tile_pixels));
 
   PaintedLand out;
   std::unordered_map<TileKey, std::uint16_t, TileHash> known;
@@ -168,7 +174,8 @@ PaintedLand paint_land(const Land& land) {
     for (int k = 0; k < across; ++k) {
       auto corner = [&](int i, int l) { return corners[static_cast<std::size_t>((j + l) * (across + 1) + k + i)]; };
       const TileKey key{{corner(0, 0), corner(1, 0), corner(0, 1), corner(1, 1)},
-                        static_cast<std::uint8_t>(k % phases), static_cast<std::uint8_t>(j % phases)};
+                        static_cast<std::uint8_t>(k % phases),
+                        static_cast<std::uint8_t>(j % phases)};
       const auto [place, fresh] = known.emplace(key, static_cast<std::uint16_t>(keys.size()));
       if (fresh) keys.push_back(&place->first);
       out.tile_map.push_back(place->second);
@@ -182,7 +189,8 @@ PaintedLand paint_land(const Land& land) {
     work.push_back(std::async(std::launch::async, [&, worker] {
       for (std::size_t i = worker; i < keys.size(); i += workers) {
         const Sprite tile = paint_tile(*keys[i], land.lava);
-        std::copy(tile.pixels.begin(), tile.pixels.end(), out.tiles.begin() + static_cast<std::ptrdiff_t>(i * tile.pixels.size()));
+        std::copy(tile.pixels.begin(), tile.pixels.end(),
+                  out.tiles.begin() + static_cast<std::ptrdiff_t>(i * tile.pixels.size()));
       }
     }));
   for (auto& part : work) part.get();
@@ -197,7 +205,8 @@ PaintedLand paint_land(const Land& land) {
       for (int j = top; j < bottom; j += 2)
         for (int i = left; i < right; i += 2) {
           const std::size_t tile = out.tile_map[static_cast<std::size_t>(j / tile_pixels * across + i / tile_pixels)];
-          const Colour c = palette_colour(out.tiles[tile * 1024 + static_cast<std::size_t>(j % tile_pixels * tile_pixels + i % tile_pixels)]);
+          const Colour c = palette_colour(
+              out.tiles[tile * 1024 + static_cast<std::size_t>(j % tile_pixels * tile_pixels + i % tile_pixels)]);
           sum.r += c.r, sum.g += c.g, sum.b += c.b, sum.a += 1;
         }
       small.at(x, y) = {sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, 1};
@@ -211,7 +220,8 @@ Bytes terrain_file(const Land& land, const PaintedLand& painted, const std::vect
   constexpr std::uint16_t none = 0xFFFF;
   std::vector<std::uint16_t> kinds(land.heights.size(), none);
   for (const PlacedFeature& feature : placed)
-    kinds[static_cast<std::size_t>(feature.row * land.width + feature.column)] = static_cast<std::uint16_t>(feature.kind);
+    kinds[static_cast<std::size_t>(feature.row * land.width + feature.column)] =
+        static_cast<std::uint16_t>(feature.kind);
 
   ByteWriter out;
   out.zeros(64);

@@ -21,7 +21,8 @@ struct Land {
   int width = 0, height = 0;  // cells, both even
   int sea_level = 0;
   std::vector<std::uint8_t> heights;  // one a cell
-  std::function<Grounds(float x, float z)> grounds;  // at a place in pixels; steep and wet places get their own by themselves
+  std::function<Grounds(float x, float z)>
+      grounds;        // at a place in pixels; steep and wet places get their own by themselves
   bool lava = false;  // what lies below the sea level is molten
 
   float height_at(float x, float z) const;  // between the cells

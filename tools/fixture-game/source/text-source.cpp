@@ -142,7 +142,9 @@ std::string Block::get(std::string_view key, std::string fallback) const {
   return fallback;
 }
 
-int Block::number(std::string_view key, int fallback) const { return has(key) ? std::atoi(get(key).c_str()) : fallback; }
+int Block::number(std::string_view key, int fallback) const {
+  return has(key) ? std::atoi(get(key).c_str()) : fallback;
+}
 
 bool Block::has(std::string_view key) const {
   for (const auto& [name, value] : values)

@@ -30,7 +30,8 @@ Canvas plates(Colour face, int rows, std::uint32_t seed) {
 Canvas plate(Colour face) {
   Canvas out = plates(face, 2, 7);
   for (int y = 4; y < side; y += 16)
-    for (int x = 4; x < side; x += 8) paint(out, Disc{static_cast<float>(x), static_cast<float>(y), 0.9f}, scaled(face, 1.25f));
+    for (int x = 4; x < side; x += 8)
+      paint(out, Disc{static_cast<float>(x), static_cast<float>(y), 0.9f}, scaled(face, 1.25f));
   return out;
 }
 

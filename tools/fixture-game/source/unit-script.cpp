@@ -11,14 +11,41 @@ namespace fixture {
 namespace {
 
 enum Op : std::uint32_t {
-  op_move = 0x10001000, op_turn = 0x10002000, op_spin = 0x10003000, op_stop_spin = 0x10004000, op_show = 0x10005000,
-  op_hide = 0x10006000, op_cache = 0x10007000, op_dont_cache = 0x10008000, op_move_now = 0x1000B000,
-  op_turn_now = 0x1000C000, op_shade = 0x1000D000, op_dont_shade = 0x1000E000, op_emit_sfx = 0x1000F000,
-  op_wait_for_turn = 0x10011000, op_wait_for_move = 0x10012000, op_sleep = 0x10013000, op_push = 0x10021000,
-  op_stack_alloc = 0x10022000, op_pop = 0x10023000, op_random = 0x10041000, op_get_value = 0x10042000,
-  op_get_value_with = 0x10043000, op_is_carrying = 0x10044000, op_carrier = 0x10045000, op_not = 0x1005A000,
-  op_start = 0x10061000, op_call = 0x10062000, op_jump = 0x10064000, op_return = 0x10065000, op_jump_if_false = 0x10066000,
-  op_signal = 0x10067000, op_mask = 0x10068000, op_explode = 0x10071000, op_set_value = 0x10082000, op_attach = 0x10083000,
+  op_move = 0x10001000,
+  op_turn = 0x10002000,
+  op_spin = 0x10003000,
+  op_stop_spin = 0x10004000,
+  op_show = 0x10005000,
+  op_hide = 0x10006000,
+  op_cache = 0x10007000,
+  op_dont_cache = 0x10008000,
+  op_move_now = 0x1000B000,
+  op_turn_now = 0x1000C000,
+  op_shade = 0x1000D000,
+  op_dont_shade = 0x1000E000,
+  op_emit_sfx = 0x1000F000,
+  op_wait_for_turn = 0x10011000,
+  op_wait_for_move = 0x10012000,
+  op_sleep = 0x10013000,
+  op_push = 0x10021000,
+  op_stack_alloc = 0x10022000,
+  op_pop = 0x10023000,
+  op_random = 0x10041000,
+  op_get_value = 0x10042000,
+  op_get_value_with = 0x10043000,
+  op_is_carrying = 0x10044000,
+  op_carrier = 0x10045000,
+  op_not = 0x1005A000,
+  op_start = 0x10061000,
+  op_call = 0x10062000,
+  op_jump = 0x10064000,
+  op_return = 0x10065000,
+  op_jump_if_false = 0x10066000,
+  op_signal = 0x10067000,
+  op_mask = 0x10068000,
+  op_explode = 0x10071000,
+  op_set_value = 0x10082000,
+  op_attach = 0x10083000,
   op_drop = 0x10084000
 };
 constexpr std::uint32_t constant = 1, local_slot = 2, static_slot = 4;
@@ -28,9 +55,10 @@ struct Binary {
   int rank;
   std::uint32_t op;
 };
-constexpr Binary binaries[] = {{"||", 1, 0x10058000}, {"&&", 2, 0x10057000}, {"==", 3, 0x10055000}, {"!=", 3, 0x10056000},
-                               {"<=", 4, 0x10052000}, {">=", 4, 0x10054000}, {"<", 4, 0x10051000},  {">", 4, 0x10053000},
-                               {"+", 5, 0x10031000},  {"-", 5, 0x10032000},  {"*", 6, 0x10033000},  {"/", 6, 0x10034000}};
+constexpr Binary binaries[] = {{"||", 1, 0x10058000}, {"&&", 2, 0x10057000}, {"==", 3, 0x10055000},
+                               {"!=", 3, 0x10056000}, {"<=", 4, 0x10052000}, {">=", 4, 0x10054000},
+                               {"<", 4, 0x10051000},  {">", 4, 0x10053000},  {"+", 5, 0x10031000},
+                               {"-", 5, 0x10032000},  {"*", 6, 0x10033000},  {"/", 6, 0x10034000}};
 
 struct Assembler {
   std::vector<std::string> pieces;
@@ -38,8 +66,8 @@ struct Assembler {
   std::vector<std::pair<std::string, std::uint32_t>> scripts;  // name and entry
   std::vector<std::string> locals, statics;
   std::map<std::string, std::uint32_t> order;  // place of every script, known before its text is read
-  std::vector<std::size_t> open;  // jumps of "if" and "while" that wait for their end
-  std::vector<std::size_t> loops;  // where each of them began, plus 1; 0 for "if"
+  std::vector<std::size_t> open;               // jumps of "if" and "while" that wait for their end
+  std::vector<std::size_t> loops;              // where each of them began, plus 1; 0 for "if"
   const Line* line = nullptr;
 
   // An expression, read from `text` at `at`.
@@ -74,7 +102,9 @@ struct Assembler {
   }
   std::string word() {
     const std::size_t from = at;
-    while (at < text.size() && (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_' || text[at] == '.')) ++at;
+    while (at < text.size() &&
+           (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_' || text[at] == '.'))
+      ++at;
     return text.substr(from, at - from);
   }
   // Plain numbers, degrees (90d) and pixels (4p).
@@ -114,7 +144,8 @@ struct Assembler {
         at = from + 1;
         return;
       }
-      const long commas = std::count(text.begin() + static_cast<long>(at), text.begin() + static_cast<long>(std::min(from, text.size())), ',');
+      const long commas = std::count(text.begin() + static_cast<long>(at),
+                                     text.begin() + static_cast<long>(std::min(from, text.size())), ',');
       arguments();
       if (name == "random") {
         emit(op_random);
@@ -137,8 +168,9 @@ struct Assembler {
     operand();
     for (;;) {
       blanks();
-      const auto found = std::find_if(std::begin(binaries), std::end(binaries),
-                                      [&](const Binary& b) { return text.compare(at, std::string_view(b.sign).size(), b.sign) == 0; });
+      const auto found = std::find_if(std::begin(binaries), std::end(binaries), [&](const Binary& b) {
+        return text.compare(at, std::string_view(b.sign).size(), b.sign) == 0;
+      });
       if (found == std::end(binaries) || found->rank <= rank) return;
       at += std::string_view(found->sign).size();
       expression(found->rank);
@@ -187,10 +219,11 @@ struct Assembler {
 
   void statement() {
     const std::string& what = line->word(0);
-    static const std::map<std::string, std::uint32_t> flags = {{"show", op_show},         {"hide", op_hide},
-                                                               {"cache", op_cache},       {"dont-cache", op_dont_cache},
-                                                               {"shade", op_shade},       {"dont-shade", op_dont_shade}};
-    static const std::map<std::string, std::uint32_t> singles = {{"sleep", op_sleep}, {"signal", op_signal}, {"mask", op_mask}, {"drop", op_drop}};
+    static const std::map<std::string, std::uint32_t> flags = {{"show", op_show},   {"hide", op_hide},
+                                                               {"cache", op_cache}, {"dont-cache", op_dont_cache},
+                                                               {"shade", op_shade}, {"dont-shade", op_dont_shade}};
+    static const std::map<std::string, std::uint32_t> singles = {
+        {"sleep", op_sleep}, {"signal", op_signal}, {"mask", op_mask}, {"drop", op_drop}};
     if (what == "script") return begin_script();
     if (scripts.empty()) line->fail("a command belongs to a script");
     if (what == "local") {
@@ -213,7 +246,8 @@ struct Assembler {
       evaluate(3);
       emit(op_stop_spin), emit(piece(line->word(1))), emit(axis(line->word(2)));
     } else if (what == "wait-turn" || what == "wait-move") {
-      emit(what == "wait-turn" ? op_wait_for_turn : op_wait_for_move), emit(piece(line->word(1))), emit(axis(line->word(2)));
+      emit(what == "wait-turn" ? op_wait_for_turn : op_wait_for_move), emit(piece(line->word(1))),
+          emit(axis(line->word(2)));
     } else if (const auto flag = flags.find(what); flag != flags.end()) {
       if (line->word(1) != "all") {
         emit(flag->second), emit(piece(line->word(1)));
@@ -265,13 +299,15 @@ struct Assembler {
     ByteWriter pool, out;
     std::vector<std::uint32_t> script_names, piece_names;
     const std::uint32_t header = 44, code_end = header + 4 * static_cast<std::uint32_t>(code.size());
-    const auto script_count = static_cast<std::uint32_t>(scripts.size()), piece_count = static_cast<std::uint32_t>(pieces.size());
+    const auto script_count = static_cast<std::uint32_t>(scripts.size()),
+               piece_count = static_cast<std::uint32_t>(pieces.size());
     const std::uint32_t pool_at = code_end + 8 * script_count + 4 * piece_count;
     for (const auto& script : scripts) script_names.push_back(pool_at + pool.size()), pool.name(script.first);
     for (const auto& name : pieces) piece_names.push_back(pool_at + pool.size()), pool.name(name);
     out.u32(4), out.u32(script_count), out.u32(piece_count), out.u32(static_cast<std::uint32_t>(code.size()));
     out.u32(static_cast<std::uint32_t>(statics.size())), out.u32(0);
-    out.u32(code_end), out.u32(code_end + 4 * script_count), out.u32(code_end + 8 * script_count), out.u32(header), out.u32(pool_at);
+    out.u32(code_end), out.u32(code_end + 4 * script_count), out.u32(code_end + 8 * script_count), out.u32(header),
+        out.u32(pool_at);
     for (const std::uint32_t word : code) out.u32(word);
     for (const auto& script : scripts) out.u32(script.second);
     for (const std::uint32_t name : script_names) out.u32(name);
@@ -312,7 +348,8 @@ Bytes unit_script(const std::filesystem::path& path, const std::vector<std::stri
     assembler.line = &line;
     if (line.words[0] == "script" && !assembler.order.emplace(line.word(1), assembler.order.size()).second)
       line.fail("the script " + line.word(1) + " stands twice");
-    if (line.words[0] == "static") assembler.statics.insert(assembler.statics.end(), line.words.begin() + 1, line.words.end());
+    if (line.words[0] == "static")
+      assembler.statics.insert(assembler.statics.end(), line.words.begin() + 1, line.words.end());
   }
   for (const Line& line : lines) {
     assembler.line = &line;

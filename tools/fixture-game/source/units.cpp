@@ -1,10 +1,9 @@
 // Units: definitions, models, scripts, wrecks and weapons.
-#include "game-files.h"
-
 #include <algorithm>
 #include <map>
 #include <stdexcept>
 
+#include "game-files.h"
 #include "model.h"
 #include "unit-models.h"
 #include "unit-script.h"
@@ -17,7 +16,8 @@ Block complete(const Block& block, const std::map<std::string, const Block*>& al
   const std::string pattern = block.get("_like");
   if (pattern.empty()) return block;
   const auto found = all.find(pattern);
-  if (found == all.end()) throw std::runtime_error("units.tdf: [" + block.name + "] is like " + pattern + ", which is not there");
+  if (found == all.end())
+    throw std::runtime_error("units.tdf: [" + block.name + "] is like " + pattern + ", which is not there");
   Block out = complete(*found->second, all);
   out.name = block.name;
   for (const auto& [key, value] : block.values) out.set(key, value);
@@ -40,12 +40,14 @@ Block definition(const Block& unit, int number) {
   Block out{"UNITINFO", {}, {}};
   out.set("UnitName", unit.name), out.set("Objectname", lower(unit.name)), out.set("UnitNumber", number);
   out.set("ContentOrigin", "independent"), out.set("soundcategory", unit.name);
-  static constexpr const char* languages[][2] = {{"_de", "German"}, {"_fr", "French"}, {"_es", "Spanish"}, {"_it", "Italian"}};
+  static constexpr const char* languages[][2] = {
+      {"_de", "German"}, {"_fr", "French"}, {"_es", "Spanish"}, {"_it", "Italian"}};
   for (const auto& [key, value] : unit.values)
     if (key[0] != '_') out.set(key, value);
   for (const auto& [key, word] : languages) {
     const auto texts = split(unit.get(key), '|');
-    if (texts.size() != 2) throw std::runtime_error("units.tdf: [" + unit.name + "] needs " + key + "=name|description");
+    if (texts.size() != 2)
+      throw std::runtime_error("units.tdf: [" + unit.name + "] needs " + key + "=name|description");
     out.set(std::string(word) + "name", texts[0]), out.set(std::string(word) + "description", texts[1]);
   }
   if (unit.number("_remains")) out.set("corpse", "FXWreck" + unit.name);
@@ -78,9 +80,11 @@ Model wreck_of(Model model) {
 Block wreck_feature(const Block& unit) {
   Block out{"FXWreck" + unit.name, {}, {}};
   const int metal = unit.number("buildcostmetal");
-  out.set("world", "All"), out.set("description", "Wreck"), out.set("category", "corpses"), out.set("object", "fxw" + lower(unit.name));
+  out.set("world", "All"), out.set("description", "Wreck"), out.set("category", "corpses"),
+      out.set("object", "fxw" + lower(unit.name));
   out.set("footprintx", unit.number("footprintx", 2)), out.set("footprintz", unit.number("footprintz", 2));
-  out.set("height", 10), out.set("blocking", 1), out.set("reclaimable", 1), out.set("damage", unit.number("maxdamage") * 6 / 10);
+  out.set("height", 10), out.set("blocking", 1), out.set("reclaimable", 1),
+      out.set("damage", unit.number("maxdamage") * 6 / 10);
   out.set("metal", std::max(1, metal * 6 / 10)), out.set("featuredead", "FXHeap");
   return out;
 }
@@ -111,7 +115,8 @@ void add_units(Game& game) {
     const Model model = unit_model(game, unit);
     game.text("units/" + name + ".fbi", text_of(definition(unit, ++number)));
     game.packed["objects3d/" + name + ".3do"] = model_file(model);
-    game.packed["scripts/" + name + ".cob"] = unit_script(game.sources / "scripts" / (unit.get("_script") + ".txt"), piece_names(model));
+    game.packed["scripts/" + name + ".cob"] =
+        unit_script(game.sources / "scripts" / (unit.get("_script") + ".txt"), piece_names(model));
     if (!unit.number("_remains")) continue;
     game.packed["objects3d/fxw" + name + ".3do"] = model_file(wreck_of(model));
     wrecks.push_back(wreck_feature(unit));

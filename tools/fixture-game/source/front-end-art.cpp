@@ -1,0 +1,72 @@
+// Art of the screens before a match that is not shared: menu buttons, the rows of the skirmish and the sides' emblems.
+#include <cmath>
+
+#include "game-files.h"
+#include "kit.h"
+#include "letters.h"
+
+namespace fixture {
+namespace {
+
+GafSequence plain_button(const std::string& name, int width) {
+  return pictures(name,
+                  {button(width, 20, Face::normal), button(width, 20, Face::pressed), button(width, 20, Face::greyed)});
+}
+
+// What allies wear: eleven signs, the first for nobody.
+Canvas ally_sign(int number) {
+  Canvas out = trough(40, 20);
+  const Colour colour = number == 0 ? rgb(0x39424D) : mix(player_colour(number - 1), rgb(0xFFFFFF), 0.15f);
+  Polygon shape;
+  const int corners = 3 + number % 4;
+  for (int i = 0; i < 2 * corners; ++i) {
+    const float angle = 3.1415927f * static_cast<float>(i) / static_cast<float>(corners) - 1.5707963f;
+    const float reach = i % 2 ? (number > 5 ? 3.4f : 5.6f) : 7.2f;
+    shape.points.emplace_back(20 + reach * std::cos(angle), 10 + reach * std::sin(angle));
+  }
+  if (number == 0) {
+    paint(out, Box{15, 9, 25, 11}, colour);
+  } else {
+    paint(out, shape, colour);
+  }
+  return out;
+}
+
+}  // namespace
+
+// ARM: a rising wing. CORE: a closed ring.
+void draw_emblem(Canvas& canvas, bool core, float x, float y, float size, Colour colour) {
+  if (core) {
+    paint(canvas, Ring{x, y, size * 0.72f, size * 0.2f}, colour);
+    paint(canvas, Disc{x, y, size * 0.28f}, colour);
+  } else {
+    paint(canvas,
+          Polygon{{{x, y - size},
+                   {x + size, y + size * 0.6f},
+                   {x + size * 0.35f, y + size * 0.3f},
+                   {x, y + size * 0.9f},
+                   {x - size * 0.35f, y + size * 0.3f},
+                   {x - size, y + size * 0.6f}}},
+          colour);
+  }
+}
+
+void add_front_end_art(Game& game) {
+  std::vector<GafSequence> menu;
+  for (const char* name : {"SINGLE", "MULTI", "INTRO", "EXIT"}) menu.push_back(plain_button(name, 120));
+  menu.push_back(plain_button("Credits", 96));
+  game.sprites("anims/mainmenu.gaf", menu);
+  game.sprites("anims/single.gaf", {plain_button("unused", 120)});
+
+  std::vector<Canvas> sides, signs;
+  for (int side = 0; side < 4; ++side) {
+    Canvas face = button(45, 20, Face::normal);
+    draw_emblem(face, side % 2 == 1, 22.5f, 10, 7, side % 2 ? rgb(0xFF8A5A) : rgb(0x8FC4FF));
+    sides.push_back(std::move(face));
+  }
+  for (int number = 0; number < 11; ++number) signs.push_back(ally_sign(number));
+  game.sprites("anims/skirmish.gaf", {plain_button("skirmname", 112), plain_button("skirmmet", 45),
+                                      pictures("SIDEx", sides), pictures("ally icons", signs)});
+}
+
+}  // namespace fixture

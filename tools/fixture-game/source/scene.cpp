@@ -1,0 +1,150 @@
+#include "scene.h"
+
+#include <cmath>
+#include <map>
+
+#include "letters.h"
+#include "model.h"
+#include "noise.h"
+#include "terrain.h"
+#include "unit-models.h"
+
+namespace fixture {
+namespace {
+
+constexpr int width = 640, height = 480;
+
+Land shore() {
+  Land land;
+  land.width = width / cell_pixels, land.height = height / cell_pixels + 4, land.sea_level = 40;
+  for (int j = 0; j < land.height; ++j)
+    for (int k = 0; k < land.width; ++k) {
+      const auto x = static_cast<float>(k * cell_pixels), z = static_cast<float>(j * cell_pixels);
+      const float coast = z - 130 - 70 * std::sin(x / 130) + 170 * (drifts(x / 200, z / 200, 3, 71) - 0.5f);
+      const float hill = smooth(0.5f, 0.62f, drifts(x / 150, z / 150, 3, 72)) * smooth(90, 200, coast);
+      land.heights.push_back(
+          static_cast<std::uint8_t>(12 + 34 * smooth(-60, 20, coast) + 14 * smooth(20, 120, coast) + 34 * hill));
+    }
+  land.grounds = [](float x, float z) {
+    Grounds g;
+    g.grass = 1, g.meadow = 2.5f * smooth(0.5f, 0.6f, drifts(x / 130, z / 130, 4, 73)),
+    g.earth = 3 * smooth(0.6f, 0.68f, drifts(x / 110, z / 110, 3, 74));
+    return g;
+  };
+  return land;
+}
+
+Canvas picture_of(const Land& land) {
+  const PaintedLand painted = paint_land(land);
+  Canvas out(width, height);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      const std::size_t tile =
+          painted.tile_map[static_cast<std::size_t>(y / tile_pixels * (land.width / 2) + x / tile_pixels)];
+      out.at(x, y) = palette_colour(
+          painted.tiles[tile * 1024 + static_cast<std::size_t>(y % tile_pixels * tile_pixels + x % tile_pixels)]);
+    }
+  return out;
+}
+
+void lay_shadow(Canvas& scene, const Canvas& figure, int left, int top, float depth = 0.45f) {
+  for (int y = 0; y < figure.height; ++y)
+    for (int x = 0; x < figure.width; ++x)
+      if (figure.at(x, y).a > 0.5f && scene.inside(left + x, top + y))
+        scene.at(left + x, top + y) = scaled(scene.at(left + x, top + y), 1 - depth);
+}
+
+void plant(const Game& game, Canvas& scene, const Land& land, std::uint32_t seed) {
+  Dice dice(seed);
+  for (int y = 40; y < height + 30; y += 13)
+    for (int i = 0; i < 9; ++i) {
+      const auto x = dice.between(0, width);
+      const bool wood =
+          drifts(x / 120, static_cast<float>(y) / 120, 3, 75) > 0.56f && land.height_at(x, static_cast<float>(y)) > 52;
+      if (!wood || dice.unit() > 0.6f) continue;
+      const std::string kind = dice.unit() < 0.5f ? "tree1" : "tree2";
+      for (const char* part : {"shad", ""}) {
+        const Sprite& sprite = game.stills.at(kind + part);
+        const int left = static_cast<int>(x) - sprite.origin_x, top = y - sprite.origin_y;
+        if (*part) {
+          lay_shadow(scene, to_canvas(sprite), left, top, 0.3f);
+        } else {
+          scene.lay(to_canvas(sprite), left, top);
+        }
+      }
+    }
+}
+
+struct Actor {
+  const char* unit;
+  int x, y;
+  float turn;
+};
+
+void enlist(const Game& game, Canvas& scene, const std::vector<Actor>& actors) {
+  for (const Actor& actor : actors)
+    for (const Block& unit : game.units) {
+      if (unit.name != actor.unit) continue;
+      const Canvas figure =
+          battlefield_view(unit_model(game, unit), unit.get("side") == "CORE" ? 1 : 0, 3, actor.turn).reduced(2);
+      const int left = actor.x - figure.width / 2, top = actor.y - figure.height / 2;
+      lay_shadow(scene, figure, left + 5, top + 5);
+      scene.lay(figure, left, top);
+    }
+}
+
+void beam(Canvas& scene, float x0, float y0, float x1, float y1, Colour colour) {
+  paint(
+      scene,
+      [&](float x, float y) {
+        return Stroke{x0, y0, x1, y1, 2.4f}(x, y);
+      },
+      faded(colour, 0.35f));
+  paint(scene, Stroke{x0, y0, x1, y1, 0.9f}, mix(colour, rgb(0xFFFFFF), 0.6f));
+}
+
+// Evening: blue above, dark at the rims.
+void dim(Canvas& scene, Colour tint, float by) {
+  for (int y = 0; y < scene.height; ++y)
+    for (int x = 0; x < scene.width; ++x) {
+      const float u = static_cast<float>(x) / static_cast<float>(scene.width) - 0.5f,
+                  v = static_cast<float>(y) / static_cast<float>(scene.height) - 0.5f;
+      Colour& c = scene.at(x, y);
+      c = scaled(mix(c, tint, by), 1 - 0.5f * smooth(0.3f, 0.75f, std::hypot(u, v)));
+    }
+}
+
+}  // namespace
+
+Canvas dusk_scene(const Game& game) {
+  static const Canvas picture = [&game] {
+    const Land land = shore();
+    Canvas out = picture_of(land);
+    plant(game, out, land, 5);
+    dim(out, rgb(0x0C1622), 0.62f);
+    return out;
+  }();
+  return picture;
+}
+
+Canvas battle_scene(const Game& game) {
+  const Land land = shore();
+  Canvas out = picture_of(land);
+  plant(game, out, land, 5);
+  enlist(game, out,
+         {{"ARMFLASH", 70, 300, 1.2f},
+          {"ARMPW", 140, 262, 1.4f},
+          {"ARMPW", 52, 236, 1.5f},
+          {"ARMSAM", 36, 372, 1.2f},
+          {"ARMWAR", 128, 350, 1.3f},
+          {"CORAK", 508, 262, -1.4f},
+          {"CORMIST", 590, 300, -1.2f},
+          {"CORAK", 560, 226, -1.5f},
+          {"CORFAV", 500, 352, -1.0f},
+          {"CORAK", 596, 384, -1.3f}});
+  beam(out, 84, 300, 494, 264, rgb(0xFF4433)), beam(out, 156, 258, 546, 228, rgb(0xFFB347));
+  dim(out, rgb(0x14243A), 0.28f);
+  return out;
+}
+
+}  // namespace fixture
