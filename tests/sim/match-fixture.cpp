@@ -205,6 +205,24 @@ std::vector<sim::visibility_state::SightMask> sight_masks() {
   return masks;
 }
 
+// The highest and lowest corner of each plot. Beyond the last column and row there are no more heights.
+std::vector<sim::spatial_state::Plot> collision_plots(const formats::tnt::Map& map) {
+  std::vector<sim::spatial_state::Plot> result(map.width * map.height);
+  for (u32 row = 0; row < map.height; ++row) {
+    for (u32 column = 0; column < map.width; ++column) {
+      const auto height = [&](u32 right, u32 down) {
+        return map
+            .attributes[std::min(row + down, map.height - 1) * map.width + std::min(column + right, map.width - 1)]
+            .height;
+      };
+      const auto [low, high] = std::minmax({height(0, 0), height(1, 0), height(0, 1), height(1, 1)});
+      result[row * map.width + column].height_low = low;
+      result[row * map.width + column].height_high = high;
+    }
+  }
+  return result;
+}
+
 struct HeaderKeys final : sim::scenario::DefinitionHost {
   explicit HeaderKeys(const MatchSetup& setup) : keys(setup.keys) {}
   i32 integer(std::string_view key, i32 fallback) override {
@@ -296,6 +314,7 @@ struct MatchFixture::Inputs {
   std::vector<sim::unit_spawn::Type> types;
   std::vector<sim::match_runtime::RuntimeTypeFields> fields;
   std::vector<u8> metal;
+  std::vector<sim::spatial_state::Plot> collision;
   std::vector<sim::visibility_state::SightMask> masks = sight_masks();
   sim::combat_state::WeaponRegistry weapons;
   std::unique_ptr<HeaderKeys> keys;
@@ -316,6 +335,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   }
   for (const WeaponDef& weapon : setup.weapons) inputs_->weapons.install(weapon, {});
   inputs_->metal.assign(setup.map.width * setup.map.height, 0);
+  inputs_->collision = collision_plots(setup.map);
   inputs_->keys = std::make_unique<HeaderKeys>(setup);
 
   sim::match_runtime::OfflineInputs inputs;
@@ -325,6 +345,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.type_fields = inputs_->fields;
   inputs.weapons = &inputs_->weapons;
   inputs.metal = inputs_->metal;
+  inputs.collision_terrain = inputs_->collision;
   inputs.sight_terrain = inputs_->masks;
   inputs.sight_width = static_cast<i32>(setup.map.width / 2);
   inputs.sight_height = static_cast<i32>(setup.map.height / 2);

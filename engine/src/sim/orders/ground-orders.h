@@ -116,7 +116,8 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host);
 u8 accept_path(UnitView& view, std::span<const Waypoint> route);
 u32 advance_path(Navigation& navigation, u32 count);
 void tick_navigation(UnitView& view, u32 tick, Host& host);
-bool search_ready(const Navigation& navigation, u32 tick);
+// Counts as the start of a search when it answers true.
+bool search_ready(Navigation& navigation, u32 tick);
 std::array<FixedVec3, 3> steering_points(const Navigation& navigation);
 std::array<FixedVec3, 3> mirrored_steering_points(const MirroredNavigation& navigation);
 void snap_to_footprint_centre(FixedVec3& position, i16 footprint_width, i16 footprint_depth);

@@ -49,6 +49,7 @@ struct SearchHeap {
   void decrease_key(u32 slot);
   void remove_slot(u32 slot);
   void reset_open_set();
+  bool drained() const { return heap.size() <= (pending_pop ? 1u : 0u); }
   bool reserve(i32 count);
   u32 allocate_slot();
   i32 position(u32 slot) const;
@@ -160,6 +161,7 @@ struct SearchScheduler {
   SearchPlayerJobState jobs;
   SearchController controller;
   SearchWorker worker;
+  SearchBegin begin;  // of the last search, for its memory
 };
 
 // How the scheduler reaches the match. `user` comes first in every call.

@@ -31,6 +31,8 @@ struct Unit {
   u32 type_flags = 0;
 };
 
+inline constexpr u8 movement_blocked = 1u << 2;
+
 struct Movement {
   FixedVec3 velocity{};
   i32 speed = 0;  // never negative
