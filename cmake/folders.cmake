@@ -2,7 +2,7 @@
 # tests/house/include-direction-test.cpp holds the few exceptions.
 set(ZQ_FOLDERS
   base platform assets formats data sim
-  present media audio netgame network
+  present audio media netgame network
   ui control render director app checks)
 
 # zq_link(target folder): links the engine up to and including `folder`, in any order of need.
