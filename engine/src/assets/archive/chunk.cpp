@@ -81,8 +81,9 @@ SquashStatus unsquash_archive_block(std::span<u8> output, std::span<u8> chunk) {
   if (header.scrambled) formats::sqsh::decrypt_chunk(payload);
   if (header.decoded_length > output.size()) return SquashStatus::bad_params;
 
-  const auto produced = decode_payload(header.method, payload, output, header.decoded_length);
-  return produced == header.decoded_length ? SquashStatus::ok : SquashStatus::bad_unpack_size;
+  const u32 length = header.decoded_length;
+  return decode_payload(header.method, payload, output, length) == length ? SquashStatus::ok
+                                                                          : SquashStatus::bad_unpack_size;
 }
 
 i32 uncompress_legacy(std::span<u8> output, u32& length, std::span<const u8> input) {

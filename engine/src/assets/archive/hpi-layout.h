@@ -12,7 +12,6 @@ constexpr u32 marker = 0x49504148;  // "HAPI"
 constexpr u32 version = 0x00010000;
 constexpr u64 chunk_size = 65536;  // of a packed file, once decoded
 
-#pragma pack(push, 1)
 struct Header {
   u32 marker = hpi::marker;
   u32 version = hpi::version;
@@ -24,6 +23,7 @@ struct DirectoryRecord {
   i32 count = 0;
   u32 entries = 0;
 };
+#pragma pack(push, 1)
 struct EntryRecord {
   u32 name = 0;
   u32 record = 0;
