@@ -13,6 +13,7 @@ namespace zq::data::match_rules {
 // the entry's words; the first word is the game's own behaviour.
 struct Rule {
   bool on = false;
+  bool operator==(const Rule&) const = default;
 };
 
 // --- Computer players ---

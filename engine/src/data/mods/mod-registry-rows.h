@@ -1,0 +1,62 @@
+// Registry rows: how the entries of the mod registry are written down.
+#pragma once
+
+#include <initializer_list>
+#include <vector>
+
+#include "data/mods/mod-registry.h"
+
+namespace zq::data::mod_profile::registry {
+
+using Words = std::vector<const char*>;
+
+struct SpecRow {
+  SpecType type = SpecType::boolean;
+  const char* minimum = nullptr;
+  const char* maximum = nullptr;
+  Words words;
+  std::optional<ItemCounts> items;
+  bool increasing = false, unique = false;
+  const char* step = nullptr;
+};
+
+inline SpecRow flag() { return {}; }
+inline SpecRow whole(const char* minimum, const char* maximum) { return {SpecType::integer, minimum, maximum, {}, {}}; }
+inline SpecRow text(const char* longest = "255") { return {SpecType::string, nullptr, longest, {}, {}}; }
+inline SpecRow one_of(Words words) { return {SpecType::enumeration, nullptr, nullptr, std::move(words), {}}; }
+inline SpecRow some_of(Words words) { return {SpecType::enumeration_set, nullptr, nullptr, std::move(words), {}}; }
+
+// Values are written as in a profile.
+struct ParameterRow {
+  const char* name;
+  SpecRow spec;
+  const char* baseline;
+  const char* on = nullptr;  // the baseline unless told
+  const char* unit = "";
+};
+struct PresetRow {
+  const char* name;
+  std::vector<std::pair<const char*, const char*>> values;  // parameter, value
+};
+struct ConstraintRow {
+  const char* left;
+  Comparison comparison;
+  const char* right;
+};
+
+struct EntryRow {
+  const char* name;
+  const char* summary;
+  std::vector<ParameterRow> parameters;
+  std::vector<ConstraintRow> constraints;
+  std::vector<PresetRow> presets;
+  bool implemented = true;
+};
+
+// In the order of the registry.
+std::vector<EntryRow> layout_rows();  // identity, layout, data keys, texts
+std::vector<EntryRow> limit_rows();
+std::vector<EntryRow> match_rows();    // rules that decide how a match goes
+std::vector<EntryRow> program_rows();  // network, recorder, interface
+
+}  // namespace zq::data::mod_profile::registry

@@ -1,0 +1,107 @@
+#include "data/mods/mod-registry-rows.h"
+
+namespace zq::data::mod_profile::registry {
+namespace {
+
+EntryRow view(const char* name, const char* summary, std::vector<ParameterRow> parameters = {}) {
+  return {name, summary, std::move(parameters), {}, {}};
+}
+
+EntryRow unwritten(const char* name, const char* summary, std::vector<ParameterRow> parameters = {}) {
+  return {name, summary, std::move(parameters), {}, {}, false};
+}
+
+SpecRow revised() { return one_of({"baseline", "revised"}); }
+
+}  // namespace
+
+std::vector<EntryRow> program_rows() {
+  const SpecRow seconds = whole("1", "3600");
+  const SpecRow cells = whole("0", "100");
+  SpecRow rings = whole("0", "65535");
+  rings.type = SpecType::integer_list;
+  rings.items = ItemCounts{5, 5};
+  return {
+      unwritten("network.chat-extension-channel", "Players' programs talk through the chat.",
+                {{"framing", revised(), "baseline", "revised"}}),
+      unwritten("network.vercheck", "How the programs of players are compared.",
+                {{"revision", revised(), "baseline", "revised"}}),
+      unwritten("network.vote-reject", "Players may vote others out.",
+                {{"vote-timeout-s", seconds, "60", nullptr, "seconds"},
+                 {"timeout-vote-s", seconds, "90", nullptr, "seconds"}}),
+      unwritten("network.lag-guard", "How long a player may be silent.",
+                {{"gap-ms", whole("0", "600000"), "0", nullptr, "ms"}}),
+      unwritten("network.commander-start-sync", "When the commanders of all players appear.",
+                {{"tick", whole("0", "1000000"), "0", nullptr, "ticks"}}),
+      unwritten("network.preserve-remote-player-colour", "Other players keep their colours."),
+      unwritten("network.session-desc-clear", "The description of a session ends with it."),
+      unwritten("network.host-stays-as-watcher", "A defeated host goes on watching."),
+      unwritten("network.recorder-session-commands", "The recorder takes commands in the battle room.",
+                {{"available", flag(), "false", "true"}}),
+      unwritten("recorder.bm-demo-recorder", "Every match is recorded.",
+                {{"header-version", whole("0", "255"), "5"},
+                 {"manual-extension", text("16"), ".bmd"},
+                 {"auto-extension", text("16"), ".bmd"},
+                 {"registry-root", text(), "''"},
+                 {"compress-files", flag(), "true"},
+                 {"cheat-notices", flag(), "true"},
+                 {"weapon-id-patch", flag(), "false"}}),
+      unwritten("recorder.ten-player-replay", "Recorded games of ten players.",
+                {{"form", revised(), "baseline", "revised"}}),
+
+      view("ui.megamap", "The mouse wheel opens a map of the whole battlefield.",
+           {{"enhanced-minimap", flag(), "false", "true"},
+            {"dither", flag(), "false"},
+            {"feature-blobs", flag(), "false", "true"},
+            {"ring-minimums", rings, "[0, 0, 0, 0, 512]"},
+            {"icon-categories", whole("0", "1000"), "0", "100"}}),
+      view("ui.whiteboard", "Allies draw and write on the battlefield."),
+      view("ui.resource-panel", "A panel shows what the other players have."),
+      view("ui.camera-sharing", "The radar shows where allies look."),
+      view("ui.allied-unit-display", "The radar shows the units of allies as friends."),
+      view("ui.selection-shortcuts", "More keys and clicks that select units.",
+           {{"same-type-bitset-fix", flag(), "false", "true"}}),
+      view("ui.build-tools", "Rows and rings of buildings with one key."),
+      {"ui.click-snap",
+       "Clicks find the metal or the wreck beside them.",
+       {{"mex-default", cells, "0", "3", "cells"},
+        {"mex-max", cells, "0", "10", "cells"},
+        {"wreck-default", cells, "0", "3", "cells"},
+        {"wreck-max", cells, "0", "10", "cells"}},
+       {{"mex-default", Comparison::at_most, "mex-max"}, {"wreck-default", Comparison::at_most, "wreck-max"}},
+       {}},
+      view("ui.build-preview", "The building shows before it is placed, and can be turned.",
+           {{"fill", flag(), "false", "true"}}),
+      view("ui.options-dialog", "The settings have a page for these additions."),
+      view("ui.share-dialog-and-lobby-buttons", "More buttons where players share and meet.",
+           {{"lobby-buttons", some_of({"autoteam", "autopause", "randomteam", "crcreport"}), "[]",
+             "[autoteam, autopause, randomteam, crcreport]"}}),
+      view("ui.text-rendering", "How texts are written.",
+           {{"unicode", flag(), "false", "true"}, {"chat-backdrop", flag(), "false", "true"}}),
+      unwritten("ui.veterancy-label", "Units show their level."),
+      unwritten("ui.map-features-ignore-los", "Wrecks and trees of the map always show.",
+                {{"feature-owner", whole("0", "255"), "10"}}),
+      view("ui.unit-voice-fixes", "When units say something.",
+           {{"reclaim-voice-once", flag(), "false", "true"},
+            {"vtol-reclaim-voice-at-start", flag(), "false", "true"},
+            {"landing-fail-voice", whole("0", "22"), "7"}}),
+      view("ui.effects-tweaks", "Smoke where something explodes.",
+           {{"endsmoke-explosion", flag(), "false", "true"}, {"explosion-smoke-puff", flag(), "true"}}),
+      view("ui.interface-fixes", "Mends small faults of the panels.",
+           {{"fixes",
+             some_of({"range-ring-3", "radius-0", "nanoframe-raster", "bar-clamp", "pad-cursor", "cursor-reset",
+                      "build-toggle", "downloadmenu-zero", "resurrect-spelling"}),
+             "[]",
+             "[range-ring-3, radius-0, nanoframe-raster, bar-clamp, pad-cursor, cursor-reset, build-toggle, "
+             "downloadmenu-zero, resurrect-spelling]"}}),
+      view("ui.endgame-stats", "A finished match stays on the screen."),
+      view("ui.audio", "Where the music comes from.",
+           {{"music", one_of({"cd", "numbered-mp3", "folder-scan"}), "cd", "folder-scan"}}),
+      view("ui.display-modes", "Which sizes of the screen are offered.",
+           {{"min-height-768", flag(), "false", "true"}, {"dx-warning", flag(), "true"}}),
+      unwritten("ui.external-exports", "Other programs can follow the match.",
+                {{"live-export", flag(), "false", "true"}, {"lobby-state-export", flag(), "false", "true"}}),
+  };
+}
+
+}  // namespace zq::data::mod_profile::registry
