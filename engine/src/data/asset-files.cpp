@@ -1,0 +1,63 @@
+#include "data/asset-files.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "assets/store/asset-store.h"
+
+namespace zq::data::defs {
+namespace {
+
+const AssetStore& store_of(void* context) { return *static_cast<const AssetStore*>(context); }
+
+// Definitions are read through plain functions, so nothing may be thrown out of these.
+bool read(void* context, const char* path, u8** bytes, u32* size, bool* from_archive) {
+  try {
+    const std::optional<AssetData> data = store_of(context).try_read(path);
+    if (!data) return false;
+    auto* buffer = static_cast<u8*>(std::malloc(std::max<std::size_t>(data->bytes.size(), 1)));
+    if (!buffer) return false;
+    std::copy(data->bytes.begin(), data->bytes.end(), buffer);
+    *bytes = buffer;
+    *size = static_cast<u32>(data->bytes.size());
+    *from_archive = data->archived;
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+bool exists(void* context, const char* path) {
+  try {
+    return store_of(context).open(path) != nullptr;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+void list(void* context, const char* directory, const char* extension, void (*found)(void* user, const char* name),
+          void* user) {
+  std::vector<std::string> names;
+  try {
+    std::string folder = directory;
+    std::replace(folder.begin(), folder.end(), '\\', '/');
+    names = store_of(context).list_effective_in_mount_order(folder, std::string(".") + extension);
+  } catch (const std::exception&) {
+  }
+  for (const std::string& name : names) found(user, name.c_str() + (name.rfind('/') + 1));
+}
+
+}  // namespace
+
+Files asset_files(const AssetStore& store) {
+  Files files;
+  files.context = const_cast<AssetStore*>(&store);
+  files.read = read;
+  files.release = [](void*, u8* bytes) { std::free(bytes); };
+  files.exists = exists;
+  files.list = list;
+  return files;
+}
+
+}  // namespace zq::data::defs

@@ -1,0 +1,74 @@
+#include "data/languages.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "data/legacy-defs.h"
+#include "data/text-keys.h"
+
+namespace zq::data::languages {
+namespace {
+
+using ::testing::ElementsAre;
+
+}  // namespace
+
+TEST(Languages, AreFoundByAllTheirNames) {
+  EXPECT_EQ(find_by_tag("DE"), find_by_game_name("german"));
+  EXPECT_EQ(find_by_game_name("Italiano")->tag, "it");
+  EXPECT_EQ(find_by_tag("deu"), nullptr);
+  EXPECT_EQ(find_by_tag(""), nullptr);
+  EXPECT_EQ(preferred_language(std::vector<std::string>{"nl_NL", "fr-CH.UTF-8", "de"}).tag, "fr");
+  EXPECT_EQ(&preferred_language(std::vector<std::string>{"nl"}), &english());
+  EXPECT_EQ(chosen_language("system", *find_by_tag("es")).tag, "es");
+  EXPECT_EQ(chosen_language("it", english()).tag, "it");
+  EXPECT_THAT(data_words(*find_by_tag("de")), ElementsAre("German"));
+  EXPECT_THAT(data_words(*find_by_tag("de"), "Klingon"), ElementsAre("Klingon"));
+}
+
+TEST(Languages, InterfaceTextsFallBackToEnglish) {
+  InterfaceText texts;
+  std::string error;
+  EXPECT_TRUE(texts.add("[Play] { DE=Spielen; fr=; } [Quit] { pt_BR=Sair; }", error));
+  EXPECT_TRUE(texts.add("[Play] { de=Los; fr=Jouer; }", error)) << "the first file holds";
+  EXPECT_FALSE(texts.add("[Play] {", error));
+  EXPECT_FALSE(error.empty());
+  EXPECT_FALSE(texts.add(std::string(InterfaceText::max_file_bytes + 1, ' '), error));
+  EXPECT_EQ(error, "the catalogue file is larger than 4194304 bytes");
+  set_interface_language(&texts, *find_by_tag("de"));
+  EXPECT_EQ(interface_text("Play"), "Spielen");
+  EXPECT_EQ(interface_text("Quit"), "Quit");
+  set_interface_language(&texts, *find_by_tag("fr"));
+  EXPECT_EQ(interface_text("Play"), "Jouer");
+  set_interface_language(nullptr, english());
+  EXPECT_EQ(interface_text("Play"), "Play");
+}
+
+TEST(Languages, UnitsAreCalledAsTheDataWordsSay) {
+  UnitDef tank;
+  defs::set_text(tank.unit_name, "ARMTANK");
+  defs::set_text(tank.name, "Tank");
+  defs::set_text(tank.description, "Rolls");
+  UnitTexts texts;
+  texts.add("armtank", "German", "Panzer", "");
+  set_unit_texts(&texts, {"French", "German"});
+  EXPECT_EQ(unit_display_name(tank), "Panzer");
+  EXPECT_EQ(unit_display_description(tank), "Rolls");
+  set_unit_texts(nullptr, {});
+  EXPECT_EQ(unit_display_name(tank), "Tank");
+}
+
+TEST(Languages, HooksAnswerUntilTheyAreTakenBack) {
+  std::string word = "German";
+  set_translation_hooks({&word, [](void*, const char* text) -> const char* { return text[0] == 'Y' ? "Ja" : nullptr; },
+                         [](void* context) { return static_cast<std::string*>(context)->c_str(); }});
+  EXPECT_STREQ(installed_translation(nullptr, "Yes"), "Ja");
+  EXPECT_EQ(installed_translation(nullptr, "No"), nullptr);
+  EXPECT_EQ(language_folder_path("a/bitmaps\\logo.pcx"), "a/bitmaps-German\\logo.pcx");
+  EXPECT_EQ(language_folder_path("logo.pcx"), std::nullopt);
+  set_translation_hooks({});
+  EXPECT_EQ(installed_translation(nullptr, "Yes"), nullptr);
+  EXPECT_EQ(language_folder_path("a/b"), std::nullopt);
+}
+
+}  // namespace zq::data::languages
