@@ -63,18 +63,7 @@ void PcmResampler::reset() {
 }
 
 void PcmResampler::process(std::span<const i16> input, std::vector<i32>& output) {
-  RateConversion& c = conversion_;
-  if (!c.channels) return;
-  const std::size_t frames = input.size() / c.channels;
-  input = input.first(frames * c.channels);
-  c.frames_in += frames;
-  if (!c.taps) {
-    output.insert(output.end(), input.begin(), input.end());
-    c.frames_out += frames;
-    return;
-  }
-  history_.insert(history_.end(), input.begin(), input.end());
-  produce(false, output);
+  if (hold_input(conversion_, input, history_, output)) produce(false, output);
 }
 
 void PcmResampler::produce(bool last, std::vector<i32>& output) {

@@ -1,6 +1,7 @@
 // Rate conversion: the filter that brings sound to another rate, and how far a stream has come through it.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "base/numbers.h"
@@ -43,6 +44,24 @@ struct RateConversion {
 
 // The filter for one position between two frames, `row` / phases; its taps add up to 1.
 std::vector<double> filter_row(const RateConversion& conversion, const FilterShape& shape, u32 row);
+
+// Takes the whole frames of `input` into `history`, or straight to `output` where the rates are equal.
+// True when there is something to convert.
+template <class Sample, class Out>
+bool hold_input(RateConversion& c, std::span<const Sample> input, std::vector<Sample>& history,
+                std::vector<Out>& output) {
+  if (!c.channels) return false;
+  const std::size_t frames = input.size() / c.channels;
+  input = input.first(frames * c.channels);
+  c.frames_in += frames;
+  if (c.taps) {
+    history.insert(history.end(), input.begin(), input.end());
+    return true;
+  }
+  output.insert(output.end(), input.begin(), input.end());
+  c.frames_out += frames;
+  return false;
+}
 
 // Calls `convert` with the frames under the filter for each output that can be made, then drops what no later one
 // needs.

@@ -41,17 +41,8 @@ std::span<const float> Resampler::phase_taps(u32 phase, std::span<float> scratch
 }
 
 void Resampler::process(std::span<const float> input, std::vector<float>& output) {
-  RateConversion& c = conversion_;
-  if (!c.channels) return;
-  const std::size_t frames = input.size() / c.channels;
-  input = input.first(frames * c.channels);
-  c.frames_in += frames;
-  if (!c.taps) {
-    output.insert(output.end(), input.begin(), input.end());
-    c.frames_out += frames;
-    return;
-  }
-  history_.insert(history_.end(), input.begin(), input.end());
+  const RateConversion& c = conversion_;
+  if (!hold_input(conversion_, input, history_, output)) return;
   if (!primed_ && history_.size() / c.channels < c.taps / 2) return;
   prime();
   produce(false, output);

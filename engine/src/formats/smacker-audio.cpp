@@ -20,16 +20,6 @@ bool decode_raw(Bytes chunk, const AudioFormat& format, std::vector<i16>& out) {
   return true;
 }
 
-bool read_tree(BitReader& bits, CodeTree& tree) {
-  if (!bits.take(1)) {
-    tree.set_single(0);
-    return true;
-  }
-  const bool sound = tree.read(bits, 256, [](BitReader& from) { return from.take(8); });
-  bits.take(1);
-  return sound;
-}
-
 // Each sample is the one before it in its channel plus a difference; the first ones stand as they are.
 template <bool wide>
 void decode_samples(BitReader& bits, u32 channels, const std::array<CodeTree, 4>& trees, std::span<i16> out) {
@@ -83,7 +73,7 @@ bool decode_audio(Bytes chunk, const AudioFormat& format, std::vector<i16>& out,
     return failed("Smacker audio chunk does not match its track");
   std::array<CodeTree, 4> trees;
   for (u32 i = 0; i < channels * width; ++i)
-    if (!read_tree(bits, trees[i])) return failed("Smacker audio trees are damaged");
+    if (!read_byte_tree(bits, trees[i])) return failed("Smacker audio trees are damaged");
   out.resize(bytes / width);
   (width == 2 ? decode_samples<true> : decode_samples<false>)(bits, channels, trees, out);
   return bits.ran_out() ? failed("Smacker audio chunk is truncated") : true;

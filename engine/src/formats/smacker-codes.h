@@ -117,4 +117,15 @@ class CodeTree {
   u32 root_ = 0, leaves_left_ = 0;
 };
 
+// A tree of bytes; a missing one stands for 0.
+inline bool read_byte_tree(BitReader& bits, CodeTree& tree) {
+  if (!bits.take(1)) {
+    tree.set_single(0);
+    return true;
+  }
+  const bool sound = tree.read(bits, 256, [](BitReader& from) { return from.take(8); });
+  bits.take(1);
+  return sound;
+}
+
 }  // namespace zq::formats::smacker

@@ -16,7 +16,7 @@ class WordCodes {
     }
     CodeTree halves[2];
     for (CodeTree& half : halves)
-      if (!read_bytes(bits, half)) return false;
+      if (!read_byte_tree(bits, half)) return false;
     u32 escapes[3];
     for (u32& escape : escapes) escape = bits.take(16);
     const bool sound = tree_.read(bits, most_leaves, [&](BitReader& from) {
@@ -40,16 +40,6 @@ class WordCodes {
 
  private:
   static constexpr u32 recent_leaf = 0x10000, most_leaves = 0x10000 + 3;
-
-  static bool read_bytes(BitReader& bits, CodeTree& tree) {
-    if (!bits.take(1)) {
-      tree.set_single(0);
-      return true;
-    }
-    const bool sound = tree.read(bits, 256, [](BitReader& from) { return from.take(8); });
-    bits.take(1);
-    return sound;
-  }
 
   CodeTree tree_;
   std::array<u32, 3> recent_{};
