@@ -5,7 +5,7 @@ namespace zq::formats::smacker {
 namespace {
 
 // A tree of one value codes any number of samples with no bits, so the file's size bounds nothing.
-constexpr u32 most_bytes = 32 << 20;
+constexpr u32 most_bytes = 4 << 20;  // 24 seconds of a CD
 
 i16 widened(u8 sample) { return static_cast<i16>((sample - 128) * 256); }
 
