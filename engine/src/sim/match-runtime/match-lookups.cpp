@@ -68,8 +68,8 @@ Match::Slot* Match::create(const unit_spawn::Request& request) {
 std::pair<bool, zq::Unit*> Match::start_player(u8 player, const unit_spawn::PlayerSetup& setup,
                                                std::span<const unit_spawn::StartMarker> markers, i32 start_number,
                                                i32 view_width, i32 view_height, unit_spawn::StartHost& start_host) {
-  const auto started = spawn->start_player(player, setup, markers, start_number, inputs.viewpoint, view_width,
-                                           view_height, start_host);
+  const auto started =
+      spawn->start_player(player, setup, markers, start_number, inputs.viewpoint, view_width, view_height, start_host);
   if (started.second) report_created(&state.views->slot(*started.second), true);
   return started;
 }

@@ -113,8 +113,8 @@ void Match::refresh_restored_footprint(zq::Unit& unit) {
 void Match::place_unit(Slot& slot, i32 x, i32 y, i32 z, u8 layer) {
   zq::Unit& unit = slot.legacy;
   const i16 column = footprint_origin(x, unit.footprint_width), row = footprint_origin(z, unit.footprint_depth);
-  const bool same_plots = column == unit.footprint_x && row == unit.footprint_z &&
-                          (unit.state_flags & unit_state::layer_mask) == layer;
+  const bool same_plots =
+      column == unit.footprint_x && row == unit.footprint_z && (unit.state_flags & unit_state::layer_mask) == layer;
   if (!same_plots) {
     spatial_state::Unit& record = begin_spatial_change(slot);
     const auto error = spatial_state::remove_occupancy(record, spatial_world, map_listeners);

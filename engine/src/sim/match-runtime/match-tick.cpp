@@ -123,9 +123,7 @@ using ground_orders::GroundRuntime;
 
 struct SearchAccess {
   Match& match;
-  u16 place(const simulation_state::Unit& unit) const {
-    return static_cast<u16>(&unit - match.unit_views.data());
-  }
+  u16 place(const simulation_state::Unit& unit) const { return static_cast<u16>(&unit - match.unit_views.data()); }
   GroundRuntime* runtime(const simulation_state::Unit& unit) const { return match.ground_runtimes[place(unit)].get(); }
 };
 
@@ -148,8 +146,8 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
   GroundRuntime* runtime = access(match).runtime(unit);
   if (!runtime) return;
   std::array<u8, 3> weapon_flags{};
-  ground_orders::UnitView view{unit,           runtime->unit, runtime->motion, runtime->navigation,
-                               unit.legacy.carried_by != 0, weapon_flags};
+  ground_orders::UnitView view{
+      unit, runtime->unit, runtime->motion, runtime->navigation, unit.legacy.carried_by != 0, weapon_flags};
   ground_orders::accept_path(view, route);
 }
 

@@ -223,9 +223,13 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void reset_sight_buffers(bool clear_mapping);
 
   // --- match-order-store.cpp ---
+  // An order of its own in no queue yet. None, with a fault for an unknown kind, when the slot is free.
+  // `flags` are as in `order_kind_flags`.
+  RuntimeOrder* new_order(u16 unit, u8 kind, u32 flags);
   RuntimeOrder* owned_extra(simulation_state::Order& order);
   RuntimeOrder* runtime_order(simulation_state::Order* order);  // null when the match does not own it
-  RuntimeOrder& refused_order();                                // freshly reset
+  const RuntimeOrder* runtime_order(const simulation_state::Order* order) const;
+  RuntimeOrder& refused_order();  // freshly reset
   RuntimeOrder& store_order(std::unique_ptr<RuntimeOrder> order);
   void free_order(simulation_state::Order& order);
 
@@ -239,6 +243,8 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   bool takes_move_order(u16 unit);
   bool commit_attack_orders(const combat_state::AttackSource& source,
                             std::span<const combat_state::AttackOrderRequest> requests);
+
+  // --- match-order-commands.cpp ---
   RuntimeOrder& issue_cloak(u16 unit, bool on);
   RuntimeOrder& issue_mobile_build(u16 unit, u16 type, const FixedVec3& point, bool queued, u8 facing);
   RuntimeOrder& issue_patrol(u16 unit, const FixedVec3& point, bool queued);
@@ -255,6 +261,8 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   RuntimeOrder& issue_unload(u16 unit, const FixedVec3& point, bool queued);
   RuntimeOrder& issue_guard(u16 unit, u16 target, bool queued);
   RuntimeOrder& issue_stop(u16 unit);
+
+  // --- match-order-queues.cpp ---
   void stop_orders(u16 unit);
   i32 queued_build_count(u16 unit, i32 type);
   void change_queued_count(u16 unit, u8 kind, u16 type, i32 delta);
@@ -319,8 +327,8 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void script_drop_unit(u16 carrier, i32 unit);
   void toggle_activation(u16 unit, u8 bits);
   void toggle_self_destruct(std::span<const u16> units);
-  u32 self_destruct_remaining(u16 unit) const;
-  bool selectable(u16 unit) const;
+  u32 self_destruct_remaining(u16 unit);  // seconds, 0 for a unit that is not told to
+  bool selectable(u16 unit);
 
   // --- match-saved-orders.cpp ---
   struct SavedOrderTails {
@@ -674,6 +682,16 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void reach_stage(u32 stage);
   void settle_player(u8 player);
   void publish_wind();
+
+  void make_room(RuntimeOrder& order, bool queued);
+  void link_first(RuntimeOrder& order);
+  void link_latest(RuntimeOrder& order);
+  void aim_order(RuntimeOrder& order, u16 target);
+  void take_order_back(RuntimeOrder& order);
+
+  bool leave_carrier(zq::Unit& unit);
+  void leave_bucket(Slot& slot);
+  void enter_bucket(Slot& slot);
 };
 
 }  // namespace zq::sim::match_runtime

@@ -74,6 +74,7 @@ struct Order {
   u32 issue_tick = 0;
   Order* next = nullptr;
   u32 pending_events = 0;
+  u32 owned_place = 0;  // place + 1 among the orders of the match, 0 for one that no match owns
 };
 
 struct OrderQueue {

@@ -17,6 +17,8 @@ class TraceRecorder {
   void close();
 
  private:
+  void log_units(const Match& match);
+
   std::ofstream digests_, units_;
   std::vector<trace::UnitSide> sides_;
 };
