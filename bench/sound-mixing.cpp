@@ -1,7 +1,7 @@
 // Mixing 64 voices at once; `of_a_core` is what a second of sound costs.
 #include <benchmark/benchmark.h>
 
-#include "audio/software-mixer.h"
+#include "audio/output/software-mixer.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "audio/buffered-output.h"
-#include "audio/output-choice.h"
-#include "audio/sdl-output.h"
+#include "audio/output/buffered-output.h"
+#include "audio/output/output-choice.h"
+#include "audio/output/sdl-output.h"
 #include "support/command.h"
 #include "support/places.h"
 

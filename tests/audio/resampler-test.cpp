@@ -1,4 +1,4 @@
-#include "audio/resampler.h"
+#include "audio/output/resampler.h"
 
 #include <gmock/gmock.h>
 

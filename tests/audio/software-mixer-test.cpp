@@ -1,10 +1,10 @@
-#include "audio/software-mixer.h"
+#include "audio/output/software-mixer.h"
 
 #include <gmock/gmock.h>
 
 #include <limits>
 
-#include "audio/sample-conversion.h"
+#include "audio/output/sample-conversion.h"
 
 namespace zq::audio {
 namespace {

@@ -5,8 +5,8 @@
 
 #include <numeric>
 
-#include "audio/output-choice.h"
-#include "audio/software-mixer.h"
+#include "audio/output/output-choice.h"
+#include "audio/output/software-mixer.h"
 #include "smacker-writer.h"
 #include "support/command.h"
 #include "support/places.h"

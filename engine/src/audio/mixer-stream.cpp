@@ -1,154 +1,135 @@
-#include "audio/mixer-stream.h"
-
+// The mixer's streamed sound, and sounds read from files.
 #include <algorithm>
-#include <mutex>
+#include <cstring>
+#include <utility>
 
-#include "audio/sample-conversion.h"
+#include "audio/mixer.h"
 
 namespace zq::audio {
 namespace {
 
-using Guard = std::lock_guard<const SoftwareMixer>;
+constexpr u64 most_half_bytes = 8'388'608;
+constexpr std::size_t longest_file_name = 255;
 
-i32 fixed(float gain) {
-  if (!(gain > 0)) return 0;  // no number either
-  return static_cast<i32>(std::min(gain, 16.0f) * 65'536.0f + 0.5f);
+u64 bytes_a_second(const PcmFormat& format) { return u64{format.sample_rate} * format.channels * (format.bits / 8); }
+
+void cancel_timer(Mixer& mixer) {
+  const i32 timer = std::exchange(mixer.stream.timer, no_timer);
+  if (timer != no_timer && mixer.timers.cancel) mixer.timers.cancel(mixer.timers.user, timer);
+}
+
+// Whether what is heard now is the silence behind the end.
+bool heard_to_end(const MixerStreamState& stream, u32 position) {
+  if (stream.end < 0) return false;
+  const bool ends_in_second = static_cast<u32>(stream.end) >= stream.half;
+  const bool plays_second = position >= stream.half;
+  const bool writes_second = stream.write_offset != 0;
+  return writes_second ? ends_in_second && !plays_second : !ends_in_second && plays_second;
 }
 
 }  // namespace
 
-MixerStream::MixerStream(SoftwareMixer& mixer, const StreamFormat& format, RefillFunction refill, void* context)
-    : mixer_(mixer),
-      format_(format),
-      refill_(refill),
-      refill_context_(context),
-      frame_bytes_(frame_bytes(format)),
-      output_channels_(std::min<u32>(format.channels, 2)) {
-  resampler_.configure(format.rate, mixer_rate, output_channels_);
+void mixer_start_stream(Mixer& mixer, std::vector<u8> bytes, u32 data_offset, const PcmFormat& format, i32 volume) {
+  mixer_stop_stream(mixer);
+  const SoundSink& sink = mixer.sink;
+  const u64 half = bytes_a_second(format);
+  if (half == 0 || half > most_half_bytes || !sink.create_buffer) return;
+  const u32 buffer = sink.create_buffer(sink.user, BufferKind::stream, format, static_cast<u32>(half) * 2);
+  if (buffer == 0) return;
+
+  MixerStreamState& stream = mixer.stream;
+  stream.buffer = buffer;
+  stream.half = static_cast<u32>(half);
+  stream.bits = format.bits;
+  stream.write_offset = 0;
+  stream.end = -1;
+  stream.bytes = std::move(bytes);
+  stream.cursor = wave_cursor(stream.bytes.data(), static_cast<u32>(stream.bytes.size()));
+  wave_seek(stream.cursor, data_offset);
+  mixer_fill_stream(mixer);
+  const bool plays = sink.set_buffer_volume && sink.set_buffer_volume(sink.user, buffer, volume) && sink.play_buffer &&
+                     sink.play_buffer(sink.user, buffer, true);
+  if (!plays) mixer_stop_stream(mixer);
 }
 
-MixerStream::~MixerStream() {
-  const Guard guard{mixer_};
-  std::erase(mixer_.streams_, this);
-}
-
-void MixerStream::add_to(i32* accumulator, u32 frames) {
-  if (paused_) return;
-  convert_until(frames);
-  const u32 count = std::min(available_frames(), frames);
-  if (!count) return;
-  const i32* sample = &converted_[converted_read_];
-  const u32 second = output_channels_ - 1;
-  for (u32 i = 0; i < count; ++i, sample += output_channels_, accumulator += 2) {
-    accumulator[0] += static_cast<i32>(i64{sample[0]} * left_factor_ >> 8);
-    accumulator[1] += static_cast<i32>(i64{sample[second]} * right_factor_ >> 8);
+void mixer_fill_stream(Mixer& mixer) {
+  MixerStreamState& stream = mixer.stream;
+  if (stream.buffer == 0) return;
+  std::vector<u8> block(stream.half, stream.bits == 8 ? 0x80 : 0);
+  if (stream.end < 0) {
+    const u32 read = wave_read(stream.cursor, block.data(), stream.half);
+    if (read < stream.half) stream.end = static_cast<i32>(read + stream.write_offset);
   }
-  constexpr std::size_t most_read = 32'768;  // samples kept in front before the rest is moved up
-  converted_read_ += std::size_t{count} * output_channels_;
-  if (converted_read_ != converted_.size() && converted_read_ <= most_read) return;
-  converted_.erase(converted_.begin(), converted_.begin() + static_cast<std::ptrdiff_t>(converted_read_));
-  converted_read_ = 0;
-}
-
-void MixerStream::convert_until(u32 frames) {
-  for (int refills = 0; available_frames() < frames;) {
-    if (pending_bytes() >= frame_bytes_) {
-      decode_some();
-      continue;
-    }
-    if (refill_ && refills < 4 && (++refills, refill(frames - available_frames()))) continue;
-    if (!flushed_ || finished_) return;
-    resampler_.finish(converted_);
-    finished_ = true;
+  const SoundSink& sink = mixer.sink;
+  if (sink.write_buffer &&
+      sink.write_buffer(sink.user, stream.buffer, stream.write_offset, block.data(), stream.half)) {
+    stream.write_offset = stream.half - stream.write_offset;
+  } else {
+    mixer_stop_stream(mixer);
   }
 }
 
-bool MixerStream::refill(u32 missing_frames) {
-  const std::size_t before = pending_bytes();
-  u64 frames = (u64{missing_frames} * format_.rate + mixer_rate - 1) / mixer_rate;
-  if (format_.rate != mixer_rate) frames += 12;  // which the resampler holds back
-  refill_(refill_context_, this, static_cast<i32>(std::min<u64>(frames * frame_bytes_, INT32_MAX)));
-  return pending_bytes() > before;
-}
-
-void MixerStream::decode_some() {
-  constexpr std::size_t most_frames = 1'024;
-  const std::size_t bytes = std::min(pending_bytes() / frame_bytes_, most_frames) * frame_bytes_;
-  decode_frames(format_, std::span(pending_).subspan(consumed_, bytes), decoded_);
-  consumed_ += bytes;
-  if (consumed_ == pending_.size()) {
-    pending_.clear();
-    consumed_ = 0;
+void mixer_update_stream(Mixer& mixer) {
+  const SoundSink& sink = mixer.sink;
+  const MixerStreamState& stream = mixer.stream;
+  u32 position = 0;
+  if (sink.buffer_position) sink.buffer_position(sink.user, stream.buffer, &position);
+  if (heard_to_end(stream, position)) {
+    mixer_stop_stream(mixer);
+  } else if ((stream.write_offset < stream.half) != (position < stream.half)) {
+    mixer_fill_stream(mixer);
   }
-  resampler_.process(decoded_, converted_);
 }
 
-bool MixerStream::put(const void* bytes, i32 count) {
-  if (count < 0) return false;
-  const Guard guard{mixer_};
-  if (finished_) resampler_.reset();
-  flushed_ = finished_ = false;
-  const u8* from = static_cast<const u8*>(bytes);
-  pending_.insert(pending_.end(), from, from + count);
+void mixer_stop_stream(Mixer& mixer) {
+  cancel_timer(mixer);
+  MixerStreamState& stream = mixer.stream;
+  const u32 buffer = std::exchange(stream.buffer, 0);
+  if (buffer == 0) return;
+  const SoundSink& sink = mixer.sink;
+  if (sink.stop_buffer) sink.stop_buffer(sink.user, buffer);
+  if (sink.release_buffer) sink.release_buffer(sink.user, buffer);
+  stream.bytes = {};
+  stream.cursor = {};
+}
+
+bool mixer_stream_busy(const Mixer& mixer) { return mixer.stream.timer != no_timer || mixer.stream.buffer != 0; }
+
+bool mixer_schedule_stream(Mixer& mixer, const char* file, i32 volume, u32 delay) {
+  MixerStreamState& stream = mixer.stream;
+  cancel_timer(mixer);
+  stream.file.assign(file ? file : "", file ? strnlen(file, longest_file_name) : 0);
+  stream.volume = volume;
+  if (mixer.timers.schedule) {
+    stream.timer = mixer.timers.schedule(mixer.timers.user, delay, mixer_on_stream_timer, &mixer);
+  }
   return true;
 }
 
-bool MixerStream::flush() {
-  const Guard guard{mixer_};
-  flushed_ = true;
-  return true;
+void mixer_on_stream_timer(void* argument) {
+  Mixer& mixer = *static_cast<Mixer*>(argument);
+  cancel_timer(mixer);
+  const std::string file = mixer.stream.file;
+  mixer_load_wave(mixer, file.c_str(), WaveLoadMode::stream, mixer.stream.volume, nullptr);
 }
 
-i32 MixerStream::queued_bytes() const {
-  const Guard guard{mixer_};
-  return static_cast<i32>(pending_bytes());
-}
-
-i32 MixerStream::available_bytes() const {
-  const Guard guard{mixer_};
-  const u64 owed = flushed_ && !finished_ ? resampler_.owed_frames() : 0;
-  return static_cast<i32>(frame_bytes_ * (((available_frames() + owed) * format_.rate + mixer_rate - 1) / mixer_rate));
-}
-
-void MixerStream::clear() {
-  const Guard guard{mixer_};
-  pending_.clear();
-  converted_.clear();
-  consumed_ = converted_read_ = 0;
-  resampler_.reset();
-  flushed_ = finished_ = false;
-}
-
-bool MixerStream::set_gain(float gain) {
-  const Guard guard{mixer_};
-  gain_ = gain;
-  update_factors();
-  return true;
-}
-
-bool MixerStream::set_side_gains(float left, float right) {
-  const Guard guard{mixer_};
-  left_gain_ = left;
-  right_gain_ = right;
-  update_factors();
-  return true;
-}
-
-void MixerStream::update_factors() {
-  left_factor_ = fixed(gain_ * left_gain_);
-  right_factor_ = fixed(gain_ * right_gain_);
-}
-
-bool MixerStream::pause() {
-  const Guard guard{mixer_};
-  paused_ = true;
-  return true;
-}
-
-bool MixerStream::resume() {
-  const Guard guard{mixer_};
-  paused_ = false;
-  return true;
+u32 mixer_load_wave(Mixer& mixer, const char* file, WaveLoadMode mode, i32 volume, const VoicePosition* position) {
+  std::vector<u8> bytes;
+  if (!file || !mixer.reader.read || !mixer.reader.read(mixer.reader.user, file, bytes)) return 0;
+  if (bytes.size() > UINT32_MAX) return 0;
+  WaveCursor cursor = wave_cursor(bytes.data(), static_cast<u32>(bytes.size()));
+  WaveLayout layout;
+  if (!describe_wave(cursor, layout)) return 0;
+  switch (mode) {
+    case WaveLoadMode::sample:
+      return mixer_create_sample(mixer, cursor, layout.data_size, layout.format);
+    case WaveLoadMode::transient:
+      return mixer_play_transient(mixer, cursor, layout.data_size, layout.format, volume, position);
+    case WaveLoadMode::stream:
+      mixer_start_stream(mixer, std::move(bytes), layout.data_offset, layout.format, volume);
+      return 1;
+  }
+  return 0;
 }
 
 }  // namespace zq::audio

@@ -1,4 +1,4 @@
-target_link_libraries(zq-audio PUBLIC SDL3::SDL3)
-
-# The mixer's filter is the one loop here that gains from vectors.
-set_source_files_properties(src/audio/pcm-resampler.cpp PROPERTIES COMPILE_OPTIONS -O3)
+# SDL plays, the others decode music files.
+target_link_libraries(zq-audio PUBLIC SDL3::SDL3 PRIVATE stb mpg123 FLAC)
+# Mixing and resampling are long loops over samples: worth vector instructions.
+target_compile_options(zq-audio PRIVATE $<$<CONFIG:Release>:-O3>)

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "audio/output-choice.h"
-#include "audio/sound-output.h"
+#include "audio/output/output-choice.h"
+#include "audio/output/sound-output.h"
 
 namespace zq::media {
 

@@ -1,0 +1,128 @@
+#include "audio/output/sdl-output.h"
+
+#include <SDL3/SDL.h>
+
+#include "audio/output/sample-conversion.h"
+#include "audio/output/software-mixer.h"
+#include "audio/routing-probe.h"
+
+namespace zq::audio {
+namespace {
+
+// SDL counts its users: the open device is one, each start another.
+class SdlOutput final : public SoundOutput {
+ public:
+  SdlOutput();
+  ~SdlOutput() override;
+  SdlOutput(const SdlOutput&) = delete;
+  SdlOutput& operator=(const SdlOutput&) = delete;
+
+  bool start(std::string& error) override;
+  void stop() override;
+  bool started() const override { return SDL_WasInit(SDL_INIT_AUDIO) != 0; }
+  std::unique_ptr<OutputStream> open_stream(const StreamFormat& format, RefillFunction refill, void* context,
+                                            std::string& error) override;
+  std::string driver_name() const override;
+  std::string last_error() const override { return SDL_GetError(); }
+
+ private:
+  bool open_device(std::string& error);
+  void close_device();
+  void feed(SDL_AudioStream* stream, int bytes);
+
+  SDL_Mutex* lock_;
+  SoftwareMixer mixer_;
+  SDL_AudioStream* device_ = nullptr;
+  std::vector<i16> block_;
+  u32 starts_ = 0;
+};
+
+SdlOutput::SdlOutput()
+    : lock_(SDL_CreateMutex()),
+      mixer_({this, [](void* output) { SDL_LockMutex(static_cast<SdlOutput*>(output)->lock_); },
+              [](void* output) { SDL_UnlockMutex(static_cast<SdlOutput*>(output)->lock_); }}) {}
+
+SdlOutput::~SdlOutput() {
+  close_device();
+  SDL_DestroyMutex(lock_);
+}
+
+bool SdlOutput::open_device(std::string& error) {
+  if (device_ && started()) return true;
+  device_ = nullptr;  // gone with the subsystem
+  if (!lock_) {
+    error = "cannot make the sound output's lock";
+    return false;
+  }
+  if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
+    error = SDL_GetError();
+    return false;
+  }
+  const SDL_AudioSpec format{SDL_AUDIO_S16LE, 2, mixer_rate};
+  device_ = SDL_OpenAudioDeviceStream(
+      SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format,
+      [](void* output, SDL_AudioStream* stream, int bytes, int) {
+        static_cast<SdlOutput*>(output)->feed(stream, bytes);
+      },
+      this);
+  if (device_ && SDL_ResumeAudioStreamDevice(device_)) return true;
+  error = SDL_GetError();
+  if (device_) SDL_DestroyAudioStream(device_);
+  device_ = nullptr;
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  return false;
+}
+
+void SdlOutput::close_device() {
+  if (device_ && started()) {
+    SDL_DestroyAudioStream(device_);
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  }
+  device_ = nullptr;
+}
+
+bool SdlOutput::start(std::string& error) {
+  if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
+    error = SDL_GetError();
+    return false;
+  }
+  if (open_device(error)) {
+    ++starts_;
+    return true;
+  }
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  return false;
+}
+
+// The device goes on while streams are open.
+void SdlOutput::stop() {
+  if (!starts_) return;
+  if (!--starts_ && !mixer_.stream_count()) close_device();
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+std::unique_ptr<OutputStream> SdlOutput::open_stream(const StreamFormat& format, RefillFunction refill, void* context,
+                                                     std::string& error) {
+  return open_device(error) ? mixer_.open_stream(format, refill, context, error) : nullptr;
+}
+
+std::string SdlOutput::driver_name() const {
+  const char* name = SDL_GetCurrentAudioDriver();
+  return name ? name : "";
+}
+
+// Called on SDL's own thread.
+void SdlOutput::feed(SDL_AudioStream* stream, int bytes) {
+  if (bytes <= 0) return;
+  const u32 frames = (static_cast<u32>(bytes) + 3) / 4;
+  block_.resize(std::size_t{frames} * 2);
+  mixer_.mix(block_.data(), frames);
+  const bool taken = SDL_PutAudioStreamData(stream, block_.data(), static_cast<int>(frames * 4));
+  routing_probe::mixed(block_.data(), frames, taken);
+}
+
+}  // namespace
+
+std::unique_ptr<SoundOutput> sdl_sound_output_create() { return std::make_unique<SdlOutput>(); }
+
+}  // namespace zq::audio
