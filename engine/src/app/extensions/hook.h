@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <concepts>
 #include <exception>
 #include <stdexcept>
 #include <string>
@@ -35,7 +36,8 @@ class Hook<Name, Answer(Arguments...)> {
   static constexpr const char* name = Name.text;
 
   constexpr Hook() = default;
-  constexpr Hook(Function function) : function_(function) {}
+  template <std::convertible_to<Function> Callable>
+  constexpr Hook(Callable function) : function_(function) {}
   explicit operator bool() const { return function_ != nullptr; }
   bool operator==(const Hook&) const = default;
 
