@@ -31,6 +31,10 @@ class TickHost::HealthHost final : public unit_health::ConstructionHost {
   EconomyDebit energy, metal;
   zq::Unit& payer;
   unit_health::Unit* mirrored = nullptr;  // kept equal to its unit record around each event
+
+ private:
+  void write_mirrored();
+  void read_mirrored();
 };
 
 // What the health rules must know of a slot's type and unit.

@@ -117,6 +117,14 @@ struct Unit {
   u16 bob_phase = 0;
 };
 
+// Bits of `PlayerSetupInfo::flags` and `PlayerSetupInfo::options`.
+namespace setup_flag {
+constexpr u8 shares_radar = 1 << 6;
+}
+namespace setup_option {
+constexpr u16 watching = 1 << 6;
+}
+
 #pragma pack(push, 1)
 // What a machine tells about its seat. Travels as it stands: read and write members directly.
 struct PlayerSetupInfo {

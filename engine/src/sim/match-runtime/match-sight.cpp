@@ -1,20 +1,144 @@
-#include "base/unwritten.h"
+// Sight in a match: who sees which place, and which unit.
+#include <algorithm>
+
+#include "data/legacy-defs.h"
+#include "formats/objects3d.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::sim::match_runtime {
 
-visibility_state::SightContext Match::sight_context() { return {}; }
-std::span<const i8> Match::player_coverage(u8) { unwritten("player_coverage"); }
-bool Match::point_visible(u8, const FixedVec3&) { unwritten("point_visible"); }
-bool Match::point_mapped(const FixedVec3&) { unwritten("point_mapped"); }
-bool Match::point_seen_by(u8, const FixedVec3&) { unwritten("point_seen_by"); }
-bool Match::cell_or_footprint_corner_visible(u8, i32, i32, i32, i32, i32) {
-  unwritten("cell_or_footprint_corner_visible");
+namespace {
+
+constexpr u8 cloaked = 1 << 2;   // of the activation
+constexpr u8 fog_valid = 8;      // of the world's sight rules
+constexpr u8 refill_mapped = 4;  // of its redraw flags
+constexpr i32 plot = 16 * 65536;
+constexpr const char* no_type_or_owner = "sight stamp requires the unit's type and owner";
+
+using StampUnit = void (*)(zq::Unit&, const UnitDef&, const zq::Player&, const visibility_state::SightContext&);
+
+void stamp(Match& match, zq::Unit& unit, StampUnit how, const visibility_state::SightContext& context) {
+  zq::World& world = match.world;
+  if (unit.def_index - 1 >= world.unit_def_count || unit.owner_ref - 1 >= player_count) {
+    return match.fault.raise(no_type_or_owner);
+  }
+  how(unit, world.unit_defs[unit.def_index - 1], world.players[unit.owner_ref - 1], context);
 }
-bool Match::unit_visible(u8, const zq::Unit&) { unwritten("unit_visible"); }
-void Match::update_sight(Slot&) {}
-void Match::update_moving_sight(Slot&) {}
-void Match::update_player_sight(zq::Player&) {}
-void Match::reset_sight_buffers(bool) {}
+
+// The place of a point's cell; height lifts a point by half its value. None outside the grid.
+std::optional<std::size_t> sight_cell(const visibility_state::PlayerSightGrid& grid, const FixedVec3& point) {
+  const i32 column = point.x >> 21, row = ((point.z >> 16) - (point.y >> 17)) >> 5;
+  if (column < 0 || row < 0 || column >= grid.width || row >= grid.height) return std::nullopt;
+  return static_cast<std::size_t>(row) * static_cast<std::size_t>(grid.width) + static_cast<std::size_t>(column);
+}
+
+}  // namespace
+
+visibility_state::SightContext Match::sight_context() {
+  return {.grid = &sight_grid,
+          .coverage = coverage_grids,
+          .masks = inputs.sight_terrain,
+          .altitude = inputs.terrain_grid ? &*inputs.terrain_grid : nullptr,
+          .flags = world.sight_rules,
+          .sight_floor = static_cast<u8>(world.sea_level),
+          .allied_sight = inputs.rules.intel_allied_los_sharing.on};
+}
+
+std::span<const i8> Match::player_coverage(u8 player) {
+  if (player < player_count) return coverage_grids[player];
+  fault.raise("coverage owner outside player table");
+  return {};
+}
+
+// --- Places ---
+
+bool Match::point_visible(u8 player, const FixedVec3& point) {
+  const std::span<const i8> coverage = player_coverage(player);
+  if (!(world.sight_rules & visibility_state::sight_flag::line_of_sight)) return point_mapped(point);
+  const auto cell = sight_cell(sight_grid, point);
+  return cell && *cell < coverage.size() && coverage[*cell] != 0;
+}
+
+bool Match::point_mapped(const FixedVec3& point) {
+  const auto cell = sight_cell(sight_grid, point);
+  return cell && (sight_grid.mapped[*cell] >> sight_grid.owner & 1);
+}
+
+bool Match::point_seen_by(u8 player, const FixedVec3& point) {
+  if (player == world.viewing_player || (world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
+    return point_visible(player, point);
+  }
+  const auto cell = sight_cell(sight_grid, point);
+  return player < player_count && cell && (sight_grid.mapped[*cell] >> player & 1);
+}
+
+bool Match::cell_or_footprint_corner_visible(u8 player, i32 column, i32 row, i32 width, i32 depth, i32 height) {
+  return point_visible(player, {column * plot, height * 65536, row * plot}) ||
+         point_visible(player, {(column + width) * plot, height * 65536, (row + depth) * plot});
+}
+
+// --- Units ---
+
+bool Match::unit_visible(u8 player, const zq::Unit& unit) {
+  if (player >= player_count) {
+    fault.raise("visibility owner outside player table");
+    return false;
+  }
+  if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play)) return false;
+  if (inputs.rules.intel_allied_los_sharing.on ? owner_allies(unit, player) : unit.player_id == player) return true;
+  if (unit.activation & cloaked) return false;
+  const auto* box = bounds_for(unit_views[unit.index < slots.size() ? unit.index : 0]);
+  if (!box) {
+    fault.raise("visibility query requires resolved unit bounds");
+    return false;
+  }
+  FixedVec3 corner{unit.x + box->minimum.x, unit.y + box->maximum.y, unit.z + box->minimum.z};
+  if (!(unit.state_flags & unit_state::on_sonar) && corner.y < world.sea_level * 65536) return false;
+
+  // Three corners of its front and one behind.
+  if (point_visible(player, corner)) return true;
+  corner.x += box->size.x;
+  if (point_visible(player, corner)) return true;
+  corner.y -= box->size.y;
+  corner.z += box->size.z;
+  if (point_visible(player, corner)) return true;
+  corner.x -= box->size.x;
+  return point_visible(player, corner);
+}
+
+// --- Stamps ---
+
+void Match::update_sight(Slot& slot) { stamp(*this, slot.legacy, visibility_state::stamp_unit_sight, sight_context()); }
+
+void Match::update_moving_sight(Slot& slot) {
+  stamp(*this, slot.legacy, visibility_state::move_unit_sight, sight_context());
+}
+
+void Match::update_player_sight(zq::Player& player) {
+  const visibility_state::SightContext context = sight_context();
+  for (zq::Unit& unit : player_units(world, player)) {
+    if (unit.state_flags & unit_state::in_play) stamp(*this, unit, visibility_state::move_unit_sight, context);
+  }
+}
+
+void Match::reset_sight_buffers(bool clear_mapping) {
+  using namespace visibility_state;
+  if (clear_mapping) {
+    const u16 known = world.sight_rules & sight_flag::mapping ? 0 : 0xFFFF;
+    std::fill(sight_grid.mapped.begin(), sight_grid.mapped.end(), known);
+  }
+  const i8 seen = world.sight_rules & sight_flag::line_of_sight ? 0 : 1;
+  for (u32 p = 0; p < player_count; ++p) {
+    const zq::Player& player = world.players[p];
+    if (player.active == 0 || player.controller < 1 || player.controller > 3 || player.player_id == no_player) continue;
+    std::fill(coverage_grids[p].begin(), coverage_grids[p].end(), seen);
+  }
+  const SightContext context = sight_context();
+  for (std::size_t i = 1; i < slots.size(); ++i) {
+    if (state.units[i].type_index != 0) stamp(*this, state.units[i], stamp_unit_sight, context);
+  }
+  world.sight_rules &= ~fog_valid;
+  world.redraw_flags |= refill_mapped;
+}
 
 }  // namespace zq::sim::match_runtime

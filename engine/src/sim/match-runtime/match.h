@@ -635,6 +635,13 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   } unit_rules;
   std::unique_ptr<StructureGiftState> structure_gifts;
 
+  // --- A recording that plays back ---
+  struct ReplayView {
+    enum Mode : u8 { none, as_played, all };
+    u8 mode = none;
+    bool radar_off = false;
+  } replay_view;
+
   // --- Outcome ---
   scenario::Controller scenario;
   scenario::OutcomeState outcome_state;

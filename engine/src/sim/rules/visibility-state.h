@@ -27,7 +27,7 @@ struct SightMask {
   u16 width = 0, height = 0;
   i16 column_offset = 0, row_offset = 0;
   u8 empty = 0;
-  std::vector<u8> cells;
+  std::vector<u8> cells{};
 };
 
 struct AltitudeCell {

@@ -1,0 +1,187 @@
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+#include "sim/combat-world.h"
+#include "sim/rules/visibility-state.h"
+
+namespace zq::sim::visibility_state {
+namespace {
+
+using test::whole;
+
+SightMask square(u16 side) {
+  SightMask mask{.width = side, .height = side, .column_offset = static_cast<i16>(side / 2)};
+  mask.row_offset = mask.column_offset;
+  mask.cells.assign(std::size_t{side} * side, 1);
+  return mask;
+}
+
+// 10 x 10 cells for ten players, with masks of 3 and 5 cells.
+struct SightWorld {
+  SightWorld() {
+    grid.width = grid.height = 10;
+    grid.mapped.assign(100, 0);
+    grid.world = &combat.world;
+    for (CoverageGrid& coverage : grids) coverage.assign(100, 0);
+    context.grid = &grid;
+    context.coverage = grids;
+    context.masks = masks;
+    context.flags = sight_flag::line_of_sight | sight_flag::mapping;
+    combat.def.sight_distance = 160;
+  }
+  i32 seen(u32 player) const { return std::accumulate(grids[player].begin(), grids[player].end(), 0); }
+  i32 mapped(u32 player) const {
+    i32 count = 0;
+    for (const u16 cell : grid.mapped) count += cell >> player & 1;
+    return count;
+  }
+  void stand(u16 unit, i32 x, i32 z, i32 y = 0) {
+    combat.unit(unit).x = x * whole;
+    combat.unit(unit).y = y * whole;
+    combat.unit(unit).z = z * whole;
+  }
+  void stamp(u16 unit) { stamp_unit_sight(combat.unit(unit), combat.def, owner(unit), context); }
+  void move(u16 unit) { move_unit_sight(combat.unit(unit), combat.def, owner(unit), context); }
+  void clear(u16 unit) { clear_unit_sight(combat.unit(unit), combat.def, owner(unit), context); }
+  const Player& owner(u16 unit) { return combat.world.players[combat.unit(unit).player_id]; }
+
+  test::CombatWorld combat;
+  PlayerSightGrid grid;
+  std::array<CoverageGrid, 10> grids;
+  std::vector<SightMask> masks{square(3), square(5)};
+  SightContext context;
+};
+
+TEST(Sight, IsCountedWhereAUnitStandsAndKeptAsMapped) {
+  SightWorld map;
+  map.stand(1, 160, 160);
+  map.stamp(1);
+  EXPECT_EQ(map.seen(0), 9);
+  EXPECT_EQ(map.grids[0][55], 1);  // column 5, row 5
+  map.stand(1, 170, 170);          // the same cell
+  map.move(1);
+  EXPECT_EQ(map.seen(0), 9);
+  map.stand(1, 0, 160);  // at the western edge
+  map.move(1);
+  EXPECT_EQ(map.seen(0), 6);
+  EXPECT_EQ(map.mapped(0), 15);
+  EXPECT_EQ(map.mapped(1), 0);
+  map.clear(1);
+  EXPECT_EQ(map.seen(0), 0);
+  EXPECT_EQ(map.mapped(0), 15);
+}
+
+TEST(Sight, GrowsWithRangeAndRisesWithHeight) {
+  SightWorld map;
+  const struct {
+    i16 range;
+    i32 cells;
+  } cases[] = {{100, 9}, {160, 9}, {191, 9}, {192, 25}, {900, 25}};
+  for (const auto& c : cases) {
+    map.combat.def.sight_distance = c.range;
+    map.stand(1, 160, 160);
+    map.stamp(1);
+    EXPECT_EQ(map.seen(0), c.cells) << c.range;
+    map.clear(1);
+  }
+  map.combat.def.sight_distance = 160;
+  map.stand(1, 160, 160, 64);
+  map.stamp(1);
+  EXPECT_EQ(map.combat.unit(1).mark_z, 3);  // one row up
+}
+
+TEST(Sight, IsSharedOneWay) {
+  SightWorld map;
+  map.context.allied_sight = true;
+  map.combat.world.players[0].allies[1] = 1;
+  map.stand(1, 160, 160);
+  map.stamp(1);
+  EXPECT_EQ(map.seen(1), 9);
+  map.stand(3, 32, 32);
+  map.stamp(3);
+  EXPECT_EQ(map.seen(0), 9);
+  EXPECT_EQ(map.seen(1), 18);
+}
+
+TEST(Sight, HillsHideWhatLiesBehindThem) {
+  SightWorld map;
+  std::vector<AltitudeCell> cells(100, {0, 0});
+  cells[53] = {40, 40};  // a hill two cells west of the observer
+  const std::string_view lines[] = {"4, 1,0, 2,0, 3,0, 4,0"};
+  const PatternResult result = build_altitude_pattern(lines);
+  ASSERT_FALSE(result.error);
+  ASSERT_EQ(result.pattern.rays.size(), 4u);
+  const AltitudeSightPattern patterns[] = {result.pattern, result.pattern, result.pattern};
+  const AltitudeSight ground{10, 10, cells, patterns};
+  map.context.altitude = &ground;
+  map.context.flags |= sight_flag::altitude;
+  ASSERT_EQ(sight_context_error(map.context), nullptr);
+
+  map.combat.def.model_height = 10 * whole;
+  map.stand(1, 170, 170);
+  map.stamp(1);
+  const CoverageGrid& seen = map.grids[0];
+  EXPECT_EQ(seen[55], 1);
+  EXPECT_EQ(seen[54], 1);
+  EXPECT_EQ(seen[53], 1);  // the hill itself
+  EXPECT_EQ(seen[52], 0);
+  EXPECT_EQ(seen[51], 0);
+  EXPECT_EQ(seen[59], 1);  // nothing stands in the east
+
+  const i32 before = map.seen(0);
+  map.stand(1, 170, 170, 5);  // too little to count
+  map.move(1);
+  EXPECT_EQ(map.combat.unit(1).event_byte, 11);  // 10 above the lowest ground that anybody stands on
+  map.stand(1, 170, 172, 100);
+  map.move(1);
+  EXPECT_GT(map.seen(0), 0);
+  map.clear(1);
+  EXPECT_EQ(map.seen(0), 0);
+  map.stamp(1);  // in the cell where it stood
+  EXPECT_GT(map.seen(0), 0);
+  EXPECT_GT(before, 0);
+}
+
+TEST(Sight, LinesOfItsTablesMustHold) {
+  const struct {
+    std::string_view line;
+    const char* error;
+  } cases[] = {
+      {"1,2,3", nullptr},
+      {"+1, 2,\t3", nullptr},
+      {"0", nullptr},
+      {"", "LOS line coordinate list is truncated"},
+      {"2,1,1,5", "LOS line coordinate list is truncated"},
+      {"1,2,x", "LOS line contains an invalid integer"},
+      {"1,99999999999,1", "LOS line contains an invalid integer"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_STREQ(build_altitude_pattern({&c.line, 1}).error, c.error) << c.line;
+  }
+}
+
+TEST(Sight, StaysForAWhileWhereUnitsDied) {
+  SightWorld map;
+  EyeballMemory memory;
+  for (i32 i = 0; i < 21; ++i) remember_sight(memory, {160 * whole, 0, 160 * whole}, 160, 10, 60, 100, map.context);
+  EXPECT_EQ(memory.count, 20);
+  EXPECT_EQ(map.grids[0][55], 20);
+  expire_remembered_sight(memory, 160, true, map.context);
+  EXPECT_EQ(memory.count, 20);
+  expire_remembered_sight(memory, 161, true, map.context);
+  EXPECT_EQ(memory.count, 0);
+  EXPECT_EQ(map.seen(0), 0);
+}
+
+TEST(Sight, ExtractorsYieldWhatLiesUnderThem) {
+  std::vector<u8> metal(16, 0);
+  metal[5] = 9;
+  const TerrainGrid grid{4, 4, metal};
+  SpeedUnit unit{.extracts_metal = 0.5f, .column = 1, .row = 1, .width = 4, .depth = 2};  // one column is off the map
+  EXPECT_EQ(initialize_terrain_speed(unit, grid, nullptr), 15);
+  EXPECT_EQ(unit.metal_extraction, 7.5f);
+}
+
+}  // namespace
+}  // namespace zq::sim::visibility_state
