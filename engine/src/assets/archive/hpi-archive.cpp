@@ -182,11 +182,11 @@ class HpiArchive::ChunkReader {
       const u64 skipped = start % chunk_size;
       const u64 count = std::min<u64>(output.size(), chunk_size - skipped);
       if (count == chunk_size) {
-        if (auto error = decode(output.first(count))) return error;
+        if (auto error = decode(output.first(count), count)) return error;
       } else {
-        window_.resize(chunk_size);
-        if (auto error = decode(window_)) return error;
-        std::copy_n(window_.begin() + static_cast<i64>(skipped), count, output.begin());
+        if (!window_) window_ = std::make_unique_for_overwrite<u8[]>(chunk_size);
+        if (auto error = decode({window_.get(), chunk_size}, skipped + count)) return error;
+        std::copy_n(window_.get() + skipped, count, output.begin());
       }
       start += count;
       output = output.subspan(count);
@@ -195,7 +195,8 @@ class HpiArchive::ChunkReader {
   }
 
  private:
-  std::optional<DecodeError> decode(std::span<u8> output) {
+  // Only the first `used` bytes are looked at afterwards.
+  std::optional<DecodeError> decode(std::span<u8> output, u64 used) {
     const u32 length = lengths_[chunk_];
     if (length > largest_stored_chunk) {
       return DecodeError{DecodeCode::over_limit, position_, "stored HPI chunk exceeds the 1 MiB safety limit"};
@@ -211,7 +212,7 @@ class HpiArchive::ChunkReader {
     }
     // A chunk may hold less than its share; the rest is zeros.
     const auto header = base::load<formats::sqsh::ChunkHeader>(chunk.data());
-    std::ranges::fill(output.subspan(header.decoded_length), 0);
+    if (header.decoded_length < used) std::ranges::fill(output.first(used).subspan(header.decoded_length), 0);
     return {};
   }
 
@@ -220,7 +221,8 @@ class HpiArchive::ChunkReader {
   std::vector<u32> lengths_;
   u64 chunk_ = 0;
   u64 position_;  // of `chunk_` in the archive
-  std::vector<u8> stored_, window_;
+  std::vector<u8> stored_;
+  std::unique_ptr<u8[]> window_;
 };
 
 Decoded<std::vector<u8>> HpiArchive::read(std::string_view path) const {

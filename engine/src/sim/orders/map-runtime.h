@@ -6,17 +6,15 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "base/numbers.h"
 #include "data/legacy-defs.h"
+#include "formats/tdf.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/rules/visibility-state.h"
 
-namespace zq::formats::tdf {
-struct Block;
-struct OwnedDocument;
-}  // namespace zq::formats::tdf
 namespace zq::formats::tnt {
 struct Map;
 }
@@ -26,7 +24,13 @@ struct Archive;
 
 namespace zq::sim::map_runtime {
 
-using FeatureDocuments = std::vector<formats::tdf::OwnedDocument>;
+// The texts of all features, and where each one stands; of equal names the first holds.
+struct FeatureDocuments {
+  std::vector<formats::tdf::OwnedDocument> documents;
+  std::unordered_map<std::string, const formats::tdf::Block*> sections;  // by name in lower case
+
+  void add(formats::tdf::OwnedDocument document);
+};
 
 struct LoadError {
   i32 code = 0;
