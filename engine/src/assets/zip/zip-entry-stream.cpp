@@ -154,7 +154,7 @@ bool EntryStream::open(const SourceHooks& source, u64 archive_size, const Stream
   error = {};
   u64 data_at = 0;
   if (!find_data(source, archive_size, entry, data_at, error)) return false;
-  auto state = std::make_unique<State>();
+  auto state = std::make_unique_for_overwrite<State>();  // its buffers need no zeros
   state->source = source;
   state->entry = entry;
   state->data_at = data_at;
