@@ -1,25 +1,29 @@
 #include "game.h"
 
-#include "support/command.h"
 #include "support/places.h"
 
 namespace zq::test {
 
-std::string_view Game::text(const std::string& path) const {
-  const auto found = files.find(path);
-  if (found == files.end()) return {};
-  return {reinterpret_cast<const char*>(found->second.data()), found->second.size()};
+Game::Game() : store_(program_folder() / "Content", 16384) {
+  store_.mount(program_folder() / "Content" / "content.hpi");
+}
+
+std::vector<u8> Game::bytes(const std::string& path) const {
+  auto file = store_.try_read(path);
+  return file ? std::move(file->bytes) : std::vector<u8>{};
+}
+
+std::string Game::text(const std::string& path) const {
+  const std::vector<u8> file = bytes(path);
+  return {file.begin(), file.end()};
 }
 
 std::vector<std::string> Game::list(std::string_view folder, std::string_view ending) const {
-  std::vector<std::string> out;
-  for (const auto& [path, bytes] : files)
-    if (path.starts_with(folder) && path.ends_with(ending)) out.push_back(path);
-  return out;
+  return store_.list_effective_recursive(folder, ending);
 }
 
 bool Game::require(const std::string& who, const std::string& path) {
-  if (has(path) && !files[path].empty()) return true;
+  if (has(path)) return true;
   fault(who, path + " is missing");
   return false;
 }
@@ -29,18 +33,6 @@ formats::tdf::OwnedDocument Game::document(const std::string& path) {
   formats::tdf::ParseError error;
   if (!out.parse(text(path), &error)) fault(path, formats::tdf::describe(error));
   return out;
-}
-
-const Game& fixture_game() {
-  static const Game game = [] {
-    Game out;
-    const std::filesystem::path folder = program_folder().parent_path() / "fixture-files";
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
-      if (entry.is_regular_file())
-        out.files[std::filesystem::relative(entry.path(), folder).generic_string()] = read_file(entry.path());
-    return out;
-  }();
-  return game;
 }
 
 std::string lower(std::string_view text) {

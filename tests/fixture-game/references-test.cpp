@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <set>
 
 #include "formats/cob.h"
@@ -39,7 +40,7 @@ void each_block(Game& game, std::string_view folder, std::string_view ending,
 
 std::set<std::string> sequences_of(Game& game, const std::string& path) {
   std::set<std::string> out;
-  const auto archive = formats::gaf::parse(game.files[path], formats::gaf::PixelData::decode, 65535);
+  const auto archive = formats::gaf::parse(game.bytes(path), formats::gaf::PixelData::decode, 65535);
   if (!archive) {
     game.fault(path, archive.error.message);
     return out;
@@ -53,10 +54,10 @@ struct Known {
 };
 
 Known known_names(Game& game) {
-  Known out{blocks_in(game, "weapons/"), blocks_in(game, "features/"), {}, {}, {}};
-  for (const std::string& path : game.list("units/", ".fbi"))
+  Known out{blocks_in(game, "weapons"), blocks_in(game, "features"), {}, {}, {}};
+  for (const std::string& path : game.list("units", ".fbi"))
     out.units.insert(lower(std::filesystem::path(path).stem().string()));
-  for (const std::string& path : game.list("textures/", ".gaf")) out.textures.merge(sequences_of(game, path));
+  for (const std::string& path : game.list("textures", ".gaf")) out.textures.merge(sequences_of(game, path));
   const auto classes = game.document("gamedata/moveinfo.tdf");
   for (u32 i = 0; i < classes.root.child_count; ++i) out.classes.insert(lower(classes.root.children[i]->name));
   return out;
@@ -73,7 +74,7 @@ std::set<std::string> check_model(Game& game, const std::string& who, const std:
   std::set<std::string> pieces;
   const std::string path = "objects3d/" + lower(name) + ".3do";
   if (!game.require(who, path)) return pieces;
-  const auto model = formats::objects3d::load_3do(game.files[path]);
+  const auto model = formats::objects3d::load_3do(game.bytes(path));
   if (!model) {
     game.fault(path, model.error.message);
     return pieces;
@@ -91,7 +92,7 @@ std::set<std::string> check_model(Game& game, const std::string& who, const std:
 void check_script(Game& game, const std::string& who, const std::string& name, const std::set<std::string>& pieces) {
   const std::string path = "scripts/" + lower(name) + ".cob";
   if (!game.require(who, path)) return;
-  const auto program = formats::cob::parse_cob(game.files[path]);
+  const auto program = formats::cob::parse_cob(game.bytes(path));
   if (!program) return game.fault(path, program.error.message);
   for (const std::string& piece : program.value->pieces)
     if (!pieces.contains(piece)) game.fault(path, "the model has no piece " + piece);
@@ -114,9 +115,9 @@ void check_art(Game& game, const std::string& who, const Block* block, const cha
 }  // namespace
 
 TEST(FixtureGame, UnitsFindAllThatTheyName) {
-  Game game = fixture_game();
+  Game game;
   const Known known = known_names(game);
-  each_block(game, "units/", ".fbi", [&](const std::string& who, const Block* unit) {
+  each_block(game, "units", ".fbi", [&](const std::string& who, const Block* unit) {
     check_script(game, who, value(unit, "unitname"), check_model(game, who, value(unit, "objectname"), known));
     for (const char* key : {"weapon1", "weapon2", "weapon3", "explodeas", "selfdestructas"})
       check_name(game, who, unit, key, known.weapons);
@@ -128,10 +129,10 @@ TEST(FixtureGame, UnitsFindAllThatTheyName) {
 }
 
 TEST(FixtureGame, WeaponsAndFeaturesFindAllThatTheyName) {
-  Game game = fixture_game();
+  Game game;
   const Known known = known_names(game);
   std::set<i32> numbers;
-  each_block(game, "weapons/", ".tdf", [&](const std::string& who, const Block* weapon) {
+  each_block(game, "weapons", ".tdf", [&](const std::string& who, const Block* weapon) {
     if (const std::string model = value(weapon, "model"); !model.empty()) check_model(game, who, model, known);
     check_art(game, who, weapon, "explosiongaf", {"explosionart"});
     check_art(game, who, weapon, "waterexplosiongaf", {"waterexplosionart"});
@@ -139,7 +140,7 @@ TEST(FixtureGame, WeaponsAndFeaturesFindAllThatTheyName) {
     const i32 number = formats::tdf::get_int(weapon, "id", 0);
     if (number < 1 || number > 255 || !numbers.insert(number).second) game.fault(who, "its number is not its own");
   });
-  each_block(game, "features/", ".tdf", [&](const std::string& who, const Block* feature) {
+  each_block(game, "features", ".tdf", [&](const std::string& who, const Block* feature) {
     if (const std::string model = value(feature, "object"); !model.empty()) check_model(game, who, model, known);
     check_art(game, who, feature, "filename",
               {"seqname", "seqnameshad", "seqnameburn", "seqnameburnshad", "seqnamedie", "seqnamedieshad",
@@ -152,9 +153,9 @@ TEST(FixtureGame, WeaponsAndFeaturesFindAllThatTheyName) {
 }
 
 TEST(FixtureGame, MapsHoldKnownFeaturesAndDryStarts) {
-  Game game = fixture_game();
+  Game game;
   const Known known = known_names(game);
-  for (const std::string& path : game.list("maps/", ".ota")) {
+  for (const std::string& path : game.list("maps", ".ota")) {
     const auto description = formats::ota::parse(game.text(path));
     const std::string terrain = path.substr(0, path.size() - 4) + ".tnt";
     if (!description) {
@@ -162,7 +163,7 @@ TEST(FixtureGame, MapsHoldKnownFeaturesAndDryStarts) {
       continue;
     }
     if (!game.require(path, terrain)) continue;
-    const auto map = formats::tnt::parse(game.files[terrain]);
+    const auto map = formats::tnt::parse(game.bytes(terrain));
     if (!map) {
       game.fault(terrain, map.error.message);
       continue;
@@ -183,8 +184,43 @@ TEST(FixtureGame, MapsHoldKnownFeaturesAndDryStarts) {
   EXPECT_THAT(game.faults, IsEmpty());
 }
 
+TEST(FixtureGame, MissionsFindTheirMapsWordsAndUnits) {
+  Game game;
+  const Known known = known_names(game);
+  std::map<std::string, u32> missions;
+  for (const std::string& path : game.list("camps", ".tdf")) {
+    if (path.starts_with("camps/useonly")) continue;
+    const auto campaign = game.document(path);
+    for (u32 i = 0;
+         const Block* mission = formats::tdf::find_child(&campaign.root, ("MISSION" + std::to_string(i)).c_str());
+         ++i) {
+      missions[path] = i + 1;
+      const std::string map = "maps/" + lower(value(mission, "missionfile"));
+      if (!game.require(path, map)) continue;
+      const auto description = game.document(map);
+      const Block* header = formats::tdf::find_child(&description.root, "GlobalHeader");
+      game.require(map, "camps/briefs/" + lower(value(header, "brief")) + ".txt");
+      game.require(map, "camps/briefs/" + lower(value(header, "narration")) + ".wav");
+      game.require(map, "bitmaps/glamour/" + lower(value(header, "glamour")));
+      if (const std::string only = value(header, "useonlyunits"); !only.empty())
+        game.require(map, "camps/useonly/" + lower(only) + ".tdf");
+      for (u32 k = 0; k < 3; ++k) {
+        const Block* schema = formats::tdf::find_child(header, ("Schema " + std::to_string(k)).c_str());
+        const Block* units = formats::tdf::find_child(schema, "units");
+        if (formats::tdf::child_count(units) < 8) game.fault(map, "there are few units in " + value(schema, "type"));
+        for (u32 u = 0; u < formats::tdf::child_count(units); ++u)
+          check_name(game, map, units->children[u], "unitname", known.units);
+      }
+    }
+  }
+  EXPECT_EQ(missions["camps/arm campaign.tdf"], 25u);
+  EXPECT_EQ(missions["camps/core campaign.tdf"], 25u);
+  EXPECT_EQ(missions.size(), 4u);
+  EXPECT_THAT(game.faults, IsEmpty());
+}
+
 TEST(FixtureGame, SidesAndBuildersNameKnownUnits) {
-  Game game = fixture_game();
+  Game game;
   const Known known = known_names(game);
   const auto sides = game.document("gamedata/sidedata.tdf");
   for (const char* name : {"SIDE0", "SIDE1"})

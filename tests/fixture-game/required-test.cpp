@@ -29,6 +29,8 @@ constexpr const char* files =
     "gamedata/sound.tdf gamedata/allsound.tdf gamedata/version.tdf gamedata/help.tdf gamedata/translate.tdf "
     "palettes/palette.pal palettes/guipal.pal palettes/palette.lht palettes/palette.shd download/fxlab.tdf "
     "ai/default.txt "
+    "maps/multiplay.tdf camps/useonly/fxall.tdf Data/1.zrb Data/2.zrb Data/3.zrb Data/4.zrb Data/5.zrb "
+    "music/02.wav music/03.wav music/04.wav music/05.wav music/06.wav music/07.wav music/08.wav music/09.wav "
     "fonts/comix.fnt fonts/smlfont.fnt fonts/fxafont.fnt fonts/fxcfont.fnt";
 
 struct Sequences {
@@ -74,6 +76,22 @@ constexpr Sequences sequences[] = {
      "CORUNLOAD "
      "CORBLAST CORONOFF CORCLOAK CORPREV CORNEXT IGPATCH"},
     {"anims/fxcint.gaf", 4, "CORMOVEORD CORFIREORD"},
+    {"anims/allies.gaf", 4, "ALLYx"},
+    {"anims/allies.gaf", 11, "TEAMICONSx"},
+    {"anims/control.gaf", 11, "TEAMICONSx"},
+    {"anims/igtitles.gaf", 1, "igvictory igdefeat igpaused"},
+    {"anims/newgame.gaf", 4, "Side0 Side1"},
+    {"anims/endmsn.gaf", 3, "Start"},
+    {"anims/selprov.gaf", 3, "SERVICEx"},
+    {"anims/greenbrief.gaf", 1, "GreenPan GreenRotate"},
+    {"anims/archibrief.gaf", 1, "ArchiPan ArchiRotate"},
+    {"anims/wdesertbrief.gaf", 1, "WDesPan WDesertRotate"},
+    {"anims/desertbrief.gaf", 1, "DDesPan DDesRotate"},
+    {"anims/lavabrief.gaf", 1, "LavaPan LavaRotate"},
+    {"anims/marsbrief.gaf", 1, "MarsPan MarsRotate"},
+    {"anims/lunarbrief.gaf", 1, "LunarPan LunarRotate"},
+    {"anims/lunar2brief.gaf", 1, "Lunar2Pan Lunar2Rotate"},
+    {"anims/metalbrief.gaf", 1, "MetalPan MetalRotate"},
     {"anims/armwar_gadget.gaf", 3, "ARMWAR"},
     {"anims/armflea_gadget.gaf", 3, "ARMFLEA"},
 };
@@ -109,6 +127,39 @@ constexpr Panel panels[] = {
      "CORORDERS CORBUILD CORMOVE CORSTOP CORATTACK CORDEFEND CORPATROL CORRECLAIM CORREPAIR CORCAPTURE CORLOAD "
      "CORUNLOAD "
      "CORBLAST CORONOFF CORCLOAK CORMOVEORD CORFIREORD CORSELFD"},
+    {"armopt", "OK MISSION PREFS SAVEGAME LOADGAME HELP EXIT"},
+    {"coropt", "OK MISSION PREFS SAVEGAME LOADGAME HELP EXIT"},
+    {"exitmenu", "RESTART MAINMENU EXITGAME CANCEL"},
+    {"restart", "MISSIONNAME MISSIONNAME1 Difficulty RESTART CANCEL"},
+    {"gameoptions", "OK"},
+    {"prefs", "SOUND VISUALS SPEEDS MUSIC PREV CANCEL"},
+    {"soundsrt", "FXVOL MODE SPEECH TEST RESTORE UNDO VOLTEXT"},
+    {"visualrt", "ANTI BSHADOWS SHADING GAMMA VIDSLDR RESTORE UNDO"},
+    {"speedsrt", "GAME SCREEN MAXLINES TXTSCROL UNITCHAT LEFTCLICK RESTORE UNDO"},
+    {"musicrt", "MUSICVOL NOTRAK TRACKMODE TRACKTYPE CDPREV CDSTOP CDPLAY CDNEXT"},
+    {"tabmenu", "OPTIONS SHARE ALLIES CONTROL CANCEL"},
+    {"share", "PLYRLIST METAL ENERGY METAL# ENERGY# SHARUNIT MAPINFO OK"},
+    {"allies", "PLAYER0 PLAYER9 LOGO0 LOGO9 ALLYx TEAMICONSx VICTORY OK"},
+    {"control", "PLAYER0 PLAYER9 LOGO0 LOGO9 WATCHING GAMEOPEN OK"},
+    {"loadgame",
+     "GAMES SLIDER GAMENAME RADAR TITLE GAMETYPE MISSION CAMPTEXT CAMPAIGN TIME SIDE DIFF LOAD CANCEL DELETE"},
+    {"newgame", "Campaign Missions CampaignKnob MissionsKnob Arm Core Side0 Side1 Difficulty Start PrevMenu"},
+    {"endmsn", "Missions KNOB Start LoadGame SaveGame Difficulty MainMenu AdjustDiff"},
+    {"msnbrief", "TextRegion MOREBAR PrevMenu SHUTUP Start PANORAMA PLANET"},
+    {"selprov", "DPLAY SERVICEx SELECT SETTINGS PREVMENU"},
+    {"tcp", "ADDRESS OK PREV"},
+    {"selgame",
+     "GAMENAME PLAYERS MAPNAME STATUS METAL ENERGY PING COMMANDER FULLMAP LOS NICKNAME PASSWORD PASSWORDTEXT "
+     "JOINGAME WATCH UPDATE STARTNEW PREVMENU"},
+    {"newmulti", "GAMENAME NICKNAME PASSWORD OK CANCEL"},
+    {"lounge2",
+     "OUTPUT MESSAGE MAPNAME MAXUNITSTEXT METALTEXT ENERGYTEXT MAXUNITS METAL ENERGY MAP START RESTRICTIONS PREVMENU "
+     "COMMANDER MAPPING LOSTYPE WATCHING CHEATING FIXEDLOC GAMEOPEN SYNCHING battlestart PLAYERx READYx LOGOx SIDEx "
+     "PINGx MEMx RESx ALLYx TEAMICONSx"},
+    {"viewmap", "MAPPIC MAPNAME SIZE DESCRIPTION OK"},
+    {"restrict2",
+     "DESCLIST PICLIST SLIDER0 SLIDER11 SCROLLSLIDER COUNT0 COUNT11 ENERGYTEXT METALTEXT Load Save Reset OK Cancel"},
+    {"timeout", "OUTPUT TALK NAME TIMETEXT REJECT"},
     {"armdl", "ARMORDERS ARMPREV ARMNEXT IGPATCH"},
     {"cordl", "CORORDERS CORPREV CORNEXT IGPATCH"},
     {"armlab1", "ARMORDERS ARMPREV ARMNEXT ARMPW ARMMOVE ARMPATROL ARMSTOP"},
@@ -122,15 +173,19 @@ struct Picture {
 };
 constexpr Picture pictures[] = {
     {"frontendx singlebg skirmsetup4x options4x optsound4x optvisual4x optinterface4x optmusic4x loadgame2bg "
-     "armguisidetile corguisidetile",
+     "armguisidetile corguisidetile mbriefarm mbriefcor newcampaign4 newcampaign4x playanygame4 outcome0 outcome1 "
+     "glamour/arm01 selconnect2",
      640, 480},
     {"dselectmap2", 480, 360},
     {"dhelp", 440, 400},
     {"demotextbg", 640, 400},
+    {"drestart", 320, 200},
+    {"gamesettings", 280, 320},
+    {"dloadgame2 dsavegame2", 480, 360},
 };
 
 ui::gui_layout::Layout layout_of(Game& game, const std::string& path) {
-  auto layout = ui::gui_layout::parse(game.files[path]);
+  auto layout = ui::gui_layout::parse(game.bytes(path));
   if (layout) return std::move(*layout.value);
   game.fault(path, layout.error.message);
   return {};
@@ -145,11 +200,11 @@ std::string spaced(std::string name) {
 }  // namespace
 
 TEST(FixtureGame, HoldsEveryRequiredFileAndSprite) {
-  Game game = fixture_game();
+  Game game;
   for (const std::string& path : words(files)) game.require("the engine", path);
   for (const Sequences& wanted : sequences) {
     if (!game.require("the engine", wanted.file)) continue;
-    const auto archive = formats::gaf::parse(game.files[wanted.file], formats::gaf::PixelData::decode, 65535);
+    const auto archive = formats::gaf::parse(game.bytes(wanted.file), formats::gaf::PixelData::decode, 65535);
     if (!archive) {
       game.fault(wanted.file, archive.error.message);
       continue;
@@ -165,7 +220,7 @@ TEST(FixtureGame, HoldsEveryRequiredFileAndSprite) {
 }
 
 TEST(FixtureGame, PanelsHoldTheGadgetsThatTheyAreAskedFor) {
-  Game game = fixture_game();
+  Game game;
   for (const Panel& panel : panels) {
     const std::string path = "guis/" + std::string(panel.name) + ".gui";
     if (!game.require("the engine", path)) continue;
@@ -180,16 +235,16 @@ TEST(FixtureGame, PanelsHoldTheGadgetsThatTheyAreAskedFor) {
 
 // Each button of a unit's pages has art in three states, and stands inside the side column.
 TEST(FixtureGame, BuildPagesShowWhatTheyBuild) {
-  Game game = fixture_game();
+  Game game;
   int buttons = 0;
-  for (const std::string& unit : game.list("units/", ".fbi")) {
+  for (const std::string& unit : game.list("units", ".fbi")) {
     const std::string name = std::filesystem::path(unit).stem().string();
     game.require(unit, "unitpics/" + name + ".pcx");
     for (int page = 1; game.has("guis/" + name + std::to_string(page) + ".gui"); ++page) {
       const std::string stem = name + std::to_string(page), path = "guis/" + stem + ".gui";
       if (!game.require(path, "anims/" + stem + ".gaf")) continue;
       const auto art =
-          formats::gaf::parse(game.files["anims/" + stem + ".gaf"], formats::gaf::PixelData::decode, 65535);
+          formats::gaf::parse(game.bytes("anims/" + stem + ".gaf"), formats::gaf::PixelData::decode, 65535);
       for (const auto& gadget : layout_of(game, path)) {
         const auto& at = gadget.common;
         if (at.id != 0 && (at.xpos + at.width > 128 || at.ypos + at.height > 352))
@@ -208,21 +263,21 @@ TEST(FixtureGame, BuildPagesShowWhatTheyBuild) {
 }
 
 TEST(FixtureGame, PicturesAndFontsHaveTheirSizes) {
-  Game game = fixture_game();
+  Game game;
   for (const Picture& wanted : pictures)
     for (const std::string& name : words(wanted.names)) {
       const std::string path = "bitmaps/" + name + ".pcx";
       if (!game.require("the engine", path)) continue;
-      const auto image = decode_pcx(game.files[path]);
+      const auto image = decode_pcx(game.bytes(path));
       if (!image) {
         game.fault(path, image.error.message);
       } else if (image.value->width != wanted.width || image.value->height != wanted.height || !image.value->palette) {
         game.fault(path, "has another size, or no colours of its own");
       }
     }
-  const auto large = formats::fnt::parse_gaf(game.files["anims/hattfont12.gaf"]);
-  const auto small = formats::fnt::parse_gaf(game.files["anims/hattfont11.gaf"]);
-  const auto message = formats::fnt::parse_fnt(game.files["fonts/comix.fnt"]);
+  const auto large = formats::fnt::parse_gaf(game.bytes("anims/hattfont12.gaf"));
+  const auto small = formats::fnt::parse_gaf(game.bytes("anims/hattfont11.gaf"));
+  const auto message = formats::fnt::parse_fnt(game.bytes("fonts/comix.fnt"));
   ASSERT_TRUE(large && small && message);
   EXPECT_EQ(large.value->glyphs['I']->height, 12);
   EXPECT_EQ(small.value->glyphs['I']->height, 10);
@@ -234,13 +289,13 @@ TEST(FixtureGame, PicturesAndFontsHaveTheirSizes) {
 }
 
 TEST(FixtureGame, EverySoundThatIsNamedCanBeHeard) {
-  Game game = fixture_game();
+  Game game;
   auto hear = [&](const std::string& who, const std::string& name) {
     if (name.empty()) return;
     const std::string path = "sounds/" + lower(name) + ".wav";
     if (game.require(who, path) && !game.text(path).starts_with("RIFF")) game.fault(path, "is no sound");
   };
-  for (const std::string& path : game.list("weapons/", ".tdf")) {
+  for (const std::string& path : game.list("weapons", ".tdf")) {
     const auto weapons = game.document(path);
     for (u32 i = 0; i < weapons.root.child_count; ++i)
       for (const char* key : {"soundstart", "soundhit", "soundwater"})

@@ -6,6 +6,7 @@
 #include <array>
 #include <future>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -58,7 +59,7 @@ Bytes pack_lz77(const std::uint8_t* data, std::size_t size) {
 Bytes pack_zlib(const std::uint8_t* data, std::size_t size) {
   uLongf length = compressBound(static_cast<uLong>(size));
   Bytes out(length);
-  if (compress2(out.data(), &length, data, static_cast<uLong>(size), 6) != Z_OK)
+  if (compress2(out.data(), &length, data, static_cast<uLong>(size), 4) != Z_OK)
     throw std::runtime_error("zlib refuses a chunk");
   out.resize(length);
   return out;
@@ -109,7 +110,9 @@ struct Folder {
 
 struct Entry {
   std::uint32_t size = 0, record = 0;
+  std::size_t twin = 0;  // the first entry with the same bytes, often itself
   Packed packed;
+  std::uint32_t place = 0;
 };
 
 void write_folder(ByteWriter& out, const Folder& folder, std::vector<Entry>& entries) {
@@ -129,7 +132,7 @@ void write_folder(ByteWriter& out, const Folder& folder, std::vector<Entry>& ent
   for (const auto& [name, number] : folder.files) {
     begin_entry(name, false);
     entries[number].record = out.size();
-    out.u32(0), out.u32(entries[number].size), out.u8(entries[number].packed.chunked ? 2 : 0);
+    out.u32(0), out.u32(entries[number].size), out.u8(entries[entries[number].twin].packed.chunked ? 2 : 0);
   }
 }
 
@@ -140,7 +143,10 @@ Bytes archive_file(const Files& files, std::uint8_t key) {
   std::vector<Entry> entries(files.size());
   std::vector<std::future<void>> work;
   std::size_t number = 0;
+  std::map<std::string_view, std::size_t> seen;
   for (const auto& [path, data] : files) {
+    const std::string_view bytes(reinterpret_cast<const char*>(data.data()), data.size());
+    entries[number].twin = seen.emplace(bytes, number).first->second;
     Folder* folder = &root;
     std::size_t start = 0;
     for (std::size_t slash; (slash = path.find('/', start)) != std::string::npos; start = slash + 1)
@@ -154,7 +160,7 @@ Bytes archive_file(const Files& files, std::uint8_t key) {
     work.push_back(std::async(std::launch::async, [&, worker] {
       std::size_t i = 0;
       for (const auto& [path, data] : files) {
-        if (i % workers == worker) entries[i].packed = pack_entry(path, data, i);
+        if (i % workers == worker && entries[i].twin == i) entries[i].packed = pack_entry(path, data, i);
         ++i;
       }
     }));
@@ -164,9 +170,13 @@ Bytes archive_file(const Files& files, std::uint8_t key) {
   out.text("HAPI"), out.u32(0x00010000), out.u32(0), out.u32(key), out.u32(20);
   write_folder(out, root, entries);
   out.set_u32(8, out.size());
-  for (Entry& entry : entries) {
-    out.set_u32(entry.record, out.size());
-    out.bytes(entry.packed.data);
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    Entry& entry = entries[i];
+    if (entry.twin == i) {
+      entry.place = out.size();
+      out.bytes(entry.packed.data);
+    }
+    out.set_u32(entry.record, entries[entry.twin].place);
   }
   if (key != 0) {
     const auto turned = static_cast<std::uint8_t>(~static_cast<std::uint8_t>(key << 2 | key >> 6));

@@ -27,6 +27,9 @@ inline float smooth(float low, float high, float x) {
   return t * t * (3 - 2 * t);
 }
 
+// Quicker than the library's, which guards against overflow.
+inline float length_of(float x, float y) { return std::sqrt(x * x + y * y); }
+
 struct Canvas {
   int width = 0, height = 0;
   std::vector<Colour> pixels;
@@ -84,23 +87,23 @@ struct Box {
   float operator()(float x, float y) const {
     const float qx = std::abs(x - (left + right) / 2) - (right - left) / 2 + round;
     const float qy = std::abs(y - (top + bottom) / 2) - (bottom - top) / 2 + round;
-    return std::hypot(std::max(qx, 0.0f), std::max(qy, 0.0f)) + std::min(std::max(qx, qy), 0.0f) - round;
+    return length_of(std::max(qx, 0.0f), std::max(qy, 0.0f)) + std::min(std::max(qx, qy), 0.0f) - round;
   }
 };
 struct Disc {
   float x0, y0, radius;
-  float operator()(float x, float y) const { return std::hypot(x - x0, y - y0) - radius; }
+  float operator()(float x, float y) const { return length_of(x - x0, y - y0) - radius; }
 };
 struct Ring {
   float x0, y0, radius, half;
-  float operator()(float x, float y) const { return std::abs(std::hypot(x - x0, y - y0) - radius) - half; }
+  float operator()(float x, float y) const { return std::abs(length_of(x - x0, y - y0) - radius) - half; }
 };
 struct Stroke {
   float x0, y0, x1, y1, half;
   float operator()(float x, float y) const {
     const float dx = x1 - x0, dy = y1 - y0, length = dx * dx + dy * dy;
     const float t = length > 0 ? std::clamp(((x - x0) * dx + (y - y0) * dy) / length, 0.0f, 1.0f) : 0.0f;
-    return std::hypot(x - x0 - t * dx, y - y0 - t * dy) - half;
+    return length_of(x - x0 - t * dx, y - y0 - t * dy) - half;
   }
 };
 struct Polygon {

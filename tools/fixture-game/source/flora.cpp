@@ -95,6 +95,47 @@ Plant fir_tree(std::uint32_t seed) {
   return {heap(balls, width, height, 0.5f, seed), 19, 60};
 }
 
+// A ribbed stem with arms, for dry worlds.
+Plant spike_tree(std::uint32_t seed) {
+  Dice dice(seed);
+  std::vector<Ball> balls;
+  auto stem = [&](float x, float foot, float top, float width) {
+    for (float y = foot; y > top; y -= 0.8f)
+      for (const float rib : {-0.6f, 0.0f, 0.6f}) {
+        const float tone = 0.55f - 0.4f * rib + dice.between(-0.08f, 0.08f);
+        balls.push_back(
+            {x + rib * width, y, 10 - 4 * rib * rib, width * 0.62f, mix(rgb(0x2F5A3A), rgb(0xA9BE78), tone)});
+      }
+  };
+  stem(17, 46, 8, 3.6f), stem(8, 24, 14, 2.4f), stem(26, 30, 18, 2.4f);
+  for (float x = 8; x < 26; x += 1.2f) balls.push_back({x, x < 17 ? 25.0f : 31.0f, 4, 2.2f, rgb(0x55804C)});
+  balls.push_back({17, 7, 14, 2.6f, rgb(0xE07A8A)});
+  return {heap(balls, 34, 50, 0.3f, seed), 17, 46};
+}
+
+// Glass that grew out of the ground, for worlds without air.
+Plant glass_tree() {
+  Plant out{Canvas(36, 48), 18, 43};
+  const struct {
+    float foot, tip_x, tip_y, half;
+  } shards[] = {{10, 3, 18, 3.2f}, {26, 33, 15, 3.4f}, {14, 12, 9, 3.6f}, {23, 26, 24, 3}, {18, 19, 2, 4.4f}};
+  for (const auto& s : shards) {
+    const float bend = s.tip_y + (43 - s.tip_y) * 0.22f, lean = (s.tip_x - s.foot) * 0.75f + s.foot;
+    paint(
+        out.picture,
+        Polygon{
+            {{s.tip_x, s.tip_y}, {lean - s.half, bend}, {s.foot - s.half * 0.7f, 43}, {s.foot, 44}, {lean, bend + 2}}},
+        rgb(0xBFE6F5));
+    paint(
+        out.picture,
+        Polygon{
+            {{s.tip_x, s.tip_y}, {lean, bend + 2}, {s.foot, 44}, {s.foot + s.half * 0.7f, 43}, {lean + s.half, bend}}},
+        rgb(0x4A7FB0));
+    paint(out.picture, Stroke{s.tip_x, s.tip_y, lean, bend + 2, 0.4f}, rgb(0xFFFFFF));
+  }
+  return out;
+}
+
 Plant rocks(std::uint32_t seed) {
   Dice dice(seed);
   std::vector<Ball> balls;
@@ -277,6 +318,8 @@ void add_features(Game& game) {
   out.push_back(played("rockreclaim", dissolving(rock, 7), 3));
   add_tree(out, "tree1", round_tree(21), 31);
   add_tree(out, "tree2", fir_tree(22), 32);
+  add_tree(out, "tree3", spike_tree(23), 33);
+  add_tree(out, "tree4", glass_tree(), 34);
   out.push_back(still("stump", burnt)), out.push_back(still("stumpshad", shadow_of(burnt), 0));
   out.push_back(still("ore", ore()));
   std::vector<Sprite> glow;

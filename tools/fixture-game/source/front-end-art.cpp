@@ -34,23 +34,6 @@ Canvas ally_sign(int number) {
 
 }  // namespace
 
-// ARM: a rising wing. CORE: a closed ring.
-void draw_emblem(Canvas& canvas, bool core, float x, float y, float size, Colour colour) {
-  if (core) {
-    paint(canvas, Ring{x, y, size * 0.72f, size * 0.2f}, colour);
-    paint(canvas, Disc{x, y, size * 0.28f}, colour);
-  } else {
-    paint(canvas,
-          Polygon{{{x, y - size},
-                   {x + size, y + size * 0.6f},
-                   {x + size * 0.35f, y + size * 0.3f},
-                   {x, y + size * 0.9f},
-                   {x - size * 0.35f, y + size * 0.3f},
-                   {x - size, y + size * 0.6f}}},
-          colour);
-  }
-}
-
 void add_front_end_art(Game& game) {
   std::vector<GafSequence> menu;
   for (const char* name : {"SINGLE", "MULTI", "INTRO", "EXIT"}) menu.push_back(plain_button(name, 120));

@@ -15,13 +15,16 @@
 
 namespace fixture {
 
+inline constexpr int sound_rate = 22050;  // samples a second
+
 struct Game {
   std::filesystem::path sources;  // the folder `content`
   Files packed;                   // what goes into the archive
   Files loose;                    // what lies beside it
   std::vector<Block> units;       // complete definitions, in the order of their source, with the keys of the generator
   std::vector<Block> features;    // what may stand on maps, wrecks too
-  std::map<std::string, Sprite> stills;  // the pictures of standing features, by sequence
+  std::map<std::string, Sprite> stills;              // the pictures of standing features, by sequence
+  std::map<std::string, std::vector<float>> sounds;  // samples of -1 to 1
 
   void text(const std::string& path, std::string_view utf8);  // brought to the game's code page
   void picture(const std::string& path, const Canvas& canvas);
@@ -43,12 +46,19 @@ void add_panels(Game& game);
 void add_side_column(Game& game);
 void add_cursors(Game& game);
 void add_front_end_art(Game& game);
+void add_match_art(Game& game);
+void add_planets(Game& game);
 void add_sounds(Game& game);
+void add_music(Game& game);
+Bytes wave_file(const std::vector<float>& samples);
 void add_pictures(Game& game);  // after the features, which grow in them
 void add_sight_tables(Game& game);
 void add_features(Game& game);
 void add_effects(Game& game);
+void add_movies(Game& game);  // after the features and the sounds
 void add_maps(Game& game);
+void add_small_maps(Game& game);
+void add_campaigns(Game& game);
 void add_content_root(Game& game);  // last: it counts the others' files
 
 }  // namespace fixture

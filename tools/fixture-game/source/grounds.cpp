@@ -101,6 +101,42 @@ Spot ash(int x, int y) {
   return {mix(rgb(0x211C1B), rgb(0x7A6A60), light), 0.2f + 0.6f * crack * block.id};
 }
 
+Spot red(int x, int y) {
+  const float patch = field(x, y, 9, 3, 65), grain = field(x, y, 110, 1, 66);
+  const float drift =
+      0.5f + 0.5f * std::sin(static_cast<float>(y) * 6.2831853f * 14 / ground_side + field(x, y, 6, 2, 67) * 14);
+  Spot out{mix(rgb(0x6E3420), rgb(0xC47A50), 0.2f + 0.4f * patch + 0.14f * drift + 0.3f * (grain - 0.5f)),
+           0.2f + 0.3f * patch};
+  const Stones stone = stones(x, y, 22, 68);
+  if (stone.id > 0.8f && stone.nearest < 0.25f) out = {mix(rgb(0xB88868), rgb(0x5A3024), stone.nearest * 4), 0.9f};
+  return out;
+}
+
+// Old dust, struck by small stones.
+Spot dust(int x, int y) {
+  const float patch = field(x, y, 8, 4, 81), grain = field(x, y, 120, 1, 82);
+  float light = 0.3f + 0.35f * patch + 0.25f * (grain - 0.5f);
+  const Stones pit = stones(x, y, 12, 83);
+  const float size = 0.1f + 0.3f * pit.id, rim = pit.nearest / size;
+  if (pit.id > 0.4f && rim < 1.25f) light += rim < 0.8f ? -0.16f : 0.16f;
+  return {mix(rgb(0x3C3C40), rgb(0xC4C2BE), light), 0.25f + 0.4f * patch};
+}
+
+// The floor of a world built over: plates of different sizes, with seams, vents and rivets.
+Spot plate(int x, int y) {
+  const int large = 64, column = x / large, row = y / large;
+  const bool split = hash(column, row, 91) > 0.5f;
+  const int side = split ? large / 2 : large, px = x % side, py = y % side;
+  const float id = hash(x / side, y / side, 92 + split), grain = field(x, y, 100, 1, 93);
+  float light = 0.34f + 0.22f * id + 0.1f * (grain - 0.5f);
+  const bool seam = px == 0 || py == 0, shine = px == 1 || py == 1;
+  const bool vent = id > 0.78f && px > 6 && px < side - 6 && py > 6 && py < side - 6 && py % 6 < 3;
+  const bool rivet = (px == 4 || px == side - 4) && (py == 4 || py == side - 4);
+  if (seam || vent) light -= 0.24f;
+  if (shine || rivet) light += 0.14f;
+  return {mix(rgb(0x27313B), rgb(0x9DB0C0), light), seam ? 0.0f : 0.6f};
+}
+
 Ground paint_ground(Spot (*spot)(int, int)) {
   Ground out;
   for (int y = 0; y < ground_side; ++y)
@@ -115,7 +151,8 @@ Ground paint_ground(Spot (*spot)(int, int)) {
 
 const std::array<Ground, ground_kinds>& grounds() {
   static const std::array<Ground, ground_kinds> all = [] {
-    constexpr std::array<Spot (*)(int, int), ground_kinds> painters = {grass, meadow, earth, rock, sand, ash};
+    constexpr std::array<Spot (*)(int, int), ground_kinds> painters = {grass, meadow, earth, rock, sand,
+                                                                       ash,   red,    dust,  plate};
     std::array<std::future<Ground>, ground_kinds> work;
     for (std::size_t i = 0; i < ground_kinds; ++i) work[i] = std::async(std::launch::async, paint_ground, painters[i]);
     std::array<Ground, ground_kinds> out;

@@ -84,6 +84,22 @@ GafSequence pictures(const std::string& name, const std::vector<Canvas>& canvase
   return sequence(name, std::move(sprites), 1);
 }
 
+void draw_emblem(Canvas& canvas, bool core, float x, float y, float size, Colour colour) {
+  if (core) {
+    paint(canvas, Ring{x, y, size * 0.72f, size * 0.2f}, colour);
+    paint(canvas, Disc{x, y, size * 0.28f}, colour);
+  } else {
+    paint(canvas,
+          Polygon{{{x, y - size},
+                   {x + size, y + size * 0.6f},
+                   {x + size * 0.35f, y + size * 0.3f},
+                   {x, y + size * 0.9f},
+                   {x - size * 0.35f, y + size * 0.3f},
+                   {x - size, y + size * 0.6f}}},
+          colour);
+  }
+}
+
 std::vector<Canvas> nine(const Canvas& picture) {
   const int side = picture.width / 3;
   std::vector<Canvas> out;

@@ -25,6 +25,9 @@ Canvas button(int width, int height, Face face, const Theme& theme = common_them
 // A sequence of whole pictures, brought to the palette.
 GafSequence pictures(const std::string& name, const std::vector<Canvas>& canvases);
 
+// The sign of a side. ARM: a rising wing. CORE: a closed ring.
+void draw_emblem(Canvas& canvas, bool core, float x, float y, float size, Colour colour);
+
 // The corners, edges and middle of a picture of 3 x 3 equal squares, in reading order.
 std::vector<Canvas> nine(const Canvas& picture);
 

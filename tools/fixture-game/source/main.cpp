@@ -36,12 +36,18 @@ Game build(const std::filesystem::path& sources) {
   add_side_column(game);
   add_cursors(game);
   add_front_end_art(game);
+  add_match_art(game);
+  add_planets(game);
   add_sounds(game);
+  add_music(game);
   add_sight_tables(game);
   add_features(game);
   add_effects(game);
   add_pictures(game);
+  add_movies(game);
   add_maps(game);
+  add_small_maps(game);
+  add_campaigns(game);
   add_content_root(game);
   return game;
 }

@@ -25,7 +25,7 @@ MapPlan::MapPlan(std::string map_name, std::string text, int cells)
   land.heights.resize(static_cast<std::size_t>(cells * cells));
   taken.resize(land.heights.size());
   features = {"FXRock"};
-  header.set("missionname", name), header.set("missiondescription", description), header.set("planet", planet);
+  header.set("missionname", name), header.set("missiondescription", description), header.set("planet", "Green planet");
   header.set("missionhint", ""), header.set("brief", ""), header.set("narration", ""), header.set("glamour", "");
   header.set("lineofsight", 0), header.set("mapping", 0), header.set("tidalstrength", 18),
       header.set("solarstrength", 20);
@@ -95,10 +95,25 @@ Block& MapPlan::add_schema(const std::string& type, const std::vector<Spot>& sta
   return schema;
 }
 
-void MapPlan::add_to(Game& game) const {
+Block& add_unit(Block& schema, const std::string& name, int player, Spot at, int angle) {
+  for (Block& group : schema.blocks) {
+    if (group.name != "units") continue;
+    Block& unit = group.add("unit" + std::to_string(group.blocks.size()));
+    unit.set("Unitname", name), unit.set("Ident", ""), unit.set("XPos", static_cast<int>(at.x)), unit.set("YPos", 0);
+    unit.set("ZPos", static_cast<int>(at.z)), unit.set("Player", player), unit.set("HealthPercentage", 100);
+    unit.set("Angle", angle), unit.set("Kills", 0), unit.set("InitialMission", "");
+    return unit;
+  }
+  throw std::logic_error("a schema without units");
+}
+
+void MapPlan::paint() { painted = std::make_shared<const PaintedLand>(paint_land(land)); }
+
+void MapPlan::add_to(Game& game) {
+  if (!painted) paint();
   const std::string path = "maps/" + lower(name);
   game.text(path + ".ota", text_of(header));
-  game.packed[path + ".tnt"] = terrain_file(land, paint_land(land), features, placed, metal);
+  game.packed[path + ".tnt"] = terrain_file(land, *painted, features, placed, metal);
 }
 
 }  // namespace fixture

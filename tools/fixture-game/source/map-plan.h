@@ -1,6 +1,7 @@
 // Map plans: a land with what grows and lies on it, its players' starts, and its files.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -17,7 +18,6 @@ float distance(Spot a, Spot b);
 
 struct MapPlan {
   std::string name, description;
-  std::string planet = "Greenworld";
   Land land;
   std::vector<std::string> features;  // those that the map may hold, rocks first
   std::vector<PlacedFeature> placed;
@@ -37,7 +37,14 @@ struct MapPlan {
   // Adds a way to play the map: "Network 1", "Easy" and so on.
   Block& add_schema(const std::string& type, const std::vector<Spot>& starts);
 
-  void add_to(Game& game) const;
+  // Paints the land. Plans that share one are copied after that.
+  void paint();
+  void add_to(Game& game);  // paints it if that has not been done
+
+  std::shared_ptr<const PaintedLand> painted;
 };
+
+// A unit that stands there from the start. `angle` in degrees; player 11 is nobody's.
+Block& add_unit(Block& schema, const std::string& name, int player, Spot at, int angle);
 
 }  // namespace fixture

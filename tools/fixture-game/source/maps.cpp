@@ -113,7 +113,8 @@ void add_hundred_reefs(Game& game) {
   plan.scatter(game, {"FXOre"}, 420, 15, [&](float x, float z) {
     return inland(x, z) && nearest(starts, {x, z}) > 900 ? 1.0f : 0.0f;
   });
-  plan.header.set("planet", "Archipelago"), plan.header.set("tidalstrength", 25);
+  plan.header.set("planet", "Archipelago");
+  plan.header.set("tidalstrength", 25);
   plan.add_schema("Network 1", starts);
   plan.add_to(game);
 }

@@ -194,7 +194,7 @@ Colour player_colour(int player) {
 
 std::uint8_t nearest_index(Colour colour) {
   auto step = [](float v) {
-    return static_cast<std::size_t>(std::lround(std::clamp(v, 0.0f, 1.0f) * static_cast<float>(cube_side - 1)));
+    return static_cast<std::size_t>(std::clamp(v, 0.0f, 1.0f) * static_cast<float>(cube_side - 1) + 0.5f);
   };
   return cube()[(step(colour.r) * cube_side + step(colour.g)) * cube_side + step(colour.b)];
 }

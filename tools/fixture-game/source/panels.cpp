@@ -104,6 +104,21 @@ Gadget read_gadget(const Line& line) {
 
 using Gadgets = std::vector<Gadget>;
 
+// Puts the gadgets of parts in the place of the lines that include them.
+Gadgets with_parts(const Gadgets& gadgets, const std::map<std::string, Gadgets>& parts, const std::string& file) {
+  Gadgets out;
+  for (const Gadget& one : gadgets) {
+    if (one.kind != "include") {
+      out.push_back(one);
+      continue;
+    }
+    const auto part = parts.find(one.name);
+    if (part == parts.end()) throw std::runtime_error(file + ": there is no part " + one.name);
+    for (Gadget& more : with_parts(part->second, parts, file)) out.push_back(std::move(more));
+  }
+  return out;
+}
+
 void read_panels(Game& game, const std::filesystem::path& path) {
   std::map<std::string, Gadgets> panels, parts;
   Gadgets* open = nullptr;
@@ -122,19 +137,8 @@ void read_panels(Game& game, const std::filesystem::path& path) {
       open->push_back(read_gadget(line));
     }
   }
-  for (const auto& [name, gadgets] : panels) {
-    Gadgets whole;
-    for (const Gadget& one : gadgets) {
-      if (one.kind != "include") {
-        whole.push_back(one);
-      } else if (const auto part = parts.find(one.name); part != parts.end()) {
-        whole.insert(whole.end(), part->second.begin(), part->second.end());
-      } else {
-        throw std::runtime_error(path.string() + ": there is no part " + one.name);
-      }
-    }
-    game.text("guis/" + name + ".gui", panel_text(whole));
-  }
+  for (const auto& [name, gadgets] : panels)
+    game.text("guis/" + name + ".gui", panel_text(with_parts(gadgets, parts, path.string())));
 }
 
 }  // namespace

@@ -5,35 +5,17 @@
 #include "letters.h"
 #include "picture-files.h"
 #include "scene.h"
+#include "titles.h"
 
 namespace fixture {
 namespace {
 
 constexpr int spark_nibble = 13;  // sparks of the main menu run along pixels whose index ends in this or more
 
-void centred_caption(const Game& game, Canvas& canvas, const Pen& pen, const std::string& text, int middle, int top) {
-  const std::string bytes = game_text(text);
-  const int left = middle - draw_caption(nullptr, letters_of(game), pen, bytes, 0, 0) / 2;
-  draw_caption(&canvas, letters_of(game), pen, bytes, left, top);
-}
-
-void add_title(const Game& game, Canvas& canvas, int middle, int top, const std::string& text) {
-  const Colour shade = rgb(0x08090C);
-  centred_caption(game, canvas, {20, 3.4f, 3, shade, shade, shade}, text, middle + 1, top + 2);
-  centred_caption(game, canvas, {20, 3.4f, 3, rgb(0xFFF3C8), rgb(0xE0902A), rgb(0x2B120C)}, text, middle, top);
-}
-
-// The name of the game, alone on a clear canvas: its pixels are where the sparks may run.
-Canvas name_sign(const Game& game) {
-  Canvas out(640, 480);
-  centred_caption(game, out, {64, 10, 9, rgb(0xFFFFFF), rgb(0xFFFFFF), rgb(0xFFFFFF)}, "ZAQMIRE", 320, 52);
-  return out;
-}
-
 // Entries for the sign, bright and ending in a spark's number, from top to bottom; all other pixels get entries that
 // don't.
 Sprite main_menu(const Game& game) {
-  Canvas scene = battle_scene(game);
+  Canvas scene = battle_scene(game, true);
   const Canvas sign = name_sign(game);
   for (int y = 0; y < 480; ++y)
     for (int x = 0; x < 640; ++x) {
@@ -65,6 +47,7 @@ Canvas backdrop(const Game& game, const Line& line) {
   const std::string& scene = line.word(4);
   if (scene == "steel") return panel(line.whole(2), line.whole(3));
   if (scene == "dusk") return dusk_scene(game);
+  if (scene == "ember") return ember_scene(game);
   line.fail("there is no scene " + scene);
 }
 

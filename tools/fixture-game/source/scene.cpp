@@ -93,16 +93,6 @@ void enlist(const Game& game, Canvas& scene, const std::vector<Actor>& actors) {
     }
 }
 
-void beam(Canvas& scene, float x0, float y0, float x1, float y1, Colour colour) {
-  paint(
-      scene,
-      [&](float x, float y) {
-        return Stroke{x0, y0, x1, y1, 2.4f}(x, y);
-      },
-      faded(colour, 0.35f));
-  paint(scene, Stroke{x0, y0, x1, y1, 0.9f}, mix(colour, rgb(0xFFFFFF), 0.6f));
-}
-
 // Evening: blue above, dark at the rims.
 void dim(Canvas& scene, Colour tint, float by) {
   for (int y = 0; y < scene.height; ++y)
@@ -114,20 +104,37 @@ void dim(Canvas& scene, Colour tint, float by) {
     }
 }
 
+Canvas evening(const Game& game, Colour tint) {
+  const Land land = shore();
+  Canvas out = picture_of(land);
+  plant(game, out, land, 5);
+  dim(out, tint, 0.62f);
+  return out;
+}
+
 }  // namespace
 
+void draw_beam(Canvas& scene, float x0, float y0, float x1, float y1, Colour colour) {
+  paint(
+      scene,
+      [&](float x, float y) {
+        return Stroke{x0, y0, x1, y1, 2.4f}(x, y);
+      },
+      faded(colour, 0.35f));
+  paint(scene, Stroke{x0, y0, x1, y1, 0.9f}, mix(colour, rgb(0xFFFFFF), 0.6f));
+}
+
 Canvas dusk_scene(const Game& game) {
-  static const Canvas picture = [&game] {
-    const Land land = shore();
-    Canvas out = picture_of(land);
-    plant(game, out, land, 5);
-    dim(out, rgb(0x0C1622), 0.62f);
-    return out;
-  }();
+  static const Canvas picture = evening(game, rgb(0x0C1622));
   return picture;
 }
 
-Canvas battle_scene(const Game& game) {
+Canvas ember_scene(const Game& game) {
+  static const Canvas picture = evening(game, rgb(0x2A1008));
+  return picture;
+}
+
+Canvas battle_scene(const Game& game, bool firing) {
   const Land land = shore();
   Canvas out = picture_of(land);
   plant(game, out, land, 5);
@@ -142,7 +149,10 @@ Canvas battle_scene(const Game& game) {
           {"CORAK", 560, 226, -1.5f},
           {"CORFAV", 500, 352, -1.0f},
           {"CORAK", 596, 384, -1.3f}});
-  beam(out, 84, 300, 494, 264, rgb(0xFF4433)), beam(out, 156, 258, 546, 228, rgb(0xFFB347));
+  if (firing) {
+    draw_beam(out, 84, 300, 494, 264, rgb(0xFF4433));
+    draw_beam(out, 156, 258, 546, 228, rgb(0xFFB347));
+  }
   dim(out, rgb(0x14243A), 0.28f);
   return out;
 }

@@ -7,7 +7,7 @@
 namespace fixture {
 namespace {
 
-constexpr int rate = 22050;
+constexpr int rate = sound_rate;
 
 struct Sound {
   std::string name;
@@ -86,7 +86,10 @@ void add_sounds(Game& game) {
       add_layer(sounds.back(), line, ++seed);
     }
   }
-  for (const Sound& sound : sounds) game.packed["sounds/" + sound.name + ".wav"] = wave_file(sound.samples);
+  for (Sound& sound : sounds) {
+    game.packed["sounds/" + sound.name + ".wav"] = wave_file(sound.samples);
+    game.sounds[sound.name] = std::move(sound.samples);
+  }
 
   const std::vector<Block> voices = read_blocks(game.sources / "voices.tdf");
   std::vector<Block> out;

@@ -48,10 +48,10 @@ Corner corner_at(const Land& land, float x, float row) {
   Grounds g = land.grounds(x, z);
   const float steep = land.steepness_at(x, z);
   const float cliff = smooth(0.45f, 1.1f, steep);
-  if (land.sea_level > 0 && !land.lava) g.sand += 1.6f * (1 - smooth(2.0f, 11.0f, above));
+  if (land.sea_level > 0 && !land.lava) g.sand += 1.6f * land.beaches * (1 - smooth(2.0f, 11.0f, above));
   Corner out;
-  const std::array<float, ground_kinds> amounts = {g.grass, g.meadow, g.earth, g.rock + 3 * cliff, g.sand * (1 - cliff),
-                                                   g.ash};
+  const std::array<float, ground_kinds> amounts = {
+      g.grass, g.meadow, g.earth, g.rock + 3 * cliff, g.sand * (1 - cliff), g.ash, g.red, g.dust, g.plate};
   float sum = 0;
   for (const float a : amounts) sum += a;
   for (std::size_t i = 0; i < ground_kinds; ++i)
@@ -93,50 +93,74 @@ Colour lava_colour(float depth, float wave) {
   return mix(mix(rgb(0x7A1A08), rgb(0xF08A20), wave * 1.3f), rgb(0x2A0A06), 1 - smooth(0, 6, depth));
 }
 
+// How much of each corner reaches a place between them.
+struct Shares {
+  std::array<float, 4> of;
+  template <class Value>
+  float blend(const TileKey& key, const Value& value) const {
+    return of[0] * value(key.corners[0]) + of[1] * value(key.corners[1]) + of[2] * value(key.corners[2]) +
+           of[3] * value(key.corners[3]);
+  }
+};
+
+// The grounds that lie on a tile, mixed so that what stands out of one shows through the other.
+struct GroundMix {
+  const std::array<Ground, ground_kinds>& all = grounds();
+  std::array<std::size_t, ground_kinds> present{};
+  std::size_t count = 0;
+
+  explicit GroundMix(const TileKey& key) {
+    for (std::size_t g = 0; g < ground_kinds; ++g)
+      if (std::any_of(key.corners.begin(), key.corners.end(), [g](const Corner& c) { return c.grounds[g] > 0; }))
+        present[count++] = g;
+  }
+  Colour at(const TileKey& key, const Shares& shares, std::size_t texel) const {
+    constexpr float sharpness = 7;  // of the border between two grounds
+    if (count == 1) return all[present[0]].colours[texel];
+    std::array<float, ground_kinds> strength{};
+    float top = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+      const std::size_t g = present[i];
+      const float amount = shares.blend(key, [g](const Corner& c) { return c.grounds[g]; }) / ground_steps;
+      if (amount <= 0.001f) continue;
+      strength[i] = amount * 1.6f + 0.55f * all[g].relief[texel] * std::min(1.0f, amount * 4);
+      top = std::max(top, strength[i]);
+    }
+    Colour c{0, 0, 0, 1};
+    float sum = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+      const float weight = strength[i] > 0 ? std::max(0.0f, 1 - (top - strength[i]) * sharpness) : 0;
+      const Colour& t = all[present[i]].colours[texel];
+      c.r += weight * t.r, c.g += weight * t.g, c.b += weight * t.b, sum += weight;
+    }
+    return {c.r / sum, c.g / sum, c.b / sum, 1};
+  }
+};
+
+Colour near_water(Colour c, float above, float wave, bool lava) {
+  if (above < 0) return lava ? lava_colour(-above, wave) : water_colour(-above, wave, scaled(c, 0.8f));
+  if (lava || above >= 4) return c;
+  return above < 1.1f ? mix(c, rgb(0xE6F4EE), 0.55f * (1 - above / 1.1f)) : scaled(c, 0.8f + 0.05f * above);
+}
+
 Sprite paint_tile(const TileKey& key, bool lava) {
-  static constexpr float sharpness = 7;  // of the border between two grounds
+  const GroundMix mixed(key);
+  const std::vector<float>& rough = mixed.all[ground_earth].relief;  // the shore runs around its pebbles
+  const std::vector<float>& surface = waves();
   Canvas out(tile_pixels, tile_pixels);
   for (int y = 0; y < tile_pixels; ++y)
     for (int x = 0; x < tile_pixels; ++x) {
       const float u = (static_cast<float>(x) + 0.5f) / tile_pixels, v = (static_cast<float>(y) + 0.5f) / tile_pixels;
-      const std::array<float, 4> share = {(1 - u) * (1 - v), u * (1 - v), (1 - u) * v, u * v};
-      auto blend = [&](auto value) {
-        float sum = 0;
-        for (std::size_t i = 0; i < 4; ++i) sum += share[i] * value(key.corners[i]);
-        return sum;
-      };
-      const auto texel = static_cast<std::size_t>((key.phase_y * tile_pixels + y) % ground_side * ground_side +
-                                                  (key.phase_x * tile_pixels + x) % ground_side);
-      std::array<float, ground_kinds> strength{};
-      float top = 0;
-      for (std::size_t g = 0; g < ground_kinds; ++g) {
-        const float amount = blend([g](const Corner& c) { return c.grounds[g]; }) / ground_steps;
-        if (amount <= 0.001f) continue;
-        strength[g] = amount * 1.6f + 0.55f * grounds()[g].relief[texel] * std::min(1.0f, amount * 4);
-        top = std::max(top, strength[g]);
-      }
-      Colour c{0, 0, 0, 1};
-      float sum = 0;
-      for (std::size_t g = 0; g < ground_kinds; ++g) {
-        if (strength[g] <= 0) continue;
-        const float w = std::max(0.0f, 1 - (top - strength[g]) * sharpness);
-        const Colour& t = grounds()[g].colours[texel];
-        c.r += w * t.r, c.g += w * t.g, c.b += w * t.b, sum += w;
-      }
-      c = {c.r / sum, c.g / sum, c.b / sum, 1};
-      c = scaled(c, 1 + light_step * blend([](const Corner& k) { return k.light; }));
-      const float above = blend([](const Corner& k) { return water_levels[static_cast<std::size_t>(k.level)]; }) +
-                          2.5f * (grounds()[ground_earth].relief[texel] - 0.4f);
-      if (above < 0) {
-        c = lava ? lava_colour(-above, waves()[texel]) : water_colour(-above, waves()[texel], scaled(c, 0.8f));
-      } else if (above < 1.1f && !lava) {
-        c = mix(c, rgb(0xE6F4EE), 0.55f * (1 - above / 1.1f));
-      } else if (above < 4 && !lava) {
-        c = scaled(c, 0.8f + 0.05f * above);  // wet sand
-      }
-      out.at(x, y) = c;
+      const Shares shares{{(1 - u) * (1 - v), u * (1 - v), (1 - u) * v, u * v}};
+      const auto texel =
+          static_cast<std::size_t>((key.phase_y * tile_pixels + y) * ground_side + key.phase_x * tile_pixels + x);
+      const float light = 1 + light_step * shares.blend(key, [](const Corner& c) { return c.light; });
+      const float above = shares.blend(key, [](const Corner& c) {
+        return water_levels[static_cast<std::size_t>(c.level)];
+      }) + 2.5f * (rough[texel] - 0.4f);
+      out.at(x, y) = near_water(scaled(mixed.at(key, shares, texel), light), above, surface[texel], lava);
     }
-  return to_palette(out, 0.018f);
+  return to_palette(out, 0);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ inline constexpr int cell_pixels = 16, tile_pixels = 32;
 
 // How much of each ground lies at a place. They need not add up to 1.
 struct Grounds {
-  float grass = 0, meadow = 0, earth = 0, rock = 0, sand = 0, ash = 0;
+  float grass = 0, meadow = 0, earth = 0, rock = 0, sand = 0, ash = 0, red = 0, dust = 0, plate = 0;
 };
 
 struct Land {
@@ -24,6 +24,7 @@ struct Land {
   std::function<Grounds(float x, float z)>
       grounds;        // at a place in pixels; steep and wet places get their own by themselves
   bool lava = false;  // what lies below the sea level is molten
+  float beaches = 1;  // how much sand lies along the water
 
   float height_at(float x, float z) const;  // between the cells
   float steepness_at(float x, float z) const;

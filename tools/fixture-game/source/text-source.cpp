@@ -68,7 +68,11 @@ struct BlockReader {
 void write_block(std::string& out, const Block& block, int depth) {
   const std::string indent(static_cast<std::size_t>(depth), '\t');
   out += indent + "[" + block.name + "]\n" + indent + "\t{\n";
-  for (const auto& [key, value] : block.values) out += indent + "\t" + key + "=" + value + ";\n";
+  for (const auto& [key, value] : block.values) {
+    if (value.find(';') != std::string::npos)
+      throw std::runtime_error("[" + block.name + "] " + key + ": a value ends at its first semicolon");
+    out += indent + "\t" + key + "=" + value + ";\n";
+  }
   for (const Block& inner : block.blocks) write_block(out, inner, depth + 1);
   out += indent + "\t}\n";
 }

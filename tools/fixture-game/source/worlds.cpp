@@ -1,0 +1,88 @@
+#include "worlds.h"
+
+#include <algorithm>
+#include <map>
+#include <stdexcept>
+
+#include "noise.h"
+
+namespace fixture {
+namespace {
+
+struct World {
+  Grounds common, patches, heights;  // everywhere, in places, and up the hills
+  int sea_level;                     // 0: there is none
+  bool lava;
+  std::vector<std::string> trees;
+  int gravity, least_wind, greatest_wind, tide;
+};
+
+const World& world_of(const std::string& planet) {
+  static const std::map<std::string, World> worlds = [] {
+    Grounds grass, meadow, earth, rock, sand, ash, red, dust, plate;
+    grass.grass = meadow.meadow = earth.earth = rock.rock = sand.sand = ash.ash = red.red = dust.dust = plate.plate = 1;
+    std::map<std::string, World> out;
+    out["Green planet"] = {grass, meadow, rock, 40, false, {"FXTree1", "FXTree2"}, 112, 500, 2500, 18};
+    out["Archipelago"] = {grass, sand, rock, 46, false, {"FXTree1"}, 112, 900, 3200, 28};
+    out["Wet Desert"] = {sand, meadow, earth, 42, false, {"FXTree3", "FXTree1"}, 120, 400, 2000, 12};
+    out["Desert"] = {sand, earth, rock, 0, false, {"FXTree3"}, 120, 800, 3500, 0};
+    out["Lava"] = {ash, rock, rock, 38, true, {"FXTree4"}, 130, 200, 1200, 0};
+    out["Red Planet"] = {red, earth, rock, 0, false, {"FXTree3"}, 70, 600, 4000, 0};
+    out["Lunar"] = {dust, rock, rock, 0, false, {"FXTree4"}, 40, 0, 0, 0};
+    out["Metal"] = {plate, dust, plate, 0, false, {"FXTree4"}, 112, 100, 800, 0};
+    return out;
+  }();
+  const auto found = worlds.find(planet);
+  if (found == worlds.end()) throw std::runtime_error("there is no world " + planet);
+  return found->second;
+}
+
+void add(Grounds& to, const Grounds& more, float by) {
+  to.grass += by * more.grass, to.meadow += by * more.meadow, to.earth += by * more.earth, to.rock += by * more.rock,
+      to.sand += by * more.sand;
+  to.ash += by * more.ash, to.red += by * more.red, to.dust += by * more.dust, to.plate += by * more.plate;
+}
+
+}  // namespace
+
+void settle(const Game& game, MapPlan& plan, const std::string& planet, const Layout& layout) {
+  const World& world = world_of(planet);
+  const std::uint32_t seed = layout.seed * 97;
+  constexpr float camp = 170, reach = 300;  // ground of a start: even, and then free
+  auto away = [&layout](float x, float z) {
+    float least = 1e9f;
+    for (const Spot& start : layout.starts) least = std::min(least, distance(start, {x, z}));
+    return least;
+  };
+  plan.header.set("planet", planet), plan.header.set("gravity", world.gravity),
+      plan.header.set("tidalstrength", world.tide);
+  plan.header.set("minwindspeed", world.least_wind), plan.header.set("maxwindspeed", world.greatest_wind);
+  plan.land.sea_level = world.sea_level, plan.land.lava = world.lava;
+  plan.raise([&, seed](float x, float z) {
+    const float open = smooth(camp, reach, away(x, z));
+    const float hill = smooth(0.5f, 0.72f, drifts(x / 230, z / 230, 3, seed)) * layout.hills;
+    float height = 64 + hill * open;
+    if (world.sea_level > 0) {
+      const float wet =
+          smooth(0.72f - 0.3f * layout.water, 0.84f - 0.3f * layout.water, drifts(x / 330, z / 330, 3, seed + 1));
+      height -= 56 * wet * open;
+    }
+    return height;
+  });
+  plan.land.grounds = [&plan, &world, seed](float x, float z) {
+    Grounds g = world.common;
+    add(g, world.patches, 3 * smooth(0.52f, 0.6f, drifts(x / 190, z / 190, 3, seed + 2)));
+    add(g, world.heights, 2.5f * smooth(76, 96, plan.land.height_at(x, z)));
+    return g;
+  };
+  for (const Spot& start : layout.starts)
+    for (const Spot& off : {Spot{150, 60}, Spot{-140, 90}, Spot{20, -160}})
+      plan.place(game, "FXOre", {start.x + off.x, start.z + off.z});
+  plan.scatter(game, world.trees, 30, seed + 3, [&](float x, float z) {
+    return away(x, z) > 190 ? 0.6f * smooth(0.5f, 0.62f, drifts(x / 170, z / 170, 3, seed + 4)) : 0.0f;
+  });
+  plan.scatter(game, {"FXRock"}, 90, seed + 5, [&](float x, float z) { return away(x, z) > 210 ? 0.25f : 0.0f; });
+  plan.scatter(game, {"FXVent"}, 420, seed + 6, [&](float x, float z) { return away(x, z) > 240 ? 0.7f : 0.0f; });
+}
+
+}  // namespace fixture
