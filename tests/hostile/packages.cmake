@@ -1,3 +1,4 @@
 # The writer of the fixture game's movies makes the sample.
 target_sources(test-hostile PRIVATE ${CMAKE_SOURCE_DIR}/tools/fixture-game/source/smacker-writer.cpp)
 target_include_directories(test-hostile PRIVATE ${CMAKE_SOURCE_DIR}/tools/fixture-game/source)
+add_dependencies(test-hostile fixture-content)

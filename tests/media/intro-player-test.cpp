@@ -84,13 +84,15 @@ class Player : public testing::Test {
   QuickOutput sound;
 
   void SetUp() override {
-    SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "dummy", SDL_HINT_OVERRIDE);
+    hide_windows();
     audio::set_sound_output(&sound);
   }
   void TearDown() override {
     audio::set_sound_output(nullptr);
     SDL_Quit();
   }
+  // Forgotten by SDL whenever a movie closes its own window.
+  static void hide_windows() { SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "dummy", SDL_HINT_OVERRIDE); }
   IntroPlayer open(const fixture::Movie& movie, const PlayerLimits& limits = {}) {
     test::write_file(folder / "1.zrb", fixture::smacker_movie(movie));
     OpenPlayerResult opened = IntroPlayer::open(folder / "1.zrb", limits);
@@ -104,6 +106,7 @@ TEST_F(Player, PlaysAsOftenAsOneLikes) {
   EXPECT_EQ(player.info().frames, 10);
   EXPECT_EQ(player.info().frame_rate, 1'000);
   for (int time = 0; time < 2; ++time) {
+    hide_windows();
     const PlaybackResult result = player.play({.volume = 3});
     EXPECT_EQ(result.error, "");
     EXPECT_FALSE(result.skipped);
@@ -127,6 +130,7 @@ TEST_F(Player, PlaysMoviesInCommonContainers) {
   OpenPlayerResult opened = IntroPlayer::open(folder / "movie.MP4", {});
   ASSERT_TRUE(opened.ok) << opened.error;
   for (int time = 0; time < 2; ++time) {
+    hide_windows();
     const PlaybackResult result = opened.player.play({});
     EXPECT_EQ(result.error, "");
     EXPECT_EQ(result.frames_presented, 20);
