@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "data/legacy-defs.h"
+#include "data/loaded.h"
 
 namespace zq::data::defs {
 struct CategoryMask;
@@ -107,5 +108,12 @@ struct UnitTargetCategoryMasks {
   UnitCategoryMask no_chase;
 };
 UnitTargetCategoryMasks target_category_masks(const UnitDef& record, const defs::CategoryRegistry& categories);
+
+// The game's files for those who compare what two players have.
+struct CatalogAssetReader {
+  virtual ~CatalogAssetReader() = default;
+  virtual Loaded<std::vector<std::string>> list(std::string_view folder, std::string_view extension) = 0;  // paths
+  virtual Loaded<std::vector<u8>> read(std::string_view path) = 0;
+};
 
 }  // namespace zq::data::unit_definitions

@@ -11,6 +11,7 @@
 
 #include "base/numbers.h"
 #include "data/legacy-defs.h"
+#include "data/loaded.h"
 #include "formats/tdf.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/rules/visibility-state.h"
@@ -32,20 +33,8 @@ struct FeatureDocuments {
   void add(formats::tdf::OwnedDocument document);
 };
 
-struct LoadError {
-  i32 code = 0;
-  std::string message;
-};
-
-// A value, or why there is none.
-template <class T>
-struct Loaded {
-  std::optional<T> value;
-  LoadError error;
-  Loaded(T v) : value(std::move(v)) {}
-  Loaded(LoadError e) : error(std::move(e)) {}
-  explicit operator bool() const { return value.has_value(); }
-};
+using data::Loaded;
+using data::LoadError;
 
 using FeatureDefTable = std::vector<FeatureDef>;  // the place of a record is its feature id
 
