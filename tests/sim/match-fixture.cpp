@@ -358,6 +358,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.max_wind_speed = 3000;
   inputs.tidal_strength = 10;
   inputs.rules = setup.rules;
+  inputs.unit_type_rules = setup.unit_type_rules;
   match = std::make_unique<Match>(inputs, services);
   EXPECT_FALSE(match->fault.set) << match->fault.text;
 
@@ -367,6 +368,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   }
   match->configure_outcomes(0, {1}, true, false, false);
   match->configure_player_alliances(1, {0, 1});
+  match->reset_sight_buffers(true);
 }
 
 MatchFixture::~MatchFixture() = default;

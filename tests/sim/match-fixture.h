@@ -52,6 +52,7 @@ struct MatchSetup {
   std::vector<WeaponDef> weapons;
   std::map<std::string, std::string, std::less<>> keys;  // of the map's header
   data::match_rules::MatchRules rules;
+  std::vector<data::match_rules::UnitTypeRules> unit_type_rules;  // empty, or by type
   u32 seed = 0x1234;
   u16 units_per_player = 50;
 };

@@ -2,14 +2,135 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <iterator>
+
+#include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/trace-recorder.h"
+#include "support/places.h"
 
 namespace zq::sim::match_runtime {
 
-TEST(Match, TicksWithoutUnits) {
+namespace {
+
+// Units do nothing of their own accord.
+test::MatchSetup idle(test::MatchSetup setup) {
+  for (auto& kind : setup.kinds) kind.definition.default_mission = 0;
+  return setup;
+}
+
+}  // namespace
+
+TEST(Match, TellsWhatIsWrongWithItsInputs) {
+  test::MatchFixture fixture;
+  const OfflineInputs good = fixture->inputs;
+  const std::vector<u8> metal(64 * 64);
+  const struct {
+    const char* error;
+    void (*spoil)(OfflineInputs&);
+  } cases[] = {
+      {nullptr, [](OfflineInputs&) {}},
+      {"offline runtime type tables differ", [](OfflineInputs& in) { in.types = in.types.first(2); }},
+      {"unit pool limit would wrap the 16-bit unit count", [](OfflineInputs& in) { in.unit_pool_limit = 6554; }},
+      {nullptr, [](OfflineInputs& in) { in.unit_pool_limit = 6553; }},
+      {"offline viewpoint outside ten players", [](OfflineInputs& in) { in.viewpoint = 10; }},
+      {"runtime terrain values do not match map", [](OfflineInputs& in) { in.metal = in.metal.first(9); }},
+      {"sight grid dimensions exceed bounds", [](OfflineInputs& in) { in.sight_width = in.sight_height = 4097; }},
+      {"offline match requires actual scenario definitions", [](OfflineInputs& in) { in.definitions = nullptr; }},
+  };
+  for (const auto& c : cases) {
+    OfflineInputs inputs = good;
+    inputs.metal = metal;
+    c.spoil(inputs);
+    EXPECT_STREQ(Match::input_error(inputs), c.error);
+  }
+}
+
+TEST(Match, EveryKindOfUnitComesToLife) {
+  test::MatchFixture match(idle(test::flat_setup()));
+  for (u16 type : {test::type_builder, test::type_tank, test::type_factory, test::type_aircraft}) {
+    const u16 unit = match.add(0, type, 100 + 150 * type, 300);
+    ASSERT_NE(unit, 0) << type;
+    match.tick(40);
+    EXPECT_EQ(match.unit(unit).health_percent, 100) << type;
+  }
+  EXPECT_EQ(match->world.players[0].units_owned, 4);
+}
+
+TEST(Match, AnOrderTakesAUnitRoundTheRidge) {
+  for (bool unknown : {false, true}) {
+    test::MatchFixture match(idle(test::ridge_setup()));
+    if (unknown) {
+      match->world.sight_rules |= map_starts_unmapped;
+      match->reset_sight_buffers(true);
+    }
+    const u16 tank = match.add(0, test::type_tank, 100, 100);
+    match->issue_ground_move(tank, {900 * 65536, 0, 200 * 65536}, false);
+    EXPECT_TRUE(match.run_until([&] { return match->unit_views[tank].queue.primary == nullptr; }, 3000));
+    EXPECT_NEAR(match.unit(tank).x >> 16, 900, 16);
+    EXPECT_NEAR(match.unit(tank).z >> 16, 200, 16);
+  }
+}
+
+TEST(Match, AskedForNothingItSaysThatItIsNotConfigured) {
   test::MatchFixture match;
-  match.tick(1000);
-  EXPECT_EQ(match->world.game_tick, 1000);
+  match->outcome_settings.configured = false;
+  match->tick();
+  EXPECT_STREQ(match->fault.text, "offline tick requires configured outcome identity and alliances");
+  match->fault.clear();
+}
+
+TEST(Match, UnitsAreReportedOnce) {
+  test::MatchFixture match;
+  struct Heard {
+    int created = 0, finished = 0;
+  } heard;
+  match->event_hooks.user = &heard;
+  match->event_hooks.unit_created = [](void* user, zq::World&, u16) { ++static_cast<Heard*>(user)->created; };
+  match->event_hooks.unit_finished = [](void* user, zq::World&, u16, u16) { ++static_cast<Heard*>(user)->finished; };
+  const u16 frame = match.add(0, test::type_factory, 500, 500, false);
+  EXPECT_EQ(heard.finished, 0);
+  match->report_finished(frame, frame);
+  match->report_finished(frame, frame);
+  match.add(0, test::type_tank, 200, 200);
+  EXPECT_EQ(heard.created, 2);
+  EXPECT_EQ(heard.finished, 1) << "a unit that leaves a factory is reported by whoever builds it";
+}
+
+TEST(Match, AReplacedDefinitionKeepsItsCategories) {
+  test::MatchFixture match;
+  UnitDef replacement = match->state.unit_defs[test::type_tank];
+  const u32 category = replacement.category_masks[2];
+  ASSERT_NE(category, 0u);
+  replacement.max_damage = 77;
+  replacement.category_masks[2] = 0;
+  match->replace_unit_def(test::type_tank, replacement);
+  EXPECT_EQ(match->state.unit_defs[test::type_tank].max_damage, 77u);
+  EXPECT_EQ(match->state.unit_defs[test::type_tank].category_masks[2], category);
+}
+
+TEST(Match, ATraceHoldsEveryTick) {
+  const test::TemporaryFolder folder;
+  const std::string digests = folder.path() / "digests", units = folder.path() / "units";
+  {
+    test::MatchFixture match(idle(test::flat_setup()));
+    ASSERT_TRUE(match->record_trace(digests, units));
+    EXPECT_FALSE(match->record_trace(folder.path() / "nowhere" / "digests", ""));
+    const u16 tank = match.add(0, test::type_tank, 200, 200);
+    match->issue_ground_move(tank, {500 * 65536, 0, 200 * 65536}, false);
+    match.tick(3);
+  }
+  std::ifstream file(digests, std::ios::binary);
+  const std::string bytes((std::istreambuf_iterator<char>(file)), {});
+  ASSERT_EQ(bytes.size(), 16 + 3 * 192u);
+  EXPECT_EQ(bytes.substr(0, 4), "ZQT1");
+  EXPECT_EQ(bytes[16 + 192 + 4], 2) << "the second tick";
+  std::ifstream log(units);
+  std::string line;
+  ASSERT_TRUE(std::getline(log, line));
+  EXPECT_EQ(line.rfind("tick=1 slot=1 type=2 owner=0 ", 0), 0u) << line;
+  EXPECT_NE(line.find(" visible_primary_commands=1 primary_command0_kind=26 "), line.npos) << line;
 }
 
 }  // namespace zq::sim::match_runtime

@@ -15,13 +15,6 @@ const RuntimeTypeFields no_fields;
 
 std::string_view file_name(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
-// "void zq::Match::fit(int)" is "fit".
-std::string_view function_name(std::string_view signature) {
-  const std::string_view head = signature.substr(0, signature.find('('));
-  const auto colons = head.rfind("::");
-  return (colons == head.npos ? head : head.substr(colons + 2)).substr(0, 32);
-}
-
 }  // namespace
 
 std::optional<u32> Match::type_entry(std::span<const simulation_state::UnitType> types, const UnitView& unit) {
@@ -30,18 +23,17 @@ std::optional<u32> Match::type_entry(std::span<const simulation_state::UnitType>
   return static_cast<u32>(type - types.data());
 }
 
-const RuntimeTypeFields& Match::fields(const Slot& slot, std::source_location where) {
+const RuntimeTypeFields& Match::fields(const Slot& slot, CallPlace where) {
   const std::optional<u32> type = type_entry(inputs.types, slot.unit);
   if (type && inputs.type_fields[*type].definition) return inputs.type_fields[*type];
   if (fault.set) return no_fields;
 
-  const std::string_view file = file_name(where.file_name()), function = function_name(where.function_name());
+  const std::string_view file = file_name(where.file);
   char line[192];
-  std::snprintf(line, sizeof line, "slot=%u type=%u def=%u bind=%lld flags=%08x tick=%u at=%s:%u fn=%.*s",
+  std::snprintf(line, sizeof line, "slot=%u type=%u def=%u bind=%lld flags=%08x tick=%u at=%s:%u fn=%.32s",
                 unsigned{slot.index}, unsigned{slot.legacy.type_index}, slot.legacy.def_index,
                 type ? static_cast<long long>(*type) : -1, slot.legacy.state_flags,
-                static_cast<unsigned>(world.game_tick), file.data(), static_cast<unsigned>(where.line()),
-                static_cast<int>(function.size()), function.data());
+                static_cast<unsigned>(world.game_tick), file.data(), where.line, where.function);
   fault.raise(type ? "runtime type has no FBI definition" : "unit type outside runtime table", line);
   return no_fields;
 }

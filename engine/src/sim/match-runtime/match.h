@@ -5,7 +5,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <source_location>
 #include <span>
 #include <string>
 #include <vector>
@@ -28,7 +27,7 @@ struct SavedGoal;
 struct SavedOrder;
 }  // namespace zq::data::persist
 namespace zq::data::unit_definitions {
-struct UnitCategoryMask;
+class UnitCategoryMask;
 }
 namespace zq::formats::objects3d {
 struct UnitTypeBounds;
@@ -83,6 +82,16 @@ struct BuildSiteOptions {
   u8 facing = 0;
   u8 yielding_player = 255;         // whose mobile units never block the site
   bool* own_unit_stands = nullptr;  // set when a unit that may be ordered away stands there
+};
+
+// Where in the source a call was made.
+struct CallPlace {
+  const char *file = "", *function = "";
+  u32 line = 0;
+  static constexpr CallPlace here(const char* file = __builtin_FILE(), const char* function = __builtin_FUNCTION(),
+                                  u32 line = __builtin_LINE()) {
+    return {file, function, line};
+  }
 };
 
 struct TransferredUnit {
@@ -149,7 +158,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
 
   // --- match-lookups.cpp ---
   static std::optional<u32> type_entry(std::span<const simulation_state::UnitType> types, const UnitView& unit);
-  const RuntimeTypeFields& fields(const Slot& slot, std::source_location where = std::source_location::current());
+  const RuntimeTypeFields& fields(const Slot& slot, CallPlace where = CallPlace::here());
   const UnitDef& replace_unit_def(u32 type, const UnitDef& definition);
   Slot* create(const unit_spawn::Request& request);
   std::pair<bool, zq::Unit*> start_player(u8 player, const unit_spawn::PlayerSetup& setup,

@@ -279,18 +279,19 @@ TickDigest tick_digest(const World& world, std::span<const UnitSide> sides, cons
 
 u32 format_unit(const World& world, u32 slot, std::span<const UnitSide> sides, u32 tick, char* buffer, u32 capacity) {
   u32 length = 0;
-  const auto print = [&](auto... arguments) {
-    const u32 room = length < capacity ? capacity - length : 0;
-    const int written = std::snprintf(room ? buffer + length : nullptr, room, arguments...);
-    length += static_cast<u32>(std::max(written, 0));
-  };
-  print("tick=%u slot=%u", tick, slot);
+  // What no longer fits is still counted.
+  const auto place = [&] { return length < capacity ? buffer + length : nullptr; };
+  const auto room = [&] { return length < capacity ? capacity - length : 0; };
+  const auto add = [&](int written) { length += static_cast<u32>(std::max(written, 0)); };
+  add(std::snprintf(place(), room(), "tick=%u slot=%u", tick, slot));
   for (u32 i = 0; slot < world.unit_count && i < unit_field_count; ++i) {
     const u32 value = unit_field_value(world, world.units[slot], side_of(sides, slot), static_cast<UnitField>(i));
-    constexpr const char* formats[] = {" %s=%u", " %s=%d", " %s=0x%08x"};
-    print(formats[static_cast<u32>(field_rows[i].print)], field_rows[i].name, value);
+    const auto [name, print] = field_rows[i];
+    if (print == Print::number) add(std::snprintf(place(), room(), " %s=%u", name, value));
+    if (print == Print::signed_number) add(std::snprintf(place(), room(), " %s=%d", name, static_cast<i32>(value)));
+    if (print == Print::bits) add(std::snprintf(place(), room(), " %s=0x%08x", name, value));
   }
-  print("\n");
+  add(std::snprintf(place(), room(), "\n"));
   return length;
 }
 

@@ -17,7 +17,7 @@ namespace zq::sim::detection {
 struct Sightings;
 }
 namespace zq::sim::match_runtime {
-struct Match;
+class Match;
 }
 
 namespace zq::sim::ai {

@@ -11,7 +11,7 @@ namespace zq::data::campaign {
 struct MissionUnit;
 }
 namespace zq::sim::match_runtime {
-struct Match;
+class Match;
 }
 
 namespace zq::sim::mission_units {

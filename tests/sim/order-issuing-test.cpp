@@ -1,0 +1,158 @@
+// How orders come into a unit's queue, how they are counted and taken back, and how saved games keep them.
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "data/mission-types.h"
+#include "data/persist-records.h"
+#include "sim/match-fixture.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace data::mission_types;
+
+FixedVec3 at(i32 x, i32 z) { return {x * 65536, 0, z * 65536}; }
+
+struct OrderIssuing : testing::Test {
+  OrderIssuing()
+      : tank(match.add(0, test::type_tank, 200, 200)),
+        builder(match.add(0, test::type_builder, 300, 200)),
+        factory(match.add(0, test::type_factory, 500, 300)),
+        enemy(match.add(1, test::type_tank, 800, 800)) {}
+
+  // Kind and whole x of every order, the first in front.
+  std::string queue(u16 unit) {
+    std::string text;
+    for (const auto* order = match->unit_views[unit].queue.primary; order; order = order->next) {
+      const RuntimeOrder* owned = match->runtime_order(order);
+      text += std::string(registered_names()[order->kind]) + "@" + std::to_string(owned->position.x >> 16) + " ";
+    }
+    return text;
+  }
+
+  test::MatchFixture match;
+  u16 tank, builder, factory, enemy;
+};
+
+}  // namespace
+
+TEST_F(OrderIssuing, AQueuedOrderGoesBehindTheLastOneThatWasGiven) {
+  match->issue_ground_move(tank, at(1, 1), false);
+  match->issue_ground_move(tank, at(2, 1), true);
+  // What a mission adds meanwhile stays behind whatever the player adds.
+  RuntimeOrder& added = *match->new_order(tank, patrol, order_kind_flags()[patrol]);
+  added.position = at(9, 9);
+  match->unit_views[tank].queue.primary->next->next = &added;
+  match->issue_ground_move(tank, at(3, 1), true);
+  EXPECT_EQ(queue(tank), "Move_Ground@1 Move_Ground@2 Move_Ground@3 Patrol@9 ");
+  match->issue_ground_move(tank, at(4, 1), false);
+  EXPECT_EQ(queue(tank), "Move_Ground@4 ");
+}
+
+TEST_F(OrderIssuing, WhatAUnitDoesByItselfGivesWay) {
+  match->insert_ground_order(tank, standby, nullptr, 0, 0).order_flags |= simulation_state::order_flag::transient;
+  match->issue_ground_move(tank, at(5, 5), true);
+  EXPECT_EQ(queue(tank), "Move_Ground@5 ");
+}
+
+TEST_F(OrderIssuing, AFactoryFinishesWhatItBuildsBeforeItListens) {
+  match->issue_building_build(factory, test::type_tank, 0, false);
+  match->issue_ground_move(factory, at(5, 5), false);
+  const RuntimeOrder* build = match->runtime_order(match->unit_views[factory].queue.primary);
+  ASSERT_NE(build, nullptr);
+  EXPECT_EQ(build->kind, building_build);
+  EXPECT_EQ(build->work_count, 1) << "at least one";
+}
+
+TEST_F(OrderIssuing, FactoriesCountWhatTheyBuild) {
+  const struct { i32 delta, count; } steps[] = {{5, 5}, {3, 8}, {-6, 2}, {-5, 0}, {2, 2}};
+  for (const auto& step : steps) {
+    match->queue_factory_build(factory, test::type_tank, step.delta);
+    EXPECT_EQ(match->queued_build_count(factory, test::type_tank), step.count) << step.delta;
+  }
+  match->queue_factory_build(factory, test::type_builder, 1);
+  match->queue_factory_build(factory, test::type_tank, 1);
+  match->queue_factory_build(factory, test::type_tank, -2);
+  EXPECT_EQ(match->queued_build_count(factory, test::type_tank), 1) << "taken from the last first";
+  EXPECT_EQ(match->queued_build_count(factory, test::type_builder), 1);
+}
+
+TEST_F(OrderIssuing, TheSameOrderAgainTakesItBack) {
+  const FixedVec3 there = at(100, 100), near = at(115, 90), far = at(117, 100);
+  const auto give = [&](const FixedVec3& point) {
+    match->issue_or_cancel_order(tank, move_ground, true, 0, &point, 0, 0);
+  };
+  give(there);
+  give(far);
+  EXPECT_EQ(queue(tank), "Move_Ground@100 Move_Ground@117 ");
+  give(near);
+  EXPECT_EQ(queue(tank), "Move_Ground@117 ");
+}
+
+TEST_F(OrderIssuing, RefusedOrdersReachNobody) {
+  const u16 free_slot = static_cast<u16>(tank + 10);
+  match->issue_mobile_build(free_slot, test::type_factory, at(1, 1), false, 3);
+  EXPECT_EQ(queue(free_slot), "");
+  const combat_state::AttackOrderRequest kamikaze{.kind = attack_kamikaze, .target = enemy};
+  EXPECT_FALSE(match->commit_attack_orders({.unit = tank}, {&kamikaze, 1}));
+  EXPECT_STREQ(match->fault.text, "attack request descriptor");
+  match->fault.clear();
+  match->issue_order(tank, 68, false, 0, nullptr, 0, 0);
+  EXPECT_STREQ(match->fault.text, "order kind outside mission table");
+  match->fault.clear();
+}
+
+TEST(BuildPosition, KeepsToTheGridOfTheFootprint) {
+  const struct {
+    i32 given, width, snapped;
+  } cases[] = {{100, 3, 104}, {95, 3, 88}, {100, 2, 96}, {104, 2, 112}, {103, 2, 96}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(snap_build_position(at(c.given, 0), static_cast<i16>(c.width), 2).x >> 16, c.snapped) << c.given;
+  }
+}
+
+// --- Saved games ---
+
+namespace {
+
+struct Saved {
+  std::vector<data::persist::SavedOrder> orders;
+  std::vector<data::persist::SavedGoal> goals;
+  static void add(void* user, const data::persist::SavedOrder* order, const data::persist::SavedGoal* goal) {
+    static_cast<Saved*>(user)->orders.push_back(*order);
+    static_cast<Saved*>(user)->goals.push_back(*goal);
+  }
+};
+
+}  // namespace
+
+TEST_F(OrderIssuing, SavedOrdersComeBackAsTheyWere) {
+  match->issue_guard(builder, tank, false);
+  match->issue_mobile_build(builder, test::type_factory, at(700, 650), true, 0);
+  match->insert_ground_order(builder, self_destruct, nullptr, 0, 0);
+  RuntimeOrder& head = *match->runtime_order(match->unit_views[builder].queue.primary);
+  head.goal = std::make_unique<ground_orders::Goal>();
+  *head.goal = {&head, ground_orders::goal_ring, 10, 20, 300, 400, 50, 60};
+  head.phase = 3;
+  head.wait_mask = 0x60;
+
+  Saved before, after;
+  match->visit_saved_orders(builder, Saved::add, &before);
+  ASSERT_EQ(before.orders.size(), 3u);
+  EXPECT_EQ(before.orders[0].target, tank);
+  EXPECT_EQ(before.orders[1].value, test::type_factory);
+  match->stop_orders(builder);
+  auto tails = match->saved_order_tails(builder);
+  for (std::size_t i = 0; i < before.orders.size(); ++i) {
+    match->restore_saved_order(builder, before.orders[i], before.goals[i], tails);
+  }
+  match->visit_saved_orders(builder, Saved::add, &after);
+  EXPECT_EQ(before.orders, after.orders);
+  EXPECT_EQ(before.goals, after.goals);
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,134 @@
+// Units that carry others, stand where they are put, and buildings that find their ground.
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "data/mission-types.h"
+#include "sim/match-fixture.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+std::vector<u16> passengers(Match& match, u16 carrier) {
+  std::vector<u16> units;
+  for (u32 next = match.state.units[carrier].first_carried; next != 0;
+       next = match.state.units[next - 1].next_carried) {
+    units.push_back(static_cast<u16>(next - 1));
+  }
+  return units;
+}
+
+u16 ground_occupant(Match& match, i32 x, i32 z) {
+  return match.spatial_world.plots[static_cast<std::size_t>(z / 16) * match.spatial_world.width + x / 16]
+      .ground_occupant;
+}
+
+}  // namespace
+
+TEST(Carrying, PassengersLeaveInAnyOrder) {
+  test::MatchFixture match;
+  const u16 carrier = match.add(0, test::type_builder, 100, 100), first = match.add(0, test::type_tank, 200, 200),
+            second = match.add(0, test::type_tank, 300, 300);
+  match->set_carry_link(first, carrier, 0, 1);
+  match->set_carry_link(second, carrier, -1, 1);
+  EXPECT_EQ(passengers(*match, carrier), (std::vector<u16>{second, first}));
+  EXPECT_EQ(match->loaded_child_count(match.unit(carrier)), 2u);
+  EXPECT_TRUE(match.unit(second).state_flags & unit_state::carried_inside);
+  EXPECT_EQ(match->unit_views[first].queue.primary->kind, data::mission_types::be_carried);
+
+  EXPECT_FALSE(match->carry_link_accepted(carrier, first)) << "who carries can't be carried";
+  EXPECT_FALSE(match->carry_link_accepted(match.add(0, test::type_tank, 400, 400), first));
+  EXPECT_FALSE(match->carry_link_accepted(match.add(0, test::type_factory, 600, 600), carrier)) << "buildings stay";
+
+  match->set_carry_link(first, 0, -1, 1);
+  EXPECT_EQ(passengers(*match, carrier), std::vector<u16>{second});
+  EXPECT_EQ(match.unit(first).carried_by, 0u);
+}
+
+TEST(Carrying, ASecondWordStopsTheSelfDestruction) {
+  test::MatchFixture match;
+  const u16 units[] = {match.add(0, test::type_tank, 100, 100), match.add(0, test::type_tank, 200, 200)};
+  match->toggle_self_destruct({units, 1});
+  EXPECT_EQ(match->self_destruct_remaining(units[0]), 5u);
+  match->toggle_self_destruct(units);
+  EXPECT_EQ(match->self_destruct_remaining(units[0]), 0u);
+  EXPECT_EQ(match->self_destruct_remaining(units[1]), 0u) << "one that counts down stops them all";
+}
+
+TEST(Placement, AUnitTakesItsPlotsAlong) {
+  test::MatchFixture match;
+  const u16 tank = match.add(0, test::type_tank, 208, 208);
+  ASSERT_EQ(ground_occupant(*match, 200, 200), tank);
+  match->place_unit(match->slots[tank], 408 * 65536, 20 * 65536, 208 * 65536, 1);
+  EXPECT_EQ(ground_occupant(*match, 200, 200), 0);
+  EXPECT_EQ(ground_occupant(*match, 400, 200), tank);
+}
+
+TEST(Placement, TheCommanderIsPutOnTheMapOnly) {
+  test::MatchFixture match;
+  const u16 commander = match.add(0, test::type_builder, 208, 208);
+  EXPECT_FALSE(match->place_commander(300, 300)) << "not yet asked for";
+  match->begin_commander_placement();
+  EXPECT_FALSE(match->place_commander(match->world.scroll_width, 300));
+  EXPECT_TRUE(match->place_commander(304, 300));
+  EXPECT_EQ(match.unit(commander).x >> 16, 304);
+  match->finish_commander_placement();
+  EXPECT_FALSE(match->place_commander(400, 300));
+}
+
+TEST(BuildSites, TheGroundDecides) {
+  test::MatchSetup setup = test::ridge_setup();
+  setup.kinds[test::type_factory].metadata.max_slope = 30;
+  setup.rules.orders_build_site_kickout = {.on = true, .place_over_own_units = true};
+  test::MatchFixture match(std::move(setup));
+  for (u16& cell : match->sight_grid.mapped) cell = 0xFFFF;
+  for (auto& coverage : match->coverage_grids) std::fill(coverage.begin(), coverage.end(), i8{1});
+  const u16 own = match.add(0, test::type_tank, 10 * 16 + 8, 10 * 16 + 8);
+  match.add(1, test::type_tank, 20 * 16 + 8, 10 * 16 + 8);
+  const struct {
+    i32 column, row;
+    u16 site;
+    const char* why;
+  } cases[] = {
+      {5, 20, 0x100 + 20, "free ground"}, {0, 20, 0, "the edge of the map"},
+      {58, 20, 0, "the far edge"},        {28, 5, 0, "too steep"},
+      {8, 8, 0x100 + 20, "own units go"}, {18, 8, 0, "others don't"},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(match->building_site(test::type_factory, c.column, c.row, 0, 0, {}), c.site) << c.why;
+  }
+  bool stands = false;
+  match->building_site(test::type_factory, 8, 8, 0, 0, {.own_unit_stands = &stands});
+  EXPECT_TRUE(stands);
+  EXPECT_NE(own, 0);
+}
+
+TEST(BuildSites, ATurnedBuildingTurnsItsYard) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.rules.units_build_rotation.on = true;
+  auto& factory = setup.kinds[test::type_factory];
+  factory.definition.footprint_x = 2;
+  factory.definition.footprint_z = 3;
+  factory.metadata.yard_map = {1, 2, 3, 4, 5, 6};
+  setup.unit_type_rules.resize(setup.kinds.size());
+  setup.unit_type_rules[test::type_factory].build_facings = 0b0110;  // east and north
+  test::MatchFixture match(std::move(setup));
+  const auto yard = [&](u8 facing) {
+    const auto bytes = match->build_yard(test::type_factory, facing);
+    return std::vector<u8>(bytes.begin(), bytes.end());
+  };
+  EXPECT_EQ(yard(1), (std::vector<u8>{2, 4, 6, 1, 3, 5}));
+  EXPECT_EQ(yard(2), (std::vector<u8>{6, 5, 4, 3, 2, 1}));
+  EXPECT_EQ(yard(3), yard(0)) << "not allowed";
+  const struct {
+    u16 heading;
+    u8 facing;
+  } headings[] = {{0x8000, 0}, {0xC000, 1}, {0x0000, 2}, {0x4000, 0}, {0x1FFF, 2}, {0xDFFF, 1}};
+  for (const auto& c : headings) {
+    EXPECT_EQ(match->build_facing_of_heading(test::type_factory, c.heading), c.facing) << c.heading;
+  }
+}
+
+}  // namespace zq::sim::match_runtime
