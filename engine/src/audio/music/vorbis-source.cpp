@@ -1,41 +1,40 @@
-// Ogg Vorbis, decoded by stb_vorbis.
-#define STB_VORBIS_HEADER_ONLY
-#include <stb/stb_vorbis.h>
-
-#include <algorithm>
+// Ogg Vorbis, decoded by libvorbisfile.
+#include <vorbis/vorbisfile.h>
 
 #include "audio/music/music-source.h"
 
 namespace zq::audio {
 namespace {
 
+constexpr ov_callbacks read_only{
+    [](void* to, std::size_t size, std::size_t count, void* file) {
+      return std::fread(to, size, count, static_cast<std::FILE*>(file));
+    },
+    nullptr, nullptr, nullptr};
+
 struct VorbisSource final : MusicSource {
   MusicFile file;
-  stb_vorbis* decoder = nullptr;
-  f32** packet = nullptr;  // the decoder's own, one list for each channel
-  u32 packet_frames = 0, packet_read = 0;
+  OggVorbis_File decoder{};
+  bool opened = false;
 
   ~VorbisSource() override {
-    if (decoder) stb_vorbis_close(decoder);
+    if (opened) ov_clear(&decoder);
   }
   u32 read(f32* output, u32 frames) override;
 };
 
+// Files may be joined to one; a part with other channels ends the music.
 u32 VorbisSource::read(f32* output, u32 frames) {
   u32 done = 0;
   while (done < frames) {
-    if (packet_read == packet_frames) {
-      const int count = stb_vorbis_get_frame_float(decoder, nullptr, &packet);
-      packet_frames = static_cast<u32>(std::max(count, 0));
-      packet_read = 0;
-      if (packet_frames == 0) break;
+    f32** samples = nullptr;  // one list for each channel
+    const long count = ov_read_float(&decoder, &samples, static_cast<int>(frames - done), nullptr);
+    if (count == OV_HOLE) continue;  // a damaged page is left out
+    if (count <= 0 || ov_info(&decoder, -1)->channels != static_cast<int>(channels)) break;
+    for (long i = 0; i < count; ++i) {
+      for (u32 channel = 0; channel < channels; ++channel) *output++ = samples[channel][i];
     }
-    const u32 count = std::min(frames - done, packet_frames - packet_read);
-    for (u32 i = 0; i < count; ++i) {
-      for (u32 channel = 0; channel < channels; ++channel) *output++ = packet[channel][packet_read + i];
-    }
-    packet_read += count;
-    done += count;
+    done += static_cast<u32>(count);
   }
   return done;
 }
@@ -44,18 +43,18 @@ u32 VorbisSource::read(f32* output, u32 frames) {
 
 std::unique_ptr<MusicSource> open_vorbis_source(MusicFile file, std::string& reason) {
   auto source = std::make_unique<VorbisSource>();
-  int error = 0;
-  source->decoder = stb_vorbis_open_file(file.get(), 0, &error, nullptr);
-  if (!source->decoder) {
+  source->codec = MusicCodec::vorbis;
+  source->file = std::move(file);
+  source->vorbis_order = true;
+  const int error = ov_open_callbacks(source->file.get(), &source->decoder, nullptr, 0, read_only);
+  if (error != 0) {
     reason = "cannot decode Ogg Vorbis (error " + std::to_string(error) + ")";
     return nullptr;
   }
-  const stb_vorbis_info info = stb_vorbis_get_info(source->decoder);
-  source->codec = MusicCodec::vorbis;
-  source->file = std::move(file);
-  source->rate = info.sample_rate;
+  source->opened = true;
+  const vorbis_info& info = *ov_info(&source->decoder, -1);
+  source->rate = static_cast<u32>(info.rate);
   source->channels = static_cast<u32>(info.channels);
-  source->vorbis_order = true;
   if (source->in_range()) return source;
   reason = "Ogg Vorbis channels or rate out of range";
   return nullptr;
