@@ -116,7 +116,8 @@ TEST(AtomicWrite, AKilledWriterLeavesTheOldFileOrTheNew) {
   const auto path = folder / "save";
   ASSERT_TRUE(write(path, whole_contents(0)));
   std::set<std::string> seen;
-  for (int round = 0; round < 150; ++round) {
+  // On a busy machine many writers die before they begin: go on until enough have written.
+  for (int round = 0; round < 60 || (seen.size() <= 5 && round < 5000); ++round) {
     pid_t writers[2];
     for (pid_t& writer : writers) {
       writer = fork();
