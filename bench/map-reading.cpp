@@ -1,5 +1,6 @@
 // Reading the largest map, 4,096 cells a side, beside a plain copy of its file.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include "formats/tnt.h"
 #include "support/byte-writer.h"
@@ -46,6 +47,9 @@ void copy_file(benchmark::State& state) {
   state.SetBytesProcessed(static_cast<i64>(state.iterations() * file.size()));
 }
 BENCHMARK(copy_file)->Unit(benchmark::kMillisecond);
+
+// Freed memory is kept, so that the system's time for new pages is not counted.
+const bool memory_kept = mallopt(M_MMAP_MAX, 0) && mallopt(M_TRIM_THRESHOLD, INT32_MAX);
 
 }  // namespace
 

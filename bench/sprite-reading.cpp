@@ -1,5 +1,6 @@
 // Decoding all frames of a large sprite archive, beside a plain copy of as many bytes.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <cstring>
 #include <random>
@@ -75,6 +76,9 @@ void copy_as_many_bytes(benchmark::State& state) {
   state.SetBytesProcessed(static_cast<i64>(state.iterations() * frames * 2 * from.size()));
 }
 BENCHMARK(copy_as_many_bytes)->Unit(benchmark::kMillisecond);
+
+// Freed memory is kept, so that the system's time for new pages is not counted.
+const bool memory_kept = mallopt(M_MMAP_MAX, 0) && mallopt(M_TRIM_THRESHOLD, INT32_MAX);
 
 }  // namespace
 

@@ -59,22 +59,20 @@ std::optional<DecodeError> read_attributes(const FileView& file, const Header& h
     return DecodeError{DecodeCode::out_of_range, 16, "TNT cells lie outside the file"};
   const u8* from = file.at(h.attributes_at);
   map.attributes.reserve(count);
-  // Row by row, so that the new cells are still in the processor's cache when they are filled.
-  for (u32 row = 0; row < h.height; ++row) {
-    const std::size_t begin = map.attributes.size();
-    map.attributes.resize(begin + h.width);
-    const std::span cells = std::span(map.attributes).subspan(begin);
+  std::vector<Attribute> row(h.width);  // stays in the processor's cache, and goes to its place as a whole
+  for (u32 y = 0; y < h.height; ++y) {
     if (h.version == metal_version)
-      for (Attribute& to : cells) {
+      for (Attribute& to : row) {
         to = {from[0], from[2], 0, from[6]};
         from += 8;
       }
     else
-      for (Attribute& to : cells) {
+      for (Attribute& to : row) {
         const u32 word = base::load<u32>(from);
         to = {static_cast<u8>(word), static_cast<u16>(word >> 8), static_cast<u8>(word >> 24), 0};
         from += 4;
       }
+    map.attributes.insert(map.attributes.end(), row.begin(), row.end());
   }
   return {};
 }
