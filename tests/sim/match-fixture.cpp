@@ -35,7 +35,9 @@ void add_box(formats::objects3d::Model& model, std::string name, u32 parent, i32
                                (corner & 4 ? half_width : -half_width) * whole});
   }
   object.primitives.push_back({.colour = 7, .flags = 1, .vertices = {0, 1, 5, 4}, .texture = {}});
-  if (parent != formats::objects3d::no_object) {
+  if (parent == formats::objects3d::no_object) {
+    object.selection_primitive = 0;  // on which the unit stands
+  } else {
     model.objects[parent].first_child = static_cast<u32>(model.objects.size());
   }
   model.objects.push_back(std::move(object));

@@ -1,41 +1,55 @@
 #include "base/game-math.h"
 
+#include <bit>
 #include <cmath>
+#include <cstdlib>
 #include <memory>
+
+#include "base/wide.h"
 
 namespace zq::base::game_math {
 namespace {
 
 constexpr i32 half_turn = 32768;
 
-// Sines and cosines of the angles from 0 to half a turn.
-struct AngleWordTable {
-  u64 sine_mantissa[half_turn + 1];
-  u64 cosine_mantissa[half_turn + 1];
-  i16 sine_exponent[half_turn + 1];
-  i16 cosine_exponent[half_turn + 1];
-  u8 cosine_negative[half_turn + 1];
+// Sine and cosine of one angle from 0 to half a turn.
+struct AngleWord {
+  u64 sine_mantissa, cosine_mantissa;
+  i16 sine_exponent, cosine_exponent;
+  bool cosine_negative;
 };
 
-std::unique_ptr<const AngleWordTable> make_angle_table() {
-  auto table = std::make_unique<AngleWordTable>();
+std::unique_ptr<const AngleWord[]> make_angle_table() {
+  auto table = std::make_unique<AngleWord[]>(half_turn + 1);
   for (i32 k = 0; k <= half_turn; ++k) {
     // Not quite pi / 32768, and it has to stay so.
     const auto [s, c] = sine_cosine(k * 9.587379924285e-05);
-    table->sine_mantissa[k] = s.mantissa;
-    table->cosine_mantissa[k] = c.mantissa;
-    table->sine_exponent[k] = static_cast<i16>(s.exponent);
-    table->cosine_exponent[k] = static_cast<i16>(c.exponent);
-    table->cosine_negative[k] = c.negative;
+    table[static_cast<std::size_t>(k)] = {s.mantissa, c.mantissa, static_cast<i16>(s.exponent),
+                                          static_cast<i16>(c.exponent), c.negative};
   }
   return table;
 }
 
 SineCosine angle_word_sine_cosine(i16 angle) {
-  static const std::unique_ptr<const AngleWordTable> table = make_angle_table();
-  const i32 k = angle < 0 ? -i32{angle} : angle;
-  return {{table->sine_mantissa[k], table->sine_exponent[k], angle < 0},
-          {table->cosine_mantissa[k], table->cosine_exponent[k], table->cosine_negative[k] != 0}};
+  static const std::unique_ptr<const AngleWord[]> table = make_angle_table();
+  const AngleWord& word = table[static_cast<std::size_t>(std::abs(i32{angle}))];
+  return {{word.sine_mantissa, word.sine_exponent, angle < 0},
+          {word.cosine_mantissa, word.cosine_exponent, word.cosine_negative}};
+}
+
+// The product rounded once to 53 bits, ties to even, as the slow way of `multiply` has it.
+double product(const Extended& factor, i32 value) {
+  const bool negative = factor.negative != (value < 0);
+  if (factor.mantissa == 0 || value == 0) return negative ? -0.0 : 0.0;
+  const U128 exact = U128{factor.mantissa} * static_cast<u32>(value < 0 ? -i64{value} : value);
+  const auto high = static_cast<u64>(exact >> 64);
+  const int shift = 75 - (high != 0 ? std::countl_zero(high) : 64);  // what lies below 53 bits
+  const auto low = static_cast<u64>(exact) & ((u64{1} << shift) - 1), half = u64{1} << (shift - 1);
+  auto kept = static_cast<u64>(exact >> shift);
+  kept += low > half || (low == half && (kept & 1) != 0);
+  const double scale = std::bit_cast<double>(static_cast<u64>(1023 + factor.exponent - 63 + shift) << 52);
+  const double magnitude = static_cast<double>(kept) * scale;
+  return negative ? -magnitude : magnitude;
 }
 
 // The hole falls to a leaf, its greater children moving up; of equal children the right one moves.
@@ -94,9 +108,7 @@ double square_root(double value) { return std::sqrt(value); }
 
 std::pair<double, double> rotate_pair(i32 a, i32 b, i16 angle) {
   const auto [s, c] = angle_word_sine_cosine(angle);
-  const Extended first = to_extended(a), second = to_extended(b);
-  const auto product = [](const Extended& x, const Extended& y) { return to_double(multiply(x, y, 53)); };
-  return {product(c, first) - product(s, second), product(c, second) + product(s, first)};
+  return {product(c, a) - product(s, b), product(c, b) + product(s, a)};
 }
 
 std::pair<i32, i32> rotate_pair_whole(i32 a, i32 b, i16 angle) {

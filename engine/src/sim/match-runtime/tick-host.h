@@ -32,10 +32,12 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
 
   // Each is defined by its own header.
   class AirAttackMissions;
+  class AirMission;
   class AttackAdapter;
   class ConstructionAdapter;
   class GroundMissions;
   class HealthHost;
+  class Mission;
   class VtolBuildMissions;
   class VtolMissions;
 

@@ -80,9 +80,10 @@ AirGoal air_goal_over_unit(u32* events, zq::Unit* owner, zq::Unit* target, i16 p
 AirGoal air_goal_facing_unit(u32* events, zq::Unit* owner, zq::Unit* target, const FixedVec3& point);
 AirGoal air_goal_seek(u32* events, zq::Unit* owner, const FixedVec3& point, const FixedVec3& velocity);
 void air_goal_raise(AirGoal& goal, u32 bits);
-bool air_goal_position(const AirGoal& goal, const AirHost& host, FixedVec3& point);
+// Where the goal is now. Each call brings a moving point one tick further.
+bool air_goal_position(AirGoal& goal, const AirHost& host, FixedVec3& point);
 bool air_goal_heading(const AirGoal& goal, u16& heading);
-bool air_goal_arrived(const AirGoal& goal, const AirHost& host, const zq::Unit& unit);
+bool air_goal_arrived(AirGoal& goal, const AirHost& host, const zq::Unit& unit);
 bool air_goal_is_tracking(const AirGoal& goal);
 void air_goal_set_altitude(AirGoal& goal, const AirHost& host, i16 altitude);
 void air_goal_set_bearing(AirGoal& goal, u16 bearing);

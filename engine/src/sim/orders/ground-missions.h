@@ -6,81 +6,43 @@
 #include <span>
 #include <vector>
 
-#include "data/match-rules.h"
-#include "sim/match-runtime/runtime-order.h"
-#include "sim/match-runtime/tick-host.h"
+#include "sim/orders/missions.h"
+
+namespace zq::sim::feature_runtime {
+struct PlacedFeature;
+}
 
 namespace zq::sim::match_runtime {
-
-namespace ground {
-
-struct FeatureSite {
-  u16 definition_number = 0;
-  i16 plot_x = 0, plot_z = 0;  // of the feature's first plot
-  u16 footprint_x = 0, footprint_z = 0;
-  const zq::FeatureDef* definition = nullptr;  // null: the number is outside the table
-  bool valid = false;
-};
-
-struct ReclaimPick {
-  FixedVec3 position;
-  bool valid = false;
-  f32 value = 0;
-};
-
-struct ReclaimChoice {
-  bool any = false;
-  ReclaimPick energy, metal;
-};
-
-}  // namespace ground
 
 // When a builder is busy, its weapons may be free to pick targets of their own.
 enum class BusyState : u8 { nanolathe, help_build, capture, reclaim_unit, repair };
 
 // Built for one call. Every mission answers a StepResult.
-class TickHost::GroundMissions {
+class TickHost::GroundMissions : public Mission {
  public:
-  GroundMissions(TickHost& host, Slot& slot, Order& order, u32 wake);
+  using Mission::Mission;
 
-  // --- Orders and queues ---
-  RuntimeOrder* create_order(u8 kind, UnitView* target, const FixedVec3* position, i32 parameter = 0,
-                             i32 parameter2 = 0, i32 parameter3 = 0);
   RuntimeOrder* queue_order(u8 kind, const FixedVec3* position = nullptr);
-  void push_order_front(RuntimeOrder& order);
-  void clone_patrol();
-  bool queue_repair(UnitView& unit);
-  u8 move_command_kind();
   u8 patrol_command_kind();
-  u8 repair_command_kind(UnitView& unit);
 
   // --- The unit and its neighbours ---
-  void announce(const char* message);
-  zq::UnitDef& def();
-  zq::UnitDef& def_of(const zq::Unit& unit);
-  bool allied(u8 player, u8 other) const;
-  bool can_fly();
-  bool can_reclaim(const zq::Unit& unit);
-  u32 reclaim_bite(const zq::Unit& unit, u32 ticks);
   bool within_build_distance(const zq::Unit& unit);
   std::vector<UnitView*> known_units_near(const FixedVec3& centre, i32 radius);
-  std::vector<UnitView*> repair_candidates(i32 radius);
-  UnitView* weapon_target(u32 weapon);
   void occupy_weapons_while_busy(BusyState state);
-  void refresh_selection();
 
   // --- Goals ---
+  bool drives();  // has goals on the ground
   void install_goal(std::unique_ptr<ground_orders::Goal> goal);
   void circle_goal(const FixedVec3& centre, i32 radius);
   void ring_goal(const FixedVec3& centre, i32 outer_radius, i32 inner_radius);
   void outline_goal(i16 origin_x, i16 origin_z, i16 width, i16 depth);
 
   // --- Work ---
-  ground::FeatureSite feature_site(const FixedVec3& position);
+  void clear_build_site(i16 width, i16 depth, const FixedVec3& site);
   FixedVec3 work_point(const ground::FeatureSite& site);
+  const feature_runtime::PlacedFeature* record_at(u32 plot);
   void copy_wreck_orientation(zq::Unit& unit, u32 plot);
   void start_building_toward(const FixedVec3& position);
-  ground::ReclaimChoice choose_reclaim_features(const FixedVec3& centre, i32 size);
   void start_transport_script(const char* name, const std::array<i32, 4>& values);
 
   // --- Move, patrol, guard and wait ---
@@ -133,27 +95,42 @@ class TickHost::GroundMissions {
   u32 resurrect();
   u32 capture();
 
-  TickHost& host;
-  Slot& slot;
-  Order& order;
-  RuntimeOrder& runtime;
-  u32 wake;
+ private:
+  // --- Steps of guarding and attacking ---
+  bool assist(UnitView& guarded);
+  void choose_guard_place(const UnitView& guarded);
+  void aim_at(UnitView& target, u8 weapon, bool first_stage);
+  u32 approach(const UnitView& target, i32 range);
+
+  // --- Steps of work ---
+  bool reaches(i32 x, i32 z, i32 width, i32 depth);
+  u32 wait_for_build_stance(u32 events);
+  f32 work_per_tick();
+  u32 construct(UnitView& frame);
+  u32 repair_step(Slot& repairer, UnitView& unit);
+  u32 report_repaired();
+  u32 approach_site(i16 width, i16 depth);
+  u32 wait_for_site(i16 width, i16 depth);
+
+  u32 check_site(const ground::FeatureSite& site, const char* message);
+  u32 drive_to(const ground::FeatureSite& site, u32 ability);
+  u32 find_wrecked_type(const zq::FeatureDef& wreck);
+  u32 raise_wreck(const ground::FeatureSite& site);
+  u32 assist_on_patrol(i32 radius);
+  u32 reclaim_on_patrol(const zq::Player& owner, i32 radius);
+  i32 capture_work(const zq::Unit& unit);
+
+  // --- Steps of transports ---
+  bool can_transport();
+  u32 wait_for_script(u32 events);
+
+  // --- Steps of factories and of what they build ---
+  void refresh_panel();
+  u32 start_frame();
+  u32 abandon_frame();
+  u32 be_worked_on();
+  bool copy_rally_orders(UnitView& factory);
+  void take_after(UnitView& factory);
 };
-
-// Lends the patrol of ground units to aircraft.
-class PatrolAdapter {
- public:
-  PatrolAdapter(TickHost& host, unit_spawn::Slot& slot, RuntimeOrder& order) : host(host), slot(slot), order(order) {}
-  void clone_patrol();
-
-  TickHost& host;
-  unit_spawn::Slot& slot;
-  RuntimeOrder& order;
-};
-
-namespace tick_detail {
-// Links a new order behind the last one that a mission appended.
-void insert_after_queue_tail(simulation_state::Unit& unit, RuntimeOrder& order, TickHost::GroundMissions& missions);
-}  // namespace tick_detail
 
 }  // namespace zq::sim::match_runtime

@@ -1,5 +1,6 @@
 // Tick host: which mission carries out an order, and how an order ends.
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/tick-host.h"
@@ -14,21 +15,7 @@ namespace {
 using simulation_state::no_wake_tick;
 namespace wake_bit = simulation_state::wake;
 namespace class_flag = simulation_state::class_flag;
-
-// The orders that are carried out here; all others have missions of their own.
-enum OwnKind : u8 {
-  no_order = 0,
-  follow_ground = 18,
-  get_built = 19,
-  move_ground = 26,
-  paralyze = 27,
-  patrol = 29,
-  standby = 41,
-  vtol_get_repaired = 50,
-  vtol_land_if_can = 52,
-  vtol_move = 55,
-  vtol_standby = 64,
-};
+namespace kinds = data::mission_types;
 
 // Places in the list of unit announcements.
 constexpr u32 sound_cant = 7, sound_repair = 10;
@@ -151,7 +138,7 @@ u32 OwnMissions::circle(const zq::UnitDef& def) {
     order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
   } else {
     if (match().spatial_world.units.at(slot.index).first_carried == 0) {
-      match().issue_order(slot.index, vtol_land_if_can, true, 0, nullptr, 0, 0);
+      match().issue_order(slot.index, kinds::vtol_land_if_can, true, 0, nullptr, 0, 0);
       return simulation_state::step_done;
     }
     RuntimeOrder& runtime = host.owned(order);
@@ -174,17 +161,17 @@ u32 OwnMissions::circle(const zq::UnitDef& def) {
 
 u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& order, u32 events) {
   Slot& place = slot(unit_view(unit));
-  if (order.kind == no_order) return simulation_state::step_done;
+  if (order.kind == kinds::none) return simulation_state::step_done;
 
   WeaponFlags flags = weapon_flags(place);
   OwnMissions missions{*this, place, order, flags};
-  if (order.kind == vtol_get_repaired) {
+  if (order.kind == kinds::vtol_get_repaired) {
     const u32 result = missions.get_repaired();
     write_flags(place, flags);
     return result;
   }
-  const bool own =
-      order.kind == move_ground || order.kind == paralyze || order.kind == standby || order.kind == vtol_standby;
+  const bool own = order.kind == kinds::move_ground || order.kind == kinds::paralyze || order.kind == kinds::standby ||
+                   order.kind == kinds::vtol_standby;
   if (!own) {
     u32 result = 0;
     if (dispatch_ground_mission(place, order, events, result) || dispatch_vtol_mission(place, order, events, result) ||
@@ -203,12 +190,12 @@ u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& 
   callback_slot = &place;
   const u32 now = missions.now();
   u32 result = simulation_state::step_give_up;
-  if (order.kind == move_ground) {
+  if (order.kind == kinds::move_ground) {
     auto ground_view = view(place, ground(place.unit), flags);
     result = ground_orders::move_ground(ground_view, order, owned(order), events, now, *this);
-  } else if (order.kind == paralyze) {
+  } else if (order.kind == kinds::paralyze) {
     result = missions.be_paralysed(runtime);
-  } else if (order.kind == vtol_standby) {
+  } else if (order.kind == kinds::vtol_standby) {
     result = missions.wait_in_the_air();
   } else if (runtime || order.phase != 0) {
     auto ground_view = view(place, ground(place.unit), flags);
@@ -222,15 +209,15 @@ u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& 
 void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
   const u8 kind = match_unit_def(match, unit).default_mission;
   switch (kind) {
-    case get_built:
+    case kinds::get_built:
       break;
-    case follow_ground:
-    case move_ground:
-    case patrol:
-    case standby:
-    case vtol_land_if_can:
-    case vtol_move:
-    case vtol_standby:
+    case kinds::follow_ground:
+    case kinds::move_ground:
+    case kinds::patrol:
+    case kinds::standby:
+    case kinds::vtol_land_if_can:
+    case kinds::vtol_move:
+    case kinds::vtol_standby:
       if (match.ground_runtimes.at(unit.index)) break;
       return;
     default:

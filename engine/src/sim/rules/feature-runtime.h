@@ -60,7 +60,7 @@ struct FeaturePlacement {
   i32 column = 0, row = 0;
 };
 
-enum class FeatureChange : u8 { ignited, destroyed, reclaimed };
+enum class FeatureChange : u8 { ignited, destroyed, reclaimed, resurrected };
 enum class SequenceKind : u8 { dying, reclaim };
 
 // A missing function does nothing and answers 0 or false.

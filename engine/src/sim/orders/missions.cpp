@@ -1,0 +1,196 @@
+// Missions: orders, and what a unit knows of itself and its neighbours.
+#include "sim/orders/missions.h"
+
+#include "base/game-math.h"
+#include "data/unit-definitions.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/queue-walk.h"
+#include "sim/orders/attack-adapter.h"
+#include "sim/orders/command-summary.h"
+#include "sim/orders/construction-adapter.h"
+#include "sim/rules/weapon-execution.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+namespace class_flag = simulation_state::class_flag;
+namespace order_flag = simulation_state::order_flag;
+using simulation_state::Order;
+
+constexpr u32 sound_ok = 5, sound_cant = 7;
+constexpr u32 hold_fire = 0;
+constexpr u8 weapon_armed = 0x10, has_weapon = 0x02;
+constexpr u32 weapon_count = 3;
+
+}  // namespace
+
+// --- Orders on their way into a queue ---
+
+void tick_detail::link_first(Match& match, simulation_state::Unit& unit, RuntimeOrder& order) {
+  Order*& head = order.class_flags & class_flag::secondary ? unit.queue.secondary : unit.queue.primary;
+  if (const RuntimeOrder* const old = match.runtime_order(head)) {
+    order.order_flags |= old->order_flags & order_flag::transient;
+  }
+  order.next = head;
+  head = &order;
+}
+
+void tick_detail::insert_after_queue_tail(Match& match, simulation_state::Unit& unit, RuntimeOrder& made) {
+  made.order_flags |= order_flag::latest;
+  Order** link = &unit.queue.primary;
+  walk_queue(*link, [&](Order& other) {
+    if (&other == &made) return false;
+    link = &other.next;
+    RuntimeOrder* const owned = match.runtime_order(&other);
+    const bool latest = owned && (owned->order_flags & order_flag::latest);
+    if (latest) owned->order_flags &= static_cast<u8>(~order_flag::latest);
+    return !latest;
+  });
+  made.next = *link == &made ? nullptr : *link;
+  *link = &made;
+}
+
+RuntimeOrder& tick_detail::make_order(TickHost& host, unit_spawn::Slot& slot, u8 kind, simulation_state::Unit* target,
+                                      const FixedVec3* position, i32 parameter, i32 parameter2, i32 parameter3) {
+  RuntimeOrder* const made = host.match.new_order(slot.index, kind, order_kind_flags()[kind]);
+  if (!made) return host.match.refused_order();
+  if (position) {
+    made->position = made->origin = *position;
+  } else {
+    made->order_flags &= static_cast<u8>(~order_flag::has_point);
+  }
+  made->parameter = made->work_counter = parameter;
+  made->parameter2 = made->work_count = parameter2;
+  made->leash = made->work_progress = parameter3;
+  if (!target) {
+    made->order_flags &= static_cast<u8>(~order_flag::has_target);
+  } else if (made->order_flags & order_flag::has_target) {
+    host.retarget(*made, target);
+  }
+  return *made;
+}
+
+// --- The order ---
+
+TickHost::Mission::Mission(TickHost& tick_host, Slot& unit_slot, Order& unit_order, u32 wake_bits)
+    : host(tick_host), slot(unit_slot), order(unit_order), runtime(host.owned(unit_order)), wake(wake_bits) {}
+
+u32 TickHost::Mission::now() const { return static_cast<u32>(host.match.world.game_tick); }
+
+void TickHost::Mission::sleep(u32 ticks, u32 other_events) {
+  order.wait_mask |= simulation_state::wake::timer | other_events;
+  order.wake_tick = now() + ticks;
+}
+
+auto TickHost::Mission::subject() const -> UnitView* { return runtime.target ? runtime.target : runtime.second_target; }
+
+FixedVec3 TickHost::Mission::place() const { return {slot.unit.x, slot.unit.y, slot.unit.z}; }
+
+auto TickHost::Mission::weapons() -> AttackAdapter { return {host, slot, runtime}; }
+
+auto TickHost::Mission::construction() -> ConstructionAdapter { return {host, slot, runtime}; }
+
+void TickHost::retarget(RuntimeOrder& order, UnitView* target) {
+  match.unlink_target_observer(order);
+  order.target = target;
+  match.link_target_observer(order, target);
+}
+
+void TickHost::Mission::drop_goal() { host.set_aircraft_goal(slot, runtime, nullptr, 0); }
+
+bool TickHost::Mission::outside_leash(i32 centre_x, i32 centre_z) const {
+  if (runtime.leash == 0) return false;
+  const u32 away = base::game_math::distance((slot.unit.x >> 16) - centre_x, (slot.unit.z >> 16) - centre_z);
+  return static_cast<i32>(away) >= runtime.leash;
+}
+
+void TickHost::Mission::announce(const char* message) {
+  if (!(runtime.order_flags & order_flag::acknowledge)) return;
+  runtime.order_flags &= static_cast<u8>(~order_flag::acknowledge);
+  host.play_sound(slot.unit, sound_ok, message);
+}
+
+// --- Further orders ---
+
+auto TickHost::Mission::create_order(u8 kind, UnitView* target, const FixedVec3* position, i32 parameter,
+                                     i32 parameter2, i32 parameter3) -> RuntimeOrder* {
+  return &tick_detail::make_order(host, slot, kind, target, position, parameter, parameter2, parameter3);
+}
+
+void TickHost::Mission::push_order_front(RuntimeOrder& made) { tick_detail::link_first(host.match, slot.unit, made); }
+
+void TickHost::Mission::push_order_back(RuntimeOrder& made) {
+  Order** link = made.class_flags & class_flag::secondary ? &slot.unit.queue.secondary : &slot.unit.queue.primary;
+  walk_queue(*link, [&](Order& other) {
+    link = &other.next;
+    return true;
+  });
+  made.next = nullptr;
+  *link = &made;
+}
+
+void TickHost::Mission::run_first(RuntimeOrder& made) {
+  drop_goal();
+  push_order_front(made);
+  order.wait_mask = 0;
+}
+
+// --- The unit and its neighbours ---
+
+zq::UnitDef& TickHost::Mission::def() { return match_unit_def(host.match, slot.legacy); }
+
+zq::UnitDef& TickHost::Mission::def_of(const zq::Unit& unit) { return match_unit_def(host.match, unit); }
+
+bool TickHost::Mission::can_fly() { return def().unit_flags & unit_flag_can_fly; }
+
+bool TickHost::Mission::allied(u8 player, u8 other) const {
+  if (player >= player_count || other >= player_count) return false;
+  const Match::AllianceTable& table = host.match.alliances[player];
+  return table.resolved ? table.row[other] != 0 : host.match.world.players[player].allies[other] != 0;
+}
+
+auto TickHost::Mission::weapon_target(u32 weapon) -> UnitView* {
+  const zq::Unit* const target = weapon_execution::slot_target_unit(host.match.world, slot.legacy, weapon);
+  const bool known = target && target->index != 0 && target->index < host.match.unit_views.size();
+  return known ? &host.match.unit_views[target->index] : nullptr;
+}
+
+void TickHost::Mission::refresh_selection() {
+  if (slot.player_id != host.match.world.local_player || !(slot.unit.state_flags & unit_state::selected)) return;
+  host.match.services.refresh_selected_unit(slot);
+}
+
+u32 TickHost::Mission::fail_with(const char* message, u32 result) {
+  host.play_sound(slot.unit, sound_cant, message);
+  return result;
+}
+
+bool TickHost::Mission::defend(const zq::Unit& guarded, bool forced) {
+  Match& match = host.match;
+  const u32 index = guarded.last_attacker;
+  if (!(wake & simulation_state::wake::replan) || index == 0 || index >= match.unit_views.size()) return false;
+  UnitView& attacker = match.unit_views[index];
+  if (allied(attacker.legacy.player_id, slot.player_id)) return false;
+
+  const auto* const masks = match.fields(slot).target_masks;
+  if (masks && masks->no_chase.contains(attacker.type_index)) return false;
+  if (match.issue_attack(slot.index, attacker.legacy.index, forced)) return true;
+  if ((slot.unit.state_flags >> unit_state::fire_order_shift & 3) == hold_fire) return false;
+  AttackAdapter guns = weapons();
+  for (u32 weapon = 0; weapon < weapon_count; ++weapon) {
+    const u8 flags = slot.legacy.weapons[weapon].weapon_flags;
+    const auto* const definition = match.unit_weapons.at(slot.index).bound[weapon];
+    if (!(flags & has_weapon) || !(flags & weapon_armed)) continue;
+    if (definition && (definition->flags & weapon_flag_command_fire)) continue;
+    UnitView* const target = weapon_target(weapon);
+    const bool poor = !target || !guns.can_reach(*target, weapon) ||
+                      (masks && masks->bad_targets[weapon].contains(target->type_index));
+    if (poor) guns.assign_target(attacker, weapon);
+  }
+  return false;
+}
+
+u8 TickHost::Mission::move_command_kind() { return match_runtime::move_command_kind(host.match, slot); }
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,137 @@
+#include <gtest/gtest.h>
+
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/paying-match.h"
+
+namespace zq::sim::match_runtime {
+namespace {
+
+namespace kinds = data::mission_types;
+using test::at;
+using test::stands_near;
+using test::type_aircraft;
+using test::type_builder;
+using test::type_factory;
+using test::type_tank;
+
+// Factories are pads for aircraft, too; builders fly, and can carry.
+struct Air : test::PayingMatch {
+  static test::MatchSetup airy() {
+    test::MatchSetup setup = test::flat_setup();
+    auto& pad = setup.kinds[type_factory].definition;
+    pad.unit_flags |= unit_flag_air_base;
+    test::ScriptAssembler script;
+    script.program = *setup.kinds[type_factory].script;
+    script.function("QueryLandingPad").answer_piece(0);
+    setup.kinds[type_factory].script = std::make_shared<formats::cob::CobProgram>(std::move(script.program));
+    auto& builder = setup.kinds[type_builder].definition;
+    builder.unit_flags |= unit_flag_can_fly;
+    builder.ability_flags |= unit_ability_load;
+    builder.cruise_alt = 60;
+    builder.max_velocity = 3 << 16;
+    builder.acceleration = builder.brake_rate = 1 << 15;
+    builder.bankscale = builder.pitchscale = 1 << 16;
+    builder.transport_size = 3;
+    builder.transport_capacity = 1;
+    return setup;
+  }
+  Air() : PayingMatch(airy()) {}
+  i32 above_ground(u16 index) { return (unit(index).y >> 16) - 20; }
+  bool flies(u16 index) { return (unit(index).state_flags & unit_state::layer_mask) == unit_state::in_air; }
+};
+
+TEST(AirMissions, AircraftFlyThereAndLandAgain) {
+  Air match;
+  const u16 plane = match.add(0, type_aircraft, 200, 200);
+  match.tick(10);
+  match->issue_ground_move(plane, at(800, 600), false);
+  EXPECT_TRUE(match.run_until([&] { return match.above_ground(plane) > 60; }, 200)) << match.above_ground(plane);
+  EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(plane), 800, 600); }, 600));
+  match->issue_stop(plane);
+  EXPECT_TRUE(match.run_until([&] { return !match.flies(plane); }, 900)) << match.above_ground(plane);
+  EXPECT_LE(match.above_ground(plane), 1);
+}
+
+TEST(AirMissions, PatrolsFlyToAndFro) {
+  Air match;
+  const u16 plane = match.add(0, type_aircraft, 200, 500);
+  match.tick(10);
+  match->issue_patrol(plane, at(800, 500), false);
+  for (int round = 0; round < 3; ++round) {
+    EXPECT_TRUE(match.run_until([&] { return match.unit(plane).x > 700 << 16; }, 600)) << round;
+    EXPECT_TRUE(match.run_until([&] { return match.unit(plane).x < 300 << 16; }, 600)) << round;
+  }
+}
+
+TEST(AirMissions, GuardsFollowTheirCharge) {
+  Air match;
+  const u16 plane = match.add(0, type_aircraft, 200, 200), tank = match.add(0, type_tank, 260, 200);
+  match.tick(10);
+  match->issue_guard(plane, tank, false);
+  match->issue_ground_move(tank, at(800, 700), false);
+  ASSERT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), 800, 700); }, 900));
+  match.tick(200);
+  EXPECT_TRUE(stands_near(match.unit(plane), 800, 700, 420));
+}
+
+TEST(AirMissions, AircraftDestroyWhatTheyAttack) {
+  for (const u16 prey_type : {type_tank, type_aircraft}) {
+    Air match;
+    const u16 plane = match.add(0, type_aircraft, 200, 200), prey = match.add(1, prey_type, 700, 600);
+    match.unit(prey).health = 100;
+    match.unit(prey).state_flags &= ~(3u << unit_state::fire_order_shift);
+    match.tick(10);
+    if (prey_type == type_aircraft) match->issue_patrol(prey, at(300, 700), false);
+    ASSERT_TRUE(match->issue_attack_command(plane, prey, false));
+    EXPECT_TRUE(match.run_until([&] { return match.unit(prey).type_index == 0; }, 4000)) << prey_type;
+    EXPECT_TRUE(match.run_until([&] { return match.order_of(plane) == kinds::vtol_seek_attack; }, 100)) << prey_type;
+  }
+}
+
+TEST(AirMissions, FlyingBuildersBuildRepairAndReclaim) {
+  Air match;
+  const u16 builder = match.add(0, type_builder, 200, 200);
+  match.tick(10);
+  match->issue_mobile_build(builder, type_factory, at(500, 400), false, 0);
+  u16 factory = 0;
+  ASSERT_TRUE(match.run_until(
+      [&] {
+        factory = match.newest(type_factory);
+        return factory && match.unit(factory).build_remaining == 0;
+      },
+      2000));
+  match.unit(factory).health = 1900;
+  match.tick(5);
+  match->issue_repair(builder, factory, false);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(factory).health == 2000; }, 1000));
+  match->issue_reclaim(builder, factory, false);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(factory).type_index == 0; }, 6000)) << match.unit(factory).health;
+}
+
+TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
+  Air match;
+  const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
+  match.tick(10);
+  match->issue_load(transport, tank, false);
+  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != 0; }, 900));
+  match->issue_unload(transport, at(700, 700), true);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(tank).carried_by == 0; }, 900));
+  match.tick(60);
+  EXPECT_TRUE(stands_near(match.unit(tank), 700, 700, 32));
+  EXPECT_LE(match.above_ground(tank), 1);
+}
+
+TEST(AirMissions, DamagedAircraftAreRepairedOnAPad) {
+  Air match;
+  const u16 pad = match.add(0, type_factory, 500, 500), plane = match.add(0, type_aircraft, 200, 200);
+  match.tick(10);
+  match->set_activation(match->slots[pad], 1, true);
+  match.unit(plane).health = 90;
+  match->issue_patrol(plane, at(300, 800), false);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(plane).carried_by == pad + 1u; }, 900));
+  EXPECT_TRUE(match.run_until([&] { return match.unit(plane).health == 150; }, 900)) << match.unit(plane).health;
+}
+
+}  // namespace
+}  // namespace zq::sim::match_runtime
