@@ -22,6 +22,7 @@
 #include "app/services/game-code-services.h"
 #include "app/settings/menu-host.h"
 #include "app/sound/music-host.h"
+#include "app/sound/sounds.h"
 #include "app/touch/camera-and-modifiers.h"
 #include "app/touch/finger-dispatch.h"
 #include "app/touch/lifecycle.h"
@@ -29,6 +30,7 @@
 #include "app/view/cinematic.h"
 #include "app/view/pointer.h"
 #include "app/view/view-rules.h"
+#include "platform/log-files.h"
 
 namespace zq::app {
 namespace {
@@ -92,6 +94,8 @@ void run_frame(Runtime& runtime, bool& running) {
   SDL_Event event;
   while (SDL_PollEvent(&event)) dispatch_event(runtime, event, running);
   idle_tick(runtime);
+  collect_finished_sounds(runtime);
+  platform::log_files::maintain();
 }
 
 void idle_tick(Runtime& runtime) {

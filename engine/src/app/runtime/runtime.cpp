@@ -13,6 +13,7 @@
 #include "app/output/render.h"
 #include "app/output/session-display.h"
 #include "app/settings/apply-settings.h"
+#include "app/sound/sounds.h"
 #include "app/text/interface-language.h"
 #include "app/text/modern-fonts.h"
 #include "app/user-folder/player-folder.h"
@@ -49,6 +50,7 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
   choose_web_links(*this);
   call_hook_or_raise(extension, &Extension::startup, *this);
 
+  load_all_sounds(*this);
   register_screens(*this);
   call_hook_or_raise(extension, &Extension::ready, *this);
   load_preference_file(*this);
@@ -65,6 +67,7 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
   install_game_text_hooks(*this);
   start_presentation_pack(*this);
   apply_saved_gamma(*this);
+  apply_saved_volumes(*this);
 }
 
 Runtime::~Runtime() = default;

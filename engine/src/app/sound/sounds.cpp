@@ -1,0 +1,104 @@
+#include "app/sound/sounds.h"
+
+#include <cstdio>
+
+#include "app/frontend/preference-host.h"
+#include "app/runtime/runtime.h"
+#include "app/sound/music-host.h"
+#include "data/asset-files.h"
+#include "platform/threads.h"
+
+namespace zq::app {
+namespace {
+
+using audio::game_audio::PlaybackState;
+using audio::game_audio::SelectionStatus;
+
+constexpr i32 clean_up_period = 100;  // milliseconds
+
+PlaybackState interface_playback(const Runtime& runtime) {
+  const auto& switches = runtime.options.switches;
+  return {.sound_on = true,
+          .sound_mode = 1,
+          .suppressed = switches.s_switch_flag != 0,
+          .always_play = switches.w_switch_flag != 0};
+}
+
+void report(const char* what, const std::string& error) { std::fprintf(stderr, "%s: %s\n", what, error.c_str()); }
+
+u32 effects_level(const Runtime& runtime) {
+  return read_preference_number(runtime, general_preferences, "fxvol").value_or(27);
+}
+
+}  // namespace
+
+Sounds& sounds(Runtime& runtime) { return runtime.sounds.make(runtime.assets); }
+
+const audio::game_audio::UnitSoundCatalog& unit_sound_catalog(Runtime& runtime) {
+  if (!runtime.unit_sounds) {
+    UnitSounds loaded;
+    loaded.catalog.load(runtime.assets);
+    runtime.unit_sounds.make(std::move(loaded));
+  }
+  return runtime.unit_sounds.get()->catalog;
+}
+
+bool load_all_sounds(Runtime& runtime) {
+  Sounds& all = sounds(runtime);
+  data::defs::sound_category_table_free(all.categories);
+  data::defs::SoundCallbacks callbacks;
+  callbacks.context = &all.registry;
+  callbacks.clear = [](void* registry) { static_cast<audio::game_audio::Registry*>(registry)->clear(); };
+  callbacks.add = [](void* registry, const char* name, const char* file) {
+    if (name && file) static_cast<audio::game_audio::Registry*>(registry)->add(name, file);
+  };
+  return data::defs::load_all_sounds(data::defs::asset_files(runtime.assets), nullptr, callbacks, all.categories);
+}
+
+void apply_saved_volumes(Runtime& runtime) {
+  sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime));
+  apply_music_volume(runtime);
+}
+
+f32 movie_gain(Runtime& runtime) {
+  constexpr u32 mode_bits = 7;
+  const u32 mode = read_preference_number(runtime, general_preferences, "Sound Mode").value_or(1);
+  if ((mode & mode_bits) == 0) return 0;
+  return audio::game_audio::output_gain(sounds(runtime).wave_volume, effects_level(runtime));
+}
+
+void play_interface_sound(Runtime& runtime, std::string_view name) {
+  if (runtime.options.mute) return;
+  Sounds& all = sounds(runtime);
+  const auto selection = audio::game_audio::select(all.registry, name, false, interface_playback(runtime));
+  std::string error;
+  if (selection.status == SelectionStatus::playable && !all.player.play(selection, error)) {
+    report("sound unavailable", error);
+  }
+}
+
+void play_sound_resource(Runtime& runtime, std::string_view resource) {
+  if (runtime.options.mute) return;
+  std::string error;
+  if (!sounds(runtime).player.play_resource(resource, error)) report("sound unavailable", error);
+}
+
+bool play_alternate_sound(Runtime& runtime, std::string_view name) {
+  if (runtime.options.mute || runtime.options.headless_check) return false;
+  Sounds& all = sounds(runtime);
+  const auto selection = audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime));
+  if (selection.status != SelectionStatus::playable) return false;
+  std::string error;
+  all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);
+  if (!all.menu_loop) report("menu BGM unavailable", error);
+  return all.menu_loop;
+}
+
+void collect_finished_sounds(Runtime& runtime) {
+  const u32 now = platform::tick_ms();
+  if (!runtime.sounds || static_cast<i32>(now - runtime.state.last_sound_cleanup) < clean_up_period) return;
+  runtime.sounds.get()->player.collect_finished();
+  runtime.state.last_sound_cleanup = now;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,41 @@
+// Sounds of the program: those of its screens, the loop of the menu, and what units say.
+#pragma once
+
+#include <string_view>
+
+#include "audio/unit-sounds.h"
+#include "audio/wav-player.h"
+#include "data/defs-sounds.h"
+
+namespace zq::app {
+
+class Runtime;
+
+struct Sounds {
+  explicit Sounds(const AssetStore& assets) : player(assets) {}
+
+  audio::game_audio::Registry registry;
+  data::defs::SoundCategoryTable categories;
+  audio::game_audio::SdlWavPlayer player;
+  u32 wave_volume = 65'535;
+  bool menu_loop = false;  // the menu's loop plays
+};
+
+struct UnitSounds {
+  audio::game_audio::UnitSoundCatalog catalog;
+};
+
+Sounds& sounds(Runtime&);
+const audio::game_audio::UnitSoundCatalog& unit_sound_catalog(Runtime&);  // throws when the game has none
+
+bool load_all_sounds(Runtime&);  // the names of the game's definitions; false when they can't be read
+void apply_saved_volumes(Runtime&);
+f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
+
+// A sound that can't be played is one line on the error stream.
+void play_interface_sound(Runtime&, std::string_view name);
+void play_sound_resource(Runtime&, std::string_view resource);
+bool play_alternate_sound(Runtime&, std::string_view name);  // again and again, in place of the one before
+void collect_finished_sounds(Runtime&);                      // once a frame
+
+}  // namespace zq::app

@@ -1,0 +1,67 @@
+#include "app/frontend/preference-host.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "app/runtime/runtime.h"
+#include "assets/store/asset-store.h"
+#include "data/mods/mod-profile.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct Preferences : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{folder.path(), 100};
+  std::shared_ptr<data::mod_profile::ModProfile> profile;
+
+  Preferences() { setenv("XDG_DATA_HOME", folder.path().c_str(), 1); }
+  std::unique_ptr<Runtime> start(bool named = true) {
+    Options options;
+    options.game_dir = folder.path();
+    options.mute = true;
+    options.mod_profile = profile;
+    if (named) options.preferences_file = folder / "values.conf";
+    return std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+  }
+};
+
+}  // namespace
+
+TEST_F(Preferences, OutliveTheProgram) {
+  auto runtime = start();
+  write_preference_number(*runtime, general_preferences, "fxvol", 7);
+  write_preference_text(*runtime, general_preferences, "Nickname", "+7 ");
+  EXPECT_EQ(read_preference_number(*runtime, general_preferences, "fxvol"), 7u);
+  flush_preferences(*runtime);
+  runtime = start();
+  EXPECT_EQ(read_preference_number(*runtime, general_preferences, "fxvol"), 7u);
+  EXPECT_EQ(read_preference_text(*runtime, general_preferences, "Nickname"), "+7 ");
+  EXPECT_FALSE(read_preference_number(*runtime, general_preferences, "Nickname"));
+  EXPECT_FALSE(read_preference_text(*runtime, general_preferences, "nickname"));
+  EXPECT_EQ(runtime->preferences.get()->values.begin()->first, "Brunmark|Nickname");
+  write_preference_text(*runtime, general_preferences, "fxvol", "4294967296");
+  EXPECT_FALSE(read_preference_number(*runtime, general_preferences, "fxvol"));
+}
+
+TEST_F(Preferences, ModsHaveTheirOwn) {
+  profile = std::make_shared<data::mod_profile::ModProfile>();
+  profile->identity.registry_root = "Software\\Mod";
+  profile->registry_seeds = {{"speed", "5", true}, {"SPEED", "6", true}};
+  const auto runtime = start();
+  EXPECT_EQ(read_preference_number(*runtime, general_preferences, "Speed"), 5u);
+  EXPECT_EQ(runtime->preferences.get()->values.begin()->first, "registry:Software\\Mod\\Brunmark|speed");
+}
+
+TEST_F(Preferences, SettingsOfAnEarlierReleaseAreTakenOver) {
+  std::ofstream{folder / "zaqmire.ini"} << "=no\nBrunmark|fxvol=3\r\nnothing\nBrunmark|fxvol=4\na=b=c";
+  EXPECT_FALSE(read_preference_number(*start(), general_preferences, "fxvol")) << "not into a file that was named";
+  const auto runtime = start(false);
+  EXPECT_EQ(read_preference_number(*runtime, general_preferences, "fxvol"), 4u);
+  EXPECT_EQ(runtime->preferences.get()->values.at("a"), "b=c");
+  EXPECT_TRUE(std::filesystem::exists(runtime->preferences.get()->file));
+}

@@ -1,0 +1,76 @@
+#include "app/sound/sounds.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "app/frontend/menu-sounds.h"
+#include "app/frontend/preference-host.h"
+#include "app/runtime/runtime.h"
+#include "app/sound/music-host.h"
+#include "assets/store/asset-store.h"
+#include "audio/test-output.h"
+#include "support/places.h"
+
+using namespace zq;
+
+namespace {
+
+// The program on the game that the build has made, without a window.
+struct ProgramSounds : testing::Test {
+  test::TestOutput output;
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+
+  ProgramSounds() { assets.discover("", {}); }
+  app::Options options() {
+    app::Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    return options;
+  }
+  bool heard() {
+    const auto samples = output.listen(44'100);
+    return std::any_of(samples.begin(), samples.end(), [](i16 sample) { return sample != 0; });
+  }
+};
+
+}  // namespace
+
+TEST_F(ProgramSounds, AreNamedByTheGame) {
+  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
+  EXPECT_FALSE(heard());
+  for (const char* name : {"BigButton", "smlButton", "exit", "Previous", "skirmish", "options"}) {
+    app::play_interface_sound(runtime, name);
+    EXPECT_TRUE(heard()) << name;
+    app::sounds(runtime).player.stop_all();
+  }
+  app::play_interface_sound(runtime, "no such sound");
+  EXPECT_FALSE(heard());
+  EXPECT_NE(app::unit_sound_catalog(runtime).choices("ARMCOM", audio::game_audio::UnitAnnouncementCategory::ok),
+            nullptr);
+}
+
+TEST_F(ProgramSounds, TheMenuHasItsLoop) {
+  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
+  app::start_menu_music(runtime);
+  for (int second = 0; second < 30; ++second) ASSERT_TRUE(heard()) << second;
+  app::write_preference_number(runtime, app::general_preferences, "fxvol", 0);
+  app::apply_saved_volumes(runtime);
+  EXPECT_FALSE(heard());
+  app::stop_menu_music(runtime);
+  EXPECT_TRUE(heard()) << "the music of the match";
+  app::write_preference_number(runtime, app::general_preferences, "musicmode", 0);
+  app::step_music(runtime);
+  EXPECT_FALSE(heard());
+}
+
+TEST_F(ProgramSounds, AMutedProgramIsSilent) {
+  auto muted = options();
+  muted.mute = true;
+  app::Runtime runtime{std::move(muted), assets, {}, nullptr, nullptr, nullptr};
+  app::start_menu_music(runtime);
+  app::play_interface_sound(runtime, "BigButton");
+  app::stop_menu_music(runtime);
+  EXPECT_FALSE(heard());
+}
