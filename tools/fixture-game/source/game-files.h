@@ -21,6 +21,7 @@ struct Game {
   std::filesystem::path sources;  // the folder `content`
   Files packed;                   // what goes into the archive
   Files loose;                    // what lies beside it
+  Files visuals;                  // pictures for screens of high resolution, a folder of their own
   std::vector<Block> units;       // complete definitions, in the order of their source, with the keys of the generator
   std::vector<Block> features;    // what may stand on maps, wrecks too
   std::map<std::string, Sprite> stills;              // the pictures of standing features, by sequence
@@ -55,10 +56,15 @@ void add_pictures(Game& game);  // after the features, which grow in them
 void add_sight_tables(Game& game);
 void add_features(Game& game);
 void add_effects(Game& game);
+void add_visuals(Game& game);
+void add_map_icons(Game& game);
 void add_movies(Game& game);  // after the features and the sounds
 void add_maps(Game& game);
 void add_small_maps(Game& game);
 void add_campaigns(Game& game);
 void add_content_root(Game& game);  // last: it counts the others' files
+
+// Changes a whole game into one that a check asks for: "few", "tall" or "bare".
+void make_variant(Game& game, const std::string& name);
 
 }  // namespace fixture

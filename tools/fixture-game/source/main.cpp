@@ -1,6 +1,7 @@
 // fixture-game: writes the fixture game from its sources.
 #include <fstream>
 #include <iostream>
+#include <map>
 #include <stdexcept>
 
 #include "game-files.h"
@@ -44,12 +45,21 @@ Game build(const std::filesystem::path& sources) {
   add_features(game);
   add_effects(game);
   add_pictures(game);
+  add_map_icons(game);
   add_movies(game);
   add_maps(game);
   add_small_maps(game);
   add_campaigns(game);
   add_content_root(game);
   return game;
+}
+
+// A folder that holds something else than what this program writes is left alone.
+void check_ours(const std::filesystem::path& folder) {
+  if (folder.empty() || !std::filesystem::exists(folder) || std::filesystem::is_empty(folder)) return;
+  if (!std::filesystem::exists(folder / "gamedata" / "content-root.tdf") &&
+      !std::filesystem::exists(folder / "presentation.tdf"))
+    throw std::runtime_error(folder.string() + " holds something else; name an empty folder");
 }
 
 // Replaces a folder that this program has written before. The old one stays whole until the new one is.
@@ -62,23 +72,36 @@ void replace_folder(const std::filesystem::path& folder, const std::vector<const
   std::filesystem::rename(fresh, folder);
 }
 
-void check_ours(const std::filesystem::path& folder) {
-  if (std::filesystem::exists(folder) && !std::filesystem::is_empty(folder) &&
-      !std::filesystem::exists(folder / "gamedata" / "content-root.tdf"))
-    throw std::runtime_error(folder.string() + " holds something else; name an empty folder");
-}
+constexpr const char* usage =
+    "usage: fixture-game SOURCES FOLDER [OPTIONS]\n"
+    "Writes the game into FOLDER.\n"
+    "  --variant NAME     changed for a check: few campaigns, a tall page, or bare of maps\n"
+    "  --files FOLDER     writes it once more as single files, to look at\n"
+    "  --visuals FOLDER   writes the pictures for screens of high resolution\n";
 
 int run(const std::vector<std::string>& arguments) {
-  if (arguments.size() != 2 && arguments.size() != 3) {
-    std::cerr << "usage: fixture-game SOURCES FOLDER [FILES]\n"
-                 "Writes the game into FOLDER, and into FILES once more as single files, to look at.\n";
+  std::map<std::string, std::string> options = {{"--variant", ""}, {"--files", ""}, {"--visuals", ""}};
+  bool understood = arguments.size() >= 2 && arguments.size() % 2 == 0;
+  for (std::size_t i = 2; understood && i < arguments.size(); i += 2) {
+    const auto option = options.find(arguments[i]);
+    understood = option != options.end();
+    if (understood) option->second = arguments[i + 1];
+  }
+  if (!understood) {
+    std::cerr << usage;
     return 2;
   }
-  for (std::size_t i = 1; i < arguments.size(); ++i) check_ours(arguments[i]);
-  const Game game = build(arguments[0]);
+  for (const std::string& folder : {arguments[1], options["--files"], options["--visuals"]}) check_ours(folder);
+
+  Game game = build(arguments[0]);
+  if (!options["--variant"].empty()) make_variant(game, options["--variant"]);
   const Files archive = {{"content.hpi", archive_file(game.packed, archive_key)}};
   replace_folder(arguments[1], {&game.loose, &archive});
-  if (arguments.size() == 3) replace_folder(arguments[2], {&game.loose, &game.packed});
+  if (!options["--files"].empty()) replace_folder(options["--files"], {&game.loose, &game.packed});
+  if (!options["--visuals"].empty()) {
+    add_visuals(game);
+    replace_folder(options["--visuals"], {&game.visuals});
+  }
   return 0;
 }
 

@@ -46,13 +46,13 @@ Bytes png_file(const Canvas& picture) {
   ByteWriter head, out;
   big_endian(head, static_cast<std::uint32_t>(picture.width)),
       big_endian(head, static_cast<std::uint32_t>(picture.height));
-  head.u8(8), head.u8(6), head.u8(0), head.u8(0), head.u8(0);
+  head.u8(8), head.u8(2), head.u8(0), head.u8(0), head.u8(0);
   Bytes rows;
   for (int y = 0; y < picture.height; ++y) {
     rows.push_back(0);
     for (int x = 0; x < picture.width; ++x) {
       const Colour& c = picture.at(x, y);
-      for (const float v : {c.r, c.g, c.b, c.a})
+      for (const float v : {c.r, c.g, c.b})
         rows.push_back(static_cast<std::uint8_t>(std::lround(std::clamp(v, 0.0f, 1.0f) * 255)));
     }
   }

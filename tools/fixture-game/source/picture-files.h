@@ -6,6 +6,6 @@
 namespace fixture {
 
 Bytes pcx_file(const Sprite& picture);
-Bytes png_file(const Canvas& picture);
+Bytes png_file(const Canvas& picture);  // red, green, blue
 
 }  // namespace fixture

@@ -1,7 +1,6 @@
 #include "scene.h"
 
 #include <cmath>
-#include <map>
 
 #include "letters.h"
 #include "model.h"
@@ -12,11 +11,10 @@
 namespace fixture {
 namespace {
 
-constexpr int width = 640, height = 480;
-
-Land shore() {
+Land shore(Extent extent) {
   Land land;
-  land.width = width / cell_pixels, land.height = height / cell_pixels + 4, land.sea_level = 40;
+  land.width = extent.width / cell_pixels, land.height = extent.height / cell_pixels + 5, land.sea_level = 40;
+  land.height += land.height % 2;
   for (int j = 0; j < land.height; ++j)
     for (int k = 0; k < land.width; ++k) {
       const auto x = static_cast<float>(k * cell_pixels), z = static_cast<float>(j * cell_pixels);
@@ -34,11 +32,11 @@ Land shore() {
   return land;
 }
 
-Canvas picture_of(const Land& land) {
+Canvas picture_of(const Land& land, Extent extent) {
   const PaintedLand painted = paint_land(land);
-  Canvas out(width, height);
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) {
+  Canvas out(extent.width, extent.height);
+  for (int y = 0; y < extent.height; ++y)
+    for (int x = 0; x < extent.width; ++x) {
       const std::size_t tile =
           painted.tile_map[static_cast<std::size_t>(y / tile_pixels * (land.width / 2) + x / tile_pixels)];
       out.at(x, y) = palette_colour(
@@ -56,9 +54,9 @@ void lay_shadow(Canvas& scene, const Canvas& figure, int left, int top, float de
 
 void plant(const Game& game, Canvas& scene, const Land& land, std::uint32_t seed) {
   Dice dice(seed);
-  for (int y = 40; y < height + 30; y += 13)
-    for (int i = 0; i < 9; ++i) {
-      const auto x = dice.between(0, width);
+  for (int y = 40; y < scene.height + 30; y += 13)
+    for (int i = 0; i < scene.width / 70; ++i) {
+      const auto x = dice.between(0, static_cast<float>(scene.width));
       const bool wood =
           drifts(x / 120, static_cast<float>(y) / 120, 3, 75) > 0.56f && land.height_at(x, static_cast<float>(y)) > 52;
       if (!wood || dice.unit() > 0.6f) continue;
@@ -87,7 +85,8 @@ void enlist(const Game& game, Canvas& scene, const std::vector<Actor>& actors) {
       if (unit.name != actor.unit) continue;
       const Canvas figure =
           battlefield_view(unit_model(game, unit), unit.get("side") == "CORE" ? 1 : 0, 3, actor.turn).reduced(2);
-      const int left = actor.x - figure.width / 2, top = actor.y - figure.height / 2;
+      const int left = actor.x * scene.width / 640 - figure.width / 2,
+                top = actor.y * scene.height / 480 - figure.height / 2;
       lay_shadow(scene, figure, left + 5, top + 5);
       scene.lay(figure, left, top);
     }
@@ -104,9 +103,9 @@ void dim(Canvas& scene, Colour tint, float by) {
     }
 }
 
-Canvas evening(const Game& game, Colour tint) {
-  const Land land = shore();
-  Canvas out = picture_of(land);
+Canvas evening(const Game& game, Colour tint, Extent extent) {
+  const Land land = shore(extent);
+  Canvas out = picture_of(land, extent);
   plant(game, out, land, 5);
   dim(out, tint, 0.62f);
   return out;
@@ -124,19 +123,16 @@ void draw_beam(Canvas& scene, float x0, float y0, float x1, float y1, Colour col
   paint(scene, Stroke{x0, y0, x1, y1, 0.9f}, mix(colour, rgb(0xFFFFFF), 0.6f));
 }
 
-Canvas dusk_scene(const Game& game) {
-  static const Canvas picture = evening(game, rgb(0x0C1622));
-  return picture;
+Canvas dusk_scene(const Game& game, Extent extent) {
+  static const Canvas screen = evening(game, rgb(0x0C1622), {});  // many pictures begin with it
+  return extent.width == screen.width && extent.height == screen.height ? screen : evening(game, rgb(0x0C1622), extent);
 }
 
-Canvas ember_scene(const Game& game) {
-  static const Canvas picture = evening(game, rgb(0x2A1008));
-  return picture;
-}
+Canvas ember_scene(const Game& game, Extent extent) { return evening(game, rgb(0x2A1008), extent); }
 
-Canvas battle_scene(const Game& game, bool firing) {
-  const Land land = shore();
-  Canvas out = picture_of(land);
+Canvas battle_scene(const Game& game, bool firing, Extent extent) {
+  const Land land = shore(extent);
+  Canvas out = picture_of(land, extent);
   plant(game, out, land, 5);
   enlist(game, out,
          {{"ARMFLASH", 70, 300, 1.2f},
@@ -150,8 +146,9 @@ Canvas battle_scene(const Game& game, bool firing) {
           {"CORFAV", 500, 352, -1.0f},
           {"CORAK", 596, 384, -1.3f}});
   if (firing) {
-    draw_beam(out, 84, 300, 494, 264, rgb(0xFF4433));
-    draw_beam(out, 156, 258, 546, 228, rgb(0xFFB347));
+    const float across = static_cast<float>(extent.width) / 640, down = static_cast<float>(extent.height) / 480;
+    draw_beam(out, 84 * across, 300 * down, 494 * across, 264 * down, rgb(0xFF4433));
+    draw_beam(out, 156 * across, 258 * down, 546 * across, 228 * down, rgb(0xFFB347));
   }
   dim(out, rgb(0x14243A), 0.28f);
   return out;
