@@ -4,6 +4,8 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "audio/output/output-choice.h"
+#include "audio/output/sound-output.h"
 #include "base/game-loop.h"
 #include "platform/threads.h"
 
@@ -36,6 +38,19 @@ std::optional<u8> hex_value(char digit) {
   if (digit >= 'A' && digit <= 'F') return static_cast<u8>(digit - 'A' + 10);
   return std::nullopt;
 }
+
+// Reading a disc closes and opens the music device. Meanwhile the sound output, which is slow to open, stays as it is.
+struct OutputHold {
+  OutputHold() {
+    std::string error;  // which the music device will tell
+    held = sound_output().start(error);
+  }
+  ~OutputHold() {
+    if (held) sound_output().stop();
+  }
+  OutputHold(const OutputHold&) = delete;
+  bool held;
+};
 
 u32 clock_units() { return base::game_loop::scaled_clock(platform::tick_ms(), MusicTimers::units_a_second); }
 
@@ -79,6 +94,7 @@ MusicHost::MusicHost(const Sources& sources, const MusicChoices& choices, MusicP
   game.music_volume = choices.volume;
   game.cd_options = choices.cd_options;
   game.play_mode = choices.play_mode;
+  const OutputHold hold;
   DiscCache stored;
   cd_load_disc_cache(stored, session.settings);
   disc_was_known_ = cd_has_disc_cache(stored, disc_.disc_id);
@@ -159,6 +175,7 @@ void MusicHost::park_while_inactive(bool window_active) {
     parked_kind_ = cd_music_kind(mixer);
     cd_close(mixer);
   } else if (window_active && parked_kind_ && !mixer.cd.open) {
+    const OutputHold hold;
     if (!cd_open(mixer)) report_device();
     cd_set_enabled(mixer, game.cd_music_on());
     cd_set_play_mode(mixer, static_cast<PlayMode>(game.play_mode));
