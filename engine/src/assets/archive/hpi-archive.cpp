@@ -163,7 +163,7 @@ std::optional<u32> HpiArchive::lookup_directory(std::string_view path) const {
 class HpiArchive::ChunkReader {
  public:
   ChunkReader(State& archive, const ArchiveNode& node)
-      : archive_{archive}, node_{node}, lengths_(chunks_of(node.size)), position_{node.data_offset} {}
+      : archive_{archive}, lengths_(chunks_of(node.size)), position_{node.data_offset} {}
 
   // The lengths of all chunks stand in front of them.
   std::optional<DecodeError> open() {
@@ -217,7 +217,6 @@ class HpiArchive::ChunkReader {
   }
 
   State& archive_;
-  const ArchiveNode& node_;
   std::vector<u32> lengths_;
   u64 chunk_ = 0;
   u64 position_;  // of `chunk_` in the archive

@@ -30,8 +30,7 @@ void AssetStore::note_lookup(std::string_view name) const {
 }
 
 bool AssetStore::is_mounted(const fs::path& path) const {
-  const std::string key = full_path_key(path);
-  return std::ranges::any_of(mounts_, [&](const Mount& mount) { return full_path_key(mount.path) == key; });
+  return std::ranges::find(mounts_, full_path_key(path), &Mount::key) != mounts_.end();
 }
 
 bool AssetStore::try_mount(const fs::path& path, std::string* error) {
@@ -55,7 +54,7 @@ bool AssetStore::try_mount(const fs::path& path, std::string* error) {
     reason = archive.error.message;
     return false;
   }
-  mounts_.push_back({canonical, std::move(*archive.value), {}});
+  mounts_.push_back({canonical, full_path_key(canonical), std::move(*archive.value)});
   mounted_paths_.push_back(std::move(canonical));
   return true;
 }

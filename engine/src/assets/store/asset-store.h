@@ -72,8 +72,9 @@ class AssetStore {
   static constexpr u8 shadowed = 2;
   struct Mount {
     std::filesystem::path path;
+    std::string key;  // the same for all ways to name the file
     HpiArchive archive;
-    std::vector<u8> node_flags;  // `shadowed` where a loose file hides the node
+    std::vector<u8> node_flags = {};  // `shadowed` where a loose file hides the node
   };
 
   // `entry_limit`: how many entries of loose folders may be remembered.
