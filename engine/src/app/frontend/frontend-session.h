@@ -1,0 +1,65 @@
+// Front-end session: what the menus know beyond the open screen: settings, the chosen map, lists of maps.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app/frontend/screen.h"
+#include "ui/frontend-state/map-selection.h"
+#include "ui/frontend-state/player-storage.h"
+#include "ui/frontend-state/skirmish-ui.h"
+
+namespace zq {
+struct World;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+struct FrontendSession {
+  ui::frontend_state::State state;
+  ui::frontend_state::StateHandler handler;
+  ui::frontend_state::main_menu::Environment environment;
+
+  ui::frontend_state::initialization::Preferences preferences;
+  ui::frontend_state::game_entry::SkirmishSettings skirmish;
+  // The player's own, while a saved or shared game has put its own in their place.
+  std::optional<ui::frontend_state::game_entry::SkirmishSettings> kept_skirmish;
+  ui::frontend_state::skirmish_ui::UiState skirmish_ui;
+  ui::frontend_state::map_selection::ModalState map_modal;
+  ui::frontend_state::initialization::PlayerStorage players;
+
+  // Maps that several players can play. The selected one's description is in `SelectedMap`.
+  std::vector<std::string> skirmish_maps;
+  i32 map_index = 0;
+  ui::frontend_state::initialization::MapListState map_list;
+  std::map<ui::frontend_state::initialization::MapListHandle, i32> map_list_selectors;
+  u64 last_map_list = 0;
+
+  // The map selection's list, as shown.
+  std::vector<std::string> modal_maps;
+  i16 modal_row = 0;
+  std::string parent_map_name;
+
+  i32 new_game_kind = 0;
+  i32 app_mode = 0;
+  Screen load_game_origin = Screen::single_player;
+  u64 last_document = 0;
+
+  // Values that preferences hand over and ask back.
+  i32 sound_on = 0;
+  u32 mixing_buffers = 0, cd_volume = 0;
+  std::string nickname_override, game_name_override;
+};
+
+FrontendSession& frontend_session(Runtime&);
+
+// The game record that menus write to before there is a match: the extensions' own, when they have one.
+World& frontend_game(Runtime&);
+void keep_player_skirmish_settings(Runtime&);
+
+}  // namespace zq::app

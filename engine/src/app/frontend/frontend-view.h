@@ -1,0 +1,65 @@
+// Front-end view: the open screen's layout and pictures, and what the pointer and the keys do on it.
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "formats/gaf.h"
+#include "present/world/viewport.h"
+#include "ui/frontend-renderer/screen-resources.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// What typed characters are looked through for.
+enum class TypedKeys : u8 { ignored, single_player_code, player_count_code };
+
+struct GadgetImage {
+  ui::frontend_renderer::SpriteSet set = ui::frontend_renderer::SpriteSet::screen;
+  std::string sequence;
+};
+
+struct FrontendView {
+  static constexpr i32 none = -1;
+
+  ui::frontend_renderer::ScreenResources resources;
+  bool loaded = false;                     // `resources` belong to the open screen
+  present::world_renderer::Surface frame;  // the composed picture of the front end, 640 x 480 pixels
+  u64 frames = 0;                          // composed so far
+
+  // Pictures behind screens. The current one is what shows; `palette` goes with it.
+  std::vector<std::unique_ptr<Image>> backgrounds;
+  Image background;
+  std::optional<std::array<u8, 1024>> background_palette;
+
+  // By the names of gadgets; a change of the screen empties them.
+  std::map<std::string, u16> frames_of;
+  std::map<std::string, u8> stages_of;
+  std::map<std::string, GadgetImage> images_of;
+
+  i32 selected_gadget = none;  // pressed and not yet released
+  std::optional<std::size_t> hovered_gadget;
+  i32 last_button = 0;  // 1 the left, 2 the right one
+  i32 focus_index = none;
+  std::string focused_list;  // on campaign screens, whose layout changes, the focus has a name
+  bool input_enabled = true;
+  u32 menu_flags = 0;
+
+  TypedKeys typed_keys = TypedKeys::ignored;
+  std::array<u8, 15> typed{};  // newest last
+
+  formats::gaf::Archive logos;
+  std::optional<u32> held_clock;  // a check holds the front end's clock at this tick
+};
+
+FrontendView& frontend_view(Runtime&);
+
+// Thirty to the second.
+u32 frontend_tick(const Runtime&);
+
+}  // namespace zq::app
