@@ -20,6 +20,7 @@ class Game {
   bool has(const std::string& path) const { return store_.file_size(path) > 0; }
   std::vector<u8> bytes(const std::string& path) const;  // empty when there is no such file
   std::string text(const std::string& path) const;
+  const AssetStore& store() const { return store_; }
   std::vector<std::string> list(std::string_view folder, std::string_view ending) const;
 
   // Records a fault for a file that isn't there. Answers whether it is.

@@ -1,1 +1,2 @@
 add_dependencies(test-fixture-game fixture-content)
+target_link_libraries(test-fixture-game PRIVATE zq-match-fixture)

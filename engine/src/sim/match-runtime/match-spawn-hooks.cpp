@@ -154,9 +154,13 @@ void Match::assign_squad(Slot& slot, i32 squad) {
 // --- Movement ---
 
 ground_orders::GroundRuntime* Match::create_movement(Slot& slot) {
-  const u64 movement_class = fields(slot).movement_class;
+  const RuntimeTypeFields& type_fields = fields(slot);
+  const u64 movement_class = type_fields.movement_class;
+  // Aircraft have none.
+  const bool unresolved =
+      movement_class == 0 && type_fields.definition && !type_fields.definition->movement_class_name.empty();
   const std::optional<u32> type = type_entry(inputs.types, slot.unit);
-  if (movement_class == 0 || !type) {
+  if (unresolved || !type) {
     fault.raise(type ? "movement class pointer has not been resolved"
                      : "Ground movement requires a bound unit and type");
     return nullptr;

@@ -1,0 +1,142 @@
+// Plays with the fixture game's own units on one of its maps.
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "data/defs-weapons.h"
+#include "formats/cob.h"
+#include "formats/objects3d.h"
+#include "formats/tnt.h"
+#include "game.h"
+#include "sim/match-fixture.h"
+#include "support/all-definitions.h"
+
+namespace zq::test {
+namespace {
+
+constexpr i32 whole = 65536;
+
+// All kinds of unit, numbered as the catalogue numbers them.
+struct Catalogue {
+  Game game;
+  AllDefinitions definitions{game.store()};
+
+  FixtureKind kind(const UnitDef& record) const {
+    FixtureKind out;
+    const data::defs::WeaponLookup weapons = data::defs::weapon_lookup(definitions.weapons);
+    out.definition = data::unit_definitions::unit_definition_from(
+        record, {&definitions.classes, &weapons, &definitions.sounds, &definitions.units});
+    out.metadata =
+        *data::unit_definitions::resolve_runtime_metadata(record, definitions.classes, definitions.units, {}).metadata;
+    out.categories = data::unit_definitions::target_category_masks(record, definitions.categories);
+    const std::string name = lower(record.unit_name);
+    out.model = std::make_shared<formats::objects3d::Model>(
+        *formats::objects3d::load_3do(game.bytes("objects3d/" + name + ".3do")).value);
+    out.script = std::make_shared<formats::cob::CobProgram>(
+        *formats::cob::parse_cob(game.bytes("scripts/" + name + ".cob")).value);
+    return out;
+  }
+  MatchSetup setup(const std::string& map) const {
+    MatchSetup out = flat_setup();
+    out.map = *formats::tnt::parse(game.bytes("maps/" + map + ".tnt")).value;
+    out.kinds.resize(1);  // the kind that stands for none
+    for (u32 i = 1; i < definitions.units.count; ++i) out.kinds.push_back(kind(definitions.units.records[i]));
+    out.weapons.clear();
+    for (const auto& slot : definitions.weapons.slots)
+      if (slot.valid) out.weapons.push_back(slot.def);
+    return out;
+  }
+};
+
+struct Battle : testing::Test {
+  static const Catalogue& catalogue() {
+    static const Catalogue one;
+    return one;
+  }
+  MatchFixture match{catalogue().setup("knoll")};
+
+  u16 type(const char* name) const {
+    const auto& units = catalogue().definitions.units;
+    return static_cast<u16>(data::defs::unit_defs_type_id(units.records.data(), units.count, name));
+  }
+  void fill_stores() {
+    for (auto& player : match->world.players) player.energy = player.metal = 1000;
+  }
+  static f64 distance(const zq::Unit& at, i32 x, i32 z) {
+    return std::hypot(static_cast<f64>(at.x) / whole - x, static_cast<f64>(at.z) / whole - z);
+  }
+};
+
+}  // namespace
+
+TEST_F(Battle, EveryUnitComesToLife) {
+  const auto& units = catalogue().definitions.units;
+  i32 place = 0;
+  for (u32 i = 1; i < units.count; ++i) {
+    const auto& record = units.records[i];
+    if (record.min_water_depth > 0) continue;
+    EXPECT_NE(match.add(0, static_cast<u16>(i), 120 + place % 7 * 120, 120 + place / 7 * 120), 0) << record.unit_name;
+    ++place;
+  }
+  match.tick(600);
+}
+
+// From the first start of the map that everyone sees first, over its open ground.
+TEST_F(Battle, WalkersWalkAndTanksDrive) {
+  MatchFixture plateau{catalogue().setup("embar plateau")};
+  i32 lane = 900;
+  for (const char* name : {"ARMPW", "ARMCOM", "ARMFAV", "ARMFLASH", "CORMIST"}) {
+    const u16 unit = plateau.add(0, type(name), 1024, lane += 60);
+    ASSERT_NE(unit, 0) << name;
+    plateau->issue_ground_move(unit, {1500 * whole, 0, lane * whole}, false);
+    EXPECT_TRUE(plateau.run_until([&] { return distance(plateau.unit(unit), 1500, lane) < 24; }, 900))
+        << name << " is still " << distance(plateau.unit(unit), 1500, lane) << " away";
+  }
+}
+
+// Players wait for these, and so do the program's own checks.
+TEST_F(Battle, BuildersBuildInReasonableTime) {
+  const u16 commander = match.add(0, type("ARMCOM"), 300, 500), works = match.add(0, type("ARMLAB"), 470, 480);
+  ASSERT_NE(works, 0);
+  auto finished = [&](const char* name) {
+    int count = 0;
+    for (u16 i = 1; i < match->state.units.size(); ++i) {
+      const zq::Unit& unit = match.unit(i);
+      count += unit.type_index == type(name) && unit.build_remaining == 0;
+    }
+    return count;
+  };
+  auto wait = [&](const char* name, int count, u32 limit) {
+    const bool done = match.run_until(
+        [&] {
+          fill_stores();
+          return finished(name) >= count;
+        },
+        limit);
+    EXPECT_TRUE(done) << name;
+  };
+  match->queue_factory_build(works, type("ARMPW"), 1);
+  wait("ARMPW", 1, 1200);
+  match->queue_factory_build(works, type("ARMPW"), 2);
+  wait("ARMPW", 3, 2400);
+  match->queue_factory_build(works, type("ARMFLEA"), 1);
+  wait("ARMFLEA", 1, 1600);
+  match->issue_mobile_build(commander, type("ARMSOLAR"), {260 * whole, 0, 560 * whole}, false, 0);
+  wait("ARMSOLAR", 1, 1800);
+}
+
+// One after the other against a building that does not shoot back.
+TEST_F(Battle, WeaponsHurtWhatTheyAreAimedAt) {
+  const auto& units = catalogue().definitions.units;
+  for (u32 i = 1; i < units.count; ++i) {
+    const UnitDef& record = units.records[i];
+    if (!(record.ability_flags & unit_ability_attack) || record.min_water_depth > 0 || !record.bmcode) continue;
+    MatchFixture duel{catalogue().setup("knoll")};
+    const u16 attacker = duel.add(0, static_cast<u16>(i), 300, 500), target = duel.add(1, type("CORMSTOR"), 420, 500);
+    ASSERT_TRUE(attacker && target) << record.unit_name;
+    duel->issue_attack_command(attacker, target, false);
+    EXPECT_TRUE(duel.run_until([&] { return duel.unit(target).health_percent < 100; }, 1200)) << record.unit_name;
+  }
+}
+
+}  // namespace zq::test
