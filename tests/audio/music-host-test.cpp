@@ -136,6 +136,32 @@ TEST_F(MusicHostTest, SettingsCanBeTakenBack) {
   EXPECT_EQ(flushes, flushed + 1);
 }
 
+TEST_F(MusicHostTest, TheSettingsDialogHasItsRows) {
+  const auto host = start();
+  host->begin_settings();
+  MusicRows rows{.enabled = true, .mode = 4};
+  fill_settings_music(*host, rows);
+  EXPECT_EQ(rows.track, 1);
+  MusicRows changed = rows;
+  changed.track = 3;
+  changed.kind = 2;  // of the track before
+  apply_settings_music(*host, rows, changed);
+  EXPECT_EQ(host->session.panel_track, 3);
+  EXPECT_NE(cd_track_type(host->mixer, 3), 2);
+  rows = changed;
+  rows.kind = 0;
+  apply_settings_music(*host, rows, changed);
+  EXPECT_EQ(cd_track_type(host->mixer, 3), 2);
+  settings_music_action(*host, MusicAction::play);
+  EXPECT_EQ(heard(), 400);
+  settings_music_action(*host, MusicAction::next);
+  EXPECT_EQ(heard(), 500);
+  rows.enabled = false;
+  apply_settings_music(*host, changed, rows);
+  settings_music_action(*host, MusicAction::play);
+  EXPECT_EQ(heard(), 0);
+}
+
 TEST_F(MusicHostTest, ThePanelNeedsADisc) {
   const auto host = start(MusicFiles::numbered);
   EXPECT_EQ(music_panel_view(*host).track, "NO DISC");

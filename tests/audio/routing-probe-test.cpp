@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+
 namespace zq::audio::routing_probe {
 namespace {
 
@@ -14,13 +16,22 @@ std::string failure(const auto& step) {
   return {};
 }
 
-TEST(RoutingProbe, RecordsWhatTravelsThroughThePhase) {
-  const i16 loud[] = {0, 5, -32'768, -1, 0, 0}, silent[6] = {};
-  begin_phase("early");
-  mixed(loud, 3, true);
-  EXPECT_EQ(current().callbacks, 0) << "not enabled yet";
+const i16 loud[] = {0, 5, -32'768, -1, 0, 0}, silent[6] = {};
 
+// In a program of its own, since nothing switches the probe off again.
+TEST(RoutingProbeDeathTest, RecordsNothingUntilItIsEnabled) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto callbacks = [] {
+    begin_phase("early");
+    mixed(loud, 3, true);
+    return static_cast<int>(current().callbacks);
+  };
+  EXPECT_EXIT(std::_Exit(callbacks()), testing::ExitedWithCode(0), "");
+}
+
+TEST(RoutingProbe, RecordsWhatTravelsThroughThePhase) {
   enable();
+  const auto before = phases().size();
   begin_phase("briefing");
   EXPECT_EQ(failure([] { stage("start"); }), "audio routing check: briefing stage has no successful stream start");
   started("music", "a.ogg", 0, 1, 1);
@@ -50,7 +61,7 @@ TEST(RoutingProbe, RecordsWhatTravelsThroughThePhase) {
   started("music", "late", 0, 1, 1);
   EXPECT_EQ(current().starts.size(), 3);
   EXPECT_TRUE(current().stream_only_window);
-  EXPECT_EQ(phases().size(), 2);
+  EXPECT_EQ(phases().size(), before + 1);
 }
 
 }  // namespace

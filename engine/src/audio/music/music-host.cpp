@@ -1,5 +1,6 @@
 #include "audio/music/music-host.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
 #include <stdexcept>
@@ -218,6 +219,35 @@ void MusicHost::finish_settings(bool accepted) {
     save_kinds();
   } else {
     mixer.cd.track_kinds = saved_kinds_;
+  }
+}
+
+void fill_settings_music(const MusicHost& host, MusicRows& rows) {
+  rows.track = std::max(host.session.panel_track, 1);
+  rows.kind = cd_track_type(host.mixer, host.session.panel_track);
+}
+
+// A new track brings its own kind.
+void apply_settings_music(MusicHost& host, const MusicRows& old, const MusicRows& rows) {
+  if (rows.enabled != old.enabled) music_panel_set_enabled(host.session, rows.enabled);
+  if (rows.mode != old.mode) music_panel_set_mode(host.session, rows.mode - 1, rows.kind);
+  if (rows.track != old.track) {
+    music_panel_select_track(host.session, rows.track);
+  } else if (rows.kind != old.kind) {
+    music_panel_set_track_type(host.session, rows.kind);
+  }
+}
+
+void settings_music_action(MusicHost& host, MusicAction action) {
+  if (!host.game.cd_music_on()) return;
+  switch (action) {
+    case MusicAction::previous:
+    case MusicAction::next:
+      return music_panel_step(host.session, action == MusicAction::next);
+    case MusicAction::play:
+      return music_panel_play(host.session);
+    case MusicAction::stop:
+      return music_panel_stop(host.session);
   }
 }
 

@@ -91,6 +91,18 @@ class MusicHost {
   std::optional<i32> parked_kind_;
 };
 
+// The rows of the settings dialog.
+struct MusicRows {
+  bool enabled = false;
+  i32 mode = 1;  // counted from 1
+  i32 track = 1;
+  i32 kind = 0;
+};
+void fill_settings_music(const MusicHost& host, MusicRows& rows);  // track and kind
+void apply_settings_music(MusicHost& host, const MusicRows& old, const MusicRows& rows);
+enum class MusicAction : u8 { previous = 4, play, stop, next };
+void settings_music_action(MusicHost& host, MusicAction action);
+
 // The music panel of the game's own screens. Its controls act by their names.
 struct MusicPanelView {
   std::string track;  // "NO DISC" without one

@@ -1,0 +1,47 @@
+#include "audio/music/music-check.h"
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <stdexcept>
+
+#include "audio/music/music-host.h"
+#include "audio/output/output-choice.h"
+#include "audio/output/sdl-output.h"
+#include "audio/output/sound-output.h"
+#include "audio/routing-probe.h"
+#include "audio/wave-file.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::audio;
+
+TEST(MusicCheck, HearsCalmAndBattleOnTheRealWay) {
+  SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
+  const auto output = sdl_sound_output_create();
+  set_sound_output(output.get());
+  routing_probe::enable();
+  const test::TemporaryFolder folder;
+  std::filesystem::create_directory(folder / "music");
+  for (const char* track : {"2", "3", "4"}) {
+    test::write_file(folder / (std::string("music/") + track + ".wav"),
+                     test::wave_file(std::vector<i16>(44'100 * 60, 500), 2));
+  }
+  std::ofstream{folder / "music/replacement-kinds.txt"} << "2 0 3 1 4 0";
+  {
+    const MusicPreferences nothing_kept{.read = [](const char*) { return std::optional<std::string>{}; },
+                                        .write = [](const char*, const std::string&) {},
+                                        .flush = [] {}};
+    MusicHost host{{.roots = {}, .game_folder = folder.path()}, {}, nothing_kept};
+    host.read_replacement_kinds();
+    bool bound = true;
+    const MusicCheckMatch match{.step = [&] { host.step(host.choices(), false, nullptr); },
+                                .tells_hits = [&] { return bound; },
+                                .hit = [&] { music_note_hit(host.session, 0, 0); }};
+    EXPECT_NO_THROW(check_music_categories(host, match));
+    bound = false;
+    EXPECT_THROW(check_music_categories(host, match), std::runtime_error);
+  }
+  set_sound_output(nullptr);
+}
