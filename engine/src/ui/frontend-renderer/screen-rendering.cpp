@@ -1,0 +1,291 @@
+#include "ui/frontend-renderer/screen-rendering.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "base/ascii.h"
+#include "formats/palette.h"
+#include "ui/frontend-renderer/focus-glow.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+
+namespace zq::ui::frontend_renderer {
+namespace {
+
+using gui_layout::ButtonFields;
+using gui_layout::Gadget;
+
+constexpr u8 button_kind = 1, list_kind = 2, label_kind = 5, image_kind = 6;
+constexpr std::size_t colour_table_bytes = 32 * 256;
+
+namespace attrib {
+constexpr u32 left = 1, centre = 2, right = 4, stretched = 0x400;
+constexpr u32 check_box = 0x80, art_cycle = 0x100, arrows = 0x1800;
+}  // namespace attrib
+
+struct Colours {
+  const PaletteBytes& palette;    // of the picture behind the screen, if it has one
+  std::array<u8, 256> interface;  // indices of the interface's palette in it
+  const ScreenResources& screen;
+
+  explicit Colours(const ScreenResources& resources)
+      : palette(resources.background.palette ? *resources.background.palette : resources.palette),
+        interface(remap_palette(resources.palette, palette)),
+        screen(resources) {}
+  const u8* at(u8 index) const { return &palette[index * std::size_t{4}]; }
+  const u8* interface_colour(u8 index) const { return at(interface[index]); }
+  // Brighter colours for level 1 to 31; none for 0.
+  ColourRow light(i32 level) const {
+    if (level < 1 || level > 31 || screen.light.size() != colour_table_bytes) return {};
+    return std::span{screen.light}.subspan(static_cast<std::size_t>(level) * 256, 256);
+  }
+};
+
+template <class Presentation>
+const Presentation* find(std::span<const Presentation> presentations, const std::string& gadget) {
+  const auto found =
+      std::ranges::find_if(presentations, [&](const Presentation& p) { return base::same_letters(p.gadget, gadget); });
+  return found == presentations.end() ? nullptr : &*found;
+}
+
+Rect32 area_of(const Gadget& gadget) {
+  const auto& c = gadget.common;
+  return {c.xpos, c.ypos, c.xpos + c.width - 1, c.ypos + c.height - 1};
+}
+
+i32 aligned_x(const Gadget& gadget, i32 text_width, i32 margin) {
+  const auto& c = gadget.common;
+  if (c.attribs & attrib::left) return c.xpos + margin;
+  if (c.attribs & attrib::right) return c.xpos + c.width - text_width - margin;
+  if (c.attribs & attrib::centre) return c.xpos + (c.width - text_width) / 2;
+  return c.xpos + margin;
+}
+
+i32 width_of(const formats::fnt::Font& font, std::string_view text) {
+  return static_cast<i32>(formats::fnt::measure_text(font, text));
+}
+
+// --- Lists and labels ---
+
+void light_row(Surface& surface, const Colours& colours, const Rect32& row) {
+  const ColourRow light = colours.light(30);
+  const Rect32 area = clip_to(surface, row);
+  if (light.empty()) return;
+  for (i32 y = area.top; y <= area.bottom; ++y) {
+    for (i32 x = area.left; x <= area.right; ++x) {
+      const u8* pixel = &surface.pixels[(static_cast<std::size_t>(y) * surface.width + static_cast<u32>(x)) * 3];
+      put_pixel(surface, x, y, colours.at(light[exact_index(colours.palette, pixel)]));
+    }
+  }
+}
+
+void draw_list(Surface& surface, const Colours& colours, const Gadget& gadget, const ListPresentation& list) {
+  const auto* fields = std::get_if<gui_layout::ListBoxFields>(&gadget.fields);
+  if (!fields) return;
+  const formats::fnt::Font& font = colours.screen.font;
+  const i32 line = formats::fnt::line_height(font), pitch = fields->itemheight ? fields->itemheight : line + 1;
+  const Rect32 box = area_of(gadget);
+  if (pitch <= 0) return;
+  i32 y = gadget.common.ypos + 2, room = gadget.common.height;
+  for (std::size_t row = list.first; row < list.rows.size() && room >= line; ++row, y += pitch, room -= pitch) {
+    const std::string& text = list.rows[row];
+    const Rect32 clip{box.left + 2, y, box.right, std::min(y + pitch, box.bottom)};
+    draw_clipped_text(surface, font, text, aligned_x(gadget, width_of(font, text), 2), y, clip, colours.palette);
+    if (list.selected == row) light_row(surface, colours, clip);
+  }
+}
+
+// The text up to where the next line begins. Lines break at spaces and at carriage returns.
+std::string_view next_line(const formats::fnt::Font& font, std::string_view text, i32 width) {
+  std::size_t last_space = 0;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '\r') return text.substr(0, i);
+    if (text[i] == ' ') last_space = i + 1;
+    if (width_of(font, text.substr(0, i + 1)) > std::max(width, 0)) {
+      return text.substr(0, std::max<std::size_t>(last_space ? last_space : i, 1));
+    }
+  }
+  return text;
+}
+
+void draw_label(Surface& surface, const Colours& colours, const Gadget& gadget) {
+  const auto* fields = std::get_if<gui_layout::LabelFields>(&gadget.fields);
+  if (!fields || fields->text.empty()) return;
+  const ScreenResources& screen = colours.screen;
+  const formats::fnt::Font& font = screen.label_font.glyphs['I'] ? screen.label_font : screen.font;
+  const i32 line = formats::fnt::line_height(font), height = gadget.common.height;
+  const Rect32 box = area_of(gadget);
+  if (gadget.common.colorb) fill(surface, box, colours.at(static_cast<u8>(gadget.common.colorb)));
+  const ColourRow remap = colours.light(gadget.common.colorf);
+  const i32 x = aligned_x(gadget, width_of(font, fields->text), 0);
+  if (2 * line >= height - 1) {
+    const Rect32 clip{box.left, box.top, box.right, std::max(box.bottom, box.top + line - 1)};
+    return draw_clipped_text(surface, font, fields->text, x, box.top, clip, colours.palette, remap);
+  }
+  std::string_view rest = fields->text;
+  for (i32 y = box.top; !rest.empty() && y <= box.bottom; y += line + 2) {
+    const std::string_view text = next_line(font, rest, gadget.common.width);
+    const std::size_t end = text.find_last_not_of(" \r");
+    if (end != text.npos) {
+      draw_clipped_text(surface, font, text.substr(0, end + 1), x, y, box, colours.palette, remap);
+    }
+    rest.remove_prefix(text.size());
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \r"), rest.size()));
+  }
+}
+
+void draw_image(Surface& surface, const Colours& colours, const Gadget& gadget, const ButtonPresentation& image) {
+  if (!image.sprite || !image.frame) return;
+  const ButtonSprite sprite = resolve_button_sprite(colours.screen, gadget, &image);
+  if (!sprite.sequence) throw std::runtime_error("runtime image sprite sequence is missing");
+  if (*image.frame >= sprite.sequence->frames.size()) {
+    throw std::runtime_error("runtime image frame index is out of range");
+  }
+  const auto frame = formats::gaf::render_normal(sprite.sequence->frames[*image.frame]);
+  if (!frame) throw std::runtime_error(std::string{"cannot render runtime image: "} + frame.error.message);
+  const auto& c = gadget.common;
+  blit_stretched(surface, *frame.value, c.xpos, c.ypos, c.width, c.height, colours.palette);
+}
+
+// --- Buttons ---
+
+struct ButtonLook {
+  ButtonCondition condition = ButtonCondition::normal;
+  u64 stage = 0;
+  u8 quick_key = 0;
+  bool pressed() const { return condition == ButtonCondition::pressed; }
+  bool greyed() const { return condition == ButtonCondition::greyed; }
+};
+
+i32 caption_x(const Gadget& gadget, i32 width, i32 text_width, bool pressed) {
+  const i32 x = gadget.common.xpos, room = width - 1 - text_width;
+  if (gadget.common.attribs & attrib::left) return x + pressed + 3;
+  if (gadget.common.attribs & attrib::right) return x + (room < 4 ? 3 : room) - 3;
+  return x + pressed + 1 + ((gadget.common.attribs & attrib::centre) ? room / 2 : 0);
+}
+
+// `width` and `height` are those of what was drawn below the caption.
+void draw_caption(Surface& surface, const Colours& colours, const Gadget& gadget, i32 width, i32 height,
+                  const ButtonLook& look) {
+  const auto* fields = std::get_if<ButtonFields>(&gadget.fields);
+  if (!fields) return;
+  const formats::fnt::Font& font = colours.screen.font;
+  std::string_view text = staged_caption(fields->text, look.stage);
+  if (text.data() == fields->text.data()) {
+    while (!text.empty() && width_of(font, text) > gadget.common.width - 6) text.remove_suffix(1);
+  }
+  if (text.empty()) return;
+  const i32 line = formats::fnt::line_height(font);
+  const i32 x = caption_x(gadget, width, width_of(font, text), look.pressed());
+  const i32 y = gadget.common.ypos + look.pressed() + (height - line - 1) / 2;
+  const Rect32 everywhere{0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1};
+  draw_clipped_text(surface, font, text, x, y, everywhere, colours.palette);
+
+  const std::size_t key = look.quick_key ? text.find(static_cast<char>(look.quick_key)) : text.npos;
+  if (key == text.npos || (gadget.common.attribs & 7) != attrib::centre || look.greyed()) return;
+  const i32 start = x + width_of(font, text.substr(0, key)), end = x + width_of(font, text.substr(0, key + 1));
+  fill(surface, {start, y + line - 1, end - 1, y + line - 1}, colours.interface_colour(look.pressed() ? 0 : 2));
+}
+
+void draw_bevelled_box(Surface& surface, const Colours& colours, const Rect32& r, const ButtonLook& look) {
+  const u8 face = look.greyed() ? 19 : 20, light = look.greyed() || look.pressed() ? 0 : 17,
+           dark = look.greyed()    ? 19
+                  : look.pressed() ? 17
+                                   : 0;
+  const auto paint = [&](const Rect32& rect, u8 colour) { fill(surface, rect, colours.interface_colour(colour)); };
+  paint(r, face);
+  paint({r.left, r.top, r.right, r.top}, light);
+  paint({r.left, r.top + 1, r.right - 1, r.top + 1}, light);
+  paint({r.left, r.top, r.left, r.bottom}, light);
+  paint({r.left + 1, r.top, r.left + 1, r.bottom - 1}, light);
+  paint({r.right, r.top + 1, r.right, r.bottom}, dark);
+  paint({r.right - 1, r.top + 2, r.right - 1, r.bottom}, dark);
+  paint({r.left + 1, r.bottom, r.right, r.bottom}, dark);
+  paint({r.left + 2, r.bottom - 1, r.right, r.bottom - 1}, dark);
+}
+
+bool shaded_when_greyed(const Gadget& gadget) {
+  const auto* fields = std::get_if<ButtonFields>(&gadget.fields);
+  const u32 attribs = gadget.common.attribs;
+  return !(attribs & attrib::art_cycle) &&
+         ((fields && fields->stages) || (attribs & attrib::arrows) || !(attribs & attrib::check_box));
+}
+
+std::size_t frame_offset(const ButtonPresentation* presentation, const ButtonLook& look, std::size_t frames,
+                         std::size_t first) {
+  if (presentation && presentation->frame) return *presentation->frame;
+  if (look.pressed()) return 1;
+  return look.greyed() && first < frames ? std::min<std::size_t>(frames - first - 1, 2) : 0;
+}
+
+void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
+                 const ButtonPresentation* presentation) {
+  ButtonLook look;
+  if (presentation) look = {presentation->condition, presentation->stage.value_or(0), presentation->quick_key};
+  if (look.condition == ButtonCondition::hidden) return;
+  const auto& c = gadget.common;
+  const auto* fields = std::get_if<ButtonFields>(&gadget.fields);
+  const bool stretched = (c.attribs & attrib::stretched) && (!fields || fields->text.empty());
+  const ButtonSprite sprite = resolve_button_sprite(colours.screen, gadget, presentation);
+  if (!sprite.sequence || sprite.sequence->frames.empty()) {
+    if (stretched) return;
+    draw_bevelled_box(surface, colours, area_of(gadget), look);
+    return draw_caption(surface, colours, gadget, c.width, c.height, look);
+  }
+  const auto& frames = sprite.sequence->frames;
+  const std::size_t index = sprite.frame + frame_offset(presentation, look, frames.size(), sprite.frame);
+  if (index >= frames.size()) throw std::runtime_error("resolved GAF frame index is out of range");
+  const auto frame = formats::gaf::render_normal(frames[index]);
+  if (!frame) {
+    throw std::runtime_error("cannot render MAINMENU.GAF sequence '" + sprite.sequence->name +
+                             "': " + frame.error.message);
+  }
+  const ColourRow remap = colours.light(c.colorf);
+  if (stretched) {
+    blit_stretched(surface, *frame.value, c.xpos, c.ypos, c.width, c.height, colours.palette, remap);
+  } else {
+    blit(surface, *frame.value, c.xpos, c.ypos, colours.palette, remap);
+  }
+  const i32 width = frame.value->width, height = frame.value->height;
+  draw_caption(surface, colours, gadget, width, height, look);
+  if (look.greyed() && shaded_when_greyed(gadget)) {
+    shade(surface, {c.xpos, c.ypos, c.xpos + width - 1, c.ypos + height - 1}, colours.palette, colours.screen.shade);
+  }
+}
+
+void draw_gadget(Surface& surface, const Colours& colours, const Gadget& gadget,
+                 std::span<const ButtonPresentation> buttons, std::span<const ListPresentation> lists) {
+  if (!gadget.common.active) return;
+  const ButtonPresentation* presentation = find(buttons, gadget.common.name);
+  if (gadget.common.id == button_kind) {
+    draw_button(surface, colours, gadget, presentation);
+  } else if (gadget.common.id == label_kind) {
+    draw_label(surface, colours, gadget);
+  } else if (gadget.common.id == image_kind && presentation) {
+    draw_image(surface, colours, gadget, *presentation);
+  } else if (gadget.common.id == list_kind) {
+    if (const ListPresentation* list = find(lists, gadget.common.name)) draw_list(surface, colours, gadget, *list);
+  }
+}
+
+}  // namespace
+
+void render_screen_into(Surface& surface, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
+                        std::span<const ListPresentation> lists) {
+  const Image& background = screen.background;
+  surface.width = static_cast<u32>(background.width);
+  surface.height = static_cast<u32>(background.height);
+  if (background.rgb.size() != std::size_t{surface.width} * surface.height * 3) {
+    throw std::runtime_error("GUI background has inconsistent RGB data");
+  }
+  surface.pixels = background.rgb;
+  const Colours colours{screen};
+  for (const Gadget& gadget : screen.layout) draw_gadget(surface, colours, gadget, buttons, lists);
+  for (const Gadget& gadget : screen.layout) {
+    const ButtonPresentation* presentation = find(buttons, gadget.common.name);
+    const bool glows = gadget.common.id != list_kind && gadget.common.id != 3 && gadget.common.id != label_kind;
+    if (!presentation || !presentation->focused || !glows || screen.light.size() != colour_table_bytes) continue;
+    draw_focus_glow(surface, area_of(gadget), area_of(screen.layout.front()), colours.palette, screen.light);
+  }
+}
+
+}  // namespace zq::ui::frontend_renderer

@@ -1,0 +1,107 @@
+#include "ui/gadgets/layout-input.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+namespace zq::ui::gui_input {
+namespace {
+
+using gui_layout::Gadget;
+using gui_layout::Layout;
+
+constexpr std::size_t most_gadgets = 200;
+constexpr i32 column_width = 9;     // gadgets so near to one another stand in one column
+constexpr i64 line_weight = 5'000;  // orders lines before what stands in them
+constexpr i64 round_trip = 25'000'000;
+
+bool takes_focus(const Gadget& gadget) {
+  const gui_layout::CommonFields& common = gadget.common;
+  if (!common.active || (common.attribs & attrib::no_focus)) return false;
+  switch (common.id) {
+    case button_kind: {
+      const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
+      return !(button && button->grayedout);
+    }
+    case list_kind:
+      return !(common.attribs & attrib::list_without_focus);
+    case scroll_bar_kind: {
+      const auto* bar = std::get_if<gui_layout::ScrollBarFields>(&gadget.fields);
+      return !(bar && bar->grayed) && common.width >= common.height;
+    }
+    default:
+      return common.id == text_box_kind || common.id == hot_surface_kind;
+  }
+}
+
+// The x of each gadget's column.
+std::array<i32, most_gadgets> columns_of(const Layout& layout, std::size_t count) {
+  std::array<i32, most_gadgets> columns{};
+  for (std::size_t i = 1; i < count; ++i) {
+    const i32 x = layout[i].common.xpos;
+    columns[i] = x;
+    for (std::size_t earlier = 1; earlier < i && columns[earlier]; ++earlier) {
+      if (std::abs(columns[earlier] - x) > column_width) continue;
+      columns[i] = columns[earlier];
+      break;
+    }
+  }
+  return columns;
+}
+
+}  // namespace
+
+std::optional<Rect32> gadget_geometry(const Layout& layout, std::size_t index) {
+  if (index >= layout.size()) return std::nullopt;
+  const gui_layout::CommonFields& common = layout[index].common;
+  const i32 x = common.id ? common.xpos : 0, y = common.id ? common.ypos : 0;
+  return Rect32{x, y, x + common.width - 1, y + common.height - 1};
+}
+
+std::optional<std::size_t> hit_test(const Layout& layout, i32 selected, i32 x, i32 y) {
+  std::optional<std::size_t> hit;
+  const std::size_t end = selected == -1 ? layout.size() : std::min<std::size_t>(layout.size(), 2);
+  for (std::size_t i = 1; i < end; ++i) {
+    const gui_layout::CommonFields& common = layout[i].common;
+    const Rect32 area = *gadget_geometry(layout, i);
+    if (common.active && common.id <= hot_surface_kind && base::geometry::rect_contains_point(&area, x, y)) hit = i;
+  }
+  return hit;
+}
+
+bool button_result(const Layout& layout, i32 selected, std::string_view name) {
+  return selected >= 0 && static_cast<std::size_t>(selected) < layout.size() &&
+         layout[static_cast<std::size_t>(selected)].common.name == name;
+}
+
+i32 released_button_stage(const Gadget& gadget, i32 stage) {
+  const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
+  if (!button || button->grayedout || !button->stages || (gadget.common.attribs & attrib::no_stage_step)) return stage;
+  return stage + 1 < button->stages ? stage + 1 : 0;
+}
+
+i32 nearest_focus(const Layout& layout, i32 start, FocusDirection direction) {
+  const std::size_t count = std::min(layout.size(), most_gadgets);
+  if (start < 0 || static_cast<std::size_t>(start) >= count) return start;
+  const bool by_column = direction == FocusDirection::up || direction == FocusDirection::down;
+  const bool forward = direction == FocusDirection::next || direction == FocusDirection::down;
+  const auto columns = columns_of(layout, count);
+  const auto key = [&](std::size_t i) {
+    const gui_layout::CommonFields& common = layout[i].common;
+    return by_column ? columns[i] * line_weight + common.ypos : common.ypos * line_weight + common.xpos;
+  };
+  const i64 start_key = key(static_cast<std::size_t>(start));
+  i64 nearest = round_trip;  // how far it is, once round at the most
+  i32 found = start;
+  for (std::size_t i = 1; i < count; ++i) {
+    if (!takes_focus(layout[i])) continue;
+    i64 distance = forward ? key(i) - start_key : start_key - key(i);
+    if (distance <= 0) distance += round_trip;
+    if (distance >= nearest) continue;
+    nearest = distance;
+    found = static_cast<i32>(i);
+  }
+  return found;
+}
+
+}  // namespace zq::ui::gui_input
