@@ -18,7 +18,6 @@ namespace {
 
 using formats::objects3d::FixedVector3;
 
-constexpr u32 plots = 64;
 constexpr i32 whole = 65536;  // one world unit
 
 enum ScriptValue : i32 { value_build_stance = 5, value_yard_open = 18 };
@@ -131,7 +130,7 @@ void let_fire(FixtureKind& kind) {
   definition.weapons[0] = "CANNON";
   definition.weapon[0] = cannon + 1;
   definition.unit_flags |= unit_flag_has_weapons | unit_flag_shoot_me;
-  definition.unit_flags |= 2 << 2;  // fires at will
+  definition.unit_flags |= 2 << 2 | 2;  // fires at will and roams
   definition.ability_flags |= unit_ability_attack | unit_ability_fire_orders;
 }
 
@@ -282,7 +281,7 @@ ScriptAssembler& ScriptAssembler::answer_piece(i32 piece) { return push(piece).p
 
 // --- Setups ---
 
-MatchSetup flat_setup() {
+MatchSetup flat_setup(u32 plots) {
   MatchSetup setup;
   formats::tnt::Map& map = setup.map;
   map.width = map.height = plots;
@@ -300,10 +299,10 @@ MatchSetup flat_setup() {
 MatchSetup ridge_setup() {
   MatchSetup setup = flat_setup();
   setup.map.sea_level = 15;
-  for (u32 row = 0; row < plots; ++row) {
+  for (u32 row = 0; row < setup.map.height; ++row) {
     const bool ford = row >= 30 && row < 34;
     for (u32 column = 30; column < 35; ++column) {
-      setup.map.attributes[row * plots + column].height = ford ? 10 : column == 32 ? 200 : 110;
+      setup.map.attributes[row * setup.map.width + column].height = ford ? 10 : column == 32 ? 200 : 110;
     }
   }
   return setup;
@@ -364,12 +363,17 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   match = std::make_unique<Match>(inputs, services);
   EXPECT_FALSE(match->fault.set) << match->fault.text;
 
-  for (u8 player = 0; player < 2; ++player) {
+  for (u8 player = 0; player < setup.players; ++player) {
     match->world.players[player].active = 1;
     match->world.players[player].controller = 1;
+    Match::AllianceRow row{};
+    row[player] = 1;
+    if (player == 0) {
+      match->configure_outcomes(0, row, true, false, false);
+    } else {
+      match->configure_player_alliances(player, row);
+    }
   }
-  match->configure_outcomes(0, {1}, true, false, false);
-  match->configure_player_alliances(1, {0, 1});
   match->reset_sight_buffers(true);
 }
 

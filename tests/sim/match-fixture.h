@@ -55,10 +55,11 @@ struct MatchSetup {
   std::vector<data::match_rules::UnitTypeRules> unit_type_rules;  // empty, or by type
   u32 seed = 0x1234;
   u16 units_per_player = 50;
+  u8 players = 2;
 };
 
-// 64 x 64 plots, 20 world units above a sea at 0.
-MatchSetup flat_setup();
+// `side` x `side` plots, 20 world units above a sea at 0.
+MatchSetup flat_setup(u32 side = 64);
 // The same with a steep ridge from north to south at column 32, which rows 30 to 33 pass through as a ford.
 MatchSetup ridge_setup();
 
@@ -83,7 +84,7 @@ struct CountingServices final : sim::match_runtime::OfflineServices {
   std::map<std::string_view, int> calls;
 };
 
-// Players 0 and 1 play from this machine, each for itself. Any match fault fails the test that runs.
+// All players play from this machine, each for itself. Any match fault fails the test that runs.
 class MatchFixture {
  public:
   using Match = sim::match_runtime::Match;

@@ -15,11 +15,15 @@ struct FieldHost final : TargetSearchHost {
   u32 search_radius(const TargetSource&, const TargetSearchRequest&) override { return 500; }
   std::span<const TargetUnit> gather_nearby(u8, const FixedVec3&, u32) override { return targets; }
   u32 random_bounded(u32 bound) override { return random.draw(bound); }
-  bool weapon_can_reach(const TargetUnit&, const TargetUnit& target, u32) override { return target.index != far; }
+  bool weapon_can_reach(const TargetUnit&, const TargetUnit& target, u32) override {
+    asked.push_back(target.index);
+    return target.index != far;
+  }
   bool global_target_override() override { return shoot_all; }
 
   std::vector<TargetUnit> targets;
   ScriptedRandom random;
+  std::vector<u32> asked;
   u32 far = 0;
   bool shoot_all = false;
 };
@@ -104,6 +108,28 @@ TEST(Targets, FiftyAreLookedAt) {
   field.targets[59].type_flags_high = 0;
   field.targets[20].type_flags_high = 0x80;
   EXPECT_EQ(select_automatic_target(hunter.source, {}, field), 0u);
+}
+
+TEST(Targets, AreNeverDrawnTwice) {
+  Hunter hunter;
+  FieldHost field;
+  std::vector<u32> left;
+  for (u32 i = 1; i <= 60; ++i) {
+    field.targets.push_back(target(i, 0));  // at no distance: scores draw nothing
+    left.push_back(i);
+  }
+  u32 seed = 7;
+  std::vector<u32> drawn;
+  for (u32 round = 0; round < 50; ++round) {
+    seed = seed * 1103515245 + 12345;
+    const u32 place = (seed >> 16) % static_cast<u32>(left.size());
+    field.random.answers.push_back(place);
+    drawn.push_back(left[place]);
+    left[place] = left.back();
+    left.pop_back();
+  }
+  select_automatic_target(hunter.source, {}, field);
+  EXPECT_EQ(field.asked, drawn);
 }
 
 struct Contacts final : IntelligenceHost {

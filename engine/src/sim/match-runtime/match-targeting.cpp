@@ -54,6 +54,37 @@ combat_state::AttackSource attack_source(Match& match, u16 unit) {
           .anchor_z = static_cast<i16>(record.z >> 16)};
 }
 
+// --- Who is near ---
+
+// Searches ask for the same thousands of enemies hundreds of times in a tick. Where all units stood when the first
+// search of the tick began is enough to leave most of them out; who may have come near since then is looked at.
+constexpr i32 longest_step = 64;  // world units in one tick
+
+void note_places(Match& match) {
+  Match::Vicinity& vicinity = match.vicinity;
+  if (vicinity.tick == match.world.game_tick && !vicinity.places.empty()) return;
+  vicinity.tick = match.world.game_tick;
+  vicinity.places.resize(match.state.units.size());
+  std::transform(match.state.units.begin(), match.state.units.end(), vicinity.places.begin(), [](const zq::Unit& unit) {
+    return Match::Vicinity::Place{static_cast<i16>(unit.x >> 16), static_cast<i16>(unit.z >> 16)};
+  });
+}
+
+std::span<const u16> near_ones(const Match::Vicinity& vicinity, std::span<const u16> units, const FixedVec3& centre,
+                               u32 radius, std::vector<u16>& out) {
+  const i32 x = centre.x >> 16, z = centre.z >> 16;
+  const u32 reach = std::min(radius, 0xFFFFu) + longest_step;
+  out.resize(units.size());
+  std::size_t count = 0;
+  for (const u16 unit : units) {
+    const Match::Vicinity::Place place = vicinity.places[unit];
+    out[count] = unit;
+    const u32 dx = static_cast<u32>(place.x - x) + reach, dz = static_cast<u32>(place.z - z) + reach;
+    count += dx <= reach * 2 && dz <= reach * 2;
+  }
+  return {out.data(), count};
+}
+
 // --- What the choice of an order kind must know ---
 
 CommandSource command_source(Match& match, const zq::Unit& unit) {
@@ -187,9 +218,14 @@ std::span<const TargetUnit> TargetHost::gather_nearby(u8 player, const FixedVec3
     return {};
   }
   const detection::Sightings& known = match.sightings[player];
+  note_places(match);
+  Match::Vicinity& vicinity = match.vicinity;
   match.nearby_scratch.clear();
-  combat_state::gather_sightings(known.sighted_units(), known.contact_units(), known.targeting_facility, position,
-                                 radius, *this, match.nearby_scratch);
+  const auto sighted = near_ones(vicinity, known.sighted_units(), position, radius, vicinity.sighted);
+  const auto contacts = near_ones(vicinity, known.targeting_facility ? known.contact_units() : std::span<const u16>(),
+                                  position, radius, vicinity.contacts);
+  combat_state::gather_sightings(sighted, contacts, known.targeting_facility, position, radius, *this,
+                                 match.nearby_scratch);
   return match.nearby_scratch;
 }
 

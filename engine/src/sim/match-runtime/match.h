@@ -611,6 +611,14 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   visibility_state::EyeballMemory remembered_sight;
   std::array<detection::Sightings, player_count> sightings;
   std::vector<u16> contact_buffer;
+  struct Vicinity {  // reused by every search for targets
+    struct Place {
+      i16 x = 0, z = 0;  // world units
+    };
+    i32 tick = 0;
+    std::vector<Place> places;  // of all units
+    std::vector<u16> sighted, contacts;
+  } vicinity;
   std::vector<combat_state::TargetUnit> nearby_scratch;
   std::array<combat_state::StrategicRefreshState, player_count> strategic_refresh;
   std::array<u16, player_count> sweep_cursors{};  // unit at which each player's weapon sweep goes on, 0 none

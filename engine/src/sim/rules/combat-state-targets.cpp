@@ -31,7 +31,8 @@ class Lots {
     const u32 found = at(place);
     --left_;
     // The last candidate moves into the place of the drawn one.
-    moves_[move_count_++] = {place, at(static_cast<u32>(left_))};
+    const u32 last = at(static_cast<u32>(left_));
+    moves_[move_count_++] = {place, last};
     return candidates_[found];
   }
 

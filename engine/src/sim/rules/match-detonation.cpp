@@ -60,9 +60,10 @@ struct Blast {
   i32 distance_to(unit_spawn::Slot& unit) const;
 };
 
+// To the nearest side of the unit: what hits a large building hurts it.
 i32 Blast::distance_to(unit_spawn::Slot& unit) const {
   const FixedVec3 &from = shot.position, to{unit.legacy.x, unit.legacy.y, unit.legacy.z};
-  const auto* box = match.modern_unit_bound(unit.index) ? match.bounds_for(unit.unit) : nullptr;
+  const auto* box = match.bounds_for(unit.unit);
   if (!box) return point_distance(from, to);
   return blast_reach_to_box(from, {to.x + box->minimum.x, to.y + box->minimum.y, to.z + box->minimum.z},
                             {to.x + box->maximum.x, to.y + box->maximum.y, to.z + box->maximum.z});

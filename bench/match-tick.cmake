@@ -1,0 +1,1 @@
+target_link_libraries(bench-match-tick PRIVATE zq-match-fixture)

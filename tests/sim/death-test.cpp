@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include "sim/match-fixture.h"
+
+namespace zq::test {
+namespace {
+
+using sim::match_runtime::DeathKind;
+using sim::match_runtime::KillOutcome;
+
+struct Obituary {
+  std::vector<KillOutcome> deaths;
+  void listen(MatchFixture& match) {
+    match->event_hooks.user = this;
+    match->event_hooks.unit_died = [](void* user, zq::World&, u16, const KillOutcome& outcome, bool) {
+      static_cast<Obituary*>(user)->deaths.push_back(outcome);
+    };
+  }
+};
+
+TEST(Death, LeavesWhatItsCauseLeaves) {
+  const struct {
+    const char* what;
+    DeathKind kind;
+    i16 health;
+    u8 percent;
+    f32 unbuilt;
+    i32 severity, corpse;
+  } cases[] = {
+      {"torn apart", DeathKind::weapon, -150, 30, 0, 40, 0},  // of 300
+      {"barely", DeathKind::weapon, 0, 1, 0, 1, 0},
+      {"crushed", DeathKind::weapon, -3000, 100, 0, 100, 0},
+      {"reclaimed", DeathKind::reclaimed, -150, 30, 0, 0, 0},
+      {"left a wreck", DeathKind::left_wreck, 100, 30, 0, 0, 1},
+      {"left a frame", DeathKind::left_wreck, 100, 30, 0.5f, 0, 0},
+  };
+  for (const auto& c : cases) {
+    MatchFixture match;
+    Obituary obituary;
+    obituary.listen(match);
+    const u16 unit = match.add(0, type_tank, 400, 400);
+    match.unit(unit).health = c.health;
+    match.unit(unit).health_percent_before = c.percent;
+    match.unit(unit).build_remaining = c.unbuilt;
+    match->kill_unit(unit, c.kind);
+    ASSERT_EQ(obituary.deaths.size(), 1u) << c.what;
+    EXPECT_EQ(obituary.deaths[0].severity, c.severity) << c.what;
+    EXPECT_EQ(obituary.deaths[0].corpse_level, c.corpse) << c.what;
+    match->kill_unit(unit, c.kind);
+    EXPECT_EQ(obituary.deaths.size(), 1u) << c.what;
+  }
+}
+
+TEST(Death, ScriptsSayHowTheirUnitFallsApart) {
+  MatchSetup setup = flat_setup();
+  ScriptAssembler script;
+  script.program = *setup.kinds[type_tank].script;
+  script.function("Killed").push(77).pop_local(0).push(0x23).pop_local(1).answer(0);
+  setup.kinds[type_tank].script = std::make_shared<formats::cob::CobProgram>(script.program);
+  MatchFixture match(std::move(setup));
+  Obituary obituary;
+  obituary.listen(match);
+  const u16 unit = match.add(0, type_tank, 400, 400);
+  match.unit(unit).health = -10;
+  match->kill_unit(unit, DeathKind::weapon);
+  ASSERT_EQ(obituary.deaths.size(), 1u);
+  EXPECT_EQ(obituary.deaths[0].severity, 77);
+  EXPECT_EQ(obituary.deaths[0].corpse_level, 3);
+}
+
+TEST(Death, OfACommanderEndsItsSideWhereTheRulesSaySo) {
+  for (const i32 rule : {0, 1}) {
+    MatchSetup setup = flat_setup();
+    MatchFixture match(std::move(setup));
+    std::snprintf(match->world.sides[0].commander, sizeof match->world.sides[0].commander, "builder");
+    std::snprintf(match->world.sides[0].name, sizeof match->world.sides[0].name, "Arm");
+    match->world.side_count = 1;
+    match->world.commander_rule = rule;
+    match->world.players[0].start_storage_granted = 1;
+    const u16 commander = match.add(0, type_builder, 400, 400);
+    for (i32 i = 0; i < 3; ++i) match.add(0, type_tank, 500 + i * 50, 400);
+    const u16 enemy = match.add(1, type_builder, 800, 800);
+    match.unit(commander).health = -1;
+    match->kill_unit(commander, DeathKind::weapon);
+    match.tick(2);
+    EXPECT_EQ(match->world.players[0].units_owned, rule == 0 ? 3 : 0);
+    EXPECT_EQ(match->world.players[0].start_storage_granted & 1, 0);
+    EXPECT_NE(match.unit(enemy).type_index, 0);
+  }
+}
+
+TEST(Damage, ReachesLocalAndRemoteUnitsInTheirOwnWay) {
+  MatchFixture match;
+  const u16 local = match.add(0, type_tank, 400, 400), remote = match.add(1, type_tank, 700, 700);
+  match->world.players[1].controller = 3;
+  for (const u16 unit : {local, remote}) {
+    match.unit(unit).health = 10;
+    match->apply_damage_event(match->slots[unit], nullptr, 25, 1, 0);
+  }
+  EXPECT_EQ(match.unit(local).health, -15);
+  EXPECT_TRUE(match.unit(local).state_flags & unit_state::dying);
+  EXPECT_EQ(match.unit(remote).health, 0);
+  EXPECT_FALSE(match.unit(remote).state_flags & unit_state::dying);
+  match->apply_damage_event(match->slots[remote], nullptr, 5000, 10, 0);
+  EXPECT_EQ(match.unit(remote).health, 300);
+}
+
+}  // namespace
+}  // namespace zq::test
