@@ -3,10 +3,9 @@
 #include <malloc.h>
 
 #include <algorithm>
-#include <chrono>
-#include <memory>
+#include <cstdio>
+#include <ctime>
 
-#include "data/mission-types.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace-recorder.h"
@@ -53,18 +52,37 @@ struct Battle {
   std::size_t bytes = 0;
 };
 
+// Of this thread, so that other programs on the machine don't count.
+double processor_milliseconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
+}
+
 void match_ticks(benchmark::State& state) {
   const u32 units = static_cast<u32>(state.range(0));
   Battle battle(units);
   double slowest = 0;
+  i32 slowest_tick = 0;
   for (auto _ : state) {
-    const auto start = std::chrono::steady_clock::now();
+    const double start = processor_milliseconds();
     battle.match.tick();
-    const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
-    slowest = std::max(slowest, taken.count());
+    const double taken = processor_milliseconds() - start;
+    if (taken > slowest) {
+      slowest = taken;
+      slowest_tick = battle.match->world.game_tick;
+    }
   }
+  // The same on every machine, whatever compiled it.
+  std::vector<sim::trace::UnitSide> sides(battle.match->world.unit_count);
+  const auto digest = sim::match_runtime::match_tick_digest(*battle.match, sides);
+  char label[32];
+  std::snprintf(label, sizeof label, "digest %016llx",
+                static_cast<unsigned long long>(digest[sim::trace::Section::total].value));
+  state.SetLabel(label);
   state.counters["ticks_per_second"] = benchmark::Counter(1, benchmark::Counter::kIsIterationInvariantRate);
   state.counters["slowest_ms"] = slowest;
+  state.counters["slowest_tick"] = slowest_tick;
   state.counters["bytes_per_unit"] = static_cast<double>(battle.bytes / units);
 }
 BENCHMARK(match_ticks)->Arg(500)->Arg(2000)->Arg(5000)->Iterations(1800)->Unit(benchmark::kMillisecond);

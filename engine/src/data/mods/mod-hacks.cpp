@@ -23,7 +23,8 @@ std::vector<HackOverride> read_overrides(std::string_view text) {
     if (member.value.type == ValueType::boolean) {
       overrides.push_back({member.name, member.value.boolean, {}});
     } else if (member.value.type == ValueType::map) {
-      HackOverride& entry = overrides.emplace_back(member.name, true);
+      overrides.push_back({member.name, true, {}});
+      HackOverride& entry = overrides.back();
       for (const Member& parameter : member.value.members)
         entry.parameters.push_back({parameter.name, parameter.value});
     }

@@ -155,7 +155,8 @@ Value& add_member(Value& map, std::string_view name, Value value) {
   for (Member& member : map.members) {
     if (member.name == name) return member.value = std::move(value);
   }
-  return map.members.emplace_back(std::string(name), std::move(value)).value;
+  map.members.push_back({std::string(name), std::move(value)});
+  return map.members.back().value;
 }
 
 std::string canonical_text(const Value& value) {

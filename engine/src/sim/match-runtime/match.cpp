@@ -269,6 +269,8 @@ void Match::prepare_map() {
   inputs.collision_terrain = {};
   inputs.metal = {};
   spatial_state::build_buckets(spatial_world);
+  ground_orders::construct_search(search_jobs.worker.heap, search_jobs.worker.grid, search_jobs.worker.dirty,
+                                  search_jobs.jobs, spatial_world.width, spatial_world.height);
 }
 
 bool Match::prepare_sight() {
