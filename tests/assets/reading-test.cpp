@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <thread>
+
 #include "assets/store/asset-store.h"
 #include "support/archive-writer.h"
 #include "support/command.h"
@@ -91,6 +94,27 @@ TEST_F(Reading, FilesCanBeReadPieceByPiece) {
   EXPECT_FALSE(store.open("none"));
   EXPECT_EQ(store.file_size("none"), 0u);
   EXPECT_FALSE(store.load_file_contents("none"));
+}
+
+TEST_F(Reading, ServesSeveralThreadsAtOnce) {
+  std::vector<NewFile> files;
+  for (u8 i = 0; i < 20; ++i) {
+    files.push_back({"sub/" + std::to_string(i), std::vector<u8>(100'000 + i, i), i % 2 ? method_zlib : test::stored});
+    loose("other/" + std::to_string(i), std::to_string(i));
+  }
+  archive("a.hpi", files);
+  std::atomic<int> wrong = 0;
+  std::vector<std::thread> threads;
+  for (int thread = 0; thread < 4; ++thread) {
+    threads.emplace_back([&] {
+      for (u8 i = 0; i < 20; ++i) {
+        wrong += store.read("sub/" + std::to_string(i)).bytes != files[i].bytes;
+        wrong += text(store.read("other/" + std::to_string(i)).bytes) != std::to_string(i);
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(wrong, 0);
 }
 
 TEST_F(Reading, TellsHowFarItIs) {

@@ -124,18 +124,7 @@ struct Contents {
 }  // namespace
 
 std::vector<u8> write_chunk(std::span<const u8> bytes, u8 method, bool scrambled) {
-  std::vector<u8> payload = pack(bytes, method);
-  if (scrambled) formats::sqsh::encrypt_chunk(payload);
-  formats::sqsh::ChunkHeader header;
-  header.method = method;
-  header.scrambled = scrambled;
-  header.stored_length = static_cast<u32>(payload.size());
-  header.decoded_length = static_cast<u32>(bytes.size());
-  header.checksum = formats::sqsh::chunk_checksum(payload);
-  ByteWriter out;
-  out.put(header);
-  out.append(payload);
-  return std::move(out.bytes);
+  return formats::sqsh::write_chunk(pack(bytes, method), method, scrambled, static_cast<u32>(bytes.size()));
 }
 
 std::vector<u8> write_archive(std::span<const NewFile> files, u8 header_key) {

@@ -2,8 +2,6 @@
 
 #include <zlib.h>
 
-#include <cstring>
-
 #include "assets/archive/lz77.h"
 #include "base/little-endian.h"
 
@@ -44,16 +42,7 @@ SquashStatus squash_pack(std::vector<u8>& block, std::span<const u8> bytes, u8 m
   }
   if (packed.empty()) return SquashStatus::bad_pack_type;
 
-  if (scramble) sqsh::encrypt_chunk(packed);
-  sqsh::ChunkHeader header;
-  header.method = method;
-  header.scrambled = scramble;
-  header.stored_length = static_cast<u32>(packed.size());
-  header.decoded_length = static_cast<u32>(bytes.size());
-  header.checksum = sqsh::chunk_checksum(packed);
-  block.resize(sizeof header);
-  std::memcpy(block.data(), &header, sizeof header);
-  block.insert(block.end(), packed.begin(), packed.end());
+  block = sqsh::write_chunk(std::move(packed), method, scramble, static_cast<u32>(bytes.size()));
   return SquashStatus::ok;
 }
 

@@ -61,6 +61,20 @@ u32 chunk_checksum(std::span<const u8> payload) {
   return sum;
 }
 
+std::vector<u8> write_chunk(std::vector<u8> payload, u8 method, bool scrambled, u32 decoded_length) {
+  if (scrambled) encrypt_chunk(payload);
+  ChunkHeader header;
+  header.method = method;
+  header.scrambled = scrambled;
+  header.stored_length = static_cast<u32>(payload.size());
+  header.decoded_length = decoded_length;
+  header.checksum = chunk_checksum(payload);
+  std::vector<u8> chunk(sizeof header + payload.size());
+  std::memcpy(chunk.data(), &header, sizeof header);
+  std::ranges::copy(payload, chunk.begin() + sizeof header);
+  return chunk;
+}
+
 }  // namespace formats::sqsh
 
 const char* squash_status_name(SquashStatus status) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "base/numbers.h"
 
@@ -44,6 +45,9 @@ static_assert(sizeof(ChunkHeader) == 19);
 void encrypt_chunk(std::span<u8> payload);
 void decrypt_chunk(std::span<u8> payload);
 u32 chunk_checksum(std::span<const u8> payload);
+
+// A whole chunk from bytes that are packed already.
+std::vector<u8> write_chunk(std::vector<u8> payload, u8 method, bool scrambled, u32 decoded_length);
 
 }  // namespace formats::sqsh
 
