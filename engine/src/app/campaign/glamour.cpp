@@ -2,6 +2,6 @@
 
 namespace zq::app {
 
-bool offers_movies(Runtime&) { return false; }
+bool offers_movies(Runtime&) { return true; }
 
 }  // namespace zq::app

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <map>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -11,10 +10,7 @@
 #include "ui/frontend-state/map-selection.h"
 #include "ui/frontend-state/player-storage.h"
 #include "ui/frontend-state/skirmish-ui.h"
-
-namespace zq {
-struct World;
-}
+#include "ui/frontend/resource-cache.h"
 
 namespace zq::app {
 
@@ -23,7 +19,6 @@ class Runtime;
 struct FrontendSession {
   ui::frontend_state::State state;
   ui::frontend_state::StateHandler handler;
-  ui::frontend_state::main_menu::Environment environment;
 
   ui::frontend_state::initialization::Preferences preferences;
   ui::frontend_state::game_entry::SkirmishSettings skirmish;
@@ -46,9 +41,11 @@ struct FrontendSession {
   std::string parent_map_name;
 
   i32 new_game_kind = 0;
-  i32 app_mode = 0;
   Screen load_game_origin = Screen::single_player;
   u64 last_document = 0;
+
+  ui::frontend::ResourceCache background_cache;
+  ui::frontend::CurrentBackground background;
 
   // Values that preferences hand over and ask back.
   i32 sound_on = 0;
@@ -58,8 +55,7 @@ struct FrontendSession {
 
 FrontendSession& frontend_session(Runtime&);
 
-// The game record that menus write to before there is a match: the extensions' own, when they have one.
-World& frontend_game(Runtime&);
+// Once, before another game's set-up takes the place of the player's own.
 void keep_player_skirmish_settings(Runtime&);
 
 }  // namespace zq::app

@@ -10,6 +10,7 @@
 
 #include "formats/gaf.h"
 #include "present/world/viewport.h"
+#include "ui/frontend-renderer/menu-sparks.h"
 #include "ui/frontend-renderer/screen-resources.h"
 
 namespace zq::app {
@@ -28,13 +29,12 @@ struct FrontendView {
   static constexpr i32 none = -1;
 
   ui::frontend_renderer::ScreenResources resources;
-  bool loaded = false;                     // `resources` belong to the open screen
-  present::world_renderer::Surface frame;  // the composed picture of the front end, 640 x 480 pixels
-  u64 frames = 0;                          // composed so far
+  present::world_renderer::Surface frame;     // the composed picture of the front end, 640 x 480 pixels
+  present::world_renderer::Surface backdrop;  // what the map selection lies over
+  u64 frames = 0;                             // composed so far
 
-  // Pictures behind screens. The current one is what shows; `palette` goes with it.
+  // Pictures behind screens, of which `resources` has the one that shows.
   std::vector<std::unique_ptr<Image>> backgrounds;
-  Image background;
   std::optional<std::array<u8, 1024>> background_palette;
 
   // By the names of gadgets; a change of the screen empties them.
@@ -53,6 +53,7 @@ struct FrontendView {
   TypedKeys typed_keys = TypedKeys::ignored;
   std::array<u8, 15> typed{};  // newest last
 
+  ui::frontend_renderer::MenuSparks sparks;
   formats::gaf::Archive logos;
   std::optional<u32> held_clock;  // a check holds the front end's clock at this tick
 };

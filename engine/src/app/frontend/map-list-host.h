@@ -1,10 +1,20 @@
-// The lists of maps that the front end offers.
+// The lists of maps that the front end offers, and the rows of the map selection.
 #pragma once
+
+#include <cstddef>
+
+#include "base/numbers.h"
 
 namespace zq::app {
 
 class Runtime;
 
+// Finds the maps that several players can play. The first becomes the selected one.
 void discover_first_map(Runtime&);
+
+std::size_t map_first_visible(Runtime&);
+void preview_map_index(Runtime&, i64 row);  // rows that aren't there are ignored
+void select_map_row_at(Runtime&, f32 y);    // in the frame's coordinates
+void close_map_modal(Runtime&);             // back to the skirmish screen
 
 }  // namespace zq::app

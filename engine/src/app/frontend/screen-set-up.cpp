@@ -23,6 +23,7 @@ void register_screens(Runtime& runtime) {
     }
   }
 
+  register_idle_steps(registry);
   if (registry.rejected) throw std::runtime_error(std::string("screen registration rejected: ") + registry.rejected);
   if (!screen_find(registry, Screen::map_selection)) throw std::runtime_error("built-in screens are not registered");
   const ScreenContext context = screen_context(runtime);

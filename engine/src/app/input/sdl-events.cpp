@@ -2,11 +2,63 @@
 
 #include <SDL3/SDL.h>
 
-namespace zq::app {
+#include "app/input/frontend-pointer.h"
+#include "app/input/input-trace.h"
+#include "app/input/keys.h"
+#include "app/input/match-pointer.h"
+#include "app/output/render.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-scene.h"
 
-void handle_sdl_event(Runtime&, const SDL_Event& event, bool& running) {
-  if (event.type == SDL_EVENT_QUIT) running = false;
+namespace zq::app {
+namespace {
+
+bool take_size_change(Runtime& runtime, const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_EVENT_WINDOW_RESIZED:
+    case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
+    case SDL_EVENT_WINDOW_SAFE_AREA_CHANGED:
+    case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
+    case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
+      apply_output_mode(runtime);
+      if (runtime.state.screen == Screen::match && runtime.match) render_match_surface(runtime);
+      return true;
+    default:
+      return false;
+  }
 }
-void trace_keyboard_input(Runtime&, const SDL_Event&, const char*, const char*) {}
+
+// An extension may keep the window open.
+void close_window(Runtime& runtime, bool& running) {
+  if (call_hook_or_raise(runtime.extension, &Extension::close_requested, runtime)) return;
+  running = false;
+}
+
+}  // namespace
+
+void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
+  trace_mouse_input(runtime, event, "raw");
+  trace_keyboard_input(runtime, event, "mapped", "built_in");
+  if (take_size_change(runtime, event)) return;
+  switch (event.type) {
+    case SDL_EVENT_QUIT:
+    case SDL_EVENT_WINDOW_CLOSE_REQUESTED:
+      return close_window(runtime, running);
+    case SDL_EVENT_KEY_DOWN:
+      press_key(runtime, event.key);
+      break;
+    case SDL_EVENT_MOUSE_WHEEL:
+      turn_wheel(runtime, event);
+      break;
+    case SDL_EVENT_MOUSE_MOTION:
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+      if (!take_match_pointer(runtime, event)) take_frontend_pointer(runtime, event);
+      break;
+    default:
+      break;
+  }
+  if (runtime.state.quit_requested) running = false;
+}
 
 }  // namespace zq::app

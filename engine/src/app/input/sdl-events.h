@@ -8,6 +8,5 @@ namespace zq::app {
 class Runtime;
 
 void handle_sdl_event(Runtime&, const SDL_Event&, bool& running);
-void trace_keyboard_input(Runtime&, const SDL_Event&, const char* stage, const char* route);
 
 }  // namespace zq::app

@@ -1,11 +1,20 @@
 // The sides that can be played, and the files each must have.
 #pragma once
 
+#include "data/defs-sides.h"
+
 namespace zq::app {
 
 class Runtime;
 
-void load_side_table(Runtime&);
-void require_side_files(Runtime&);
+struct SideTable {
+  data::defs::SideTable table;
+  std::string language_word;  // folders named with it are looked into first
+};
+
+const data::defs::SideTable& side_table(Runtime&);
+
+void load_side_table(Runtime&);     // throws when the game has no sides
+void require_side_files(Runtime&);  // throws when a side lacks its art or font; mods may
 
 }  // namespace zq::app

@@ -8,6 +8,7 @@
 #include "app/console/match-options.h"
 #include "app/frontend/scroll-bindings.h"
 #include "app/game-folder/folder-browsing.h"
+#include "app/input/input-trace.h"
 #include "app/input/sdl-events.h"
 #include "app/menus/outcome.h"
 #include "app/mods/running-installs.h"

@@ -4,6 +4,8 @@
 
 #include <cstdio>
 
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/main-menu-screen.h"
 #include "app/frontend/map-list-host.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/preference-host.h"
@@ -62,12 +64,14 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
   load_side_table(*this);
   require_side_files(*this);
 
+  load_frontend_preferences(*this);
   load_engine_settings(*this);
   load_view_settings(*this);
   install_game_text_hooks(*this);
   start_presentation_pack(*this);
   apply_saved_gamma(*this);
   apply_saved_volumes(*this);
+  start_frontend(*this);
 }
 
 Runtime::~Runtime() = default;

@@ -40,6 +40,7 @@ struct FrontendHosts;
 struct FrontendSession;
 struct FrontendView;
 struct FullPresentationState;
+struct GameCursors;
 struct HudLook;
 struct HudPage;
 struct HudPresentationState;
@@ -156,6 +157,7 @@ class Runtime {
   Record<FrontendView> screen_view;
   Record<MatchCamera> camera;
   Record<PointerState> pointer;
+  Record<GameCursors> cursors;
   Record<CommandState> command;
   Record<HudPage> hud_page;
   Record<HudLook> hud_look;

@@ -1,15 +1,96 @@
 #include "app/services/game-code-services.h"
 
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+
 #include "app/runtime/run-state.h"
 #include "app/runtime/runtime.h"
+#include "app/view/game-cursors.h"
+#include "platform/memory-report.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app {
+namespace {
 
-void note_window_activation(Runtime&, const SDL_Event&) {}
-bool keeps_running_inactive(Runtime&) { return false; }
+bool any_down(std::initializer_list<SDL_Scancode> codes) {
+  int count = 0;
+  const bool* keys = SDL_GetKeyboardState(&count);
+  for (const SDL_Scancode code : codes) {
+    if (keys && code < count && keys[code]) return true;
+  }
+  return false;
+}
+
+bool has_flag(const Runtime& runtime, SDL_WindowFlags flag) {
+  return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & flag);
+}
+
+}  // namespace
+
+bool control_key_down(const Runtime&, ControlKey key) {
+  switch (key) {
+    case ControlKey::shift:
+      return any_down({SDL_SCANCODE_LSHIFT, SDL_SCANCODE_RSHIFT});
+    case ControlKey::control:
+      return any_down({SDL_SCANCODE_LCTRL, SDL_SCANCODE_RCTRL});
+    case ControlKey::alt:
+      return any_down({SDL_SCANCODE_LALT, SDL_SCANCODE_RALT});
+    case ControlKey::space:
+      return any_down({SDL_SCANCODE_SPACE});
+    case ControlKey::left:
+      return any_down({SDL_SCANCODE_LEFT});
+    case ControlKey::up:
+      return any_down({SDL_SCANCODE_UP});
+    case ControlKey::right:
+      return any_down({SDL_SCANCODE_RIGHT});
+    case ControlKey::down:
+      return any_down({SDL_SCANCODE_DOWN});
+  }
+  return false;
+}
+
+void note_window_activation(Runtime& runtime, const SDL_Event& event) {
+  bool& active = runtime.state.window_focused;
+  const bool before = active;
+  if (event.type == SDL_EVENT_WINDOW_FOCUS_GAINED) {
+    active = true;
+  } else if (event.type == SDL_EVENT_WINDOW_FOCUS_LOST) {
+    active = false;
+  } else if (!active) {
+    active = has_flag(runtime, SDL_WINDOW_INPUT_FOCUS);
+  }
+  const GameCursors* cursors = runtime.cursors.get();
+  if (active == before || !cursors || !cursors->available) return;
+  active ? SDL_HideCursor() : SDL_ShowCursor();
+}
+
+bool pointer_shows_cursor(Runtime& runtime) {
+  return runtime.state.window_focused && (!runtime.sdl.window || has_flag(runtime, SDL_WINDOW_MOUSE_FOCUS));
+}
+
+bool keeps_running_inactive(Runtime& runtime) {
+  constexpr u8 network_game = 1;
+  if (runtime.options.local_control) return true;
+  if (call_hook_or_raise(runtime.extension, &Extension::state, runtime) & network_session) return true;
+  return runtime.match && (runtime.match->state.world->tick_flags & network_game);
+}
+
 void quit_application(Runtime& runtime, const std::string& message) {
   runtime.state.quit = true;
-  if (!message.empty()) runtime.state.status_text = message;
+  if (message.empty()) return;
+  SDL_Window* window = runtime.sdl.window;
+  if (!window || !SDL_ShowSimpleMessageBox(0, SDL_GetWindowTitle(window), message.c_str(), window)) {
+    std::fprintf(stderr, "%s\n", message.c_str());
+  }
+}
+
+void print_memory_status() {
+  static platform::MemoryStatusReport report;  // of the whole process
+  char text[512];
+  if (!platform::format_memory_status(report, platform::sample_process_memory, nullptr, text, sizeof text)) return;
+  std::fputs(text, stdout);
+  std::fflush(stdout);
 }
 
 }  // namespace zq::app

@@ -3,14 +3,24 @@
 
 #include <string>
 
+#include "base/numbers.h"
+
 union SDL_Event;
 
 namespace zq::app {
 
 class Runtime;
 
+// The keys that rules ask about.
+enum class ControlKey : u8 { space = 32, left = 244, up, right, down, shift = 249, control, alt };
+bool control_key_down(const Runtime&, ControlKey key);
+
 void note_window_activation(Runtime&, const SDL_Event&);
+bool pointer_shows_cursor(Runtime&);
 bool keeps_running_inactive(Runtime&);
+
+// Ends the program after this frame. A message is shown before it goes.
 void quit_application(Runtime&, const std::string& message);
+void print_memory_status();
 
 }  // namespace zq::app

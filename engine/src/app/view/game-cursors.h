@@ -1,10 +1,34 @@
-// The game's own pointer.
+// The game's own pointer: its pictures, which one shows, and its place over the composed screen.
 #pragma once
+
+#include <array>
+
+#include "formats/gaf.h"
 
 namespace zq::app {
 
 class Runtime;
 
+struct GameCursors {
+  static constexpr i32 none_chosen = 255;
+
+  formats::gaf::Archive archive;
+  std::array<u8, 1024> palette{};
+  bool available = false;  // else the system's own pointer shows
+  bool shown = true;
+  i32 current = none_chosen;
+  const formats::gaf::Sequence* sequence = nullptr;  // of the current one
+  u32 started = 0;  // the tick at which its animation began
+  bool over_panel = false;  // where the normal pointer shows, whatever is current
+};
+
+GameCursors& game_cursors(Runtime&);
+
+void load_game_cursors(Runtime&);
+// 1 to 22, of which 19 is the normal one and 20 the hourglass.
+void select_game_cursor(Runtime&, i32 number);
+const formats::gaf::Sequence* cursor_sequence(Runtime&, i32 number);  // null when there is none
+bool pointer_over_top_panel(Runtime&);
 void tick_and_draw_cursor(Runtime&);
 
 }  // namespace zq::app

@@ -2,6 +2,7 @@
 
 namespace zq::app {
 
+void enter_match_view(Runtime&) {}
 void leave_match(Runtime&) {}
 
 }  // namespace zq::app

@@ -5,6 +5,7 @@ namespace zq::app {
 
 class Runtime;
 
+void enter_match_view(Runtime&);
 void leave_match(Runtime&);
 
 }  // namespace zq::app

@@ -1,6 +1,48 @@
 #include "app/view/pointer.h"
 
+#include <cstdio>
+
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/runtime/runtime.h"
+#include "ui/gadgets/layout-input.h"
+
 namespace zq::app {
+namespace {
+
+constexpr i32 canvas_width = 640, canvas_height = 480;
+
+void trace_pointer(Runtime& runtime, f32 x, f32 y) {
+  const FrontendView& view = frontend_view(runtime);
+  std::fprintf(stderr, "input pointer screen=%u x=%g y=%g hover=", static_cast<unsigned>(runtime.state.screen), f64{x},
+               f64{y});
+  if (view.hovered_gadget) {
+    std::fprintf(stderr, "%zu:%s", *view.hovered_gadget,
+                 view.resources.layout[*view.hovered_gadget].common.name.c_str());
+  } else {
+    std::fputs("none", stderr);
+  }
+  std::fprintf(stderr, " selected=%d\n", view.selected_gadget);
+}
+
+}  // namespace
+
+void update_pointer(Runtime& runtime, f32 x, f32 y) {
+  runtime.state.pointer_x = x;
+  runtime.state.pointer_y = y;
+  if (runtime.state.screen == Screen::match) return;
+  FrontendView& view = frontend_view(runtime);
+  const auto& layout = view.resources.layout;
+  if (runtime.state.screen == Screen::map_selection && !layout.empty()) {  // its panel is centred
+    x -= static_cast<f32>((canvas_width - layout.front().common.width) / 2);
+    y -= static_cast<f32>((canvas_height - layout.front().common.height) / 2);
+  }
+  const auto hit = ui::gui_input::hit_test(layout, FrontendView::none, trunc_i32(x), trunc_i32(y));
+  const bool moved = hit != view.hovered_gadget;
+  view.hovered_gadget = hit;
+  if (moved) refresh_help_text(runtime);
+  if (runtime.options.trace_input) trace_pointer(runtime, x, y);
+}
 
 void pick_cursor_unit(Runtime&, bool) {}
 

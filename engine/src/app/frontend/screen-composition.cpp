@@ -1,0 +1,118 @@
+// The picture of the open screen, composed anew for every frame.
+#include <algorithm>
+
+#include "app/frontend/focus.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/map-list-host.h"
+#include "app/frontend/map-picture.h"
+#include "app/frontend/presentation-screens.h"
+#include "app/frontend/screen-loading.h"
+#include "app/frontend/screen-registry.h"
+#include "app/hud/loading-screen.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-scene.h"
+#include "app/view/game-cursors.h"
+#include "ui/frontend-renderer/screen-rendering.h"
+
+namespace zq::app {
+namespace {
+
+using present::world_renderer::Surface;
+using ui::frontend_renderer::ButtonCondition;
+using ui::frontend_renderer::ButtonPresentation;
+using ui::frontend_renderer::ListPresentation;
+
+constexpr u32 canvas_width = 640, canvas_height = 480;
+
+ButtonCondition condition_of(Runtime& runtime, const FrontendView& view, std::size_t index) {
+  const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&view.resources.layout[index].fields);
+  if (button && button->grayedout) return ButtonCondition::greyed;
+  const bool hovered = view.hovered_gadget == index;
+  if (hovered && view.selected_gadget == static_cast<i32>(index)) return ButtonCondition::pressed;
+  if (button && button->status) return ButtonCondition::pressed;
+  return hovered && native_frontend_shown(runtime) ? ButtonCondition::hovered : ButtonCondition::normal;
+}
+
+std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const FrontendView& view) {
+  const auto& layout = view.resources.layout;
+  const i32 focus = frontend_has_keyboard(runtime) ? frontend_focus(runtime) : FrontendView::none;
+  std::vector<ButtonPresentation> buttons(layout.size());
+  for (std::size_t i = 0; i < layout.size(); ++i) {
+    ButtonPresentation& button = buttons[i];
+    const std::string& name = button.gadget = layout[i].common.name;
+    button.condition = condition_of(runtime, view, i);
+    if (const auto image = view.images_of.find(name); image != view.images_of.end()) {
+      button.sprite = {image->second.set, image->second.sequence};
+    }
+    if (const auto frame = view.frames_of.find(name); frame != view.frames_of.end()) button.frame = frame->second;
+    if (const auto stage = view.stages_of.find(name); stage != view.stages_of.end()) button.stage = stage->second;
+    if (const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&layout[i].fields)) {
+      button.quick_key = fields->quickkey;
+    }
+    button.focused = static_cast<i32>(i) == focus;
+  }
+  return buttons;
+}
+
+std::vector<ListPresentation> present_lists(Runtime& runtime) {
+  const FrontendSession& session = frontend_session(runtime);
+  if (runtime.state.screen != Screen::map_selection || session.modal_maps.empty()) return {};
+  return {{.gadget = "MAPNAMES",
+           .rows = session.modal_maps,
+           .first = map_first_visible(runtime),
+           .selected = static_cast<u64>(std::max<i32>(session.modal_row, 0))}};
+}
+
+// The map selection is smaller than the screen, so it lies over what was there before.
+void lay_over_backdrop(FrontendView& view) {
+  const Surface& backdrop = view.backdrop;
+  if (backdrop.width != canvas_width || backdrop.height != canvas_height) return;
+  const Surface panel = std::move(view.frame);
+  view.frame = backdrop;
+  if (panel.width > canvas_width || panel.height > canvas_height) return;
+  const u32 left = (canvas_width - panel.width) / 2, top = (canvas_height - panel.height) / 2;
+  for (u32 y = 0; y < panel.height; ++y) {
+    std::copy_n(&panel.pixels[std::size_t{y} * panel.width * 3], std::size_t{panel.width} * 3,
+                &view.frame.pixels[(std::size_t{top + y} * canvas_width + left) * 3]);
+  }
+}
+
+void compose_screen(Runtime& runtime) {
+  FrontendView& view = frontend_view(runtime);
+  const auto buttons = present_buttons(runtime, view);
+  const auto lists = present_lists(runtime);
+  render_screen_into(view.frame, view.resources, buttons, lists);
+  if (runtime.state.screen == Screen::main_menu) {
+    step_menu_sparks(view.sparks, view.frame, view.resources.background);
+  }
+  if (runtime.state.screen != Screen::map_selection) return;
+  draw_map_picture(runtime);
+  lay_over_backdrop(view);
+}
+
+void clear_frame(Surface& frame) {
+  if (frame.width == canvas_width && frame.height == canvas_height) return;
+  frame = {canvas_width, canvas_height, std::vector<u8>(std::size_t{canvas_width} * canvas_height * 3)};
+}
+
+}  // namespace
+
+void rebuild_surface(Runtime& runtime) {
+  if (runtime.options.windowless_control) return;
+  if (runtime.state.screen == Screen::loading) return draw_loading_screen(runtime);
+  if (runtime.state.screen == Screen::match) return render_match_surface(runtime);
+  FrontendView& view = frontend_view(runtime);
+  if (frame_owned_by_package(runtime)) {
+    clear_frame(view.frame);
+  } else if (view.resources.layout.empty()) {
+    return;
+  } else {
+    compose_screen(runtime);
+  }
+  ++view.frames;
+  draw_screen_packages(runtime);
+  tick_and_draw_cursor(runtime);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,24 @@
+// Sprites by name: sequences of sprite files, and files that are added to an archive as they are needed.
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "formats/gaf.h"
+
+namespace zq::app {
+
+class Runtime;
+
+struct EffectSprites {
+  std::set<std::string> failed_files;  // told once and not tried again
+};
+
+// The first of that name, in any case; null when there is none.
+const formats::gaf::Sequence* gaf_sequence(const formats::gaf::Archive& archive, std::string_view name);
+
+// Adds the sequences of a file. A missing file adds nothing; a damaged one is told on the error stream.
+void append_gaf_file(Runtime&, formats::gaf::Archive& archive, const std::string& path);
+
+}  // namespace zq::app

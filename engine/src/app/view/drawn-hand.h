@@ -1,0 +1,13 @@
+// The hand that shows where the map can be dragged. The game has none, so it is drawn here.
+#pragma once
+
+#include <array>
+
+#include "formats/gaf.h"
+
+namespace zq::app {
+
+// In the colours of the palette that come nearest to black and white.
+formats::gaf::Sequence drawn_hand(const std::array<u8, 1024>& palette);
+
+}  // namespace zq::app
