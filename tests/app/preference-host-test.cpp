@@ -16,10 +16,13 @@ namespace {
 
 struct Preferences : testing::Test {
   test::TemporaryFolder folder;
-  AssetStore assets{folder.path(), 100};
+  AssetStore assets{test::program_folder() / "Content", 10'000};
   std::shared_ptr<data::mod_profile::ModProfile> profile;
 
-  Preferences() { setenv("XDG_DATA_HOME", folder.path().c_str(), 1); }
+  Preferences() {
+    setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
+    assets.discover("", {});
+  }
   std::unique_ptr<Runtime> start(bool named = true) {
     Options options;
     options.game_dir = folder.path();
@@ -43,7 +46,7 @@ TEST_F(Preferences, OutliveTheProgram) {
   EXPECT_EQ(read_preference_text(*runtime, general_preferences, "Nickname"), "+7 ");
   EXPECT_FALSE(read_preference_number(*runtime, general_preferences, "Nickname"));
   EXPECT_FALSE(read_preference_text(*runtime, general_preferences, "nickname"));
-  EXPECT_EQ(runtime->preferences.get()->values.begin()->first, "Brunmark|Nickname");
+  EXPECT_TRUE(runtime->preferences.get()->values.contains("Brunmark|Nickname"));
   write_preference_text(*runtime, general_preferences, "fxvol", "4294967296");
   EXPECT_FALSE(read_preference_number(*runtime, general_preferences, "fxvol"));
 }
@@ -54,7 +57,7 @@ TEST_F(Preferences, ModsHaveTheirOwn) {
   profile->registry_seeds = {{"speed", "5", true}, {"SPEED", "6", true}};
   const auto runtime = start();
   EXPECT_EQ(read_preference_number(*runtime, general_preferences, "Speed"), 5u);
-  EXPECT_EQ(runtime->preferences.get()->values.begin()->first, "registry:Software\\Mod\\Brunmark|speed");
+  EXPECT_TRUE(runtime->preferences.get()->values.contains("registry:Software\\Mod\\Brunmark|speed"));
 }
 
 TEST_F(Preferences, SettingsOfAnEarlierReleaseAreTakenOver) {

@@ -38,7 +38,9 @@ struct ProgramSounds : testing::Test {
 }  // namespace
 
 TEST_F(ProgramSounds, AreNamedByTheGame) {
-  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
+  auto quiet = options();
+  quiet.headless_check = true;  // no music
+  app::Runtime runtime{std::move(quiet), assets, {}, nullptr, nullptr, nullptr};
   EXPECT_FALSE(heard());
   for (const char* name : {"BigButton", "smlButton", "exit", "Previous", "skirmish", "options"}) {
     app::play_interface_sound(runtime, name);
