@@ -1,5 +1,7 @@
 #include "sim/match-runtime/legacy-records.h"
 
+#include "data/legacy-defs.h"
+
 namespace zq {
 
 namespace {
@@ -63,6 +65,10 @@ Projectile decode_projectile(const ProjectileImage& image) {
   p.owner = image.owner;
   p.number = image.number;
   return p;
+}
+
+const UnitDef* definition_of(const World& world, const Unit& unit) {
+  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
 }
 
 std::span<Unit> player_units(const World& world, const Player& player) {

@@ -64,6 +64,11 @@ struct UnitWeapon {
   u8 weapon_flags = 0;  // 0 aim started, 1 has a weapon, 2-3 slot number, 4 picks its own targets
 };
 
+// Who moves the units of a player: `Player::controller`.
+namespace controller {
+constexpr u8 none = 0, human = 1, computer = 2, remote = 3;  // the last on another machine
+}
+
 // Bits of `Unit::state_flags`.
 namespace unit_state {
 constexpr u32 layer_mask = 0x3, on_ground = 0x1, in_air = 0x2;
@@ -339,6 +344,14 @@ struct World {
   WorldView view;
 };
 using Game = World;
+
+// In play and not about to leave it.
+inline bool lives(const Unit& unit) {
+  return (unit.state_flags & (unit_state::in_play | unit_state::dying)) == unit_state::in_play;
+}
+
+// None when the unit names no type of the world.
+const UnitDef* definition_of(const World& world, const Unit& unit);
 
 // The units of a player, slots ascending; empty when the player has no range inside the pool.
 std::span<Unit> player_units(const World& world, const Player& player);

@@ -17,18 +17,15 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u32 alive = unit_state::in_play | unit_state::dying;
 constexpr u32 target_damaged = 0x10;  // event of orders that aim at a unit
 constexpr u8 under_attack_ticks = 240;
 constexpr u32 hand_over_ticks = 150;
 constexpr u32 command_sound_attacked = 2;
 constexpr i32 push = 400;  // strength of a hit, as scripts hear it
 constexpr i32 lethal = 30000;
-constexpr u8 another_machine = 3;   // controller
 constexpr i32 late_objectives = 2;  // objective rules that judge a capture once it is done
 constexpr u32 standing_orders = 15u << unit_state::move_order_shift;
 
-bool lives(const zq::Unit& unit) { return (unit.state_flags & alive) == unit_state::in_play; }
 bool simulated_here(const zq::Player& player) {
   return player.active != 0 && (player.controller == 1 || player.controller == 2);
 }
@@ -181,7 +178,7 @@ void Match::transfer_unit(u16 index, u8 owner, const TransferredUnit* given) {
 
   TickHost host(*this);
   const auto remove_old = [&] { host.scaled_damage(nullptr, old, lethal, number(DeathKind::capture)); };
-  if (taker.controller == another_machine) {
+  if (taker.controller == controller::remote) {
     if (!simulation_state::locally_simulated(world, old.legacy)) return;
     // The new owner's machine makes its own.
     old.legacy.state_flags &= ~unit_state::selected;

@@ -11,14 +11,11 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u32 alive = unit_state::in_play | unit_state::dying;
 constexpr i32 lethal = 30000;  // passes through all armour
 constexpr u8 repair_mode_exact = 2;
 constexpr i32 game_goes_on = 0;  // rule for the death of a commander
 
 bool in_play(const zq::Unit& unit) { return unit.state_flags & unit_state::in_play; }
-bool lives(const zq::Unit& unit) { return (unit.state_flags & alive) == unit_state::in_play; }
-
 u8 number(DeathKind kind) { return static_cast<u8>(kind); }
 
 // Script and unit decide together how badly it falls apart. False when the unit must stay.

@@ -9,7 +9,8 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u8 cloaked = 1 << 2;   // of the activation
+using unit_activation::cloaked;
+
 constexpr u8 fog_valid = 8;      // of the world's sight rules
 constexpr u8 refill_mapped = 4;  // of its redraw flags
 constexpr i32 plot = 16 * 65536;

@@ -18,9 +18,9 @@ using combat_state::TargetUnit;
 using combat_state::weapon_slot_count;
 using combat_state::WeaponDefinition;
 using combat_state::WeaponSlot;
+using unit_activation::paralysed;
 
 constexpr u32 fire_at_will = 2;
-constexpr u8 paralysed = 1 << 4;  // of the activation
 constexpr u16 shoot_all = 0x400;  // game option
 constexpr u32 sweep_period = 30;  // ticks in which every unit of a player has its turn
 

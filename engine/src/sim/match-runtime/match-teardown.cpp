@@ -22,10 +22,6 @@ constexpr i32 smoke_interval = 15, smoke_ticks = 900;
 constexpr u32 smoke_layer = 9;
 constexpr i32 sunk_by = -11468;  // 16.16: how far a wreck lies in the water
 
-const UnitDef* definition_of(const zq::World& world, const zq::Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
-
 // What sight needs to know of a unit; none when its type or owner is not known.
 struct Observer {
   const UnitDef* def = nullptr;

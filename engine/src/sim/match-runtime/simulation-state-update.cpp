@@ -14,10 +14,6 @@ constexpr i16 observer_camera_ticks = 90;
 constexpr u32 observer_camera_hold_key = 249;
 constexpr u32 water_damage_kind = 11;
 
-const UnitDef* definition(const zq::World& world, const zq::Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
-
 bool simulated_here(const zq::Player& player) {
   return player.active != 0 && (player.controller == 1 || player.controller == 2);
 }
@@ -77,7 +73,7 @@ void count_down(const zq::World& world, zq::Unit& unit) {
 }
 
 StepFault refresh_health_percent(const zq::World& world, zq::Unit& unit) {
-  const UnitDef* def = definition(world, unit);
+  const UnitDef* def = definition_of(world, unit);
   if (!def) return StepFault::unit_without_type;
   if (def->max_damage == 0) return StepFault::zero_maximum_health;
   unit.health_percent_before = unit.health_percent;
@@ -87,7 +83,7 @@ StepFault refresh_health_percent(const zq::World& world, zq::Unit& unit) {
 }
 
 StepFault take_water_damage(const World& world, zq::Unit& unit, Host& host) {
-  const UnitDef* def = definition(world.legacy, unit);
+  const UnitDef* def = definition_of(world.legacy, unit);
   if (!def) return StepFault::unit_without_type;
   if (world.water_damage_on == 0 || world.water_damage == 0 || world.game_tick % slow_update_ticks != 0) {
     return StepFault::none;
@@ -95,11 +91,11 @@ StepFault take_water_damage(const World& world, zq::Unit& unit, Host& host) {
   const bool in_water = unit.y >> 16 <= static_cast<u8>(world.sea_level);
   if (!in_water || (def->unit_flags & unit_flag_can_hover)) return StepFault::none;
   host.apply_scaled_damage(unit, world.water_damage, water_damage_kind);
-  return definition(world.legacy, unit) ? StepFault::none : StepFault::unit_without_type;
+  return definition_of(world.legacy, unit) ? StepFault::none : StepFault::unit_without_type;
 }
 
 void repair_itself(const World& world, zq::Unit& unit, Host& host) {
-  const UnitDef& def = *definition(world.legacy, unit);
+  const UnitDef& def = *definition_of(world.legacy, unit);
   if (def.heal_time == 0 || unit.health >= static_cast<i64>(def.max_damage)) return;
   const auto& rule = host.rules->repair_healtime_self_heal;
   if (rule.skip_under_construction && unit.build_remaining != 0) return;
@@ -157,7 +153,7 @@ StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& hos
 
 StepFault update_height(World& world, zq::Unit& unit, Host& host) {
   if (host.physical_height(unit)) return StepFault::none;
-  const UnitDef* def = definition(world.legacy, unit);
+  const UnitDef* def = definition_of(world.legacy, unit);
   if (!def) return StepFault::unit_without_type;
   const bool hovers = def->unit_flags & unit_flag_can_hover;
   if (!hovers && !(unit.state_flags & unit_state::moved)) return StepFault::none;

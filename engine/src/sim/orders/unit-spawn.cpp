@@ -96,10 +96,6 @@ void record_slot_death(zq::World& world, Tables& tables, const zq::Unit& unit) {
 
 namespace {
 
-const zq::UnitDef* definition_of(const zq::World& world, const zq::Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
-
 // Where the footprint begins when its middle stands at `position`.
 i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((position - plots * 524288 + 524288) >> 20); }
 

@@ -4,17 +4,17 @@
 #include "data/unit-definitions.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat-state.h"
+#include "sim/rules/unit-activation.h"
 
 namespace zq::sim::combat_state {
 
 namespace {
 
 using base::game_math::squared_magnitude_high;
+using unit_activation::paralysed;
 
 constexpr u32 draws_limit = 50;
-constexpr u8 computer = 2;                        // controller
 constexpr u8 shoot_me = unit_flag_shoot_me >> 8;  // among the flags that a target shows
-constexpr u8 paralysed = 1 << 4;                  // of the activation
 constexpr u32 all_orders = 3;
 
 // Draws candidates without repetition. The list stays as it is: where a candidate was moved to is noted instead.
@@ -88,7 +88,7 @@ void gather(std::span<const u16> units, const FixedVec3& centre, u32 radius, Int
 u32 select_automatic_target(const TargetSource& source, const TargetSearchRequest& request, TargetSearchHost& host) {
   if (request.slot >= weapon_slot_count) return 0;
   const FixedVec3 position{source.x, source.y, source.z};
-  const bool any_type = source.owner_present && source.owner_controller == computer;
+  const bool any_type = source.owner_present && source.owner_controller == controller::computer;
   const u32 radius = host.search_radius(source, request);
   Lots lots(host.gather_nearby(source.owner_id, position, radius));
 

@@ -3,19 +3,13 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "sim/rules/unit-activation.h"
 
 namespace zq::sim::detection {
 
 namespace {
 
-constexpr u8 active = 1 << 0;  // of the activation
-constexpr u32 alive = unit_state::in_play | unit_state::dying;
-
-const UnitDef* definition_of(const World& world, const Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
-
-bool lives(const Unit& unit) { return (unit.state_flags & alive) == unit_state::in_play; }
+using unit_activation::active;
 
 bool friendly(const World& world, const Player& player, const Unit& unit) {
   const u8 owner = world.players[unit.owner_ref - 1].player_id;

@@ -10,18 +10,14 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using detection::ScanRecord;
+using unit_activation::active;
+using unit_activation::cloaked;
 
-constexpr u8 active = 1 << 0, cloaked = 1 << 2;  // of the activation
-constexpr u32 alive = unit_state::in_play | unit_state::dying;
 constexpr u32 contact_marks = unit_state::on_radar | unit_state::on_sonar;
 constexpr i32 bucket_shift = 23;  // 128 world units
 constexpr u32 strategy_chance = 30;
 
 FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
-
-const UnitDef* definition_of(const zq::World& world, const zq::Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
 
 const PlayerSetupInfo* setup_of(const zq::World& world, const zq::Player& player) {
   const u32 setup = player.setup_index - 1;
@@ -59,7 +55,7 @@ void mark_known_units(Match& match, const zq::Player& viewer, bool full_radar) {
 
 void scan_from(Match& match, const zq::Unit& unit) {
   const UnitDef* def = definition_of(match.world, unit);
-  if (!def || (unit.state_flags & alive) != unit_state::in_play || !(unit.activation & active)) return;
+  if (!def || !lives(unit) || !(unit.activation & active)) return;
   const i32 radar = def->radar_distance, sonar = def->sonar_distance;
   if (radar == 0 && sonar == 0) return;
   const i32 lifted = radar + 2 * (unit.y >> 16);  // height helps

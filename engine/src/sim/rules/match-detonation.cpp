@@ -18,7 +18,6 @@ using namespace base::game_math;
 
 constexpr u16 retired = 1 << 1;      // of a projectile's state
 constexpr i32 direct_hit_area = 16;  // weapons up to this size hurt only the unit that they hit
-constexpr u8 another_machine = 3;    // controller
 
 // The plot of the match under a projectile, with the feature that reaches onto it.
 ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
@@ -158,7 +157,7 @@ void Match::detonate(Projectile& record, Slot* hit) {
 
   // The machine of a remote shooter tells what its shots do.
   if (record.owner < player_count && world.players[record.owner].active != 0 &&
-      world.players[record.owner].controller == another_machine) {
+      world.players[record.owner].controller == controller::remote) {
     return;
   }
   if (hit && definition.area_of_effect <= direct_hit_area) {

@@ -10,9 +10,9 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
+using unit_activation::active;
+using unit_activation::cloaked;
 using unit_health::IncomeMultipliers;
-
-constexpr u8 active = 1 << 0, cloaked = 1 << 2;  // of the activation
 
 struct Totals {
   f32 produced = 0, requested = 0, granted = 0, unpaid = 0;

@@ -19,7 +19,6 @@ using combat_state::weapon_slot_count;
 constexpr u16 tail_moves = 1 << 0, retired = 1 << 1, second_phase = 1 << 4, guided = 1 << 5;  // of the state
 constexpr u32 smoke_layer = 9;
 constexpr i32 rocking = 800;
-constexpr u8 another_machine = 3;  // controller
 constexpr const char* fire_scripts[weapon_slot_count] = {"FirePrimary", "FireSecondary", "FireTertiary"};
 
 RandomSource random_of(Match& match) {
@@ -193,7 +192,7 @@ void Flight::spawn_burst_child() {
     child->burst_left = 0;
     if (shooter) recoil(*shooter, *child);
     if (match.event_hooks.shot_placed) {
-      const bool remote = shot.owner < player_count && match.world.players[shot.owner].controller == another_machine;
+      const bool remote = shot.owner < player_count && match.world.players[shot.owner].controller == controller::remote;
       const bool falls = weapon.flags & (weapon_flag_ballistic | weapon_flag_dropped);
       const u32 target = static_cast<u32>(shot.target_unit) - 1;
       match.event_hooks.shot_placed(match.event_hooks.user, match.world, *child, ShotSource::burst,

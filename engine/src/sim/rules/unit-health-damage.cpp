@@ -4,16 +4,17 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "sim/rules/unit-activation.h"
 #include "sim/rules/unit-health.h"
 
 namespace zq::sim::unit_health {
 
 namespace {
 
+using unit_activation::armoured;
+
 constexpr u16 double_shot = 0x80, half_shot = 0x100;  // game options
-constexpr u8 armoured = 1 << 1;                       // of the activation
 constexpr i32 armour_limit = 29999;                   // what hurts more goes through
-constexpr u8 another_machine = 3;                     // controller
 
 i32 damage_taken(const Unit& target, i32 amount, const Rules& rules) {
   if (amount <= armour_limit && (target.activation & armoured)) {
@@ -69,7 +70,7 @@ bool submit_damage(const Unit* source, Unit& target, i32 amount, u8 kind, Damage
     }
   }
   if (kind != unanswered_damage && host.target_owner_present(target) &&
-      host.target_owner_status(target) == another_machine) {
+      host.target_owner_status(target) == controller::remote) {
     host.share_health_event(source ? host.source_owner_route(*source) : host.fallback_route(), event);
   }
   return true;

@@ -5,8 +5,6 @@ namespace zq::sim::unit_health {
 
 namespace {
 
-constexpr u8 computer = 2;  // controller
-
 f32 credit(f32& slot, f32 amount) {
   slot += amount;
   return amount;
@@ -23,7 +21,7 @@ f32 credit_energy(f32& slot, f32 amount, bool owner_present, u8 controller, i32 
 
 f32 credit_metal(f32& slot, f32 amount, bool owner_present, u8 controller, i32 difficulty,
                  const IncomeMultipliers& table) {
-  const bool scaled = owner_present && controller == computer;
+  const bool scaled = owner_present && controller == controller::computer;
   return credit(slot, scaled ? scale_computer_income(amount, difficulty, table) : amount);
 }
 f32 credit_energy(f32& slot, f32 amount, bool owner_present, u8 controller, i32 difficulty,
@@ -33,7 +31,7 @@ f32 credit_energy(f32& slot, f32 amount, bool owner_present, u8 controller, i32 
 
 // Easy computer players get half, medium ones seven tenths.
 f32 scale_computer_credit(f32 amount, u8 controller, i32 difficulty) {
-  if (controller != computer) return amount;
+  if (controller != controller::computer) return amount;
   if (difficulty == 0) return amount * 0.5f;
   return difficulty == 1 ? static_cast<f32>(amount * 0.7) : amount;
 }

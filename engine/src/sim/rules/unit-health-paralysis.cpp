@@ -4,6 +4,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat-state.h"
+#include "sim/rules/unit-activation.h"
 #include "sim/rules/unit-health.h"
 
 namespace zq::sim::unit_health {
@@ -11,8 +12,8 @@ namespace zq::sim::unit_health {
 namespace {
 
 using combat_state::WeaponSlot;
+using unit_activation::paralysed;
 
-constexpr u8 paralysed = 1 << 4;    // of the activation
 constexpr u32 longest_step = 1800;  // ticks
 
 void set_paralysed(zq::Unit& unit, bool on, const ParalysisHooks& hooks) {

@@ -13,7 +13,6 @@ constexpr i32 first_mask_range = 160, mask_step = 32;  // world units
 constexpr u8 fog_valid = 8;                            // of the world's sight rules
 constexpr u8 refill_mapped = 4;                        // of its redraw flags
 constexpr i32 altitude_slack = 5;                      // world units that change nothing
-constexpr u8 another_machine = 3;                      // controller
 
 std::size_t mask_entry(const SightContext& context, i16 range) {
   if (range < first_mask_range) return 0;
@@ -122,7 +121,7 @@ void adjust_area_coverage(const SightStamp& stamp, i8 change, const SightContext
   }
   const Player& player = world->players[stamp.player];
   const auto shown_here = [&](u32 i) {
-    return world->players[i].controller != another_machine || i == world->viewing_player;
+    return world->players[i].controller != controller::remote || i == world->viewing_player;
   };
   for (u32 i = 0; i < player_count; ++i) {
     if (i == stamp.player || !player.allies[i] || world->players[i].active == 0 || !shown_here(i)) continue;

@@ -13,10 +13,6 @@ using namespace base::game_math;
 
 constexpr u8 hurt_others = 1 << 6, hurt_own = 1 << 5;  // of the high byte of the work flags
 
-const UnitDef* definition_of(const World& world, const Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
-
 // The unit when the shot is not one of its own player's.
 const Unit* hostile_occupant(const World& world, const Projectile& record, u16 unit) {
   if (unit == 0 || unit >= world.unit_count || world.units[unit].player_id == record.owner) return nullptr;

@@ -9,7 +9,6 @@ namespace {
 
 using combat_state::WeaponSlot;
 
-constexpr u8 computer = 2;               // controller
 constexpr u32 standing_by = 1u << 17;    // of an order's summary: it may be dropped for anything better
 constexpr u32 attack_orders_from = 128;  // summaries whose lowest byte is at least this are attacks
 constexpr u32 no_chase = 3;              // place of the category among those of a type
@@ -26,7 +25,7 @@ bool in_category(const RetaliationHooks& hooks, const UnitDef& def, u32 place, u
 }
 
 bool able_to_strike_back(const Unit& unit, const UnitDef& def, const Player& owner, const Unit& attacker) {
-  if (owner.controller != 1 && owner.controller != computer) return false;
+  if (owner.controller != 1 && owner.controller != controller::computer) return false;
   if (!(def.unit_flags & (unit_flag_has_weapons | unit_flag_kamikaze)) || unit.build_remaining != 0) return false;
   return attacker.player_id >= player_count || !owner.allies[attacker.player_id];
 }
@@ -62,7 +61,7 @@ Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const Retalia
   if (attacker && attacker->type_index == 0) attacker = nullptr;
 
   // A computer player's commander runs for a while before it is given work again.
-  if (!hooks.rules->ai_commander_keeps_orders_when_damaged.on && owner && owner->controller == computer &&
+  if (!hooks.rules->ai_commander_keeps_orders_when_damaged.on && owner && owner->controller == controller::computer &&
       (def.ability_flags & unit_ability_capture) && hooks.random) {
     result.ai_hold = true;
     result.hold_until =

@@ -18,10 +18,6 @@ using namespace base::game_math;
 constexpr u16 weapon_events = 31u << 10;  // of the work flags: what became of the last target
 constexpr i32 lowest_ground_z = -32767;   // one more would mean that the target is a unit
 
-const UnitDef* definition_of(const World& world, const Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
-
 const WeaponDef* slot_weapon(const World& world, const Unit& unit, u32 slot) {
   if (slot >= combat_state::weapon_slot_count || unit.weapons[slot].weapon_type - 1 >= 256) return nullptr;
   return &world.weapon_defs[unit.weapons[slot].weapon_type - 1];
