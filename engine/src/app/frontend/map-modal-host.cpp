@@ -44,8 +44,7 @@ std::vector<std::string> FrontendHosts::copy_map_names() { return frontend_sessi
 
 front::MenuHandle FrontendHosts::load_modal(std::string_view layout, u32 flags) {
   if (layout != "SELMAP.GUI" || flags != modal_flags) throw std::runtime_error("unexpected map modal setup");
-  FrontendView& view = frontend_view(runtime);
-  view.backdrop = view.frame;
+  frontend_view(runtime).backdrop = frame_without_cursor(runtime);
   load(runtime, Screen::map_selection);
   return front::MenuHandle{1};
 }

@@ -1,5 +1,6 @@
 // The picture of the open screen, composed anew for every frame.
 #include <algorithm>
+#include <utility>
 
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-session.h"
@@ -113,6 +114,14 @@ void rebuild_surface(Runtime& runtime) {
   ++view.frames;
   draw_screen_packages(runtime);
   tick_and_draw_cursor(runtime);
+}
+
+Surface frame_without_cursor(Runtime& runtime) {
+  bool& shown = game_cursors(runtime).shown;
+  const bool before = std::exchange(shown, false);
+  rebuild_surface(runtime);
+  shown = before;
+  return frontend_view(runtime).frame;
 }
 
 }  // namespace zq::app

@@ -1,0 +1,244 @@
+// The menus of the fixture game, operated as a player would, without a window.
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/frontend/preference-host.h"
+#include "app/input/keys.h"
+#include "app/match-setup/selected-map.h"
+#include "app/runtime/frame.h"
+#include "app/runtime/runtime.h"
+#include "assets/store/asset-store.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct Menus : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+  bool running = true;
+
+  Menus() {
+    assets.discover("", {});
+    start();
+  }
+  void start() {
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = true;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+  }
+
+  FrontendSession& session() { return frontend_session(*runtime); }
+  Screen screen() const { return runtime->state.screen; }
+  void click_at(f32 x, f32 y, u8 button = SDL_BUTTON_LEFT, u8 clicks = 1) {
+    for (const u32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+      SDL_Event event{};
+      event.type = type;
+      event.button.button = button;
+      event.button.clicks = clicks;
+      event.button.x = x;
+      event.button.y = y;
+      dispatch_event(*runtime, event, running);
+    }
+  }
+  void click(const char* name, u8 button = SDL_BUTTON_LEFT) {
+    const auto* gadget = widget(*runtime, name);
+    ASSERT_NE(gadget, nullptr) << name;
+    const auto& c = gadget->common;
+    f32 x = static_cast<f32>(c.xpos + c.width / 2), y = static_cast<f32>(c.ypos + c.height / 2);
+    if (screen() == Screen::map_selection) {
+      const auto& panel = frontend_view(*runtime).resources.layout.front().common;
+      x += static_cast<f32>((640 - panel.width) / 2), y += static_cast<f32>((480 - panel.height) / 2);
+    }
+    click_at(x, y, button);
+  }
+  void key(SDL_Keycode code) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = code;
+    dispatch_event(*runtime, event, running);
+  }
+  std::string text(const char* name) {
+    const auto* gadget = widget(*runtime, name);
+    if (!gadget) return "no such gadget";
+    if (const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields)) return button->text;
+    return std::get<ui::gui_layout::LabelFields>(gadget->fields).text;
+  }
+  void open_skirmish() {
+    click("SINGLE");
+    click("Skirmish");
+    ASSERT_EQ(screen(), Screen::skirmish);
+  }
+};
+
+}  // namespace
+
+TEST_F(Menus, LeadForthAndBack) {
+  EXPECT_EQ(screen(), Screen::main_menu);
+  click("SINGLE");
+  EXPECT_EQ(screen(), Screen::single_player);
+  click("PrevMenu");
+  EXPECT_EQ(screen(), Screen::main_menu);
+  key('s');
+  EXPECT_EQ(screen(), Screen::single_player) << "by its quick key";
+  key(SDLK_ESCAPE);
+  EXPECT_EQ(screen(), Screen::main_menu);
+  EXPECT_TRUE(running && !runtime->state.quit);
+  click("EXIT");
+  EXPECT_TRUE(runtime->state.quit);
+}
+
+TEST_F(Menus, AButtonIsPressedOnlyWhereItIsReleased) {
+  const auto& button = widget(*runtime, "SINGLE")->common;
+  SDL_Event event{};
+  event.type = SDL_EVENT_MOUSE_BUTTON_DOWN;
+  event.button.button = SDL_BUTTON_LEFT;
+  event.button.x = static_cast<f32>(button.xpos + 5);
+  event.button.y = static_cast<f32>(button.ypos + 5);
+  dispatch_event(*runtime, event, running);
+  event.type = SDL_EVENT_MOUSE_BUTTON_UP;
+  event.button.y = 5;
+  dispatch_event(*runtime, event, running);
+  EXPECT_EQ(screen(), Screen::main_menu);
+}
+
+TEST_F(Menus, ASkirmishIsSetUp) {
+  open_skirmish();
+  const auto& slots = session().skirmish.slots;
+  ASSERT_EQ(session().skirmish.slot_count, 4u);
+  EXPECT_EQ(text("Player0") + text("Player1") + text("Player2"), "PlayerComputerOpen");
+
+  click("Player2");
+  EXPECT_EQ(slots[2].controller, 2);
+  click("Player2");
+  EXPECT_EQ(text("Player2"), "Open") << "there is a human player already";
+  click("Color0");
+  EXPECT_EQ(slots[0].color, 1);
+  EXPECT_EQ(slots[1].color, 0) << "the two have swapped their colours";
+  click("Color0", SDL_BUTTON_RIGHT);
+  EXPECT_EQ(slots[0].color, 0);
+  click("Side0");
+  EXPECT_EQ(slots[0].side, 1);
+
+  const i32 metal[] = {500, 200, 200}, more[] = {500, 1000, 1500};
+  for (const i32 value : metal) {
+    click("Metal0", SDL_BUTTON_RIGHT);
+    EXPECT_EQ(text("Metal0"), std::to_string(value));
+  }
+  for (const i32 value : more) {
+    click("Metal0");
+    EXPECT_EQ(slots[0].metal, value);
+  }
+
+  click("Mapping");
+  EXPECT_EQ(session().preferences.skirmish_rules.mapping, 0);
+  EXPECT_EQ(text("HELPTEXT"), "Terrain is visible.");
+  const char* sights[] = {"Terrain elevations do not affect a unit's view.", "All mapped terrain is visible.",
+                          "Terrain elevations affect a unit's view."};
+  for (const char* sight : sights) {
+    click("LineOfSight");
+    EXPECT_EQ(text("HELPTEXT"), sight);
+  }
+}
+
+TEST_F(Menus, AMapIsChosen) {
+  open_skirmish();
+  const std::string first = text("MapName");
+  click("SelectMap");
+  ASSERT_EQ(screen(), Screen::map_selection);
+  ASSERT_GT(session().modal_maps.size(), 3u);
+  EXPECT_TRUE(std::is_sorted(session().modal_maps.begin(), session().modal_maps.end()));
+
+  SDL_Event wheel{};
+  wheel.type = SDL_EVENT_MOUSE_WHEEL;
+  for (const f32 y : {1.0f, -1.0f, -1.0f}) wheel.wheel.y = y, dispatch_event(*runtime, wheel, running);
+  EXPECT_EQ(session().modal_row, 2);
+  EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[2]);
+  const std::string third = session().modal_maps[2];
+  key(SDLK_ESCAPE);
+  EXPECT_EQ(text("MapName"), first) << "it was only looked at";
+
+  click("SelectMap");
+  for (int i = 0; i < 2; ++i) dispatch_event(*runtime, wheel, running);
+  click("LOAD");
+  EXPECT_EQ(screen(), Screen::skirmish);
+  EXPECT_EQ(text("MapName"), third);
+  EXPECT_EQ(session().skirmish.map_name, third);
+}
+
+TEST_F(Menus, ARefusedStartSaysWhy) {
+  open_skirmish();
+  auto& slots = session().skirmish.slots;
+  const struct {
+    i32 second, group;
+    const char* why;
+  } cases[] = {{0, 5, "Enable a player and a computer opponent, or at least two computers to watch."},
+               {2, 1, "All players may not be in the same allied group."}};
+  for (const auto& c : cases) {
+    slots[1].controller = c.second;
+    slots[0].ally_group = slots[1].ally_group = c.group;
+    click("Start");
+    EXPECT_EQ(runtime->state.status_text, c.why);
+    EXPECT_EQ(screen(), Screen::skirmish);
+  }
+  session().skirmish.map_name = "no such map";
+  click("Start");
+  EXPECT_EQ(runtime->state.status_text, "The terrain for the selected map does not exist.");
+}
+
+TEST_F(Menus, TypedNumbersChangeTheRows) {
+  open_skirmish();
+  click("Player2");
+  const struct {
+    char key;
+    u32 rows;
+  } typed[] = {{'+', 4}, {'V', 5}, {'I', 6}, {'I', 7}, {'I', 8}, {'I', 8}, {'V', 8}};
+  for (const auto& t : typed) {
+    record_typed_key(*runtime, static_cast<u8>(t.key));
+    EXPECT_EQ(session().skirmish.slot_count, t.rows) << t.key;
+  }
+  EXPECT_NE(widget(*runtime, "Energy7"), nullptr);
+  EXPECT_EQ(widget(*runtime, "Energy8"), nullptr);
+  EXPECT_EQ(text("Player2"), "Computer") << "what was set stays";
+}
+
+TEST_F(Menus, PreferencesBeginWithTheGamesOwn) {
+  std::string keys;
+  for (const auto& [key, value] : runtime->preferences.get()->values) keys += key.substr(9) + "=" + value + " ";
+  EXPECT_EQ(keys,
+            "Anti-Alias=1 Difficulty=1 DisplaymodeHeight=480 DisplaymodeWidth=640 DitheredFog=0 FeatureShadows=1 "
+            "Gamma=12 Interface Type=0 MultiCommanderDeath=1 MultiLOSType=1 MultiLineOfSight=1 MultiMapping=1 "
+            "Shading=1 Shadows=1 SingleCommanderDeath=1 SingleLOSType=1 SingleLineOfSight=1 SingleMapping=1 "
+            "SkirmishCommanderDeath=1 SkirmishDifficulty=1 SkirmishLOSType=1 SkirmishLineOfSight=1 "
+            "SkirmishLocation=1 SkirmishMap=" +
+                session().skirmish.map_name +
+                " SkirmishMapping=1 Sound Mode=1 SwitchAlt=0 VehicleShadows=1 damagebars=0 screenchat=1 "
+                "scrollspeed=32 side=0 ");
+
+  const struct {
+    const char *name, *value;
+    i32 (*read)(const FrontendSession& session);
+    i32 expected;
+  } cases[] = {
+      {"Gamma", "10", [](const FrontendSession& s) { return s.preferences.gamma; }, 12},
+      {"Interface Type", "7", [](const FrontendSession& s) { return s.preferences.interface_type; }, 1},
+      {"Shadows", "2", [](const FrontendSession& s) { return s.preferences.visual_flags & 4; }, 0},
+      {"NumSkirmishPlayers", "6", [](const FrontendSession& s) { return s.skirmish.slots[5].color; }, 5},
+  };
+  for (const auto& c : cases) write_preference_text(*runtime, general_preferences, c.name, c.value);
+  write_preference_text(*runtime, "Brunmark\\Skirmish", "Player0Metal", "150");
+  write_preference_text(*runtime, "Brunmark\\Skirmish", "Player1Metal", "200");
+  flush_preferences(*runtime);
+  start();
+  for (const auto& c : cases) EXPECT_EQ(c.read(session()), c.expected) << c.name;
+  EXPECT_EQ(session().skirmish.slots[0].metal, 1000);
+  EXPECT_EQ(session().skirmish.slots[1].metal, 200);
+}
