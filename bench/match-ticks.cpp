@@ -1,4 +1,4 @@
-// A battle on a map of 512 x 512 plots: half of the units drive across it, half fight each other.
+// Ticks of a match on a map of 512 x 512 plots.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
@@ -13,42 +13,46 @@
 namespace zq {
 namespace {
 
+using namespace test;
+
 constexpr i32 plots = 512, plot = 16;
 
-test::MatchSetup battlefield(u32 units) {
-  test::MatchSetup setup = test::flat_setup();
-  formats::tnt::Map& map = setup.map;
-  map.width = map.height = plots;
-  map.tiles_across = map.tiles_down = plots / 2;
-  map.tile_map.assign(map.tiles_across * map.tiles_down, 0);
-  map.attributes.assign(plots * plots, {.height = 20});
+// --- A battle: half of the units drive across the map, half fight each other ---
+
+MatchSetup battlefield(u32 units) {
+  MatchSetup setup = flat_setup(plots);
   // Walls with gaps, so that routes have to be found.
   for (i32 column : {170, 171, 340, 341}) {
     for (i32 row = 0; row < plots; ++row) {
-      if (row % 64 >= 16) map.attributes[static_cast<u32>(row * plots + column)].height = 200;
+      if (row % 64 >= 16) setup.map.attributes[static_cast<u32>(row * plots + column)].height = 200;
     }
   }
   setup.units_per_player = static_cast<u16>(units / 2 + 1);
-  setup.kinds[test::type_tank].definition.max_damage = 30000;  // the fight lasts
+  setup.kinds[type_tank].definition.max_damage = 30000;  // the fight lasts
   return setup;
 }
 
+std::size_t allocated() {
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
+}
+
 struct Battle {
-  explicit Battle(u32 units) : before(mallinfo2().uordblks), match(battlefield(units)) {
+  explicit Battle(u32 units) : before(allocated()), match(battlefield(units)) {
     for (u32 i = 0; i < units / 2; ++i) {
       const u8 player = i % 2;
       const i32 row = static_cast<i32>(i / 2 % 125), column = static_cast<i32>(i / 250);
       // Those who travel start in the west and the east; those who fight stand in two lines in the middle.
       const i32 z = (row * 4 + 6) * plot, x = (player ? plots - 8 - column * 4 : 8 + column * 4) * plot;
-      const u16 traveller = match.add(player, test::type_tank, x, z);
+      const u16 traveller = match.add(player, type_tank, x, z);
       match->issue_patrol(traveller, {(plots * plot - x) * 65536, 0, z * 65536}, false);
-      match.add(player, test::type_tank, (plots / 2 + (player ? 4 + column * 3 : -4 - column * 3)) * plot, z);
+      match.add(player, type_tank, (plots / 2 + (player ? 4 + column * 3 : -4 - column * 3)) * plot, z);
     }
-    bytes = mallinfo2().uordblks - before;
+    bytes = allocated() - before;
   }
 
   std::size_t before;
-  test::MatchFixture match;
+  MatchFixture match;
   std::size_t bytes = 0;
 };
 
@@ -86,6 +90,59 @@ void match_ticks(benchmark::State& state) {
   state.counters["bytes_per_unit"] = static_cast<double>(battle.bytes / units);
 }
 BENCHMARK(match_ticks)->Arg(500)->Arg(2000)->Arg(5000)->Iterations(1800)->Unit(benchmark::kMillisecond);
+
+// --- 5,000 units: standing, on their way, looking for targets that they can't reach, and fighting ---
+
+constexpr u8 players = 10;
+constexpr u16 units_each = 500;
+constexpr i32 spacing = 64, camp = 25 * spacing;  // world units
+
+enum class Scene : i64 { peace, march, standoff, war };
+
+std::unique_ptr<MatchFixture> crowd(Scene scene) {
+  MatchSetup setup = flat_setup(plots);
+  setup.players = players;
+  setup.units_per_player = units_each;
+  FixtureKind& tank = setup.kinds[type_tank];
+  tank.definition.max_damage = 30000;  // nobody leaves early
+  if (scene < Scene::standoff) tank.definition.unit_flags &= ~unit_flag_fire_order;
+  if (scene == Scene::standoff) {
+    tank.definition.unit_flags &= ~unit_flag_move_order;
+    setup.weapons[0].range = 10;
+  }
+  auto match = std::make_unique<MatchFixture>(std::move(setup));
+  for (u8 player = 0; player < players; ++player) {
+    // Camps lie in two rows, and in a war so close that enemies stand among each other.
+    const i32 distance = scene >= Scene::standoff ? camp / 4 : camp;
+    const i32 left = 100 + player % 5 * distance, top = 100 + player / 5 * distance * 2;
+    for (i32 i = 0; i < units_each; ++i) {
+      const u16 unit = match->add(player, i % 10 ? type_tank : type_builder, left + i % 25 * spacing + player * 6,
+                                  top + i / 25 * spacing + player * 6);
+      if (unit != 0 && scene == Scene::march) {
+        (*match)->issue_ground_move(unit, {(8000 - left - i % 25 * spacing) << 16, 0, (8000 - top) << 16}, false);
+      }
+    }
+  }
+  match->tick(60);
+  return match;
+}
+
+void tick_match(benchmark::State& state) {
+  auto match = crowd(static_cast<Scene>(state.range(0)));
+  for (auto _ : state) match->tick();
+  i64 alive = 0;
+  for (const zq::Unit& unit : (*match)->state.units) alive += unit.type_index != 0;
+  state.counters["units"] = static_cast<double>(alive);
+  state.counters["shots"] = (*match)->world.projectile_count;
+}
+BENCHMARK(tick_match)
+    ->ArgName("scene")
+    ->Arg(static_cast<i64>(Scene::peace))
+    ->Arg(static_cast<i64>(Scene::march))
+    ->Arg(static_cast<i64>(Scene::standoff))
+    ->Arg(static_cast<i64>(Scene::war))
+    ->Iterations(600)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace zq

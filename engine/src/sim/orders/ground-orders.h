@@ -162,6 +162,7 @@ struct MovementMap {
   // Brings the map up to date before a search. `stamp` is changed only for the time of the call.
   void prepare_search(const OccupancyRectangle& unit, u32& stamp, std::span<const OccupancyChange> changes, u32 now);
   void release_unit(const OccupancyRectangle& unit, u32 stamp);
+  std::vector<u32> future_state_words() const;  // for comparing two runs
 
   u32 width, height;
   u32 threshold = 0;  // occupants stamped at or after it are on the move and don't count

@@ -56,6 +56,7 @@ struct SearchHeap {
   Node& node(u32 slot);  // a scratch node for an invalid slot
   Payload& payload(u32 slot);
   static i32 score(const Node& node) { return node.payload.score; }
+  std::vector<u32> future_state_words() const;  // for comparing two runs
 
   std::vector<Node> nodes;
   Node scratch;
@@ -102,6 +103,7 @@ struct SearchWorker {
   u32 advance_slice();  // 0 not finished, 1 found, 2 exhausted
   void publish_route();
   void fail_empty();
+  std::vector<u32> future_state_words() const;
 
   SearchRecord record;
   std::span<const u16> mapped_words;  // per 2 x 2 plots; bit p: player p has mapped the ground

@@ -1,1 +1,0 @@
-target_link_libraries(bench-match-tick PRIVATE zq-match-fixture)
