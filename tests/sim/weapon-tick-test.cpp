@@ -8,7 +8,8 @@ namespace {
 
 // A target that is always there, a turret that stands where the test wants it.
 struct RangeHost final : Host {
-  std::optional<Target> resolve_target(u32) override { return target; }
+  bool has_target(u32) override { return target; }
+  Target resolve_target(u32) override { return {}; }
   FixedVec3 source_position() override { return {}; }
   bool begin_turret_aim(u32, const Target&) override { return ++aims, true; }
   void begin_vlaunch_aim(u32) override { ++aims; }
@@ -20,7 +21,7 @@ struct RangeHost final : Host {
   bool can_pay_shot_cost(f32, f32) override { return rich; }
   void pay_shot_cost(f32 energy, f32) override { paid += energy; }
 
-  std::optional<Target> target = Target{};
+  bool target = true;
   bool ready = true, reach = true, rich = true, free_record = true;
   TurretState turret = turret_on_target;
   i32 aims = 0, shots = 0;
@@ -63,7 +64,7 @@ TEST(WeaponTick, NothingFiresWithoutAllThatAShotNeeds) {
     u16 work_flags;
     bool aims_anew;
   } cases[] = {
-      {"no target", weapon_flag_turret, [](Range& r) { r.host.target.reset(); }, Outcome::no_target, 0, true},
+      {"no target", weapon_flag_turret, [](Range& r) { r.host.target = false; }, Outcome::no_target, 0, true},
       {"script not done", weapon_flag_turret, [](Range& r) { r.host.ready = false; }, Outcome::waiting, 0, false},
       {"turning", weapon_flag_turret, [](Range& r) { r.host.turret = turret_turning; }, Outcome::waiting, 0, true},
       {"no angle", weapon_flag_turret, [](Range& r) { r.host.turret = turret_no_solution; }, Outcome::waiting, 1 << 12,

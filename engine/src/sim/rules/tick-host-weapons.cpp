@@ -37,21 +37,25 @@ class WeaponTickHost final : public weapon_execution::Host {
     rules = owner.rules_view();
   }
 
-  std::optional<Target> resolve_target(u32 weapon) override {
+  bool has_target(u32 weapon) override {
+    const UnitWeapon& record = unit_.weapons[weapon];
+    const u16 index = static_cast<u16>(record.target_unit);
+    if (record.target_z != no_weapon_target) return true;
+    if (index == 0) return false;
+    if (index >= match_.slots.size()) {
+      match_.fault.raise("weapon target outside pool");
+      return false;
+    }
+    if (match_.state.units[index].type_index != 0) return true;
+    match_.stop_weapon(slot_, weapon);
+    return false;
+  }
+
+  Target resolve_target(u32 weapon) override {
     const UnitWeapon& record = unit_.weapons[weapon];
     if (record.target_z != no_weapon_target) return ground_target(record);
     const u16 index = static_cast<u16>(record.target_unit);
-    if (index == 0) return std::nullopt;
-    if (index >= match_.slots.size()) {
-      match_.fault.raise("weapon target outside pool");
-      return std::nullopt;
-    }
-    const zq::Unit& target = match_.state.units[index];
-    if (target.type_index == 0) {
-      match_.stop_weapon(slot_, weapon);
-      return std::nullopt;
-    }
-    return Target{unit_target_point(target, weapon), index};
+    return {unit_target_point(match_.state.units[index], weapon), index};
   }
 
   FixedVec3 source_position() override { return {unit_.x, unit_.y, unit_.z}; }

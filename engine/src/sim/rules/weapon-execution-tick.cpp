@@ -14,6 +14,13 @@ using combat_state::WeaponSlot;
 
 constexpr u16 fired = 1u << 10, fired_by_command = 1u << 11, out_of_reach = 1u << 12;  // of the work flags
 
+// A slot that only waits for its reload has no use for the place of its target, which its script must be asked for.
+bool only_reloads(const SlotState& slot) {
+  if (slot.record->reload_left == 0) return false;
+  const bool aims_by_place = slot.weapon && (slot.weapon->flags & weapon_flag_turret);
+  return !aims_by_place || (slot.weapon_flags & WeaponSlot::aim_started);
+}
+
 void start_aiming(SlotState& slot, u32 number, const Target& target, Host& host) {
   if (slot.weapon_flags & WeaponSlot::aim_started) return;
   const u32 flags = slot.weapon->flags;
@@ -56,18 +63,18 @@ Outcome tick_slot(UnitState& unit, u32 number, Host& host) {
   SlotState& slot = unit.slots[number];
   if (slot.record->reload_left != 0) --slot.record->reload_left;
 
-  const std::optional<Target> target = host.resolve_target(number);
-  if (!target) {
+  if (!host.has_target(number)) {
     slot.weapon_flags &= ~WeaponSlot::aim_started;
     return Outcome::no_target;
   }
   if (!slot.weapon || !slot.weapon->has_weapon) return Outcome::waiting;
 
   // A weapon aims while it reloads.
-  start_aiming(slot, number, *target, host);
+  const Target target = only_reloads(slot) ? Target{} : host.resolve_target(number);
+  start_aiming(slot, number, target, host);
   if (slot.record->reload_left != 0) return Outcome::waiting;
 
-  if (!host.can_reach(number, host.source_position(), *target)) {
+  if (!host.can_reach(number, host.source_position(), target)) {
     unit.work_flags |= out_of_reach;
     return Outcome::out_of_reach;
   }
@@ -78,8 +85,8 @@ Outcome tick_slot(UnitState& unit, u32 number, Host& host) {
   }
 
   const FireMode mode = select_fire_mode(slot.weapon->flags, host.rules->weapons_vlaunch_before_turret.on);
-  if (mode == FireMode::turret && !turret_ready(unit, slot, number, *target, host)) return Outcome::waiting;
-  if (!host.fire_projectile(number, *target)) return Outcome::not_fired;
+  if (mode == FireMode::turret && !turret_ready(unit, slot, number, target, host)) return Outcome::waiting;
+  if (!host.fire_projectile(number, target)) return Outcome::not_fired;
   return settle_shot(unit, slot, number, mode, host);
 }
 

@@ -85,7 +85,8 @@ enum TurretState : u8 { turret_no_solution, turret_turning, turret_on_target };
 
 struct Host {
   virtual ~Host() = default;
-  virtual std::optional<Target> resolve_target(u32 slot) = 0;
+  virtual bool has_target(u32 slot) = 0;
+  virtual Target resolve_target(u32 slot) = 0;  // of a slot that has one
   virtual FixedVec3 source_position() = 0;
   virtual bool begin_turret_aim(u32 slot, const Target& target) = 0;
   virtual void begin_vlaunch_aim(u32 slot) = 0;
