@@ -81,12 +81,16 @@ void set_up_panel(Runtime& runtime) {
 
 }  // namespace
 
-void enter_main_menu(const ScreenContext& context, void*) {
-  Runtime& runtime = *context.runtime;
+void load_main_menu_panel(Runtime& runtime) {
   const auto layout = runtime.state.main_menu_overlay ? MainMenuLayout::as_found : MainMenuLayout::beside_picture;
   frontend_view(runtime).resources = ui::frontend_renderer::load_main_menu(runtime.assets, layout);
-  frontend_session(runtime).state.state = front::at::main_menu;
   set_up_panel(runtime);
+}
+
+void enter_main_menu(const ScreenContext& context, void*) {
+  Runtime& runtime = *context.runtime;
+  frontend_session(runtime).state.state = front::at::main_menu;
+  load_main_menu_panel(runtime);
   run_frontend_step(runtime, front::Step::main_menu_shown);
 }
 

@@ -6,7 +6,9 @@
 #include <string>
 
 #include "app/campaign/endgame.h"
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/presentation-screens.h"
+#include "app/frontend/runtime-services.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
@@ -78,7 +80,9 @@ void load_requested_screen(Runtime& runtime) {
 ScreenContext screen_context(Runtime& runtime, const ScreenInput* input) {
   ScreenContext context;
   context.runtime = &runtime;
+  context.services = &runtime_services;
   context.assets = &runtime.assets;
+  context.frame = &frontend_view(runtime).frame;
   context.match = runtime.match ? runtime.match->state.world.get() : nullptr;
   context.input = input;
   context.screen = runtime.state.screen;

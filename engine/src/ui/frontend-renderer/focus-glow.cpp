@@ -5,8 +5,6 @@
 namespace zq::ui::frontend_renderer {
 namespace {
 
-constexpr std::size_t table_bytes = 32 * 256;
-constexpr i32 greyed_level = 12;
 constexpr struct {
   i32 distance;
   i32 level;
@@ -15,28 +13,6 @@ constexpr struct {
 u8* pixel_at(Surface& surface, i32 x, i32 y) {
   return &surface.pixels[(static_cast<std::size_t>(y) * surface.width + static_cast<u32>(x)) * 3];
 }
-
-// What the table makes of colours, kept while it draws: neighbours are mostly alike.
-class ShadedColours {
- public:
-  ShadedColours(const PaletteBytes& palette, std::span<const u8> row) : palette_(palette), row_(row) {}
-
-  const u8* of(const u8* colour) {
-    const u32 key = static_cast<u32>(colour[0] << 16 | colour[1] << 8 | colour[2]) + 1;
-    Slot& slot = slots_[(key * 0x9E3779B1u) >> 22];
-    if (slot.key != key) slot = {key, row_[nearest_index(palette_, colour)]};
-    return &palette_[slot.index * std::size_t{4}];
-  }
-
- private:
-  struct Slot {
-    u32 key = 0;
-    u8 index = 0;
-  };
-  const PaletteBytes& palette_;
-  std::span<const u8> row_;
-  std::array<Slot, 1024> slots_{};
-};
 
 }  // namespace
 
@@ -77,15 +53,6 @@ void draw_focus_glow(Surface& surface, const Rect32& gadget, const Rect32& panel
     };
     for (i32 x = r.left; x <= r.right; ++x) brighten(x, r.top), brighten(x, r.bottom);
     for (i32 y = r.top; y <= r.bottom; ++y) brighten(r.left, y), brighten(r.right, y);
-  }
-}
-
-void shade(Surface& surface, const Rect32& rect, const PaletteBytes& palette, std::span<const u8> table) {
-  if (table.size() != table_bytes) return;
-  ShadedColours shaded{palette, table.subspan(greyed_level * 256, 256)};
-  const Rect32 area = clip_to(surface, rect);
-  for (i32 y = area.top; y <= area.bottom; ++y) {
-    for (i32 x = area.left; x <= area.right; ++x) put_pixel(surface, x, y, shaded.of(pixel_at(surface, x, y)));
   }
 }
 

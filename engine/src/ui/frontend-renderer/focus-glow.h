@@ -1,4 +1,4 @@
-// Focus glow and shade: pixels that are lit or darkened by the tables of the game's palette.
+// Focus glow: rings of light around the gadget that the keys operate.
 #pragma once
 
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -12,8 +12,5 @@ u8 nearest_index(const PaletteBytes& palette, const u8* colour);
 // Six rings around a gadget, each fainter than the one inside it; nothing outside `panel`.
 void draw_focus_glow(Surface& surface, const Rect32& gadget, const Rect32& panel, const PaletteBytes& palette,
                      std::span<const u8> light);
-
-// As what can't be pressed now. Nothing without a whole shade table.
-void shade(Surface& surface, const Rect32& rect, const PaletteBytes& palette, std::span<const u8> table);
 
 }  // namespace zq::ui::frontend_renderer

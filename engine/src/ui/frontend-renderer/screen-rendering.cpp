@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "formats/palette.h"
 #include "ui/frontend-renderer/focus-glow.h"
+#include "ui/frontend-renderer/grayed-shade.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::ui::frontend_renderer {
@@ -248,7 +249,7 @@ void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
   const i32 width = frame.value->width, height = frame.value->height;
   draw_caption(surface, colours, gadget, width, height, look);
   if (look.greyed() && shaded_when_greyed(gadget)) {
-    shade(surface, {c.xpos, c.ypos, c.xpos + width - 1, c.ypos + height - 1}, colours.palette, colours.screen.shade);
+    gray_and_shade(surface, {c.xpos, c.ypos, c.xpos + width - 1, c.ypos + height - 1}, colours.screen);
   }
 }
 
