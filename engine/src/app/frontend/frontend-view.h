@@ -10,6 +10,7 @@
 
 #include "formats/gaf.h"
 #include "present/world/viewport.h"
+#include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/menu-sparks.h"
 #include "ui/frontend-renderer/screen-resources.h"
 
@@ -52,6 +53,10 @@ struct FrontendView {
 
   TypedKeys typed_keys = TypedKeys::ignored;
   std::array<u8, 15> typed{};  // newest last
+
+  ui::frontend_renderer::LayoutScrolls scrolls;
+  std::size_t bound_gadgets = 0;  // how many the layout had when they were bound; 0: they aren't
+  bool own_scroll_art = false;    // the screen's own sprites have it
 
   ui::frontend_renderer::MenuSparks sparks;
   formats::gaf::Archive logos;

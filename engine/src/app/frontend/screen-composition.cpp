@@ -10,6 +10,7 @@
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
+#include "app/frontend/scroll-bindings.h"
 #include "app/hud/loading-screen.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-scene.h"
@@ -84,6 +85,9 @@ void compose_screen(Runtime& runtime) {
   const auto buttons = present_buttons(runtime, view);
   const auto lists = present_lists(runtime);
   render_screen_into(view.frame, view.resources, buttons, lists);
+  if (const auto* scrolls = frontend_scrolls(runtime)) {
+    draw_layout_scrolls(view.frame, view.resources, view.own_scroll_art, *scrolls);
+  }
   if (runtime.state.screen == Screen::main_menu) {
     step_menu_sparks(view.sparks, view.frame, view.resources.background);
   }

@@ -39,6 +39,7 @@ void forget_gadgets(FrontendView& view) {
   view.hovered_gadget.reset();
   view.selected_gadget = FrontendView::none;
   view.typed_keys = TypedKeys::ignored;
+  view.bound_gadgets = 0;
 }
 
 void load_art(Runtime& runtime, const ScreenDesc& screen) {
