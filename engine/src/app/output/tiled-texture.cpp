@@ -112,7 +112,8 @@ void TiledTexture::update(const void* pixels, i32 pitch, i32 pixel_bytes, u32 fi
     if (first >= end) return;
     const SDL_Rect area{0, static_cast<int>(first - extent.y), static_cast<int>(extent.width),
                         static_cast<int>(end - first)};
-    const u8* from = static_cast<const u8*>(pixels) + static_cast<std::size_t>(first) * static_cast<std::size_t>(pitch) +
+    const u8* from = static_cast<const u8*>(pixels) +
+                     static_cast<std::size_t>(first) * static_cast<std::size_t>(pitch) +
                      static_cast<std::size_t>(extent.x) * static_cast<std::size_t>(pixel_bytes);
     if (!SDL_UpdateTexture(pieces[index].get(), &area, from, pitch)) fail("SDL_UpdateTexture");
   });
@@ -161,10 +162,10 @@ bool draw_tiles(SDL_Renderer* renderer, const render_policy::TileGrid& grid, std
   const f64 scale_x = static_cast<f64>(destination.w) / source.w, scale_y = static_cast<f64>(destination.h) / source.h;
   bool drawn = true;
   render_policy::for_each_tile(grid, [&](std::size_t index, const Tile& tile) {
-    const Stretch x = stretch(source.x, source.w, destination.x, scale_x, tile.visible.x, tile.visible.width,
-                              tile.extent.x);
-    const Stretch y = stretch(source.y, source.h, destination.y, scale_y, tile.visible.y, tile.visible.height,
-                              tile.extent.y);
+    const Stretch x =
+        stretch(source.x, source.w, destination.x, scale_x, tile.visible.x, tile.visible.width, tile.extent.x);
+    const Stretch y =
+        stretch(source.y, source.h, destination.y, scale_y, tile.visible.y, tile.visible.height, tile.extent.y);
     if (!drawn || x.source_length <= 0 || y.source_length <= 0) return;
     const SDL_FRect from{x.source, y.source, x.source_length, y.source_length};
     const SDL_FRect to{x.target, y.target, x.target_length, y.target_length};

@@ -12,10 +12,13 @@ bool whole(f64 scale) { return scale == std::floor(scale); }
 
 ScaleFilter filter_of(CardFilter filter) {
   switch (filter) {
-    case CardFilter::linear: return ScaleFilter::linear;
+    case CardFilter::linear:
+      return ScaleFilter::linear;
     case CardFilter::quarter_budget:
-    case CardFilter::full_budget: return ScaleFilter::prescaled;
-    case CardFilter::pixel_art: return ScaleFilter::sharp;
+    case CardFilter::full_budget:
+      return ScaleFilter::prescaled;
+    case CardFilter::pixel_art:
+      return ScaleFilter::sharp;
   }
   return ScaleFilter::nearest;
 }

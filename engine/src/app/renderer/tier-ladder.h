@@ -15,9 +15,9 @@ enum class CardFilter : u8 {
 };
 
 struct LadderState {
-  bool full = false;           // the card draws the battlefield
-  bool blend = false;          // the card blends the zoomed-out view
-  u8 smoothing = 0;            // of the zoomed-out view, 0 to 2
+  bool full = false;   // the card draws the battlefield
+  bool blend = false;  // the card blends the zoomed-out view
+  u8 smoothing = 0;    // of the zoomed-out view, 0 to 2
   bool blend_allowed = false;
   bool reach = false;      // the card magnifies the battlefield
   bool interface = false;  // the card smooths the interface

@@ -1,7 +1,10 @@
 #include "app/settings/apply-settings.h"
 
+#include "ui/engine-settings/menu-scaling.h"
+
 namespace zq::app {
 
 void load_engine_settings(Runtime&) {}
+ui::engine_settings::MenuScaling menu_scaling(const Runtime&) { return ui::engine_settings::MenuScaling::sharp; }
 
 }  // namespace zq::app

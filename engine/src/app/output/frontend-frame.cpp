@@ -1,0 +1,62 @@
+// The way of a front-end picture to the window.
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/presentation-screens.h"
+#include "app/output/display-gamma.h"
+#include "app/output/draw-jobs.h"
+#include "app/output/frame-drawing.h"
+#include "app/output/layer-scaling.h"
+#include "app/output/output-layers.h"
+#include "app/output/present-error.h"
+#include "app/output/software-layers.h"
+#include "app/runtime/runtime.h"
+#include "base/float-precision.h"
+
+namespace zq::app {
+namespace {
+
+using present::world_renderer::Surface;
+
+void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const u8* gamma) {
+  if (layer.format != SDL_PIXELFORMAT_RGB24) {
+    layer.upload_rgb24(picture, gamma, draw_pool(runtime));
+    return;
+  }
+  const u8* pixels = picture.pixels.data();
+  std::vector<u8> corrected;
+  if (gamma) {
+    corrected.reserve(picture.pixels.size());
+    for (const u8 channel : picture.pixels) corrected.push_back(gamma[channel]);
+    pixels = corrected.data();
+  }
+  layer.update(pixels, static_cast<i32>(picture.width * 3), 3, 0, picture.height);
+}
+
+}  // namespace
+
+void present_front_end(Runtime& runtime, const Surface* picture) {
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  if (!renderer) return;
+  const bool native = picture || native_frontend_shown(runtime);
+  if (!picture) picture = &frontend_view(runtime).frame;
+  if (!SDL_RenderClear(renderer)) throw_present_error("SDL render");
+
+  if (!picture->pixels.empty()) {
+    OutputLayers& layers = output_layers(runtime);
+    TiledTexture& layer = layers.frontend_layer;
+    layers.frontend_width = static_cast<i32>(picture->width);
+    layers.frontend_height = static_cast<i32>(picture->height);
+    layer.ensure(renderer, front_end_layer_format(runtime), layers.frontend_width, layers.frontend_height,
+                 render_texture_limit(runtime), SDL_BLENDMODE_NONE);
+    upload(runtime, layer, *picture, runtime.state.screen == Screen::match ? nullptr : display_gamma_table(runtime));
+    if (native) {
+      draw_native_frame(renderer, layer, SDL_SCALEMODE_LINEAR);
+    } else {
+      draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
+    }
+  }
+  capture_render_target(runtime);
+  if (!SDL_RenderPresent(renderer)) throw_present_error("SDL render");
+  base::float_precision::restore_program_float_control();
+}
+
+}  // namespace zq::app

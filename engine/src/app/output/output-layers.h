@@ -1,0 +1,32 @@
+// Output layers: the textures between the composed pictures and the window, and what is known of its renderer.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app/output/tiled-texture.h"
+
+namespace zq::app {
+
+class Runtime;
+
+struct OutputLayers {
+  std::string renderer_name, adapter_name;  // for statistics and messages
+
+  TiledTexture frontend_layer;
+  i32 frontend_width = 0, frontend_height = 0;  // of the picture that the layer was last made for
+  std::optional<bool> pixelart_verdict;         // whether the renderer can scale pixel art; asked once
+
+  present::world_renderer::Surface* capture_target = nullptr;  // takes each presented frame
+};
+
+OutputLayers& output_layers(Runtime&);
+
+// Formats that the renderer takes without converting them again.
+SDL_PixelFormat front_end_layer_format(Runtime&);
+u32 render_texture_limit(Runtime&);  // the longest side, 0 for any
+
+// Before a renderer goes, its textures do.
+void release_renderer_textures(Runtime&);
+
+}  // namespace zq::app
