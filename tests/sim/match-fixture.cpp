@@ -159,9 +159,15 @@ std::vector<FixtureKind> fixture_kinds() {
   factory = kind("FACTORY", 6, 2000, unit_flag_builder, unit_ability_on_off);
   factory.definition.worker_time = 300;
   factory.definition.energy_make = factory.definition.metal_make = 10;
-  factory.metadata.yard_map.assign(36, data::unit_definitions::yard_solid |
-                                           data::unit_definitions::yard_occupied_closed |
-                                           data::unit_definitions::yard_counts_for_height);
+  // Walls on three sides; the yard between them opens to the south.
+  for (const char plot : std::string_view("oooooo"
+                                          "occcco"
+                                          "occcco"
+                                          "occcco"
+                                          "occcco"
+                                          "occcco")) {
+    factory.metadata.yard_map.push_back(data::unit_definitions::yard_byte(plot));
+  }
   factory.model = model_of(44, 30, false);
   factory.script = std::make_shared<formats::cob::CobProgram>(factory_script());
 
