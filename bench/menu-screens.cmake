@@ -1,0 +1,1 @@
+target_link_libraries(bench-menu-screens PRIVATE zq-test-support)
