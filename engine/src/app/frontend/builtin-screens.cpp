@@ -111,8 +111,8 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::visuals, "visuals", {"visuals.gui", "optvisual4x", common_sprites});
   add(Screen::speeds, "speeds", {"speeds.gui", "optinterface4x", common_sprites});
   add(Screen::music, "music", {"sound.gui", "optmusic4x", common_sprites});
-  add(Screen::new_campaign, "new_campaign", {"newgame.gui", nullptr, "anims/newgame.gaf"});
-  add(Screen::any_mission, "any_mission", {"newgame.gui", nullptr, "anims/newgame.gaf"});
+  add(Screen::new_campaign, "new_campaign", {"newgame.gui", "newcampaign4x", "anims/newgame.gaf"});
+  add(Screen::any_mission, "any_mission", {"newgame.gui", "playanygame4", "anims/newgame.gaf"});
   add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites});
   add(Screen::campaign_end, "campaign_end", {"endmsn.gui", nullptr, "anims/endmsn.gaf"});
   add(Screen::map_selection, "map_selection", {"selmap.gui", nullptr, "anims/skirmish.gaf"});

@@ -9,6 +9,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/multiplayer-content.h"
+#include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
@@ -200,6 +201,7 @@ bool FrontendHosts::button_result(front::MenuHandle, front::game_entry::Button b
 void FrontendHosts::open_load_game() {
   frontend_session(runtime).load_game_origin =
       runtime.state.screen == Screen::match ? Screen::match : Screen::single_player;
+  keep_picture_below_panel(runtime);
   load(runtime, Screen::load_game);
 }
 void FrontendHosts::open_options() { show_unsupported(runtime, "The options are not available yet."); }

@@ -6,6 +6,7 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/map-picture.h"
 #include "app/frontend/menu-widget-host.h"
+#include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/scroll-bindings.h"
 #include "app/match-setup/seating.h"
@@ -44,7 +45,7 @@ std::vector<std::string> FrontendHosts::copy_map_names() { return frontend_sessi
 
 front::MenuHandle FrontendHosts::load_modal(std::string_view layout, u32 flags) {
   if (layout != "SELMAP.GUI" || flags != modal_flags) throw std::runtime_error("unexpected map modal setup");
-  frontend_view(runtime).backdrop = frame_without_cursor(runtime);
+  keep_picture_below_panel(runtime);
   load(runtime, Screen::map_selection);
   return front::MenuHandle{1};
 }

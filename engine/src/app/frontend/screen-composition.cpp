@@ -7,6 +7,7 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/map-list-host.h"
 #include "app/frontend/map-picture.h"
+#include "app/frontend/panel-placement.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
@@ -66,20 +67,6 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
            .selected = static_cast<u64>(std::max<i32>(session.modal_row, 0))}};
 }
 
-// The map selection is smaller than the screen, so it lies over what was there before.
-void lay_over_backdrop(FrontendView& view) {
-  const Surface& backdrop = view.backdrop;
-  if (backdrop.width != canvas_width || backdrop.height != canvas_height) return;
-  const Surface panel = std::move(view.frame);
-  view.frame = backdrop;
-  if (panel.width > canvas_width || panel.height > canvas_height) return;
-  const u32 left = (canvas_width - panel.width) / 2, top = (canvas_height - panel.height) / 2;
-  for (u32 y = 0; y < panel.height; ++y) {
-    std::copy_n(&panel.pixels[std::size_t{y} * panel.width * 3], std::size_t{panel.width} * 3,
-                &view.frame.pixels[(std::size_t{top + y} * canvas_width + left) * 3]);
-  }
-}
-
 void compose_screen(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const auto buttons = present_buttons(runtime, view);
@@ -91,9 +78,8 @@ void compose_screen(Runtime& runtime) {
   if (runtime.state.screen == Screen::main_menu) {
     step_menu_sparks(view.sparks, view.frame, view.resources.background);
   }
-  if (runtime.state.screen != Screen::map_selection) return;
-  draw_map_picture(runtime);
-  lay_over_backdrop(view);
+  if (runtime.state.screen == Screen::map_selection) draw_map_picture(runtime);
+  if (view.frame.width != canvas_width || view.frame.height != canvas_height) compose_panel_over_parent(runtime);
 }
 
 void clear_frame(Surface& frame) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/panel-placement.h"
 #include "app/runtime/runtime.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 
@@ -19,13 +20,9 @@ struct PanelPoint {
   i32 x = 0, y = 0;
 };
 
-// The map selection's panel is centred on the screen.
 PanelPoint panel_point(Runtime& runtime, f32 x, f32 y) {
-  const auto& layout = frontend_view(runtime).resources.layout;
-  if (runtime.state.screen != Screen::map_selection || layout.empty()) return {trunc_i32(x), trunc_i32(y)};
-  const auto& panel = layout.front().common;
-  return {trunc_i32(x - static_cast<f32>((640 - panel.width) / 2)),
-          trunc_i32(y - static_cast<f32>((480 - panel.height) / 2))};
+  const PanelOrigin origin = panel_origin(runtime);
+  return {trunc_i32(x - static_cast<f32>(origin.x)), trunc_i32(y - static_cast<f32>(origin.y))};
 }
 
 // The list's gadget; 0 when there is no such list.

@@ -18,8 +18,8 @@ struct GameCursors {
   bool shown = true;
   i32 current = none_chosen;
   const formats::gaf::Sequence* sequence = nullptr;  // of the current one
-  u32 started = 0;  // the tick at which its animation began
-  bool over_panel = false;  // where the normal pointer shows, whatever is current
+  u32 started = 0;                                   // the tick at which its animation began
+  bool over_panel = false;                           // where the normal pointer shows, whatever is current
 };
 
 GameCursors& game_cursors(Runtime&);

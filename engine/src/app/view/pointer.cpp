@@ -4,13 +4,12 @@
 
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
+#include "app/frontend/panel-placement.h"
 #include "app/runtime/runtime.h"
 #include "ui/gadgets/layout-input.h"
 
 namespace zq::app {
 namespace {
-
-constexpr i32 canvas_width = 640, canvas_height = 480;
 
 void trace_pointer(Runtime& runtime, f32 x, f32 y) {
   const FrontendView& view = frontend_view(runtime);
@@ -33,10 +32,9 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
   if (runtime.state.screen == Screen::match) return;
   FrontendView& view = frontend_view(runtime);
   const auto& layout = view.resources.layout;
-  if (runtime.state.screen == Screen::map_selection && !layout.empty()) {  // its panel is centred
-    x -= static_cast<f32>((canvas_width - layout.front().common.width) / 2);
-    y -= static_cast<f32>((canvas_height - layout.front().common.height) / 2);
-  }
+  const PanelOrigin origin = panel_origin(runtime);
+  x -= static_cast<f32>(origin.x);
+  y -= static_cast<f32>(origin.y);
   const auto hit = ui::gui_input::hit_test(layout, FrontendView::none, trunc_i32(x), trunc_i32(y));
   const bool moved = hit != view.hovered_gadget;
   view.hovered_gadget = hit;

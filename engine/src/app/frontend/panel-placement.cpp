@@ -1,0 +1,51 @@
+#include "app/frontend/panel-placement.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/screen-loading.h"
+#include "app/runtime/runtime.h"
+
+namespace zq::app {
+namespace {
+
+using present::world_renderer::Surface;
+
+constexpr i32 canvas_width = 640, canvas_height = 480;
+
+Surface whole_frame(const Surface& picture) {
+  if (picture.width == canvas_width && picture.height == canvas_height) return picture;
+  return {canvas_width, canvas_height, std::vector<u8>(std::size_t{canvas_width} * canvas_height * 3)};
+}
+
+}  // namespace
+
+PanelOrigin panel_origin(Runtime& runtime) {
+  const auto& layout = frontend_view(runtime).resources.layout;
+  if (layout.empty()) return {};
+  const auto& panel = layout.front().common;
+  if (runtime.state.screen == Screen::map_selection) {
+    return {(canvas_width - panel.width) / 2, (canvas_height - panel.height) / 2};
+  }
+  if (runtime.state.screen == Screen::load_game) return {panel.xpos, panel.ypos};
+  return {};
+}
+
+void keep_picture_below_panel(Runtime& runtime) { frontend_view(runtime).backdrop = frame_without_cursor(runtime); }
+
+void compose_panel_over_parent(Runtime& runtime) {
+  FrontendView& view = frontend_view(runtime);
+  const Surface panel = std::exchange(view.frame, whole_frame(view.backdrop));
+  const PanelOrigin at = panel_origin(runtime);
+  const i32 width = static_cast<i32>(panel.width), left = std::max(-at.x, 0),
+            right = std::min(width, canvas_width - at.x);
+  if (right <= left) return;
+  for (i32 y = std::max(-at.y, 0); y < std::min(static_cast<i32>(panel.height), canvas_height - at.y); ++y) {
+    const auto from = static_cast<std::size_t>(y * width + left),
+               to = static_cast<std::size_t>((at.y + y) * canvas_width + at.x + left);
+    std::copy_n(&panel.pixels[from * 3], (right - left) * 3, &view.frame.pixels[to * 3]);
+  }
+}
+
+}  // namespace zq::app

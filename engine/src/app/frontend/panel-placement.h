@@ -1,0 +1,22 @@
+// Panel placement: some screens are panels that lie over what was there before.
+#pragma once
+
+#include "base/numbers.h"
+#include "present/world/viewport.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// Where the open screen's own picture begins on the frame. Its gadgets are placed from there.
+struct PanelOrigin {
+  i32 x = 0, y = 0;
+};
+PanelOrigin panel_origin(Runtime&);
+
+// Keeps the frame for the panel that opens now.
+void keep_picture_below_panel(Runtime&);
+// Makes a whole frame of the panel's picture.
+void compose_panel_over_parent(Runtime&);
+
+}  // namespace zq::app
