@@ -1,0 +1,35 @@
+// Match clock: turns the time that passes into ticks of the match, and tells when one goes wrong.
+#pragma once
+
+#include <string_view>
+
+#include "base/game-loop.h"
+
+namespace zq::app {
+
+class Runtime;
+
+inline constexpr u32 match_clock_scale = 30;  // ticks a second
+
+struct MatchClock {
+  base::game_loop::Timing timing;
+  bool paused = false;  // by the game itself
+  bool held = false;    // while a saved game is put back, or a scene is prepared
+
+  MatchClock();
+};
+
+MatchClock& match_clock(Runtime&);
+u32 clock_milliseconds(Runtime&);
+// What the extensions say of the session, as bits of `ExtensionState`.
+unsigned current_extension_state(const Runtime&);
+
+// Whether time counts for the match. It does not in menus, after the outcome, and while a lone player pauses.
+bool match_clock_steps(Runtime&);
+base::game_loop::Timing saved_match_timing(Runtime&);
+
+// Runs the ticks that are due, five at most. A tick that fails is reported, and the next frame tries again.
+void advance_match_clock(Runtime&, u32 now_ms);
+void report_match_tick_error(Runtime&, std::string_view message);
+
+}  // namespace zq::app
