@@ -129,6 +129,13 @@ void select_game_cursor(Runtime& runtime, i32 number) {
   cursors.started = frontend_tick(runtime);
 }
 
+const Frame* shown_cursor_frame(Runtime& runtime) {
+  GameCursors& cursors = game_cursors(runtime);
+  if (!cursors.available) return nullptr;
+  const Frame* frame = shown_frame(runtime, cursors);
+  return cursors.shown && pointer_shows_cursor(runtime) ? frame : nullptr;
+}
+
 bool pointer_over_top_panel(Runtime& runtime) {
   const FrontendView& view = frontend_view(runtime);
   if (runtime.state.screen == Screen::match || view.resources.layout.empty()) return false;

@@ -1,10 +1,12 @@
-// Frames read back from the renderer, for snapshots, films and checks.
+// The end of a frame: whoever asked for it gets a copy, and it shows.
 #include <algorithm>
 
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
 #include "app/output/software-layers.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
+#include "base/float-precision.h"
 #include "present/world/viewport.h"
 
 namespace zq::app {
@@ -25,6 +27,12 @@ void capture_render_target(Runtime& runtime) {
     const u8* from = static_cast<const u8*>(rgb->pixels) + row * static_cast<std::size_t>(rgb->pitch);
     std::copy(from, from + row_bytes, target->pixels.data() + row * row_bytes);
   }
+}
+
+void show_frame(Runtime& runtime, const char* call, u64 began_ns) {
+  if (!SDL_RenderPresent(runtime.sdl.renderer)) throw_present_error(call);
+  base::float_precision::restore_program_float_control();  // drivers may have changed it
+  note_frame_measure(runtime, frame_pacing::FrameMeasure::present, began_ns);
 }
 
 }  // namespace zq::app
