@@ -21,7 +21,6 @@ const struct {
   const char* reason;
 } exceptions[] = {
     {"data/persist/", "sim/", "saved games are records of the simulation"},
-    {"sim/", "present/sprite-animation.h", "the cursor of an animation is saved with the match"},
     {"ui/", "app/frontend/screen-registry.h", "screens are told which program they stand in"},
 };
 

@@ -2,9 +2,9 @@
 
 #include "formats/gaf.h"
 #include "present/depth-sprites.h"
-#include "present/sprite-animation.h"
 #include "present/texture-rows.h"
 #include "present/world/display-modes.h"
+#include "sim/models/sprite-animation.h"
 #include "test-display.h"
 
 namespace zq {

@@ -351,6 +351,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.types = inputs_->types;
   inputs.type_fields = inputs_->fields;
   inputs.weapons = &inputs_->weapons;
+  inputs.feature_defs = setup.features;
   inputs.metal = inputs_->metal;
   inputs.collision_terrain = inputs_->collision;
   inputs.sight_terrain = inputs_->masks;

@@ -50,6 +50,7 @@ struct MatchSetup {
   formats::tnt::Map map;
   std::vector<FixtureKind> kinds;  // by type
   std::vector<WeaponDef> weapons;
+  std::vector<FeatureDef> features;
   std::map<std::string, std::string, std::less<>> keys;  // of the map's header
   data::match_rules::MatchRules rules;
   std::vector<data::match_rules::UnitTypeRules> unit_type_rules;  // empty, or by type

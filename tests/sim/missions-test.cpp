@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <cstring>
+
+#include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/paying-match.h"
 
@@ -101,6 +105,46 @@ TEST(Missions, TanksChaseAndDestroy) {
   EXPECT_TRUE(match.run_until([&] { return match.unit(prey).type_index == 0; }, 4000));
   match.tick(60);
   EXPECT_EQ(match->world.players[1].units_owned, 0);
+}
+
+TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
+  test::MatchSetup setup = test::flat_setup();
+  FeatureDef wreck;
+  std::strcpy(wreck.name, "TANK_DEAD");
+  wreck.footprint_x = wreck.footprint_z = 2;
+  wreck.flags = feature_flag_reclaimable | feature_flag_blocking;
+  wreck.damage = 500;
+  wreck.metal = 60;
+  setup.features = {wreck};
+  setup.kinds[test::type_tank].definition.corpse = 0;
+  test::ScriptAssembler script;
+  script.program = *setup.kinds[test::type_tank].script;
+  script.function("Killed").push(1).pop_local(1).answer(0);
+  setup.kinds[test::type_tank].script = std::make_shared<formats::cob::CobProgram>(std::move(script.program));
+  setup.kinds[test::type_builder].definition.ability_flags |= unit_ability_resurrect;
+  Missions match(std::move(setup));
+  const u16 builder = match.add(0, test::type_builder, 200, 200), hunter = match.add(1, test::type_tank, 400, 600);
+  const u16 tanks[] = {match.add(0, test::type_tank, 400, 400), match.add(0, test::type_tank, 500, 400)};
+  match.tick(10);
+  for (const u16 tank : tanks) {
+    match.unit(tank).health = 20;
+    match->issue_attack_command(hunter, tank, true);
+  }
+  ASSERT_TRUE(match.run_until([&] { return match->world.players[0].units_owned == 1; }, 2000));
+  match.tick(100);
+  const auto feature_at = [&](i32 x, i32 z) { return match->feature_word_under(at(x, z)); };
+  ASSERT_EQ(feature_at(400, 400), 0);
+  ASSERT_EQ(feature_at(500, 400), 0);
+
+  match->issue_feature_reclaim(builder, at(400, 400), false);
+  EXPECT_TRUE(match.run_until([&] { return feature_at(400, 400) == feature_word::none; }, 1500));
+  const FixedVec3 other = at(500, 400);
+  match->issue_order(builder, kinds::resurrect, false, 0, &other, 0, 0);
+  EXPECT_TRUE(match.run_until([&] { return feature_at(500, 400) == feature_word::none; }, 3000));
+  match.tick(5);
+  EXPECT_TRUE(std::any_of(match->state.units.begin(), match->state.units.end(), [](const zq::Unit& unit) {
+    return unit.type_index == test::type_tank && unit.player_id == 0 && unit.build_remaining == 0;
+  }));
 }
 
 TEST(Missions, GuardsKeepNearTheirCharge) {

@@ -14,10 +14,6 @@ namespace {
 // Numbers that whoever measures the match knows its stages by.
 enum Stage : u32 { units_done = 1, players_done = 2, particles_done = 6, projectiles_done = 7, world_done = 8 };
 
-bool takes_part(const zq::Player& player) {
-  return player.active != 0 && player.controller >= 1 && player.controller <= 3 && player.player_id != no_player;
-}
-
 constexpr i32 settlement_ticks = 30;
 
 }  // namespace
@@ -89,7 +85,7 @@ void Match::note_step(simulation_state::StepFault step) {
 void Match::update_player_slots() {
   for (u8 p = 0; p < player_count; ++p) {
     zq::Player& player = world.players[p];
-    if (!takes_part(player)) continue;
+    if (!simulation_state::takes_part(player)) continue;
     if (player.controller == 2) ai::tick_match_computer_orders(*this, p);
     if (player.controller != 3) sweep_weapon_targets(p, player.controller == 2);
     refresh_player_knowledge(p);

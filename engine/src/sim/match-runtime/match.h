@@ -588,6 +588,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   spatial_state::World spatial_world;
   MapListeners map_listeners{*this};
   bool has_collision_terrain = false;
+  bool occupants_projected = false;  // since then, only what changes
   std::vector<u8> plot_metal;
   unit_movement::Terrain terrain;
   i32 gravity = 0;  // as the map gives it
@@ -680,6 +681,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   std::shared_ptr<ai::ComputerPlayers> computer_players;
   std::unique_ptr<effect_particles::EffectWorld> effects;
   std::vector<formats::gaf::Sequence> explosion_sequences;  // flashes of three sizes
+  bool effect_art_found = false;
   struct Wreck {
     u16 feature = 0;
     FixedVec3 position;

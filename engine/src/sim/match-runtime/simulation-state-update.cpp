@@ -18,10 +18,6 @@ bool simulated_here(const zq::Player& player) {
   return player.active != 0 && (player.controller == 1 || player.controller == 2);
 }
 
-bool takes_part(const zq::Player& player) {
-  return player.active != 0 && player.controller >= 1 && player.controller <= 3 && player.player_id != no_player;
-}
-
 StepFault update_player_units(World& world, std::span<OrderQueue> queues, zq::Player& player, Host& host,
                               bool aims_weapons) {
   const std::span<zq::Unit> units = player_units(world.legacy, player);
@@ -104,6 +100,10 @@ void repair_itself(const World& world, zq::Unit& unit, Host& host) {
 }
 
 }  // namespace
+
+bool takes_part(const zq::Player& player) {
+  return player.active != 0 && player.controller >= 1 && player.controller <= 3 && player.player_id != no_player;
+}
 
 StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {
   if (queues.size() != world.legacy.unit_count) return StepFault::queues_do_not_cover_pool;

@@ -252,6 +252,8 @@ StepFault update_height(World&, zq::Unit&, Host&);
 // Work that one self-repair does.
 f32 self_heal_rate(const data::match_rules::RepairHealtimeSelfHeal& rule, u16 heal_time);
 
+// Plays, here or on another machine.
+bool takes_part(const zq::Player& player);
 // The owner's units are moved and repaired on this machine.
 bool locally_simulated(const zq::World&, const zq::Unit&);
 bool locally_simulated(const Unit&);

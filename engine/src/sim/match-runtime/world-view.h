@@ -5,9 +5,17 @@
 
 namespace zq {
 
+// What explosions do to the picture.
+struct ScreenShake {
+  bool active = false;
+  i32 duration = 0, countdown = 0;  // ticks
+  i32 magnitude_x = 0, magnitude_y = 0;
+};
+
 struct WorldView {
   u16 display_flags = 0, sound_flags = 0, match_flags = 0, menu_flags = 0;
   u16 paused = 0;  // bit 0
+  ScreenShake shake;
 };
 
 }  // namespace zq

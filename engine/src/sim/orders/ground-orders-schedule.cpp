@@ -20,16 +20,12 @@ void retune(SearchPlayerJobState& jobs, u16 unit_divisor) {
   jobs.picks.fill(0);
 }
 
-bool takes_part(const simulation_state::Player& player) {
-  return player.active && player.controller >= 1 && player.controller <= 3 && player.player_id != no_player;
-}
-
 // Shares the tick's steps out and answers how many all players together may spend.
 i64 hand_out_credit(SearchPlayerJobState& jobs, std::span<simulation_state::Player> players, u16 participants) {
   const i32 share = search_player_credit(static_cast<i32>(jobs.budget), participants).quotient;
   i64 sum = 0;
   for (std::size_t p = 0; p < std::min(players.size(), jobs.credit.size()); ++p) {
-    if (takes_part(players[p])) sum += jobs.credit[p] += share;
+    if (simulation_state::takes_part(players[p].legacy)) sum += jobs.credit[p] += share;
   }
   return sum;
 }

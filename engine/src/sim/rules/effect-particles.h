@@ -8,8 +8,8 @@
 
 #include "base/numbers.h"
 #include "data/limits.h"
-#include "present/sprite-animation.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "sim/models/sprite-animation.h"
 
 namespace zq::formats::objects3d {
 struct Model;

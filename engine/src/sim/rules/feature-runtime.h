@@ -45,6 +45,7 @@ struct PlacedFeature {
   u16 def = 0;
   u8 burn_ticks = 0;
   u8 flags = 0;
+  FeatureList list = FeatureList::free;  // on which it is
 };
 
 struct FeatureSequenceFrame {

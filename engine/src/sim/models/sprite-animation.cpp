@@ -1,4 +1,4 @@
-#include "present/sprite-animation.h"
+#include "sim/models/sprite-animation.h"
 
 #include "formats/gaf.h"
 

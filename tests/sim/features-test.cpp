@@ -1,0 +1,236 @@
+#include <gmock/gmock.h>
+
+#include <memory>
+
+#include "data/legacy-defs.h"
+#include "sim/rules/feature-runtime.h"
+
+namespace zq::sim::feature_runtime {
+namespace {
+
+using testing::ElementsAre;
+
+enum Kind : u16 { tree, stump, ash, rock, wreck, heap, wall };
+constexpr i32 width = 20, height = 16;
+constexpr u32 fire = 1, felling = 2, digging = 3;  // sequences of two frames of three ticks
+
+// A flat field at height 10 with a handful of kinds.
+struct Field {
+  Field() : world(std::make_unique<World>()), plots(width * height), defs(7), records(pool_size) {
+    for (MapPlot& plot : plots) plot.height = plot.max_height = plot.min_height = 10;
+    for (FeatureDef& def : defs) def.footprint_x = def.footprint_z = 1;
+    const auto sprite = [&](Kind kind, u16 flags, i16 damage) {
+      defs[kind].flags = static_cast<u16>(feature_flag_sprite | flags);
+      defs[kind].damage = damage;
+    };
+    sprite(tree, feature_flag_flamable | feature_flag_reclaimable, 100);
+    defs[tree].seq_burn = fire;
+    defs[tree].seq_die = felling;
+    defs[tree].seq_reclamate = digging;
+    defs[tree].spark_time = 4;
+    defs[tree].spread_chance = 100;
+    defs[tree].dead_feature = stump;
+    defs[tree].burnt_feature = ash;
+    defs[tree].energy = 250;
+    sprite(stump, 0, 50);
+    sprite(ash, 0, 50);
+    sprite(rock, feature_flag_reclaimable, 500);
+    defs[wreck].flags = feature_flag_reclaimable;
+    defs[wreck].damage = 200;
+    defs[wreck].footprint_x = defs[wreck].footprint_z = 2;
+    defs[wreck].dead_feature = heap;
+    defs[wreck].metal = 80;
+    sprite(wall, feature_flag_indestructible, 0);
+
+    world->plots = plots.data();
+    world->width_cells = width;
+    world->height_cells = height;
+    world->map_width = width * 16;
+    world->map_height = height * 16;
+    world->feature_defs = defs.data();
+    world->feature_def_count = world->feature_def_total = static_cast<u32>(defs.size());
+    world->feature_records = records.data();
+    world->feature_record_count = static_cast<u32>(records.size());
+    world->game_options = 8;
+    world->gravity = 8155;
+    world->reproduce_cursor = 1 << 20;
+    EXPECT_TRUE(init_feature_pool(*world));
+
+    host.user = this;
+    host.sequence_frame = [](void*, u32, u32 frame, FeatureSequenceFrame& out) {
+      out = {.frame_count = 2, .duration = 3};
+      return frame < 2;
+    };
+    host.credit_reclaim = [](void* user, Unit&, f32 energy, f32 metal) {
+      static_cast<Field*>(user)->credited += energy + metal;
+    };
+    host.feature_changed = [](void* user, FeatureChange change, i32 x, i32 z, Unit*) {
+      static_cast<Field*>(user)->changes.push_back({static_cast<i32>(change), x, z});
+    };
+  }
+
+  static u32 at(i32 x, i32 z) { return static_cast<u32>(z * width + x); }
+  u16 on(i32 x, i32 z) const { return plots[at(x, z)].feature; }
+  PlacedFeature* place(Kind kind, i32 x, i32 z) {
+    return place_feature(*world, host, at(x, z), kind, nullptr, nullptr, 10);
+  }
+  void hit(i32 x, i32 z, u16 damage, u8 fire_starter = 0) {
+    WeaponDef weapon;
+    weapon.default_damage = damage;
+    weapon.fire_starter = fire_starter;
+    damage_feature(*world, host, at(x, z), x, z, weapon);
+  }
+  void tick(int ticks) {
+    for (; ticks > 0; --ticks) {
+      ++world->game_tick;
+      tick_features(*world, host);
+    }
+  }
+
+  std::unique_ptr<World> world;
+  std::vector<MapPlot> plots;
+  std::vector<FeatureDef> defs;
+  std::vector<PlacedFeature> records;
+  FeatureHost host;
+  f32 credited = 0;
+  std::vector<std::array<i32, 3>> changes;
+};
+
+TEST(Features, NewOnesPushOutAllButWhatCannotBeDestroyed) {
+  Field field;
+  field.place(rock, 4, 4);
+  ASSERT_TRUE(field.place(wreck, 3, 3));
+  EXPECT_EQ(field.on(3, 3), wreck);
+  EXPECT_EQ(field.on(4, 4), feature_word::covered);
+  field.place(rock, 4, 3);  // part of the wreck: all of it goes
+  EXPECT_EQ(field.on(3, 3), feature_word::none);
+  EXPECT_EQ(field.on(4, 3), rock);
+
+  field.place(wall, 8, 8);
+  EXPECT_FALSE(field.place(wreck, 7, 7));
+  EXPECT_EQ(field.on(7, 7), feature_word::none);
+  EXPECT_FALSE(field.place(wreck, width - 1, 0));
+}
+
+TEST(Features, OnlyModelsUseUpThePool) {
+  Field field;
+  field.defs[wreck].footprint_x = field.defs[wreck].footprint_z = 1;
+  std::vector<MapPlot> big(64 * 64, field.plots[0]);
+  field.world->plots = big.data();
+  field.world->width_cells = field.world->height_cells = 64;
+  u32 placed = 0;
+  for (u32 i = 0; i < 2100; ++i)
+    placed += place_feature(*field.world, field.host, i, wreck, nullptr, nullptr, 10) != nullptr;
+  EXPECT_EQ(placed, pool_size);
+  place_feature(*field.world, field.host, 4000, tree, nullptr, nullptr, 10);
+  EXPECT_EQ(big[4000].feature, tree);
+}
+
+TEST(Features, FireSpreadsOnceAndLeavesAsh) {
+  Field field;
+  field.place(tree, 5, 5);
+  field.place(tree, 8, 5);
+  field.place(tree, 12, 5);
+  field.hit(5, 5, 1, 1);
+  EXPECT_THAT(field.changes, ElementsAre(std::array{0, 5, 5}));
+  field.tick(2);
+  EXPECT_THAT(field.changes, ElementsAre(std::array{0, 5, 5}, std::array{0, 8, 5}));
+  field.tick(10);
+  EXPECT_EQ(field.on(5, 5), ash);
+  EXPECT_EQ(field.on(8, 5), ash);
+  EXPECT_EQ(field.on(12, 5), tree);
+  EXPECT_EQ(field.world->feature_list_active, -1);
+}
+
+TEST(Features, FireFromElsewhereStaysWhereItIs) {
+  Field field;
+  field.place(tree, 5, 5);
+  field.place(tree, 6, 5);
+  ignite_feature(*field.world, field.host, 5, 5, true);
+  field.tick(10);
+  EXPECT_EQ(field.on(5, 5), ash);
+  EXPECT_EQ(field.on(6, 5), tree);
+  EXPECT_TRUE(field.changes.empty());
+}
+
+TEST(Features, DamageAddsUpUntilOnlyARemnantIsLeft) {
+  Field field;
+  field.place(tree, 5, 5);
+  field.place(wreck, 9, 9);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_TRUE(field.changes.empty()) << i;
+    field.hit(5, 5, 40);
+  }
+  EXPECT_THAT(field.changes, ElementsAre(std::array{1, 5, 5}));
+  EXPECT_EQ(field.on(5, 5), tree);  // it still falls over
+  field.tick(6);
+  EXPECT_EQ(field.on(5, 5), stump);
+
+  field.hit(9, 9, 150);
+  field.hit(9, 9, 150);
+  EXPECT_EQ(field.on(9, 9), heap);
+  EXPECT_EQ(field.on(10, 10), feature_word::none);
+  field.world->game_options = 0;
+  field.hit(9, 9, 30000);
+  EXPECT_EQ(field.on(9, 9), heap);
+}
+
+TEST(Features, ReclaimingPaysOnceWhicheverPlotIsNamed) {
+  Field field;
+  Unit unit;
+  field.place(wreck, 9, 9);
+  const FixedVec3 corner{10 << 20, 0, 10 << 20};
+  EXPECT_TRUE(reclaim_feature(*field.world, field.host, unit, corner));
+  EXPECT_FALSE(reclaim_feature(*field.world, field.host, unit, corner));
+  EXPECT_EQ(field.credited, 80);
+  EXPECT_EQ(field.on(9, 9), feature_word::none);
+
+  field.place(tree, 5, 5);
+  const FixedVec3 there{5 << 20, 0, 5 << 20};
+  EXPECT_TRUE(reclaim_feature(*field.world, field.host, unit, there));
+  EXPECT_FALSE(reclaim_feature(*field.world, field.host, unit, there));  // it is already on its way out
+  field.tick(6);
+  EXPECT_EQ(field.on(5, 5), feature_word::none);
+  EXPECT_EQ(field.credited, 330);
+}
+
+TEST(Features, WrecksFallAndSinkToTheGround) {
+  Field field;
+  const auto land = [&](i32 start, i32 velocity) {
+    const FixedVec3 position{5 << 20, start << 16, 5 << 20};
+    PlacedFeature* const record =
+        place_feature(*field.world, field.host, Field::at(5, 5), wreck, &position, nullptr, 10);
+    record->velocity.y = velocity;
+    int ticks = 0;
+    for (; record->list == FeatureList::active && ticks < 2000; ++ticks) field.tick(1);
+    EXPECT_EQ(record->position.y, 10 << 16);
+    return ticks;
+  };
+  const int dry = land(60, -1);
+  field.world->sea_level = 70;
+  const int wet = land(60, -1);
+  EXPECT_LT(dry, 40);
+  EXPECT_NEAR(wet, (50 << 16) / 11468, 3);
+}
+
+TEST(Features, PlotsBehindTheEdgesOfTheViewAreClosed) {
+  Field field;
+  field.place(rock, width - 1, 3);
+  for (i32 z = 0; z < height; ++z) field.plots[Field::at(2, z)].height = 100;
+  void_hidden_edges(*field.world, false);
+  EXPECT_EQ(field.on(width - 2, 3), feature_word::blocked);
+  EXPECT_EQ(field.on(width - 1, 3), rock);
+  for (i32 z = 0; z < 4; ++z) EXPECT_EQ(field.on(2, z), feature_word::blocked) << z;
+  EXPECT_EQ(field.on(2, 4), feature_word::none);
+  EXPECT_EQ(field.on(3, 0), feature_word::blocked);
+  EXPECT_EQ(field.on(3, 1), feature_word::none);
+  // Rows below 128 world units from the bottom, but never the last.
+  EXPECT_EQ(field.on(3, 7), feature_word::none);
+  EXPECT_EQ(field.on(3, 8), feature_word::blocked);
+  EXPECT_EQ(field.on(3, height - 2), feature_word::blocked);
+  EXPECT_EQ(field.on(3, height - 1), feature_word::none);
+  EXPECT_EQ(field.world->scroll_height, height * 16 - 128);
+}
+
+}  // namespace
+}  // namespace zq::sim::feature_runtime
