@@ -1,6 +1,8 @@
 // The program that writes the fixture game.
 #include <gtest/gtest.h>
 
+#include "assets/store/asset-store.h"
+#include "formats/png.h"
 #include "support/command.h"
 #include "support/places.h"
 
@@ -19,7 +21,8 @@ TEST(FixtureGenerator, WritesTheSameBytesEachTime) {
   const TemporaryFolder folder;
   std::string log;
   const auto game = folder / "game", built = program_folder() / "Content";
-  ASSERT_TRUE(generate(game, "", &log)) << log;
+  const std::string more = "--import " + (folder / "import").string() + " --visuals " + (folder / "visuals").string();
+  ASSERT_TRUE(generate(game, more, &log)) << log;
   int files = 0;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(built)) {
     if (!entry.is_regular_file()) continue;
@@ -28,6 +31,19 @@ TEST(FixtureGenerator, WritesTheSameBytesEachTime) {
     ++files;
   }
   EXPECT_GE(files, 2);
+
+  // What checks ask for beside the game.
+  AssetStore parts{folder / "import" / "game", 1000};
+  for (const char* archive : {"brunma1.hpi", "rev31.gp3", "sordane1.hpi"})
+    parts.mount(folder / "import" / "game" / archive);
+  for (const char* needed :
+       {"guis/mainmenu.gui", "palettes/palette.pal", "gamedata/sidedata.tdf", "gamedata/sound.tdf"})
+    EXPECT_GT(parts.file_size(needed), 0u) << needed;
+  const std::vector<u8> plate = read_file(folder / "visuals" / "main-menu.png");
+  formats::png::Info info;
+  ASSERT_TRUE(formats::png::read_info(plate, {}, info));
+  EXPECT_EQ(info.width, 1280u);
+  EXPECT_EQ(info.color_type, formats::png::ColorType::rgb);
 }
 
 TEST(FixtureGenerator, SparesFoldersOfOthers) {

@@ -94,6 +94,27 @@ TEST_F(Battle, WalkersWalkAndTanksDrive) {
   }
 }
 
+TEST_F(Battle, TheLakeOfTheFirstMapCarriesShips) {
+  MatchFixture plateau{catalogue().setup("embar plateau")};
+  i32 lane = 240;
+  for (const char* name : {"ARMTSHIP", "FXASUB", "FXAHOVR"}) {
+    const u16 unit = plateau.add(0, type(name), 3660, lane += 80);
+    ASSERT_NE(unit, 0) << name;
+    plateau->issue_ground_move(unit, {3860 * whole, 0, lane * whole}, false);
+    EXPECT_TRUE(plateau.run_until([&] { return distance(plateau.unit(unit), 3860, lane) < 32; }, 900))
+        << name << " is still " << distance(plateau.unit(unit), 3860, lane) << " away";
+  }
+}
+
+TEST_F(Battle, TransportsCarryAWalkerAndSetItDown) {
+  const u16 porter = match.add(0, type("ARMATLAS"), 300, 560), walker = match.add(0, type("ARMPW"), 360, 500);
+  match->issue_load(porter, walker, false);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by != 0; }, 1200));
+  match->issue_unload(porter, {560 * whole, 0, 520 * whole}, false);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by == 0; }, 1800));
+  EXPECT_LT(distance(match.unit(walker), 560, 520), 60);
+}
+
 // Players wait for these, and so do the program's own checks.
 TEST_F(Battle, BuildersBuildInReasonableTime) {
   const u16 commander = match.add(0, type("ARMCOM"), 300, 500), works = match.add(0, type("ARMLAB"), 470, 480);

@@ -97,6 +97,50 @@ TEST(Battle, EveryWeaponArrives) {
   }
 }
 
+TEST(Battle, InterceptorsMeetMissilesInTheAir) {
+  WeaponDef rocket = weapon("ROCKET", missile,
+                            weapon_flag_vlaunch | weapon_flag_self_prop | weapon_flag_guidance |
+                                weapon_flag_targetable | weapon_flag_no_auto_range);
+  rocket.range = 900;
+  rocket.velocity = 3 * 65536;
+  rocket.turn_rate = 1000;
+  rocket.weapon_timer_ticks = 900;
+  WeaponDef shield = rocket;
+  std::snprintf(shield.name, sizeof shield.name, "SHIELD");
+  shield.weapon_id = howitzer;
+  shield.flags = weapon_flag_vlaunch | weapon_flag_self_prop | weapon_flag_guidance | weapon_flag_tracks |
+                 weapon_flag_interceptor | weapon_flag_stockpile | weapon_flag_no_auto_range;
+  shield.velocity = 8 * 65536;
+  shield.turn_rate = 4000;
+  shield.coverage = 300;
+  shield.area_of_effect = 64;
+  MatchSetup setup = armed_with(rocket);
+  setup.weapons.push_back(shield);
+  FixtureKind& silo = setup.kinds[type_aircraft];  // on the ground
+  silo.definition.unit_flags &= ~unit_flag_can_fly;
+  silo.definition.weapons[0] = "SHIELD";
+  silo.definition.weapon[0] = howitzer + 1;
+  MatchFixture match(std::move(setup));
+  const u16 attacker = match.add(1, type_tank, 100, 500), target = match.add(0, type_factory, 800, 500);
+  const u16 defender = match.add(0, type_aircraft, 800, 600);
+  match.unit(defender).weapons[0].stockpile = 1;
+  ASSERT_TRUE(match->issue_attack_command(attacker, target, false));
+
+  std::vector<std::pair<i32, u8>> explosions;  // height and weapon
+  match->event_hooks.user = &explosions;
+  match->event_hooks.shot_detonated = [](void* user, zq::World&, Projectile& shot, sim::unit_spawn::Slot*) {
+    static_cast<decltype(explosions)*>(user)->push_back({shot.position.y >> 16, static_cast<u8>(shot.weapon - 1)});
+  };
+  ASSERT_TRUE(match.run_until([&] { return !explosions.empty(); }, 900));
+  match.tick(5);
+  ASSERT_EQ(explosions.size(), 2u);  // each once
+  EXPECT_EQ(explosions[0].second, howitzer);
+  EXPECT_EQ(explosions[1].second, missile);
+  EXPECT_GT(explosions[1].first, 25);
+  EXPECT_EQ(match.unit(defender).weapons[0].stockpile, 0);
+  EXPECT_EQ(match.unit(target).health, 2000);
+}
+
 TEST(Battle, ParalysedUnitsHoldStill) {
   WeaponDef stun = weapon("STUNNER", stunner, weapon_flag_turret | weapon_flag_line_of_sight | weapon_flag_paralyzer);
   stun.default_damage = 100;  // ticks

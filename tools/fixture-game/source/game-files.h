@@ -66,5 +66,6 @@ void add_content_root(Game& game);  // last: it counts the others' files
 
 // Changes a whole game into one that a check asks for: "few", "tall" or "bare".
 void make_variant(Game& game, const std::string& name);
+Files import_sources(const Game& game);
 
 }  // namespace fixture

@@ -57,9 +57,9 @@ Game build(const std::filesystem::path& sources) {
 // A folder that holds something else than what this program writes is left alone.
 void check_ours(const std::filesystem::path& folder) {
   if (folder.empty() || !std::filesystem::exists(folder) || std::filesystem::is_empty(folder)) return;
-  if (!std::filesystem::exists(folder / "gamedata" / "content-root.tdf") &&
-      !std::filesystem::exists(folder / "presentation.tdf"))
-    throw std::runtime_error(folder.string() + " holds something else; name an empty folder");
+  for (const char* ours : {"gamedata/content-root.tdf", "presentation.tdf", "game/brunma1.hpi"})
+    if (std::filesystem::exists(folder / ours)) return;
+  throw std::runtime_error(folder.string() + " holds something else; name an empty folder");
 }
 
 // Replaces a folder that this program has written before. The old one stays whole until the new one is.
@@ -77,10 +77,12 @@ constexpr const char* usage =
     "Writes the game into FOLDER.\n"
     "  --variant NAME     changed for a check: few campaigns, a tall page, or bare of maps\n"
     "  --files FOLDER     writes it once more as single files, to look at\n"
-    "  --visuals FOLDER   writes the pictures for screens of high resolution\n";
+    "  --visuals FOLDER   writes the pictures for screens of high resolution\n"
+    "  --import FOLDER    writes folders that a game, a mod and nothing can be imported from\n";
 
 int run(const std::vector<std::string>& arguments) {
-  std::map<std::string, std::string> options = {{"--variant", ""}, {"--files", ""}, {"--visuals", ""}};
+  std::map<std::string, std::string> options = {
+      {"--variant", ""}, {"--files", ""}, {"--visuals", ""}, {"--import", ""}};
   bool understood = arguments.size() >= 2 && arguments.size() % 2 == 0;
   for (std::size_t i = 2; understood && i < arguments.size(); i += 2) {
     const auto option = options.find(arguments[i]);
@@ -91,7 +93,8 @@ int run(const std::vector<std::string>& arguments) {
     std::cerr << usage;
     return 2;
   }
-  for (const std::string& folder : {arguments[1], options["--files"], options["--visuals"]}) check_ours(folder);
+  for (const std::string& folder : {arguments[1], options["--files"], options["--visuals"], options["--import"]})
+    check_ours(folder);
 
   Game game = build(arguments[0]);
   if (!options["--variant"].empty()) make_variant(game, options["--variant"]);
@@ -101,6 +104,10 @@ int run(const std::vector<std::string>& arguments) {
   if (!options["--visuals"].empty()) {
     add_visuals(game);
     replace_folder(options["--visuals"], {&game.visuals});
+  }
+  if (!options["--import"].empty()) {
+    const Files sources = import_sources(game);
+    replace_folder(options["--import"], {&sources});
   }
   return 0;
 }

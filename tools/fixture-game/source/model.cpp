@@ -34,6 +34,7 @@ struct Builder {
   const Livery& livery;
   Model model{};
   bool mirrored = false;
+  float scale = 1;  // of all shapes, not of the ground that selects the unit
 
   Material material(const Line& line, const std::string& name) const {
     static const std::map<std::string, std::pair<const char*, unsigned>> textured = {
@@ -152,6 +153,10 @@ struct Builder {
     const std::string& kind = line.word(0);
     if (kind == "ground") {
       model.half_width = line.number(1), model.half_depth = line.number(2);
+      return;
+    }
+    if (kind == "scale") {
+      scale = line.number(1);
       return;
     }
     if (kind == "piece") {
@@ -280,6 +285,10 @@ int Model::find(std::string_view piece) const {
 Model read_model(const std::filesystem::path& path, const Livery& livery) {
   Builder builder{livery};
   for (const Line& line : read_lines(path)) builder.read(line);
+  for (Piece& piece : builder.model.pieces) {
+    piece.offset = piece.offset * builder.scale;
+    for (Point& point : piece.points) point = point * builder.scale;
+  }
   return std::move(builder.model);
 }
 

@@ -17,6 +17,7 @@ struct Point {
 };
 inline Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
 inline Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+inline Point operator*(Point a, float by) { return {a.x * by, a.y * by, a.z * by}; }
 
 struct Face {
   std::vector<std::uint16_t> corners;  // clockwise when seen from outside

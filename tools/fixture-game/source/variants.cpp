@@ -1,4 +1,4 @@
-// Variants: the game with something missing or too large, for checks of the program.
+// Variants: the game with something missing or too large, and folders to import it from, for checks of the program.
 #include <functional>
 #include <map>
 #include <stdexcept>
@@ -39,7 +39,41 @@ void bare(Game& game) {
   game.packed.erase("guis/loadgame.gui"), game.packed.erase("bitmaps/playanygame4.pcx");
 }
 
+Bytes part_of(const Game& game, const std::vector<const char*>& paths) {
+  Files files;
+  for (const char* path : paths) files[path] = game.packed.at(path);
+  return archive_file(files, 0);
+}
+
+constexpr std::string_view mod_manifest = R"(zqmod: 1
+id: fixture-mod
+name: Fixture Mod
+version: "1.0"
+description: Larger waves of attackers.
+requires: {base: bm-3.1c, catalogue: 1}
+author: {name: unknown}
+packaging: {revision: 1, date: 2026-01-01, packager: fixture-game}
+hacks:
+  ai.attack-wave-size: {units: 8}
+)";
+
 }  // namespace
+
+// `game` holds what a player's own copy does, with files around it that nobody wants; `mod` holds a mod, `letters`
+// neither.
+Files import_sources(const Game& game) {
+  auto bytes = [](std::string_view text) { return Bytes(text.begin(), text.end()); };
+  Files out;
+  out["game/brunma1.hpi"] = part_of(game, {"guis/mainmenu.gui", "gamedata/sidedata.tdf", "gamedata/moveinfo.tdf"});
+  out["game/rev31.gp3"] = part_of(game, {"palettes/palette.pal", "gamedata/version.tdf"});
+  out["game/sordane1.hpi"] = part_of(game, {"gamedata/sound.tdf", "gamedata/allsound.tdf"});
+  out["game/music/02.wav"] = game.loose.at("music/02.wav");
+  for (const char* other : {"setup.exe", "manual.pdf", "Thumbs.db", ".DS_Store", "unins000.dat"})
+    out[std::string("game/") + other] = bytes("not a part of the game\n");
+  out["mod/fixture-mod/zqmod.yaml"] = bytes(mod_manifest);
+  out["letters/letter.txt"] = bytes("Dear player, this is no game.\n");
+  return out;
+}
 
 void make_variant(Game& game, const std::string& name) {
   static const std::map<std::string, void (*)(Game&)> variants = {{"few", few}, {"tall", tall}, {"bare", bare}};

@@ -7,5 +7,6 @@ class Runtime;
 
 void present_match_outcome(Runtime&);
 void finish_match_outcome(Runtime&);
+bool outcome_title_shown(const Runtime&);
 
 }  // namespace zq::app

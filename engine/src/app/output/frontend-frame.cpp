@@ -8,8 +8,8 @@
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
 #include "app/output/software-layers.h"
+#include "app/pacing/frame-pacer.h"
 #include "app/runtime/runtime.h"
-#include "base/float-precision.h"
 
 namespace zq::app {
 namespace {
@@ -36,6 +36,7 @@ void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const
 void present_front_end(Runtime& runtime, const Surface* picture) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   if (!renderer) return;
+  const u64 began = frame_pacing::steady_now_ns();
   const bool native = picture || native_frontend_shown(runtime);
   if (!picture) picture = &frontend_view(runtime).frame;
   if (!SDL_RenderClear(renderer)) throw_present_error("SDL render");
@@ -55,8 +56,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     }
   }
   capture_render_target(runtime);
-  if (!SDL_RenderPresent(renderer)) throw_present_error("SDL render");
-  base::float_precision::restore_program_float_control();
+  show_frame(runtime, "SDL render", began);
 }
 
 }  // namespace zq::app

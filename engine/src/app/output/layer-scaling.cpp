@@ -9,6 +9,8 @@
 
 namespace zq::app {
 
+SDL_ScaleMode one_to_one_scale_mode(Runtime&) { return SDL_SCALEMODE_NEAREST; }
+
 SDL_ScaleMode standard_frame_scale_mode(Runtime& runtime, i32 frame_width) {
   SDL_FRect area{};
   if (!runtime.sdl.renderer || frame_width <= 0 || !SDL_GetRenderLogicalPresentationRect(runtime.sdl.renderer, &area) ||

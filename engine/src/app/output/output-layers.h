@@ -17,6 +17,10 @@ struct OutputLayers {
   i32 frontend_width = 0, frontend_height = 0;  // of the picture that the layer was last made for
   std::optional<bool> pixelart_verdict;         // whether the renderer can scale pixel art; asked once
 
+  // Of a match, from below.
+  TiledTexture hud, battlefield, panel, dialogs, cursor;
+  std::vector<u8> dialog_pixels;  // red, green, blue and how opaque
+
   present::world_renderer::Surface* capture_target = nullptr;  // takes each presented frame
 };
 
@@ -24,8 +28,10 @@ OutputLayers& output_layers(Runtime&);
 
 // Formats that the renderer takes without converting them again.
 SDL_PixelFormat front_end_layer_format(Runtime&);
+SDL_PixelFormat opaque_layer_format(Runtime&);
 u32 render_texture_limit(Runtime&);  // the longest side, 0 for any
 
+void destroy_match_layers(Runtime&);
 // Before a renderer goes, its textures do.
 void release_renderer_textures(Runtime&);
 

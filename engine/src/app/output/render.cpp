@@ -3,9 +3,11 @@
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/output/frame-drawing.h"
+#include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
 #include "app/output/software-layers.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 
@@ -30,13 +32,29 @@ void apply_frontend_mode(Runtime& runtime) {
   layers.frontend_height = frame_height;
 }
 
+void apply_match_mode(Runtime& runtime) {
+  constexpr f64 largest_interface = 2.0;
+  SDL_Window* window = runtime.sdl.window;
+  int width = frame_width, height = frame_height;
+  const bool dense = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
+  if (dense) {
+    SDL_GetWindowSize(window, &width, &height);
+  } else if (window) {
+    SDL_GetWindowSizeInPixels(window, &width, &height);
+  }
+  runtime.layout = ui::display_layout::make_match_layout(width, height, largest_interface);
+  if (!SDL_SetRenderLogicalPresentation(runtime.sdl.renderer, runtime.layout.canvas_width, runtime.layout.canvas_height,
+                                        dense ? SDL_LOGICAL_PRESENTATION_STRETCH : SDL_LOGICAL_PRESENTATION_DISABLED))
+    throw_present_error("SDL logical presentation");
+}
+
 }  // namespace
 
 void take_renderer_names(Runtime&, RendererHost*) {}
 
 void apply_output_mode(Runtime& runtime) {
-  if (!runtime.sdl.renderer || runtime.state.screen == Screen::match) return;
-  apply_frontend_mode(runtime);
+  if (!runtime.sdl.renderer) return;
+  runtime.state.screen == Screen::match ? apply_match_mode(runtime) : apply_frontend_mode(runtime);
 }
 
 void render(Runtime& runtime) {
@@ -46,8 +64,13 @@ void render(Runtime& runtime) {
       screen != Screen::match) {
     apply_output_mode(runtime);
   }
+  const u64 began = frame_pacing::steady_now_ns();
   rebuild_surface(runtime);
-  if (screen != Screen::loading) present_front_end(runtime);
+  note_frame_measure(runtime, frame_pacing::FrameMeasure::draw, began);
+
+  if (screen == Screen::loading) return;  // its frames come by another way
+  screen == Screen::match&& match_pictures(runtime).layered ? present_match_layers(runtime)
+                                                            : present_front_end(runtime);
 }
 
 bool take_render_event(Runtime&, const SDL_Event&) { return false; }

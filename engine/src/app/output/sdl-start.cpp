@@ -48,6 +48,7 @@ void initialize_sdl(Runtime& runtime) {
   if (!runtime.sdl.window || !runtime.sdl.renderer) open_window(runtime);
   apply_output_mode(runtime);
   load_game_cursors(runtime);
+  if (game_cursors(runtime).available) SDL_HideCursor();
 }
 
 }  // namespace zq::app

@@ -1,8 +1,31 @@
 #include "app/runtime/frame-duties.h"
 
+#include "app/pacing/frame-pacing.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/view/match-camera.h"
+
 namespace zq::app {
 
 void present_unit_announcements(Runtime&) {}
-void move_match_camera(Runtime&) {}
+
+void move_match_camera(Runtime& runtime) {
+  const bool in_match = runtime.state.screen == Screen::match;
+  if (in_match && runtime.match) step_match_zoom(runtime);
+  MatchCamera& camera = match_camera(runtime);
+  if (!in_match || match_clock(runtime).paused) {
+    reset_edge_scroll(runtime);
+    camera.last_scroll = frame_clock(runtime).frame_time;
+    return;
+  }
+  pan_match_camera(runtime);
+  follow_match_camera_unit(runtime);
+  if (!camera.tracking) return;
+  if (match_unit_present(runtime, camera.tracked_unit)) {
+    center_camera_on_unit(runtime, camera.tracked_unit);
+  } else {
+    stop_match_tracking(runtime);
+  }
+}
 
 }  // namespace zq::app

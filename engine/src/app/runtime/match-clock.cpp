@@ -1,97 +1,108 @@
 #include "app/runtime/match-clock.h"
 
-#include <bit>
-#include <chrono>
 #include <cstdio>
 #include <exception>
+#include <string>
 
-#include "app/campaign/mission-services.h"
-#include "app/frontend/frontend-session.h"
-#include "app/match-setup/seating.h"
+#include "app/menus/outcome.h"
+#include "app/menus/pause-menu.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "base/float-precision.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/messages.h"
 
 namespace zq::app {
 namespace {
 
-using base::game_loop::Timing;
+constexpr u32 clock_precision = 53, ms_in_tick = 33;
 
-constexpr u32 ticks_a_second = 30, fixed_tick_milliseconds = 33;
-
-void run_tick(Runtime& runtime) {
-  if (call_hook_or_raise(runtime.extension, &Extension::simulation_step, runtime)) return;
-  step_match_simulation(runtime);
+void set_pause_flag(base::game_loop::Timing& timing, bool paused) {
+  constexpr u16 flag = base::game_loop::Timing::paused;
+  timing.flags = static_cast<u16>((timing.flags & ~flag) | (paused ? flag : 0));
 }
+
+void run_own_tick(Runtime& runtime) {
+  MatchClock& clock = match_clock(runtime);
+  const u64 began = frame_pacing::steady_now_ns();
+  ++clock.timing.tick;
+  runtime.match->state.world->game_tick = static_cast<i32>(clock.timing.tick);
+  runtime.match->tick();
+  note_frame_measure(runtime, frame_pacing::FrameMeasure::tick, began);
+}
+
+// False when the rest of the frame's ticks is to be dropped.
+bool run_tick(Runtime& runtime) {
+  try {
+    if (!call_hook_or_raise(runtime.extension, &Extension::simulation_step, runtime)) run_own_tick(runtime);
+    if (!runtime.match || !runtime.match->fault.set) return true;
+    report_match_tick_error(runtime, runtime.match->fault.text);
+    runtime.match->fault.clear();
+  } catch (const std::exception& error) {
+    report_match_tick_error(runtime, error.what());
+  }
+  return false;
+}
+
+bool power_of_two(u32 value) { return (value & (value - 1)) == 0; }
 
 }  // namespace
 
+MatchClock::MatchClock() {
+  timing.precision = clock_precision;
+  base::game_loop::reset_mode_timing(timing, true);
+}
+
 MatchClock& match_clock(Runtime& runtime) { return runtime.match_clock.make(); }
 
-void start_match_clock(Runtime& runtime, bool network) {
-  auto& preferences = frontend_session(runtime).preferences;
-  MatchClock& clock = match_clock(runtime);
-  clock = {};
-  Timing& timing = clock.timing;
-  timing.chosen_speed = preferences.game_speed;
-  timing.speed = preferences.game_speed_in_use;
-  base::game_loop::reset_mode_timing(timing, network);
-  World& world = runtime.match->world;
-  preferences.game_speed = world.speed_setting = timing.chosen_speed;
-  preferences.game_speed_in_use = world.game_speed = timing.speed;
-  timing.last_clock = base::game_loop::scaled_clock(clock_milliseconds(runtime), ticks_a_second);
+u32 clock_milliseconds(Runtime& runtime) {
+  if (runtime.options.fixed_clock) return match_clock(runtime).timing.tick * ms_in_tick;
+  return static_cast<u32>(frame_pacing::steady_now_ns() / 1'000'000);
 }
 
-u32 clock_milliseconds(const Runtime& runtime) {
-  if (runtime.options.fixed_clock) {
-    const MatchClock* clock = runtime.match_clock.get();
-    return clock ? clock->timing.tick * fixed_tick_milliseconds : 0;
-  }
-  const auto now = std::chrono::steady_clock::now().time_since_epoch();
-  return static_cast<u32>(std::chrono::duration_cast<std::chrono::milliseconds>(now).count());
-}
-
-bool match_running(const Runtime& runtime) { return runtime.state.screen == Screen::match && runtime.match; }
-
-unsigned current_extension_state(Runtime& runtime) {
-  const unsigned state = call_hook_or_raise(runtime.extension, &Extension::state, runtime);
-  return state | (local_player_watches(runtime) ? watching_only : 0u);
+unsigned current_extension_state(const Runtime& runtime) {
+  return call_hook_or_raise(runtime.extension, &Extension::state, runtime);
 }
 
 bool match_clock_steps(Runtime& runtime) {
-  if (!match_running(runtime) || match_clock(runtime).held) return false;
-  if (current_extension_state(runtime) & network_match) return true;  // one player alone cannot stop it
-  return !(match_clock(runtime).timing.flags & Timing::paused) && !runtime.match->outcome_settings.finished;
+  if (!runtime.match || runtime.state.screen != Screen::match || match_clock(runtime).held) return false;
+  if (current_extension_state(runtime) & network_match) return true;  // others go on playing
+  return !match_menu_shown(runtime) && !outcome_title_shown(runtime);
 }
 
-void advance_match_clock(Runtime& runtime, u32 now) {
-  base::float_precision::restore_program_float_control();
-  Timing& timing = match_clock(runtime).timing;
-  const auto error = base::game_loop::update_timing(timing, base::game_loop::scaled_clock(now, ticks_a_second));
+base::game_loop::Timing saved_match_timing(Runtime& runtime) {
+  base::game_loop::Timing timing = match_clock(runtime).timing;
+  if (runtime.match) set_pause_flag(timing, match_clock(runtime).paused);
+  return timing;
+}
+
+void advance_match_clock(Runtime& runtime, u32 now_ms) {
+  base::float_precision::restore_program_float_control();  // the same on every machine, whatever drivers did
+  MatchClock& clock = match_clock(runtime);
+  set_pause_flag(clock.timing, clock.paused);
+  const auto error =
+      base::game_loop::update_timing(clock.timing, base::game_loop::scaled_clock(now_ms, match_clock_scale));
   if (error != base::game_loop::LoopError::none) {
-    return report_match_tick_error(runtime, base::game_loop::loop_error_text(error));
+    report_match_tick_error(runtime, base::game_loop::loop_error_text(error));
+    return;
   }
-  try {
-    for (i32 i = 0; i < timing.due_ticks; ++i) run_tick(runtime);
-  } catch (const std::exception& failure) {
-    report_match_tick_error(runtime, failure.what());  // the next frame tries again
-  }
-}
-
-void step_match_simulation(Runtime& runtime) {
-  sim::match_runtime::Match& match = *runtime.match;
-  match.world.game_tick = static_cast<i32>(++match_clock(runtime).timing.tick);
-  match.tick();
-  raise_match_fault(match);
+  for (i32 tick = 0; tick < clock.timing.due_ticks; ++tick)
+    if (!run_tick(runtime)) break;
+  if (clock.timing.due_ticks > 0 && runtime.match) sim::messages::expire_oldest_message(*runtime.match->state.world);
 }
 
 void report_match_tick_error(Runtime& runtime, std::string_view message) {
   RepeatedError& last = runtime.state.simulation_error;
-  if (last.text != message) last = {std::string{message}, 0};
-  if (!std::has_single_bit(++last.count)) return;
-  const std::string again = last.count > 1 ? " (x" + std::to_string(last.count) + ")" : "";
+  if (last.count && last.text == message) {
+    ++last.count;
+  } else {
+    last.text = message;
+    last.count = 1;
+  }
+  if (!power_of_two(last.count)) return;
+  const std::string repeated = last.count > 1 ? " (x" + std::to_string(last.count) + ")" : "";
   std::fprintf(stderr, "simulation error: match tick %u: %s%s\n", match_clock(runtime).timing.tick, last.text.c_str(),
-               again.c_str());
+               repeated.c_str());
 }
 
 }  // namespace zq::app

@@ -1,4 +1,4 @@
-// The match's clock: turns the time that passes into ticks, and reports what goes wrong in them.
+// Match clock: turns the time that passes into ticks of the match, and tells when one goes wrong.
 #pragma once
 
 #include <string_view>
@@ -9,29 +9,27 @@ namespace zq::app {
 
 class Runtime;
 
-struct MatchClock {
-  MatchClock() { timing.precision = 53; }
+inline constexpr u32 match_clock_scale = 30;  // ticks a second
 
+struct MatchClock {
   base::game_loop::Timing timing;
-  bool held = false;  // while a saved game is restored or a scene prepared
+  bool paused = false;  // by the game itself
+  bool held = false;    // while a saved game is put back, or a scene is prepared
+
+  MatchClock();
 };
 
 MatchClock& match_clock(Runtime&);
-void start_match_clock(Runtime&, bool network);  // from tick 0, at the speed that the player has chosen
+u32 clock_milliseconds(Runtime&);
+// What the extensions say of the session, as bits of `ExtensionState`.
+unsigned current_extension_state(const Runtime&);
 
-// Milliseconds; of a run on a fixed clock those of the tick that it has reached.
-u32 clock_milliseconds(const Runtime&);
-bool match_running(const Runtime&);  // a match is open
-unsigned current_extension_state(Runtime&);
-bool match_clock_steps(Runtime&);  // and neither paused, over nor held
+// Whether time counts for the match. It does not in menus, after the outcome, and while a lone player pauses.
+bool match_clock_steps(Runtime&);
+base::game_loop::Timing saved_match_timing(Runtime&);
 
-// Runs the ticks that are due at the reading `now` of the clock, at most five.
-void advance_match_clock(Runtime&, u32 now);
-
-// One tick, whatever the time. Throws what goes wrong.
-void step_match_simulation(Runtime&);
-
-// On the error stream; a message that repeats comes now and then only.
+// Runs the ticks that are due, five at most. A tick that fails is reported, and the next frame tries again.
+void advance_match_clock(Runtime&, u32 now_ms);
 void report_match_tick_error(Runtime&, std::string_view message);
 
 }  // namespace zq::app

@@ -2,10 +2,16 @@
 
 #include <string_view>
 
+#include "ui/frontend-renderer/picture-drawing.h"
+
 namespace zq::app {
+
+using ui::frontend_renderer::nearest_index;
+
 namespace {
 
 constexpr u16 width = 24, height = 26;
+constexpr u8 dark_grey[3] = {20, 20, 20}, light_grey[3] = {238, 238, 238};
 constexpr std::string_view rows[height] = {
     "         ##",          "        #..#",         "     ## #..# ##",      "    #..##..##..#",
     "    #..##..##..# ##",  "    #..##..##..##..#", "    #..##..##..##..#", "    #..##..##..##..#",
@@ -15,26 +21,12 @@ constexpr std::string_view rows[height] = {
     "       #........#",    "       #........#",    "       #........#",    "       #........#",
     "       #........#",    "        ########"};
 
-u8 nearest_grey(const std::array<u8, 1024>& palette, i32 level) {
-  i32 least = INT32_MAX;
-  u8 nearest = 0;
-  for (i32 i = 0; i < 256; ++i) {
-    i32 difference = 0;
-    for (i32 c = 0; c < 3; ++c) {
-      const i32 d = palette[static_cast<std::size_t>(i * 4 + c)] - level;
-      difference += d * d;
-    }
-    if (difference >= least) continue;
-    least = difference;
-    nearest = static_cast<u8>(i);
-  }
-  return nearest;
-}
-
 }  // namespace
 
+std::string_view hand_row(i32 row) { return rows[row]; }
+
 formats::gaf::Sequence drawn_hand(const std::array<u8, 1024>& palette) {
-  const u8 dark = nearest_grey(palette, 20), light = nearest_grey(palette, 238);
+  const u8 dark = nearest_index(palette, dark_grey), light = nearest_index(palette, light_grey);
   formats::gaf::Frame frame;
   frame.width = width;
   frame.height = height;

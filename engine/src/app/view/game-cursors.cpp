@@ -9,6 +9,7 @@
 #include "app/scene/effect-sprites.h"
 #include "app/services/game-code-services.h"
 #include "app/view/drawn-hand.h"
+#include "app/view/replacement-cursors.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 
@@ -103,10 +104,13 @@ void load_game_cursors(Runtime& runtime) {
   GameCursors& cursors = game_cursors(runtime);
   load_palette(runtime, cursors);
   auto& sequences = cursors.archive.sequences;
-  append_gaf_file(runtime, cursors.archive, "anims/CURSORS.GAF");
+  if (!runtime.options.visuals_dir.empty()) {
+    cursors.archive = replacement_cursors::make(cursors.palette, names);
+  } else if (append_gaf_file(runtime, cursors.archive, "anims/CURSORS.GAF"); !sequences.empty()) {
+    std::erase_if(sequences, [](const Sequence& sequence) { return base::same_letters(sequence.name, hand); });
+    sequences.push_back(drawn_hand(cursors.palette));
+  }
   cursors.available = !sequences.empty();
-  std::erase_if(sequences, [](const Sequence& sequence) { return base::same_letters(sequence.name, hand); });
-  sequences.push_back(drawn_hand(cursors.palette));
   cursors.current = GameCursors::none_chosen;
   select_game_cursor(runtime, normal);
 }
@@ -123,6 +127,13 @@ void select_game_cursor(Runtime& runtime, i32 number) {
   cursors.sequence = cursor_sequence(runtime, number);
   if (!cursors.sequence) cursors.sequence = cursor_sequence(runtime, normal);
   cursors.started = frontend_tick(runtime);
+}
+
+const Frame* shown_cursor_frame(Runtime& runtime) {
+  GameCursors& cursors = game_cursors(runtime);
+  if (!cursors.available) return nullptr;
+  const Frame* frame = shown_frame(runtime, cursors);
+  return cursors.shown && pointer_shows_cursor(runtime) ? frame : nullptr;
 }
 
 bool pointer_over_top_panel(Runtime& runtime) {

@@ -28,6 +28,8 @@ void load_game_cursors(Runtime&);
 // 1 to 22, of which 19 is the normal one and 20 the hourglass.
 void select_game_cursor(Runtime&, i32 number);
 const formats::gaf::Sequence* cursor_sequence(Runtime&, i32 number);  // null when there is none
+// The picture that shows now; null when there is none or the system's own pointer shows.
+const formats::gaf::Frame* shown_cursor_frame(Runtime&);
 bool pointer_over_top_panel(Runtime&);
 void tick_and_draw_cursor(Runtime&);
 

@@ -163,6 +163,8 @@ bool computer_players_initialize(ComputerPlayers& players, const ComputerHost& h
 const ComputerType* computer_type(const ComputerPlayers& players, u16 type);
 
 void apply_profile(ComputerPlayers& players, const ComputerHost& host);
+// Forgets what an earlier profile said.
+void reset_computer_profiles(ComputerPlayers& players, const ComputerHost& host);
 void computer_profile_apply(ComputerPlayers& players, const ComputerHost& host, std::string_view text);
 void computer_apply_weight(ComputerPlayers& players, ComputerPlayer& player, std::string_view pattern, f32 factor);
 void computer_apply_limit(ComputerPlayers& players, ComputerPlayer& player, std::string_view pattern, i32 limit);

@@ -131,7 +131,10 @@ void Match::resolve_projectile_contact(Projectile& record) {
   const spatial_state::Plot* plot = plot_at(record.position.x, record.position.z);
   const ContactPlot ground = plot ? contact_plot_of(*this, *plot) : ContactPlot{};
   const Contact contact = projectile_plot_contact(world, record, plot ? &ground : nullptr, false);
-  if (contact.hit_intercept) detonate(record, nullptr);
+  if (contact.hit_intercept) {
+    detonate(record, nullptr);
+    if (record.state & retired) return;
+  }
   switch (contact.kind) {
     case ContactKind::none:
     case ContactKind::bounce:

@@ -334,6 +334,7 @@ void Match::update_projectiles() {
   const i32 count = std::min(world.projectile_count, projectile_capacity);
   for (i32 i = 0; i < count; ++i) {
     Projectile& shot = world.projectiles[i];
+    if (shot.state & retired) continue;  // went up with another one in this very tick
     const WeaponDef* weapon = projectile_weapon(world, shot);
     if (!weapon) {
       retire_projectile(world, shot);

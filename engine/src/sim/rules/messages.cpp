@@ -1,25 +1,211 @@
 // Messages: the log and what is written into it.
 #include "sim/rules/messages.h"
 
-#include "base/unwritten.h"
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <string_view>
 
 namespace zq::sim::messages {
 
-i32 line_capacity(const Game&) { unwritten("line_capacity"); }
-i32 text_scroll(const Game&) { unwritten("text_scroll"); }
-void set_log_options(Game&, i32, i32, i32, u32) { unwritten("set_log_options"); }
-const char* message_line(const Game&, u32) { unwritten("message_line"); }
-const char* translate(const Hooks&, const char*) { unwritten("translate"); }
-void clear_messages(Game&) { unwritten("clear_messages"); }
-bool expire_oldest_message(Game&) { unwritten("expire_oldest_message"); }
-bool track_next_reported_unit(World&, const Hooks&) { unwritten("track_next_reported_unit"); }
-void cycle_reported_units(World&, const Hooks&) { unwritten("cycle_reported_units"); }
-void post_message(World&, const char*, u8, u16, u8, const Hooks&) { unwritten("post_message"); }
-void post_notice(World&, const char*, const Hooks&) { unwritten("post_notice"); }
-void post_elimination(World&, const Player&, const Hooks&) {}
-void post_kill_lead(World&, const Player&, i16, const Hooks&) {}
-void format_kill_lead(char*, std::size_t, const char*, const char*, i16) { unwritten("format_kill_lead"); }
-void post_chat(World&, const Player&, const char*, u8, const char*, const Hooks&) { unwritten("post_chat"); }
-void post_departure(World&, u8, const Hooks&) { unwritten("post_departure"); }
+namespace {
+
+constexpr u8 system_line = 10;  // in place of a player
+constexpr std::size_t text_bytes = line_bytes - 1;
+constexpr u8 kind_mask = 15, visited = 16, current = 32;
+
+u16 after(u16 place) { return place + 1u < ring_size ? static_cast<u16>(place + 1) : u16{0}; }
+
+bool continues(char c) { return (c & 0xC0) == 0x80; }
+
+// Where a text has to end so that it fits and no character is cut in two.
+std::size_t fitting_bytes(std::string_view text) {
+  if (text.size() <= text_bytes) return text.size();
+  std::size_t lead = text_bytes - 1;
+  while (lead > text_bytes - 3 && continues(text[lead])) --lead;
+  const u8 first = static_cast<u8>(text[lead]);
+  const std::size_t size = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
+  if (lead + size <= text_bytes || lead + size > text.size()) return text_bytes;
+  u32 code = first & (0xFF >> (size + 1));
+  for (char c : text.substr(lead + 1, size - 1)) {
+    if (!continues(c)) return text_bytes;
+    code = code << 6 | (c & 0x3F);
+  }
+  constexpr u32 least[] = {0, 0, 0x80, 0x800, 0x10000};
+  const bool valid = code >= least[size] && code < 0x110000 && (code < 0xD800 || code > 0xDFFF);
+  return valid ? lead : text_bytes;
+}
+
+std::string_view bounded(const char* text, std::size_t most) { return {text, strnlen(text, most)}; }
+
+// The first "%s" becomes the name, the first "%d" the number; nothing else is replaced.
+std::string expand(std::string_view format, std::string_view name, i32 number) {
+  std::string text;
+  bool named = false, numbered = false;
+  for (std::size_t i = 0; i < format.size(); ++i) {
+    const std::string_view two = format.substr(i, 2);
+    if (two == "%s" && !named) {
+      text += name;
+      named = true;
+    } else if (two == "%d" && !numbered) {
+      text += std::to_string(number);
+      numbered = true;
+    } else if (two == "%%") {
+      text += '%';
+    } else {
+      text += format[i];
+      continue;
+    }
+    ++i;
+  }
+  return text;
+}
+
+void post_system_line(World& world, const std::string& text, u8 kind, const Hooks& hooks) {
+  post_message(world, text.substr(0, 199).c_str(), kind, 0, system_line, hooks);
+}
+
+}  // namespace
+
+// --- Settings and reading ---
+
+i32 line_capacity(const Game& game) { return game.line_capacity; }
+i32 text_scroll(const Game& game) { return game.text_scroll; }
+
+void set_log_options(Game& game, i32 capacity, i32 scroll, i32 style, u32 screen_chat) {
+  game.line_capacity = capacity;
+  game.text_scroll = scroll;
+  game.log_style = style;
+  game.screen_chat = screen_chat;
+}
+
+const char* message_line(const Game& game, u32 index) {
+  return index < ring_size ? game.messages[index].text : nullptr;
+}
+
+const char* translate(const Hooks& hooks, const char* text) {
+  const char* translated = hooks.translate ? hooks.translate(hooks.user, text) : nullptr;
+  return translated ? translated : text;
+}
+
+void clear_messages(Game& game) { game.message_head = game.message_tail = 0; }
+
+bool expire_oldest_message(Game& game) {
+  if (game.message_tail >= ring_size || game.message_tail == game.message_head) return false;
+  if (game.messages[game.message_tail].tick + 30 * game.text_scroll + 30 >= game.game_tick) return false;
+  game.message_tail = after(game.message_tail);
+  return true;
+}
+
+// --- Units that messages report ---
+
+bool track_next_reported_unit(World& world, const Hooks& hooks) {
+  for (u16 i = world.message_tail; i < ring_size && i != world.message_head; i = after(i)) {
+    MessageEntry& entry = world.messages[i];
+    if (entry.unit == 0 || entry.unit >= world.unit_count || (entry.flags & visited)) continue;
+    const Unit& unit = world.units[entry.unit];
+    if (!(unit.state_flags & unit_state::in_play)) continue;
+    entry.flags |= visited | current;
+    if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
+    return true;
+  }
+  return false;
+}
+
+void cycle_reported_units(World& world, const Hooks& hooks) {
+  for (MessageEntry& entry : world.messages) entry.flags &= ~current;
+  if (track_next_reported_unit(world, hooks)) return;
+  for (MessageEntry& entry : world.messages) entry.flags &= ~visited;
+  track_next_reported_unit(world, hooks);
+}
+
+// --- Writing ---
+
+void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
+  if (!text || *text == 0 || world.line_capacity == 0 || world.message_head >= ring_size) return;
+  // One place always stays free, so that a full log differs from an empty one.
+  const i32 most = std::clamp<i32>(world.line_capacity, 2, ring_size) - 1;
+  const i32 lines =
+      (world.message_head + static_cast<i32>(ring_size) - world.message_tail) % static_cast<i32>(ring_size);
+  if (lines >= most) world.message_tail = after(world.message_tail);
+
+  MessageEntry& entry = world.messages[world.message_head];
+  const std::string_view line = bounded(text, line_bytes + 4);
+  std::memset(entry.text, 0, sizeof entry.text);
+  std::memcpy(entry.text, line.data(), fitting_bytes(line));
+  entry.tick = world.game_tick;
+  entry.flags = static_cast<u8>((entry.flags & ~kind_mask) | (kind & kind_mask));
+  entry.unit = unit;
+  entry.player_byte = player_byte;
+  world.message_head = after(world.message_head);
+  if (player_byte != system_line && hooks.play_sound) hooks.play_sound(hooks.user, "MessageArrived");
+  if (hooks.changed) hooks.changed(hooks.user);
+}
+
+void post_notice(World& world, const char* text, const Hooks& hooks) {
+  std::string_view rest = text ? text : "";
+  const auto skip_spaces = [&] { rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size())); };
+  skip_spaces();
+  while (rest.size() > text_bytes) {
+    // Lines break behind a blank near their end, or anywhere when there is none.
+    std::size_t size = text_bytes;
+    if (rest[text_bytes - 1] != ' ') {
+      const std::size_t blank = rest.substr(0, 62).rfind(' ');
+      size = blank != rest.npos && blank >= 51 ? blank + 1 : 51;
+    }
+    post_system_line(world, std::string(rest.substr(0, size)), notice, hooks);
+    rest.remove_prefix(size);
+    skip_spaces();
+  }
+  if (!rest.empty()) post_system_line(world, std::string(rest), notice, hooks);
+}
+
+void post_elimination(World& world, const Player& player, const Hooks& hooks) {
+  constexpr const char* phrases[] = {"forces have been obliterated", "vermin have been exterminated",
+                                     "forces have gone to a better place"};
+  constexpr const char* names[] = {"Arm", "Core"};
+  const u32 setup = player.setup_index - 1;
+  const u32 side = setup >= std::size(world.setups) || world.setups[setup].side != 0 ? 1 : 0;
+  const char* name = hooks.side_name ? hooks.side_name(hooks.user, side) : nullptr;
+  const u32 choice = hooks.random ? hooks.random(hooks.user) % 3 : 0;
+  const char* phrase = hooks.elimination_phrase ? hooks.elimination_phrase(hooks.user, choice) : nullptr;
+  const std::string text =
+      std::string(name ? name : names[side]) + " " + (phrase ? phrase : translate(hooks, phrases[choice]));
+  post_message(world, text.substr(0, 199).c_str(), elimination, 0, player.player_id, hooks);
+}
+
+void post_kill_lead(World& world, const Player& player, i16 kills, const Hooks& hooks) {
+  const char* format = hooks.kill_lead_format ? hooks.kill_lead_format(hooks.user, player, kills) : nullptr;
+  if (!format) format = translate(hooks, "%s has taken the lead with %d kills");
+  post_system_line(world, expand(format, bounded(player.name, sizeof player.name), kills), kill_lead, hooks);
+}
+
+void format_kill_lead(char* buffer, std::size_t size, const char* format, const char* name, i16 kills) {
+  if (!buffer || size == 0) return;
+  const std::string text = expand(format ? format : "", name ? name : "", kills);
+  buffer[text.copy(buffer, size - 1)] = 0;
+}
+
+void post_chat(World& world, const Player& player, const char* text, u8 kind, const char* recipient,
+               const Hooks& hooks) {
+  enum ChatMode : u8 { nobody = 4 };
+  constexpr u8 network_session = 3;
+  const std::string_view name = bounded(player.chat_name, sizeof player.chat_name);
+  char line[200];
+  std::snprintf(line, sizeof line, "<%.*s%s%s> %s", static_cast<int>(name.size()), name.data(), recipient ? "->" : "",
+                recipient ? recipient : "", text);
+  if (world.chat_mode != nobody && hooks.chat_sink) hooks.chat_sink(hooks.user, line);
+  const bool networked = hooks.session_kind && hooks.session_kind(hooks.user) == network_session;
+  const bool heard = world.chat_mode != 1 && world.chat_mode != 3 && world.chat_mode != nobody;
+  if (networked && heard && hooks.chat_echo) hooks.chat_echo(hooks.user, line);
+  post_message(world, line, kind, 0, system_line, hooks);
+}
+
+void post_departure(World& world, u8 player, const Hooks& hooks) {
+  if (player >= player_count) return;
+  const std::string_view name = bounded(world.players[player].name, sizeof world.players[player].name);
+  post_system_line(world, expand(translate(hooks, "%s has left the game"), name, 0), notice, hooks);
+}
 
 }  // namespace zq::sim::messages

@@ -16,29 +16,6 @@ u8* pixel_at(Surface& surface, i32 x, i32 y) {
 
 }  // namespace
 
-u8 exact_index(const PaletteBytes& palette, const u8* colour) {
-  for (std::size_t i = 0; i < 256; ++i) {
-    if (std::equal(colour, colour + 3, &palette[i * 4])) return static_cast<u8>(i);
-  }
-  return 0;
-}
-
-u8 nearest_index(const PaletteBytes& palette, const u8* colour) {
-  i32 least = INT32_MAX;
-  std::size_t nearest = 0;
-  for (std::size_t i = 0; i < 256 && least; ++i) {
-    i32 difference = 0;
-    for (std::size_t c = 0; c < 3; ++c) {
-      const i32 d = palette[i * 4 + c] - colour[c];
-      difference += d * d;
-    }
-    if (difference >= least) continue;
-    least = difference;
-    nearest = i;
-  }
-  return static_cast<u8>(nearest);
-}
-
 void draw_focus_glow(Surface& surface, const Rect32& gadget, const Rect32& panel, const PaletteBytes& palette,
                      std::span<const u8> light) {
   const Rect32 area = clip_to(surface, panel);

@@ -5,10 +5,6 @@
 
 namespace zq::ui::frontend_renderer {
 
-// The first index of exactly this colour, else 0.
-u8 exact_index(const PaletteBytes& palette, const u8* colour);
-u8 nearest_index(const PaletteBytes& palette, const u8* colour);
-
 // Six rings around a gadget, each fainter than the one inside it; nothing outside `panel`.
 void draw_focus_glow(Surface& surface, const Rect32& gadget, const Rect32& panel, const PaletteBytes& palette,
                      std::span<const u8> light);

@@ -30,6 +30,29 @@ std::string_view fitting_text(const formats::fnt::Font& font, std::string_view t
 
 }  // namespace
 
+u8 exact_index(const PaletteBytes& palette, const u8* colour) {
+  for (std::size_t i = 0; i < 256; ++i) {
+    if (std::equal(colour, colour + 3, &palette[i * 4])) return static_cast<u8>(i);
+  }
+  return 0;
+}
+
+u8 nearest_index(const PaletteBytes& palette, const u8* colour) {
+  i32 least = INT32_MAX;
+  std::size_t nearest = 0;
+  for (std::size_t i = 0; i < 256 && least; ++i) {
+    i32 difference = 0;
+    for (std::size_t c = 0; c < 3; ++c) {
+      const i32 d = palette[i * 4 + c] - colour[c];
+      difference += d * d;
+    }
+    if (difference >= least) continue;
+    least = difference;
+    nearest = i;
+  }
+  return static_cast<u8>(nearest);
+}
+
 void put_pixel(Surface& surface, i32 x, i32 y, const u8* colour) {
   if (x < 0 || y < 0 || x >= static_cast<i32>(surface.width) || y >= static_cast<i32>(surface.height)) return;
   std::copy_n(colour, 3, &surface.pixels[(static_cast<std::size_t>(y) * surface.width + static_cast<u32>(x)) * 3]);

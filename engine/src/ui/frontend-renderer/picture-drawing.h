@@ -17,6 +17,11 @@ using present::world_renderer::Surface;
 using PaletteBytes = std::array<u8, 1024>;
 using ColourRow = std::span<const u8>;  // replaces indices by others; empty for none
 
+// The first index of exactly this colour, else 0.
+u8 exact_index(const PaletteBytes& palette, const u8* colour);
+// By the sum of squares; the first of equals.
+u8 nearest_index(const PaletteBytes& palette, const u8* colour);
+
 void put_pixel(Surface& surface, i32 x, i32 y, const u8* colour);
 Rect32 clip_to(const Surface& surface, Rect32 rect);
 void fill(Surface& surface, const Rect32& rect, const u8* colour);

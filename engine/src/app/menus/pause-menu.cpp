@@ -1,0 +1,7 @@
+#include "app/menus/pause-menu.h"
+
+namespace zq::app {
+
+bool match_menu_shown(const Runtime&) { return false; }
+
+}  // namespace zq::app

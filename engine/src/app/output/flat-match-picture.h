@@ -1,0 +1,17 @@
+// The layers of a match as one flat picture, for runs without a window and for whoever keeps a picture of it.
+#pragma once
+
+namespace zq::present::world_renderer {
+struct Surface;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+// Column, bars, battlefield and panel. Black where there is no match.
+void compose_match_layers(Runtime&, present::world_renderer::Surface& out);
+// With gamma and dialogs: what the window would show.
+void compose_match_frame(Runtime&, present::world_renderer::Surface& out);
+
+}  // namespace zq::app

@@ -1,0 +1,38 @@
+// The end of a frame: whoever asked for it gets a copy, and it shows.
+#include <algorithm>
+
+#include "app/output/output-layers.h"
+#include "app/output/present-error.h"
+#include "app/output/software-layers.h"
+#include "app/pacing/frame-pacing.h"
+#include "app/runtime/runtime.h"
+#include "base/float-precision.h"
+#include "present/world/viewport.h"
+
+namespace zq::app {
+
+void capture_render_target(Runtime& runtime) {
+  present::world_renderer::Surface* target = output_layers(runtime).capture_target;
+  if (!target) return;
+  using SurfaceHandle = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
+  const SurfaceHandle pixels{SDL_RenderReadPixels(runtime.sdl.renderer, nullptr), SDL_DestroySurface};
+  const SurfaceHandle rgb{pixels ? SDL_ConvertSurface(pixels.get(), SDL_PIXELFORMAT_RGB24) : nullptr,
+                          SDL_DestroySurface};
+  if (!rgb) throw_present_error("SDL_RenderReadPixels");
+  target->width = static_cast<u32>(rgb->w);
+  target->height = static_cast<u32>(rgb->h);
+  const std::size_t row_bytes = std::size_t{target->width} * 3;
+  target->pixels.resize(row_bytes * target->height);
+  for (std::size_t row = 0; row < target->height; ++row) {
+    const u8* from = static_cast<const u8*>(rgb->pixels) + row * static_cast<std::size_t>(rgb->pitch);
+    std::copy(from, from + row_bytes, target->pixels.data() + row * row_bytes);
+  }
+}
+
+void show_frame(Runtime& runtime, const char* call, u64 began_ns) {
+  if (!SDL_RenderPresent(runtime.sdl.renderer)) throw_present_error(call);
+  base::float_precision::restore_program_float_control();  // drivers may have changed it
+  note_frame_measure(runtime, frame_pacing::FrameMeasure::present, began_ns);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,106 @@
+// The layers of a match on their way to the window: column and bars, battlefield, panels, dialogs and pointer.
+#include "app/frontend/match-dialogs.h"
+#include "app/output/display-gamma.h"
+#include "app/output/draw-jobs.h"
+#include "app/output/frame-drawing.h"
+#include "app/output/hud-strips.h"
+#include "app/output/layer-scaling.h"
+#include "app/output/output-layers.h"
+#include "app/output/present-error.h"
+#include "app/output/software-cursor.h"
+#include "app/output/software-layers.h"
+#include "app/pacing/frame-pacing.h"
+#include "app/runtime/runtime.h"
+#include "base/float-precision.h"
+
+namespace zq::app {
+namespace {
+
+using frame_pacing::FrameMeasure;
+using frame_pacing::steady_now_ns;
+using present::world_renderer::Surface;
+
+SDL_FRect float_rect(const ui::display_layout::Rect& rect) {
+  return {static_cast<f32>(rect.x), static_cast<f32>(rect.y), static_cast<f32>(rect.width),
+          static_cast<f32>(rect.height)};
+}
+
+void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture) {
+  layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), static_cast<i32>(picture.width),
+               static_cast<i32>(picture.height), render_texture_limit(runtime), SDL_BLENDMODE_NONE);
+  layer.upload_rgb24(picture, display_gamma_table(runtime), draw_pool(runtime));
+}
+
+bool upload_dialogs(Runtime& runtime) {
+  OutputLayers& layers = output_layers(runtime);
+  const i32 width = runtime.layout.canvas_width, height = runtime.layout.canvas_height;
+  if (!draw_match_dialogs(runtime, width, height, layers.dialog_pixels)) return false;
+  layers.dialogs.ensure(runtime.sdl.renderer, SDL_PIXELFORMAT_ABGR8888, width, height, render_texture_limit(runtime),
+                        SDL_BLENDMODE_BLEND);
+  std::vector<u8> corrected;
+  if (const u8* gamma = display_gamma_table(runtime)) {
+    corrected = layers.dialog_pixels;
+    for (std::size_t i = 0; i < corrected.size(); ++i)
+      if (i % 4 != 3) corrected[i] = gamma[corrected[i]];
+  }
+  const std::vector<u8>& pixels = corrected.empty() ? layers.dialog_pixels : corrected;
+  layers.dialogs.update(pixels.data(), width * 4, 4, 0, static_cast<u32>(height));
+  return true;
+}
+
+void draw_hud(Runtime& runtime) {
+  if (runtime.layout.placed) return;  // its regions are layers of their own
+  TiledTexture& hud = output_layers(runtime).hud;
+  for (const HudStrip& strip : match_hud_strips(runtime)) {
+    if (!strip.drawn()) continue;
+    const SDL_FRect source = float_rect(strip.source), canvas = float_rect(strip.canvas);
+    hud.draw(runtime.sdl.renderer, &source, &canvas);
+  }
+}
+
+void draw_battlefield(Runtime& runtime, const Surface& picture) {
+  const SDL_FRect canvas{static_cast<f32>(runtime.layout.side_width), static_cast<f32>(runtime.layout.top_bar_height),
+                         static_cast<f32>(picture.width), static_cast<f32>(picture.height)};
+  output_layers(runtime).battlefield.draw(runtime.sdl.renderer, nullptr, &canvas);
+}
+
+void draw_panel(Runtime& runtime, SDL_ScaleMode mode) {
+  const MatchPictures& pictures = match_pictures(runtime);
+  if (!pictures.panel_shown || pictures.panel.pixels.empty()) return;
+  TiledTexture& panel = output_layers(runtime).panel;
+  upload(runtime, panel, pictures.panel);
+  const SDL_FRect canvas{static_cast<f32>(pictures.panel_x), static_cast<f32>(pictures.panel_y),
+                         static_cast<f32>(pictures.panel.width), static_cast<f32>(pictures.panel.height)};
+  draw_one_to_one(runtime.sdl.renderer, panel, nullptr, &canvas, mode);
+}
+
+}  // namespace
+
+MatchPictures& match_pictures(Runtime& runtime) { return runtime.pictures.make(); }
+
+void present_match_layers(Runtime& runtime) {
+  const MatchPictures& pictures = match_pictures(runtime);
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  if (!renderer || pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
+  const bool dialogs = upload_dialogs(runtime);
+  const u64 upload_began = steady_now_ns();
+  upload(runtime, output_layers(runtime).hud, pictures.hud);
+  upload(runtime, output_layers(runtime).battlefield, pictures.battlefield);
+  if (!SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255) || !SDL_RenderClear(renderer))
+    throw_present_error("SDL_RenderClear");
+  draw_hud(runtime);
+  draw_battlefield(runtime, pictures.battlefield);
+  finish_match_layers(runtime, dialogs, upload_began);
+}
+
+void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  const SDL_ScaleMode mode = one_to_one_scale_mode(runtime);
+  draw_panel(runtime, mode);
+  if (dialogs) draw_one_to_one(renderer, output_layers(runtime).dialogs, nullptr, nullptr, mode);
+  present_software_cursor(runtime);
+  capture_render_target(runtime);
+  show_frame(runtime, "SDL_RenderPresent", upload_began_ns);
+}
+
+}  // namespace zq::app

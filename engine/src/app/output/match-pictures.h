@@ -1,0 +1,31 @@
+// Match pictures: what the processor draws of a match, each part at its own scale.
+#pragma once
+
+#include "present/world/viewport.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// The open page of the side column, in rows of the column's picture.
+struct SidePageScale {
+  i32 x = 0, y = 0;
+  i32 content_rows = 0, shown_rows = 0;  // fewer are shown than there are where the window is low
+};
+
+struct MatchPictures {
+  present::world_renderer::Surface hud;          // column and bars; 640 x 480, or higher for a long page
+  present::world_renderer::Surface battlefield;  // of the size that it has on the canvas
+  SidePageScale side_page;
+
+  // A panel that lies over the battlefield, in pixels of the canvas.
+  present::world_renderer::Surface panel;
+  i32 panel_x = 0, panel_y = 0;
+  bool panel_shown = false;
+
+  bool layered = false;  // the last drawing is meant for layers, not for one flat picture
+};
+
+MatchPictures& match_pictures(Runtime&);
+
+}  // namespace zq::app

@@ -1,0 +1,133 @@
+#include "sim/rules/messages.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "sim/rules/speed.h"
+#include "sim/rules/world-environment.h"
+
+namespace zq::sim {
+
+namespace {
+
+std::vector<std::string> shown(const World& world) {
+  std::vector<std::string> lines;
+  for (u16 i = world.message_tail; i != world.message_head; i = (i + 1) % 30) lines.push_back(world.messages[i].text);
+  return lines;
+}
+
+struct Log : testing::Test {
+  Log() : world(std::make_unique<World>()) { messages::set_log_options(*world, 30, 4, 0, 0); }
+  std::unique_ptr<World> world;
+  messages::Hooks hooks;
+};
+
+}  // namespace
+
+TEST_F(Log, KeepsAsManyLinesAsItMay) {
+  for (const i32 capacity : {30, 10}) {
+    messages::clear_messages(*world);
+    world->line_capacity = capacity;
+    for (i32 i = 0; i < 70; ++i) messages::post_message(*world, std::to_string(i).c_str(), 0, 0, 10, hooks);
+    EXPECT_EQ(shown(*world).size(), static_cast<std::size_t>(capacity - 1));
+    EXPECT_EQ(shown(*world).back(), "69");
+  }
+}
+
+TEST_F(Log, CutsNoCharacterInTwo) {
+  const std::string sixty_two(62, 'a');
+  const struct {
+    std::string text;
+    std::size_t kept;
+  } cases[] = {
+      {sixty_two + "\xE2\x82\xAC tail", 62}, {sixty_two + "bcdef", 63}, {sixty_two + "\xE2xyz", 63}, {"short", 5}};
+  for (const auto& c : cases) {
+    messages::clear_messages(*world);
+    messages::post_message(*world, c.text.c_str(), 0, 0, 10, hooks);
+    EXPECT_EQ(shown(*world)[0].size(), c.kept) << c.text;
+  }
+}
+
+TEST_F(Log, BreaksLongNotices) {
+  messages::post_notice(*world, std::string(130, 'x').c_str(), hooks);
+  messages::post_notice(*world, ("  " + std::string(55, 'y') + " " + std::string(20, 'z')).c_str(), hooks);
+  std::vector<std::size_t> sizes;
+  for (const std::string& line : shown(*world)) sizes.push_back(line.size());
+  EXPECT_EQ(sizes, (std::vector<std::size_t>{51, 51, 28, 56, 20}));
+}
+
+TEST_F(Log, LinesExpire) {
+  world->game_tick = 100;
+  messages::post_message(*world, "old", 0, 0, 10, hooks);
+  world->game_tick = 250;
+  EXPECT_FALSE(messages::expire_oldest_message(*world));
+  world->game_tick = 251;
+  EXPECT_TRUE(messages::expire_oldest_message(*world));
+  EXPECT_FALSE(messages::expire_oldest_message(*world));
+}
+
+TEST_F(Log, FillsInWhoLeadsOnce) {
+  char text[64];
+  messages::format_kill_lead(text, sizeof text, "%s: %d%% %s", "Bob", 5);
+  EXPECT_STREQ(text, "Bob: 5% %s");
+}
+
+TEST_F(Log, SpeedChangesAreTold) {
+  world->game_speed = 12;
+  const speed::Range range{1, 14};
+  speed::set_speed(*world, 10, hooks, range);
+  speed::set_speed(*world, 10, hooks, range);
+  EXPECT_EQ(speed::set_speed(*world, 99, hooks, range), 14);
+  EXPECT_EQ(speed::raise_speed(*world, hooks, range), 14);
+  EXPECT_EQ(shown(*world), (std::vector<std::string>{"Game Speed Normal", "Game Speed  +4\n"}));
+}
+
+TEST(SpeedLock, IsReadFromChat) {
+  using speed::Lock;
+  const struct {
+    const char* line;
+    Lock mode;
+    i32 low, high;
+  } cases[] = {{" .SyncOn 2 5", Lock::on, 2, 5},
+               {".syncon -3 x", Lock::on, -3, 0},
+               {".syncoffx", Lock::none, 0, 0},
+               {".syncoff now", Lock::off, 0, 0},
+               {"syncon 1 2", Lock::none, 0, 0}};
+  for (const auto& c : cases) {
+    const auto lock = speed::read_lock_line(c.line);
+    EXPECT_EQ(lock.mode, c.mode) << c.line;
+    EXPECT_EQ(lock.low, c.low) << c.line;
+    EXPECT_EQ(lock.high, c.high) << c.line;
+  }
+}
+
+TEST(Meteors, FallWhileAStrikeLasts) {
+  using namespace world_environment;
+  const auto world = std::make_unique<World>();
+  world->width_cells = world->height_cells = 64;
+  MeteorState state;
+  configure_meteors(state, {.weapon = "METEOR", .radius = 50, .density = 2, .duration = 10, .interval = 60});
+  enable_meteors(state);
+  std::vector<i32> falls;
+  MeteorHost host;
+  struct Sky {
+    World& world;
+    std::vector<i32>& falls;
+  } sky{*world, falls};
+  host.user_data = &sky;
+  host.random = [](void*) { return 16384; };
+  host.launch = [](void* user, i32, const FixedVec3& position, const FixedVec3& velocity) {
+    static_cast<Sky*>(user)->falls.push_back(static_cast<Sky*>(user)->world.game_tick);
+    EXPECT_EQ(position.y + 90 * velocity.y, 0) << "reaches the ground above its aim";
+  };
+  reset_meteors(state, *world, host);
+  for (world->game_tick = 1; world->game_tick < 2200; ++world->game_tick) step_meteors(state, *world, host);
+  ASSERT_EQ(falls.size(), 27u);
+  EXPECT_EQ(falls[0], 15);
+  EXPECT_EQ(falls[20], 315);
+  EXPECT_EQ(falls[21], 315 + 1800);
+}
+
+}  // namespace zq::sim
