@@ -1,6 +1,6 @@
 #include "sim/orders/command-summary.h"
 
-#include "data/legacy-defs.h"
+#include "data/unit-definitions.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
@@ -41,8 +41,10 @@ CommandTarget command_target(Match& match, const unit_spawn::Slot& unit, const z
   summary.has_movement = match.ground_runtimes.at(target.index) != nullptr;
   summary.health = target.health;
   summary.full_health = static_cast<i32>(def.max_damage);
-  summary.lift_size = def.footprint_x;
-  summary.lift_class = def.min_water_depth;  // what swims only the air can lift
+  if (const auto* where = match.fields(match.slots[target.index]).metadata) {
+    summary.lift_size = where->footprint_x;
+    summary.lift_class = where->min_water_depth;  // what swims only the air can lift
+  }
   summary.y = target.y;
   summary.model_height_fixed = def.model_height;
   summary.build_remaining = target.build_remaining;
