@@ -46,13 +46,13 @@ Spot grass(int x, int y) {
   const float patch = field(x, y, 6, 3, 11), tuft = field(x, y, 42, 2, 12), blade = field(x, y * 2, 128, 1, 13);
   // Nothing here is larger than a tuft, or the eye would find the seams of the repeating picture.
   const float light = 0.42f + 0.16f * (patch - 0.5f) + 0.6f * (tuft - 0.5f) + 0.4f * (blade - 0.5f);
-  return {mix(rgb(0x2F4C26), rgb(0x7A9C4C), light), 0.35f + 0.5f * tuft + 0.2f * blade};
+  return {mix(rgb(0x354F27), rgb(0x7F9C4C), light), 0.35f + 0.5f * tuft + 0.2f * blade};
 }
 
 Spot meadow(int x, int y) {
   const float patch = field(x, y, 5, 3, 21), tuft = field(x, y, 36, 2, 22), blade = field(x, y * 2, 128, 1, 23);
   const float light = 0.45f + 0.16f * (patch - 0.5f) + 0.6f * (tuft - 0.5f) + 0.45f * (blade - 0.5f);
-  return {mix(rgb(0x575B2E), rgb(0xA6A25A), light), 0.3f + 0.45f * tuft + 0.25f * blade};
+  return {mix(rgb(0x4E562A), rgb(0x9DA055), light), 0.3f + 0.45f * tuft + 0.25f * blade};
 }
 
 Spot earth(int x, int y) {
@@ -60,11 +60,11 @@ Spot earth(int x, int y) {
   Colour c = mix(rgb(0x54402A), rgb(0x957650), 0.2f + 0.55f * patch + 0.35f * (grain - 0.5f));
   float relief = 0.25f + 0.3f * patch;
   const Stones pebble = stones(x, y, 26, 33);
-  const float size = 0.08f + 1.3f * (pebble.id - 0.7f);
-  if (pebble.id > 0.7f && pebble.nearest < size) {
+  const float size = 0.08f + 1.5f * (pebble.id - 0.82f);
+  if (pebble.id > 0.82f && pebble.nearest < size) {
     const float edge = pebble.nearest / size;
-    c = mix(rgb(0x9C8A70), rgb(0x6A563E), edge * edge), relief = 0.9f - 0.3f * edge;
-  } else if (pebble.id > 0.7f && pebble.nearest < size + 0.07f) {
+    c = mix(rgb(0x94826A), rgb(0x66523C), edge * edge), relief = 0.9f - 0.3f * edge;
+  } else if (pebble.id > 0.82f && pebble.nearest < size + 0.07f) {
     c = scaled(c, 0.74f);
   }
   return {c, relief};

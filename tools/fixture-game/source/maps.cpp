@@ -41,13 +41,24 @@ void add_embar_plateau(Game& game) {
     const float land = 62 + 62 * hills + 7 * (drifts(x / 260, z / 260, 2, 8) - 0.5f) * open(x, z);
     return mix({land, 0, 0}, {6, 0, 0}, 1 - smooth(150, 420, shore(x, z))).r;
   });
-  plan.land.grounds = [&](float x, float z) {
+  // The old roads from start to start wind a little.
+  auto road = [&starts](float x, float z) {
+    const float east = x + 260 * (drifts(x / 900, z / 340, 2, 17) - 0.5f);
+    const float south = z + 260 * (drifts(x / 340, z / 900, 2, 18) - 0.5f);
+    float nearest = 1e9f;
+    for (const Spot& start : {starts[0], starts[1]}) {
+      if (z > 960 && z < full - 960) nearest = std::min(nearest, std::abs(east - start.x));
+      if (x > 960 && x < full - 960) nearest = std::min(nearest, std::abs(south - start.z));
+    }
+    return 1 - smooth(16, 60, nearest);
+  };
+  plan.land.grounds = [&, road](float x, float z) {
     const float dry = drifts(x / 420, z / 420, 4, 15), worn = drifts(x / 300, z / 300, 4, 16);
     const float hill = smooth(70, 110, plan.land.height_at(x, z));
     Grounds g;
     g.grass = 1;
-    g.meadow = 3 * smooth(0.49f, 0.57f, dry);
-    g.earth = 4 * smooth(0.62f, 0.68f, worn) + 1.5f * hill;
+    g.meadow = 3 * smooth(0.42f, 0.66f, dry);
+    g.earth = 4 * smooth(0.62f, 0.7f, worn) + 1.5f * hill + 6 * road(x, z) * smooth(0.24f, 0.4f, worn);
     g.rock = 2.2f * smooth(0.5f, 1, hill) * smooth(0.4f, 0.6f, worn);
     return g;
   };

@@ -115,21 +115,24 @@ struct GroundMix {
         present[count++] = g;
   }
   Colour at(const TileKey& key, const Shares& shares, std::size_t texel) const {
-    constexpr float sharpness = 7;  // of the border between two grounds
+    constexpr float sharpness = 7, among_plants = 1.5f;  // of the border between two grounds
+    auto grows = [](std::size_t g) { return g == ground_grass || g == ground_meadow; };
     if (count == 1) return all[present[0]].colours[texel];
     std::array<float, ground_kinds> strength{};
     float top = 0;
+    std::size_t first = 0;
     for (std::size_t i = 0; i < count; ++i) {
       const std::size_t g = present[i];
       const float amount = shares.blend(key, [g](const Corner& c) { return c.grounds[g]; }) / ground_steps;
       if (amount <= 0.001f) continue;
       strength[i] = amount * 1.6f + 0.55f * all[g].relief[texel] * std::min(1.0f, amount * 4);
-      top = std::max(top, strength[i]);
+      if (strength[i] > top) top = strength[i], first = g;
     }
     Colour c{0, 0, 0, 1};
     float sum = 0;
     for (std::size_t i = 0; i < count; ++i) {
-      const float weight = strength[i] > 0 ? std::max(0.0f, 1 - (top - strength[i]) * sharpness) : 0;
+      const float border = grows(first) && grows(present[i]) ? among_plants : sharpness;
+      const float weight = strength[i] > 0 ? std::max(0.0f, 1 - (top - strength[i]) * border) : 0;
       const Colour& t = all[present[i]].colours[texel];
       c.r += weight * t.r, c.g += weight * t.g, c.b += weight * t.b, sum += weight;
     }
