@@ -2,6 +2,7 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
@@ -241,4 +242,50 @@ TEST_F(Menus, PreferencesBeginWithTheGamesOwn) {
   for (const auto& c : cases) EXPECT_EQ(c.read(session()), c.expected) << c.name;
   EXPECT_EQ(session().skirmish.slots[0].metal, 1000);
   EXPECT_EQ(session().skirmish.slots[1].metal, 200);
+}
+
+TEST_F(Menus, ACampaignIsChosen) {
+  click("SINGLE");
+  click("NewCamp");
+  ASSERT_EQ(screen(), Screen::new_campaign);
+  const CampaignState& campaign = campaign_state(*runtime);
+  ASSERT_GT(campaign.campaign_names.size(), 1u);
+  EXPECT_EQ(campaign.mission_titles.size(), campaign.mission_files.size());
+  const auto arm_missions = campaign.mission_titles;
+  click("Core");
+  EXPECT_EQ(session().preferences.side, 1);
+  EXPECT_NE(campaign.mission_titles, arm_missions);
+  for (const i32 difficulty : {2, 0, 1}) {
+    click("Difficulty");
+    EXPECT_EQ(read_preference_number(*runtime, general_preferences, "Difficulty"), difficulty);
+  }
+  const auto first = campaign.mission_titles;
+  key(SDLK_DOWN);
+  EXPECT_EQ(campaign.selected_campaign, 1u);
+  EXPECT_NE(campaign.mission_titles, first);
+  click("PrevMenu");
+  EXPECT_EQ(screen(), Screen::single_player);
+}
+
+TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
+  click("SINGLE");
+  const auto type = [&](std::string_view word) {
+    for (const char letter : word) record_typed_key(*runtime, static_cast<u8>(letter));
+  };
+  type("QUILBOX");
+  EXPECT_EQ(session().preferences.mission_flags, 1u);
+  EXPECT_EQ(read_preference_number(*runtime, general_preferences, "AllMissions"), 1u);
+  type("AQUILBOX");
+  EXPECT_EQ(session().preferences.mission_flags, 0u);
+  EXPECT_EQ(widget(*runtime, "AnyMsn")->common.active, 0);
+  type("QUILBOX");
+
+  click("AnyMsn");
+  ASSERT_EQ(screen(), Screen::any_mission);
+  const CampaignState& campaign = campaign_state(*runtime);
+  key(SDLK_DOWN);
+  EXPECT_EQ(campaign.selected_mission, 1u);
+  const auto& list = widget(*runtime, "Missions")->common;
+  click_at(static_cast<f32>(list.xpos + 20), static_cast<f32>(list.ypos + 4));
+  EXPECT_EQ(campaign.selected_mission, 0u);
 }

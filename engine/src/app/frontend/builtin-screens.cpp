@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/campaign/campaign-panels.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
@@ -28,7 +29,11 @@ void enter_state(const ScreenContext& context, void*) {
 
 void enter_single_player(const ScreenContext& context, void*) {
   session_of(context).state.state = front::at::single_player;
-  frontend_view(*context.runtime).typed_keys = TypedKeys::single_player_code;
+  enter_single_player_panel(*context.runtime);
+}
+
+void enter_new_game(const ScreenContext& context, void*) {
+  enter_new_game_panel(*context.runtime, context.screen == Screen::any_mission);
 }
 
 template <Screen screen>
@@ -111,8 +116,8 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::visuals, "visuals", {"visuals.gui", "optvisual4x", common_sprites});
   add(Screen::speeds, "speeds", {"speeds.gui", "optinterface4x", common_sprites});
   add(Screen::music, "music", {"sound.gui", "optmusic4x", common_sprites});
-  add(Screen::new_campaign, "new_campaign", {"newgame.gui", "newcampaign4x", "anims/newgame.gaf"});
-  add(Screen::any_mission, "any_mission", {"newgame.gui", "playanygame4", "anims/newgame.gaf"});
+  add(Screen::new_campaign, "new_campaign", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
+  add(Screen::any_mission, "any_mission", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites});
   add(Screen::campaign_end, "campaign_end", {"endmsn.gui", nullptr, "anims/endmsn.gaf"});
   add(Screen::map_selection, "map_selection", {"selmap.gui", nullptr, "anims/skirmish.gaf"});

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
@@ -58,13 +59,30 @@ std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const Frontend
   return buttons;
 }
 
+ListPresentation present_list(Runtime& runtime, const char* name, const std::vector<std::string>& rows,
+                              std::size_t selected) {
+  return {.gadget = name,
+          .rows = rows,
+          .first = frontend_list_first(runtime, name).value_or(0),
+          .selected = selected,
+          .modern_text = false};
+}
+
 std::vector<ListPresentation> present_lists(Runtime& runtime) {
   const FrontendSession& session = frontend_session(runtime);
-  if (runtime.state.screen != Screen::map_selection || session.modal_maps.empty()) return {};
-  return {{.gadget = "MAPNAMES",
-           .rows = session.modal_maps,
-           .first = map_first_visible(runtime),
-           .selected = static_cast<u64>(std::max<i32>(session.modal_row, 0))}};
+  std::vector<ListPresentation> lists;
+  if (runtime.state.screen == Screen::map_selection) {
+    const auto row = static_cast<std::size_t>(std::max<i32>(session.modal_row, 0));
+    lists.push_back(present_list(runtime, "MAPNAMES", session.modal_maps, row));
+    lists.back().first = map_first_visible(runtime);
+  }
+  const bool any_mission = runtime.state.screen == Screen::any_mission;
+  if (any_mission || runtime.state.screen == Screen::new_campaign) {
+    const CampaignState& state = campaign_state(runtime);
+    lists.push_back(present_list(runtime, "Campaign", state.campaign_names, state.selected_campaign));
+    if (any_mission) lists.push_back(present_list(runtime, "Missions", state.mission_titles, state.selected_mission));
+  }
+  return lists;
 }
 
 void compose_screen(Runtime& runtime) {

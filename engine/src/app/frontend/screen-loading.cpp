@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
@@ -40,6 +41,7 @@ void forget_gadgets(FrontendView& view) {
   view.selected_gadget = FrontendView::none;
   view.typed_keys = TypedKeys::ignored;
   view.bound_gadgets = 0;
+  view.focused_list.clear();
 }
 
 void load_art(Runtime& runtime, const ScreenDesc& screen) {
@@ -71,9 +73,9 @@ void load(Runtime& runtime, Screen screen) {
   prepare_presentation_menu(runtime);
   if (description.layout && bound_after_set_up(screen)) {
     bind_frontend_scrolls(runtime, layout_path(description.layout), text(description.sprites));
+    fill_campaign_lists(runtime);
   }
   prepare_presentation_panel(runtime);
-  view.focused_list.clear();
   view.focus_index = FrontendView::none;
   if (description.layout) {
     view.focus_index =

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "app/campaign/campaign-panels.h"
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/map-list-host.h"
@@ -52,6 +54,15 @@ void choose_map_row(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   close_map_modal(runtime);
 }
 
+// A double click on the list that the screen is about starts what it names.
+void choose_campaign_row(Runtime& runtime, const std::string& list, const SDL_MouseButtonEvent& button) {
+  frontend_view(runtime).focused_list = list;
+  const char* own = runtime.state.screen == Screen::any_mission ? "Missions" : "Campaign";
+  if (select_campaign_list_row(runtime, list, button.y) && list == own && button.clicks > 1) {
+    start_campaign_setup(runtime);
+  }
+}
+
 void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   FrontendView& view = frontend_view(runtime);
   if (runtime.options.trace_input) {
@@ -60,13 +71,27 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   }
   const auto hovered = view.hovered_gadget;
   if (hovered && *hovered < view.resources.layout.size() && static_cast<i32>(*hovered) == view.selected_gadget) {
-    if (runtime.state.screen == Screen::map_selection && common_of(view, *hovered).name == "MAPNAMES") {
+    const std::string name = common_of(view, *hovered).name;
+    const Screen screen = runtime.state.screen;
+    const bool campaigns = screen == Screen::new_campaign || screen == Screen::any_mission;
+    if (screen == Screen::map_selection && name == "MAPNAMES") {
       choose_map_row(runtime, button);
+    } else if (campaigns && (name == "Campaign" || name == "Missions")) {
+      choose_campaign_row(runtime, name, button);
     } else {
       activate_selected(runtime);
     }
   }
   view.selected_gadget = FrontendView::none;
+}
+
+void turn_missions(Runtime& runtime, i32 step) {
+  CampaignState& state = campaign_state(runtime);
+  if (state.mission_titles.empty()) return;
+  const i32 last = static_cast<i32>(state.mission_titles.size()) - 1;
+  state.selected_mission =
+      static_cast<std::size_t>(std::clamp(static_cast<i32>(state.selected_mission) + step, 0, last));
+  select_frontend_list_row(runtime, "Missions", state.selected_mission);
 }
 
 }  // namespace
@@ -90,9 +115,10 @@ void take_frontend_pointer(Runtime& runtime, const SDL_Event& event) {
 }
 
 void turn_wheel(Runtime& runtime, const SDL_Event& event) {
+  const i32 step = event.wheel.y > 0 ? -1 : event.wheel.y < 0 ? 1 : 0;
+  if (runtime.state.screen == Screen::any_mission) return turn_missions(runtime, step);
   const FrontendSession& session = frontend_session(runtime);
   if (runtime.state.screen != Screen::map_selection || session.modal_maps.empty()) return;
-  const i32 step = event.wheel.y > 0 ? -1 : event.wheel.y < 0 ? 1 : 0;
   const i32 last = static_cast<i32>(session.modal_maps.size()) - 1;
   preview_map_index(runtime, std::clamp(session.modal_row + step, 0, last));
 }

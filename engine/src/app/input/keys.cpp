@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "app/campaign/campaign-panels.h"
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-session.h"
@@ -88,6 +90,10 @@ bool press_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   return false;
 }
 
+bool campaign_lists_open(const Runtime& runtime) {
+  return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
+}
+
 void escape(Runtime& runtime) {
   switch (runtime.state.screen) {
     case Screen::main_menu:
@@ -109,6 +115,9 @@ void escape(Runtime& runtime) {
 
 void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   note_typed_character(runtime, key);
+  if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
+    return step_campaign_list(runtime, key.key == SDLK_DOWN);
+  }
   const bool keyboard = frontend_has_keyboard(runtime);
   if (keyboard && (move_focus(runtime, key) || press_focused(runtime, key))) return;
   if (key.key == SDLK_ESCAPE) return escape(runtime);
@@ -119,6 +128,7 @@ void record_typed_key(Runtime& runtime, u8 key) {
   FrontendView& view = frontend_view(runtime);
   std::shift_left(view.typed.begin(), view.typed.end(), 1);
   view.typed.back() = key;
+  if (view.typed_keys == TypedKeys::single_player_code) return check_single_player_code(runtime);
   if (view.typed_keys != TypedKeys::player_count_code) return;
   FrontendSession& session = frontend_session(runtime);
   FrontendHosts& hosts = frontend_hosts(runtime);

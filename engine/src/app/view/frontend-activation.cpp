@@ -1,6 +1,7 @@
 // What the buttons of the front end's screens do.
 #include <cstdio>
 
+#include "app/campaign/campaign-panels.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
@@ -86,6 +87,9 @@ void activate(Runtime& runtime) {
     case Screen::map_selection:
       front::map_selection::handle_event(session.map_modal, session.skirmish, pressed, frontend_hosts(runtime));
       break;
+    case Screen::new_campaign:
+    case Screen::any_mission:
+      return activate_campaign_gadget(runtime);
     default:
       return activate_unfinished(runtime);
   }
