@@ -1,1 +1,6 @@
 target_link_libraries(zq-app PUBLIC SDL3::SDL3)
+
+# The program carries its icon with it.
+set(icon ${CMAKE_CURRENT_SOURCE_DIR}/src/app/output/window-icon.png)
+set_source_files_properties(
+  src/app/output/window-icon.cpp PROPERTIES COMPILE_DEFINITIONS ZQ_WINDOW_ICON="${icon}" OBJECT_DEPENDS ${icon})

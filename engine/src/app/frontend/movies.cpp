@@ -4,6 +4,7 @@
 
 #include "app/frontend/preference-host.h"
 #include "app/output/render.h"
+#include "app/output/renderer-faults.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
 #include "app/startup/text-paths.h"

@@ -3,6 +3,7 @@
 
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
+#include "app/output/renderer-faults.h"
 #include "app/output/software-layers.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
@@ -30,9 +31,10 @@ void capture_render_target(Runtime& runtime) {
 }
 
 void show_frame(Runtime& runtime, const char* call, u64 began_ns) {
-  if (!SDL_RenderPresent(runtime.sdl.renderer)) throw_present_error(call);
+  if (!SDL_RenderPresent(runtime.sdl.renderer)) note_present_refused(runtime, call);
   base::float_precision::restore_program_float_control();  // drivers may have changed it
   note_frame_measure(runtime, frame_pacing::FrameMeasure::present, began_ns);
+  note_frame_presented(runtime);
 }
 
 }  // namespace zq::app

@@ -1,29 +1,38 @@
 #include "app/output/output-layers.h"
 
-#include <algorithm>
-#include <string_view>
-
+#include "app/output/renderer-faults.h"
+#include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 
 namespace zq::app {
+namespace {
+
+const RendererHost* renderer_host(const Runtime& runtime) {
+  return runtime.render_run ? runtime.render_run.get()->host : nullptr;
+}
+
+}  // namespace
 
 OutputLayers& output_layers(Runtime& runtime) { return runtime.layers.make(); }
 
-SDL_PixelFormat front_end_layer_format(Runtime&) { return SDL_PIXELFORMAT_RGB24; }
+SDL_PixelFormat front_end_layer_format(Runtime& runtime) {
+  const RendererHost* host = renderer_host(runtime);
+  return host ? host->formats.front_end : SDL_PIXELFORMAT_RGB24;
+}
 
 SDL_PixelFormat opaque_layer_format(Runtime& runtime) {
-  const auto& sdl = runtime.sdl;
-  const char* name = sdl.renderer ? SDL_GetRendererName(sdl.renderer) : nullptr;
-  const bool narrow = name && sdl.window && std::string_view{name} == SDL_SOFTWARE_RENDERER &&
-                      SDL_GetWindowPixelFormat(sdl.window) == SDL_PIXELFORMAT_RGB565;
-  return narrow ? SDL_PIXELFORMAT_RGB565 : SDL_PIXELFORMAT_XRGB8888;
+  const RendererHost* host = renderer_host(runtime);
+  return host ? host->formats.opaque : SDL_PIXELFORMAT_XRGB8888;
+}
+
+SDL_PixelFormat loading_layer_format(Runtime& runtime) {
+  const RendererHost* host = renderer_host(runtime);
+  return host ? host->formats.loading : SDL_PIXELFORMAT_XRGB8888;
 }
 
 u32 render_texture_limit(Runtime& runtime) {
-  if (!runtime.sdl.renderer) return 0;
-  const Sint64 limit = SDL_GetNumberProperty(SDL_GetRendererProperties(runtime.sdl.renderer),
-                                             SDL_PROP_RENDERER_MAX_TEXTURE_SIZE_NUMBER, 0);
-  return static_cast<u32>(std::max<Sint64>(limit, 0));
+  const RendererHost* host = renderer_host(runtime);
+  return host ? host->texture_limit() : 0;
 }
 
 void destroy_match_layers(Runtime& runtime) {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "app/output/tiled-texture.h"
+#include "app/startup/host-window.h"
 
 namespace zq::app {
 
@@ -21,6 +22,8 @@ struct OutputLayers {
   TiledTexture hud, battlefield, panel, dialogs, cursor;
   std::vector<u8> dialog_pixels;  // red, green, blue and how opaque
 
+  FullScreenSwitch full_screen;
+
   present::world_renderer::Surface* capture_target = nullptr;  // takes each presented frame
 };
 
@@ -29,6 +32,7 @@ OutputLayers& output_layers(Runtime&);
 // Formats that the renderer takes without converting them again.
 SDL_PixelFormat front_end_layer_format(Runtime&);
 SDL_PixelFormat opaque_layer_format(Runtime&);
+SDL_PixelFormat loading_layer_format(Runtime&);
 u32 render_texture_limit(Runtime&);  // the longest side, 0 for any
 
 void destroy_match_layers(Runtime&);

@@ -6,8 +6,11 @@
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
+#include "app/output/renderer-faults.h"
 #include "app/output/software-layers.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/renderer/renderer-facts.h"
+#include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 
@@ -50,15 +53,24 @@ void apply_match_mode(Runtime& runtime) {
 
 }  // namespace
 
-void take_renderer_names(Runtime&, RendererHost*) {}
+void take_renderer_names(Runtime& runtime, RendererHost* host) {
+  runtime.render_run.make().host = host;
+  output_layers(runtime).renderer_name = host->facts.renderer;
+  output_layers(runtime).adapter_name = stats_adapter_name(host->facts);
+}
 
 void apply_output_mode(Runtime& runtime) {
   if (!runtime.sdl.renderer) return;
-  runtime.state.screen == Screen::match ? apply_match_mode(runtime) : apply_frontend_mode(runtime);
+  try {
+    runtime.state.screen == Screen::match ? apply_match_mode(runtime) : apply_frontend_mode(runtime);
+  } catch (const PresentError& error) {
+    note_present_error(runtime, error.what(), false);
+  }
 }
 
 void render(Runtime& runtime) {
   if (runtime.options.windowless_control) return;
+  rebuild_failed_renderer(runtime);
   const Screen screen = runtime.state.screen;
   if (runtime.sdl.renderer && output_layers(runtime).frontend_layer.pieces.empty() && screen != Screen::loading &&
       screen != Screen::match) {
@@ -73,7 +85,8 @@ void render(Runtime& runtime) {
                                                             : present_front_end(runtime);
 }
 
-bool take_render_event(Runtime&, const SDL_Event&) { return false; }
-bool take_full_screen_event(Runtime&, const SDL_Event&) { return false; }
+bool take_full_screen_event(Runtime& runtime, const SDL_Event& event) {
+  return take_full_screen_event(runtime.sdl.window, output_layers(runtime).full_screen, event);
+}
 
 }  // namespace zq::app

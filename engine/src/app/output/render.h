@@ -10,11 +10,11 @@ struct RendererHost;
 
 // Opens the window unless the start has given one. Throws std::runtime_error with the reason when it can't.
 void initialize_sdl(Runtime&);
-void take_renderer_names(Runtime&, RendererHost*);
+// `host` belongs to the start, and makes another renderer when this one fails.
+void take_renderer_names(Runtime&, RendererHost* host);
 // Fits the renderer to the open screen: a frame of the front end, or the layout of a match.
 void apply_output_mode(Runtime&);
 void render(Runtime&);
-bool take_render_event(Runtime&, const SDL_Event&);
 bool take_full_screen_event(Runtime&, const SDL_Event&);
 
 }  // namespace zq::app

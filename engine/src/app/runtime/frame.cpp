@@ -15,6 +15,7 @@
 #include "app/mods/start-gaps.h"
 #include "app/output/captures.h"
 #include "app/output/render.h"
+#include "app/output/renderer-faults.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/pad/pad-devices.h"
 #include "app/renderer/renderer-notices.h"

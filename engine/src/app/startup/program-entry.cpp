@@ -9,6 +9,7 @@
 
 #include "app/options/parse-options.h"
 #include "app/runtime/runtime.h"
+#include "app/startup/host-display.h"
 #include "app/startup/text-paths.h"
 #include "assets/store/asset-store.h"
 
@@ -42,7 +43,10 @@ int start(Options options) {
     for (const fs::path& archive : options.archives) assets.mount(options.game_dir / archive);
   }
   if (assets.mount_paths().empty()) throw std::runtime_error("no game archives were selected");
-  Runtime runtime{std::move(options), assets, Extension{}, nullptr, nullptr, nullptr};
+  HostDisplay display;
+  if (!options.headless_check) display.initialize(options);
+  RendererHost& host = display.renderer_host;
+  Runtime runtime{std::move(options), assets, Extension{}, display.window, host.renderer.get(), &host};
   return runtime.run();
 }
 

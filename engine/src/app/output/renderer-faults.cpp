@@ -1,0 +1,144 @@
+#include "app/output/renderer-faults.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "app/output/output-layers.h"
+#include "app/output/render.h"
+#include "app/renderer/renderer-facts.h"
+#include "app/renderer/renderer-host.h"
+#include "app/runtime/runtime.h"
+#include "app/startup/host-window.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/messages.h"
+
+namespace zq::app {
+namespace {
+
+using platform::render_probe::DeviceState;
+
+constexpr std::string_view device_lost_reason = "the graphics device was lost",
+                           device_resets_reason = "three device resets within 60 s";
+
+void log_driver(const RenderRun& run, std::string_view what) {
+  log_graphics(run.host->facts.renderer + std::string{what});
+}
+
+void ask_for_rebuild(RenderRun& run, std::string_view reason) {
+  if (run.rebuild_reason.empty()) run.rebuild_reason = reason;  // the first reason tells most
+}
+
+bool render_device_lost(Runtime& runtime) {
+  RenderRun* run = runtime.render_run.get();
+  if (!run) return false;
+  if (run->device_lost_wait) return true;
+  const DeviceState state = run->host->device_state();
+  if (state != DeviceState::lost && state != DeviceState::not_reset) return false;
+  run->device_lost_wait = true;
+  log_driver(*run, " device lost; waiting for its reset");
+  return true;
+}
+
+void take_device_reset(Runtime& runtime) {
+  release_renderer_textures(runtime);
+  RenderRun* run = runtime.render_run.get();
+  if (!run) return;
+  ++run->resets_handled;
+  log_driver(*run, " device reset; the textures are made again");
+  if (note_device_reset(run->resets, SDL_GetTicks())) ask_for_rebuild(*run, device_resets_reason);
+}
+
+void tell_player(Runtime& runtime, const std::string& old_driver, std::string_view reason) {
+  if (runtime.state.screen != Screen::match || !runtime.match) return;
+  constexpr u8 kind = 2, quiet = '\n';
+  const char* text = "A graphics driver failed, so the game now uses another one.";
+  if (runtime.render_run.get()->host->facts.renderer == old_driver) {
+    text = "The graphics driver was restarted after an error.";
+  } else if (reason == device_lost_reason) {
+    text = "The graphics device was lost, so the game changed driver.";
+  }
+  sim::messages::post_message(*runtime.match->state.world, text, kind, 0, quiet, {});
+}
+
+void rebuild_renderer(Runtime& runtime) {
+  RenderRun& run = *runtime.render_run.get();
+  const std::string reason = std::exchange(run.rebuild_reason, {});
+  const std::string old_driver = run.host->facts.renderer;
+  if (old_driver == platform::render_probe::software_renderer && run.renderers_made_again && !run.frames_since_rebuild)
+    throw std::runtime_error(reason);  // there is nothing left to fall back to
+  run.device_lost_wait = false;
+  release_renderer_textures(runtime);
+  runtime.sdl.renderer = nullptr;
+  run.host->rebuild(reason);
+  runtime.sdl.renderer = run.host->renderer.get();
+  take_renderer_names(runtime, run.host);
+  ++run.renderers_made_again;
+  run.frames_since_rebuild = 0;
+  apply_output_mode(runtime);
+  keep_pointer_on_screen(runtime.sdl.window);
+  tell_player(runtime, old_driver, reason);
+}
+
+}  // namespace
+
+bool note_device_reset(ResetWatch& watch, u64 now_ms) {
+  constexpr u64 window_ms = 60'000;
+  const auto end = std::remove_if(watch.times.begin(), watch.times.begin() + watch.count,
+                                  [&](u64 time) { return time > now_ms || now_ms - time >= window_ms; });
+  watch.count = static_cast<u32>(end - watch.times.begin());
+  watch.times[watch.count++] = now_ms;
+  if (watch.count < watch.times.size()) return false;
+  watch.count = 0;
+  return true;
+}
+
+bool take_render_event(Runtime& runtime, const SDL_Event& event) {
+  SDL_Window* window = runtime.sdl.window;
+  RenderRun* run = runtime.render_run.get();
+  if (event.type == SDL_EVENT_WINDOW_FOCUS_LOST) {
+    const bool exclusive =
+        window && (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) && SDL_GetWindowFullscreenMode(window);
+    if (exclusive) render_device_lost(runtime);
+    return false;
+  }
+  if (event.type < SDL_EVENT_RENDER_TARGETS_RESET || event.type > SDL_EVENT_RENDER_DEVICE_LOST) return false;
+  if (!window || event.render.windowID != SDL_GetWindowID(window)) return true;
+  if (event.type == SDL_EVENT_RENDER_DEVICE_RESET) {
+    take_device_reset(runtime);
+  } else if (run && event.type == SDL_EVENT_RENDER_DEVICE_LOST) {
+    ask_for_rebuild(*run, device_lost_reason);
+  } else if (run && std::exchange(run->device_lost_wait, false)) {
+    log_driver(*run, " device reset; drawing again");
+  }
+  return true;
+}
+
+void note_present_error(Runtime& runtime, std::string_view error, bool rebuild_now) {
+  RenderRun* run = runtime.render_run.get();
+  if (!run) throw std::runtime_error(std::string{error});
+  if (render_device_lost(runtime)) return;  // that explains it
+  ask_for_rebuild(*run, error);
+  if (rebuild_now) rebuild_renderer(runtime);
+}
+
+void note_present_refused(Runtime& runtime, const char* call) {
+  RenderRun* run = runtime.render_run.get();
+  if (!run) throw std::runtime_error(std::string{call} + ": " + SDL_GetError());
+  const std::string reason = SDL_GetError();
+  SDL_SetRenderTarget(runtime.sdl.renderer, nullptr);
+  if (!std::exchange(run->refusal_logged, true)) log_graphics("SDL refused to present a frame: " + reason);
+}
+
+void rebuild_failed_renderer(Runtime& runtime) {
+  const RenderRun* run = runtime.render_run.get();
+  if (run && !run->rebuild_reason.empty() && !run->device_lost_wait) rebuild_renderer(runtime);
+}
+
+void note_frame_presented(Runtime& runtime) {
+  RenderRun* run = runtime.render_run.get();
+  if (run && !run->device_lost_wait) ++run->frames_since_rebuild;
+}
+
+}  // namespace zq::app

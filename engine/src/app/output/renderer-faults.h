@@ -1,0 +1,46 @@
+// Renderer faults: what the program does when its renderer loses its textures, its device, or fails for good.
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "app/frontend/screen.h"
+#include "base/numbers.h"
+
+union SDL_Event;
+
+namespace zq::app {
+
+class Runtime;
+struct RendererHost;
+
+// Resets of the device in the last minute.
+struct ResetWatch {
+  std::array<u64, 3> times{};  // milliseconds
+  u32 count = 0;
+};
+bool note_device_reset(ResetWatch& watch, u64 now_ms);  // true at the third, and the count starts again
+
+struct RenderRun {
+  RendererHost* host = nullptr;  // the start's own
+
+  std::string rebuild_reason;  // a rebuild waits for the next frame; empty: none does
+  bool device_lost_wait = false;
+  ResetWatch resets;
+  bool refusal_logged = false;
+
+  u64 frames_since_rebuild = 0;
+  u32 renderers_made_again = 0, resets_handled = 0;
+};
+
+// True when the event is about the renderer alone.
+bool take_render_event(Runtime&, const SDL_Event& event);
+
+// A failed drawing. Without a renderer host to make another one the error ends the run.
+void note_present_error(Runtime&, std::string_view error, bool rebuild_now);
+void note_present_refused(Runtime&, const char* call);
+void rebuild_failed_renderer(Runtime&);  // when one waits to be
+void note_frame_presented(Runtime&);
+
+}  // namespace zq::app

@@ -1,0 +1,39 @@
+// The window of runs that were given none.
+#include "app/output/output-layers.h"
+#include "app/output/render.h"
+#include "app/runtime/runtime.h"
+#include "app/startup/sdl-start.h"
+#include "app/view/game-cursors.h"
+#include "base/float-precision.h"
+
+namespace zq::app {
+namespace {
+
+void open_window(Runtime& runtime) {
+  constexpr int width = 1920, height = 1080;
+  SdlObjects& sdl = runtime.sdl;
+  const SDL_WindowFlags full_screen = runtime.options.full_screen ? SDL_WINDOW_FULLSCREEN : 0;
+  sdl.window = SDL_CreateWindow("Zaqmire", width, height, SDL_WINDOW_RESIZABLE | full_screen);
+  require_sdl(sdl.window, "SDL_CreateWindow");
+  sdl.renderer = SDL_CreateRenderer(sdl.window, nullptr);
+  require_sdl(sdl.renderer, "SDL_CreateRenderer");
+  output_layers(runtime).renderer_name = SDL_GetRendererName(sdl.renderer);
+  base::float_precision::restore_program_float_control();  // drivers may have changed it
+}
+
+}  // namespace
+
+void initialize_sdl(Runtime& runtime) {
+  const bool windowless = runtime.options.windowless_control;
+  if (windowless || !runtime.sdl.window || !runtime.sdl.renderer) {
+    start_sdl(windowless);
+    runtime.sdl.initialized = true;
+  }
+  if (windowless) return;
+  if (!runtime.sdl.window) open_window(runtime);
+  apply_output_mode(runtime);
+  load_game_cursors(runtime);
+  if (game_cursors(runtime).available) SDL_HideCursor();
+}
+
+}  // namespace zq::app

@@ -1,0 +1,101 @@
+#include "app/renderer/renderer-host.h"
+
+#include <stdexcept>
+
+#include "app/renderer/renderer-facts.h"
+#include "base/float-precision.h"
+
+namespace zq::app {
+namespace {
+
+constexpr const char* standard_tier = "standard tier: the processor draws everything";
+constexpr int version_with_framebuffer_lists = 3'004'000;
+
+std::string text(const char* value) { return value ? value : ""; }
+
+CreationInputs creation_inputs() {
+  CreationInputs inputs;
+  for (int i = 0; i < SDL_GetNumRenderDrivers(); ++i)
+    if (const char* name = SDL_GetRenderDriver(i)) inputs.drivers.emplace_back(name);
+  const std::string hint = text(SDL_GetHint(SDL_HINT_RENDER_DRIVER));
+  inputs.hinted = split_driver_list(hint);
+  inputs.hint_set = !hint.empty();
+  inputs.native_framebuffer = platform::render_probe::native_window_framebuffer(text(SDL_GetCurrentVideoDriver()));
+  inputs.framebuffer_lists = SDL_GetVersion() >= version_with_framebuffer_lists;
+  return inputs;
+}
+
+}  // namespace
+
+namespace render_policy {
+
+LayerFormats layer_formats(bool software, bool rgb565_window, bool driver_named) {
+  if (software && rgb565_window) return {.opaque = SDL_PIXELFORMAT_RGB565};
+  if (software || driver_named) return {};
+  return {SDL_PIXELFORMAT_ARGB8888, SDL_PIXELFORMAT_ARGB8888, SDL_PIXELFORMAT_ARGB8888};
+}
+
+}  // namespace render_policy
+
+void RendererHost::create(SDL_Window* game_window, RenderFaultHooks fault_hooks) {
+  destroy();
+  window = game_window;
+  faults = std::move(fault_hooks);
+  make_renderer("", false);
+  log_graphics(graphics_log_line(facts, standard_tier));
+}
+
+void RendererHost::rebuild(std::string_view reason) {
+  const std::string failed = facts.renderer;
+  log_graphics(failed + " failed: " + std::string{reason} + "; making another renderer");
+  destroy();
+  make_renderer(failed, true);
+  log_graphics(graphics_log_line(facts, std::string{standard_tier} + " (the graphics driver failed)"));
+}
+
+void RendererHost::destroy() {
+  renderer.reset();
+  facts = {};
+}
+
+void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding) {
+  const CreationInputs inputs = creation_inputs();
+  if (!rebuilding) driver_named = inputs.hint_set;
+  const CreationHooks hooks{.set_framebuffer_hint =
+                                [](const std::string& value, std::string& error) {
+                                  SDL_ClearError();
+                                  const bool taken = SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, value.c_str());
+                                  if (!taken) error = SDL_GetError();
+                                  return taken;
+                                },
+                            .create_renderer =
+                                [this](const std::string& driver, std::string& error) {
+                                  if (faults.refuse && faults.refuse(driver)) {
+                                    error = "refused by --render-fault create";
+                                    return false;
+                                  }
+                                  renderer.reset(SDL_CreateRenderer(window, driver.empty() ? nullptr : driver.c_str()));
+                                  if (!renderer) error = SDL_GetError();
+                                  return renderer != nullptr;
+                                },
+                            .log_line = log_graphics};
+  CreationOutcome outcome =
+      rebuilding ? walk_rebuild_drivers(inputs, failed_driver, hooks) : walk_render_drivers(inputs, hooks);
+  attempts = std::move(outcome.attempts);
+  if (!outcome.made) throw std::runtime_error(outcome.error);
+  base::float_precision::restore_program_float_control();  // drivers may have changed it
+
+  facts = describe_game_renderer(renderer.get(), false);
+  formats = render_policy::layer_formats(facts.renderer == platform::render_probe::software_renderer,
+                                         SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_RGB565, driver_named);
+}
+
+u32 RendererHost::texture_limit() const {
+  return faults.texture_limit ? faults.texture_limit : corrected_texture_limit(facts);
+}
+
+platform::render_probe::DeviceState RendererHost::device_state() const {
+  return platform::render_probe::device_state(renderer.get());
+}
+
+}  // namespace zq::app

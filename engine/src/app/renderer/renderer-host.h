@@ -1,0 +1,61 @@
+// Renderer host: owns the window's renderer, and makes another one when it fails.
+#pragma once
+
+#include <SDL3/SDL.h>
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/renderer/driver-walk.h"
+#include "platform/render-probe.h"
+
+namespace zq::app {
+
+// Faults that a check puts in place of real ones. All empty in ordinary runs.
+struct RenderFaultHooks {
+  std::function<bool(std::string_view driver)> refuse;
+  u32 texture_limit = 0;
+};
+
+// What each kind of layer is handed over as, so that the renderer needn't convert it again.
+struct LayerFormats {
+  SDL_PixelFormat opaque = SDL_PIXELFORMAT_XRGB8888;
+  SDL_PixelFormat loading = SDL_PIXELFORMAT_XRGB8888;
+  SDL_PixelFormat front_end = SDL_PIXELFORMAT_RGB24;
+
+  bool operator==(const LayerFormats&) const = default;
+};
+namespace render_policy {
+// `driver_named`: the environment chose the driver, and may have done so to get the plainest way.
+LayerFormats layer_formats(bool software, bool rgb565_window, bool driver_named);
+}  // namespace render_policy
+
+struct RendererDeleter {
+  void operator()(SDL_Renderer* renderer) const { SDL_DestroyRenderer(renderer); }
+};
+
+struct RendererHost {
+  SDL_Window* window = nullptr;
+  std::unique_ptr<SDL_Renderer, RendererDeleter> renderer;
+  platform::render_probe::AdapterFacts facts;
+  std::vector<CreationAttempt> attempts;  // of the walk that made the renderer
+  RenderFaultHooks faults;
+  LayerFormats formats;
+  bool driver_named = false;  // by the environment, at the start
+
+  // Both throw std::runtime_error when no driver gives a renderer. All textures must be gone before a rebuild.
+  void create(SDL_Window* game_window, RenderFaultHooks fault_hooks = {});
+  void rebuild(std::string_view reason);
+  void destroy();
+
+  u32 texture_limit() const;  // the longest side, 0 for any
+  platform::render_probe::DeviceState device_state() const;
+
+ private:
+  void make_renderer(std::string_view failed_driver, bool rebuilding);
+};
+
+}  // namespace zq::app

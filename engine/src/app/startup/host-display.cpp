@@ -1,0 +1,70 @@
+#include "app/startup/host-display.h"
+
+#include <cstdio>
+
+#include "app/output/window-icon.h"
+#include "app/startup/sdl-start.h"
+#include "platform/steam-deck.h"
+
+namespace zq::app {
+namespace {
+
+void set_window_icon(SDL_Window* window) {
+  WindowIcon icon;
+  std::string error;
+  if (!decode_window_icon(window_icon_png(), icon, error)) {
+    std::fprintf(stderr, "zaqmire: window icon: %s\n", error.c_str());
+    return;
+  }
+  const int width = static_cast<int>(icon.width), height = static_cast<int>(icon.height);
+  SDL_Surface* surface = SDL_CreateSurfaceFrom(width, height, SDL_PIXELFORMAT_ABGR8888, icon.pixels.data(), width * 4);
+  if (!surface) {
+    std::fprintf(stderr, "zaqmire: window icon: %s\n", SDL_GetError());
+    return;
+  }
+  SDL_SetWindowIcon(window, surface);
+  SDL_DestroySurface(surface);
+}
+
+bool only_software_may_start(const Options& options) {
+  return options.check_renderer_ladder && options.render_fault &&
+         options.render_fault->point == RenderFaultPoint::create;
+}
+
+}  // namespace
+
+void HostDisplay::initialize(const Options& options) {
+  initialized = true;
+  start_sdl(options.windowless_control);
+  sdl_started = true;
+  if (options.windowless_control) return;
+  open_window(options);
+  SDL_SetHint(SDL_HINT_RENDER_DIRECT3D_THREADSAFE, "1");
+
+  RenderFaultHooks faults;
+  if (only_software_may_start(options))
+    faults.refuse = [](std::string_view driver) { return driver != platform::render_probe::software_renderer; };
+  renderer_host.create(window, std::move(faults));
+}
+
+void HostDisplay::open_window(const Options& options) {
+  const ScreenSize usual = default_window_size(usable_window_area());
+  const int width = options.resolution_given ? options.resolution_width : usual.width;
+  const int height = options.resolution_given ? options.resolution_height : usual.height;
+  const SDL_WindowFlags full_screen_flag = options.full_screen ? SDL_WINDOW_FULLSCREEN : 0;
+  window = SDL_CreateWindow("Halvek's Brunmark", width, height, SDL_WINDOW_RESIZABLE | full_screen_flag);
+  require_sdl(window, "SDL_CreateWindow");
+  if (!options.resolution_given && !options.full_screen)
+    bring_window_on_display(window, SDL_GetDisplayForWindow(window));
+  report_window_size(window, desktop_size(), platform::running_in_steam_game_mode());
+  set_window_icon(window);
+}
+
+HostDisplay::~HostDisplay() {
+  release_pointer(window);
+  renderer_host.destroy();
+  if (window) SDL_DestroyWindow(window);
+  if (sdl_started) SDL_Quit();
+}
+
+}  // namespace zq::app

@@ -1,0 +1,29 @@
+// Host display: SDL, the window and its renderer, which outlive a change of the mod.
+#pragma once
+
+#include "app/options/options.h"
+#include "app/renderer/renderer-host.h"
+#include "app/startup/host-window.h"
+
+namespace zq::app {
+
+struct HostDisplay {
+  SDL_Window* window = nullptr;
+  RendererHost renderer_host;
+  FullScreenSwitch full_screen;
+  bool sdl_started = false;
+  bool initialized = false;  // it was tried, with or without success
+
+  HostDisplay() = default;
+  HostDisplay(const HostDisplay&) = delete;
+  HostDisplay& operator=(const HostDisplay&) = delete;
+  ~HostDisplay();
+
+  // Opens the window; only once. Throws std::runtime_error with the reason when it can't.
+  void initialize(const Options& options);
+
+ private:
+  void open_window(const Options& options);
+};
+
+}  // namespace zq::app

@@ -1,0 +1,31 @@
+#include "app/startup/sdl-start.h"
+
+#include <SDL3/SDL.h>
+
+#include <stdexcept>
+#include <string>
+
+namespace zq::app {
+namespace {
+
+void require_hint(const char* name, const char* value, const char* refusal) {
+  if (!SDL_SetHint(name, value)) throw std::runtime_error(refusal);
+}
+
+}  // namespace
+
+void require_sdl(bool done, const char* call) {
+  if (!done) throw std::runtime_error(std::string{call} + ": " + SDL_GetError());
+}
+
+void start_sdl(bool windowless) {
+  if (windowless) {
+    require_sdl(SDL_Init(SDL_INIT_EVENTS), "SDL event initialization");
+    return;
+  }
+  require_hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1", "SDL mouse focus click-through hint was rejected");
+  require_hint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0", "SDL last-window quit hint was rejected");
+  require_sdl(SDL_Init(SDL_INIT_AUDIO | SDL_INIT_VIDEO), "SDL_Init");
+}
+
+}  // namespace zq::app

@@ -1,0 +1,10 @@
+// The start of SDL, with the hints that the game counts on.
+#pragma once
+
+namespace zq::app {
+
+// Throws std::runtime_error with SDL's reason and the name of the call.
+void require_sdl(bool done, const char* call);
+void start_sdl(bool windowless);
+
+}  // namespace zq::app
