@@ -7,6 +7,7 @@
 #include "app/output/output-layers.h"
 #include "app/output/ppm.h"
 #include "app/output/render.h"
+#include "app/output/session-display.h"
 #include "app/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "output-window.h"
@@ -50,4 +51,37 @@ TEST(Ppm, WritesAPictureOrSaysWhyNot) {
   } catch (const std::runtime_error& error) {
     EXPECT_EQ(error.what(), "cannot create snapshot: " + nowhere);
   }
+}
+
+TEST(Output, ShowsTheGamesOwn8BitScreens) {
+  test::TemporaryFolder folder;
+  const auto content = test::program_folder() / "Content";
+  AssetStore assets{content, 10'000};
+  assets.discover("", {});
+  app::Options options;
+  options.game_dir = content;
+  options.preferences_file = folder / "preferences.conf";
+  options.mute = options.unattended = true;
+  test::HiddenWindow hidden{640, 480};
+  for (const bool windowless : {false, true}) {
+    options.headless_check = windowless;
+    app::Runtime runtime{
+        options, assets, {}, windowless ? nullptr : hidden.window, windowless ? nullptr : hidden.renderer, nullptr};
+    Picture shown;
+    app::output_layers(runtime).capture_target = &shown;
+    ASSERT_TRUE(present::clear_surface(nullptr, 37));
+    app::show_display_frame(runtime);
+    const Picture& picture = windowless ? app::frontend_view(runtime).frame : shown;
+    const PaletteEntry& colour = runtime.session_display.get()->display.palette[37];
+    ASSERT_EQ(picture.pixels.size(), 640u * 480 * 3) << windowless;
+    const std::size_t middle = (240 * 640 + 320) * 3;
+    EXPECT_EQ(picture.pixels[middle], colour.red) << windowless;
+    EXPECT_EQ(picture.pixels[middle + 1], colour.green) << windowless;
+    EXPECT_EQ(picture.pixels[middle + 2], colour.blue) << windowless;
+    if (windowless) {
+      app::write_display_pcx(runtime, folder / "screen.pcx");
+      EXPECT_GT(std::filesystem::file_size(folder / "screen.pcx"), 1000u);
+    }
+  }
+  EXPECT_EQ(present::display_context(), nullptr);
 }

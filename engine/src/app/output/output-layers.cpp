@@ -44,6 +44,7 @@ void destroy_match_layers(Runtime& runtime) {
 void release_renderer_textures(Runtime& runtime) {
   destroy_match_layers(runtime);
   OutputLayers& layers = output_layers(runtime);
+  layers.loading.reset();
   layers.frontend_layer.reset();
   layers.frontend_width = layers.frontend_height = 0;
   layers.pixelart_verdict.reset();

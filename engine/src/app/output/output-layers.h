@@ -20,6 +20,7 @@ struct OutputLayers {
 
   // Of a match, from below.
   TiledTexture hud, battlefield, panel, dialogs, cursor;
+  TiledTexture loading;           // 8-bit frames, as 32-bit words
   std::vector<u8> dialog_pixels;  // red, green, blue and how opaque
 
   FullScreenSwitch full_screen;
