@@ -1,10 +1,18 @@
-// The picture while a match is loading.
+// The picture while a match is loading: six bars that fill.
 #pragma once
+
+#include "base/numbers.h"
 
 namespace zq::app {
 
 class Runtime;
 
+enum class LoadingBar : u8 { textures, terrain, units, animation, data_3d, explosions };
+constexpr u32 loading_bar_count = 6;
+
+void begin_loading_screen(Runtime&);
+// Notes the progress and shows it. Throws "loading cancelled" when the player closes the window.
+void set_load_progress(Runtime&, LoadingBar bar, u32 percent);
 void draw_loading_screen(Runtime&);
 
 }  // namespace zq::app

@@ -3,10 +3,12 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "formats/ota.h"
 #include "formats/tdf.h"
 #include "formats/tnt.h"
+#include "sim/orders/unit-spawn.h"
 
 namespace zq::app {
 
@@ -17,6 +19,8 @@ struct SelectedMap {
   std::optional<formats::ota::MapMetadata> metadata;
   std::optional<formats::tdf::OwnedDocument> scenario;  // the same description, with all its keys
   std::optional<formats::tnt::Map> terrain;
+  std::vector<sim::unit_spawn::StartMarker> start_markers;  // as last asked for by `map_player_capacity`
+  std::string schema_name;  // of the description's section that the match is played by, such as "Schema 3"
 };
 
 SelectedMap& selected_map(Runtime&);
@@ -28,7 +32,13 @@ bool select_map(Runtime&, const std::string& name);
 // How many players find a place, when `wanted` of them are to play.
 i32 map_player_capacity(Runtime&, u32 wanted);
 
-// A text of the description's header; empty when it has none.
-std::string scenario_text(Runtime&, const char* key);
+// The description's header. A text longer than the game can keep throws.
+i32 scenario_integer(Runtime&, const char* key, i32 fallback);
+std::optional<std::string> scenario_value(Runtime&, const char* key);
+std::string scenario_text(Runtime&, const char* key);  // empty when it has none
+
+// The same of the section that the match is played by.
+i32 schema_integer(Runtime&, const char* key, i32 fallback);
+std::optional<std::string> schema_value(Runtime&, const char* key);
 
 }  // namespace zq::app

@@ -1,6 +1,7 @@
 // The run of the program: the modes that options ask for, else frames until the player quits.
 #include <SDL3/SDL.h>
 
+#include "app/checks/headless-match.h"
 #include "app/control/local-control.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/preference-host.h"
@@ -52,6 +53,11 @@ int Runtime::run() {
   int exit_code = 0;
   if (call_hook_or_raise(extension, &Extension::run_mode, *this, RunPhase::before_all, exit_code)) return exit_code;
 
+  if (options.headless_check && options.match_ticks) {
+    run_headless_match(*this, *options.match_ticks);
+    flush_preferences(*this);
+    return 0;
+  }
   initialize_sdl(*this);
   const LifecycleWatch watch{*this};
   if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_menu_music(*this);

@@ -10,6 +10,51 @@
 #include "base/ascii.h"
 
 namespace zq::app {
+namespace {
+
+constexpr u64 most_decoded_bytes = 16u << 20;
+constexpr u16 most_sequences = 65535;
+
+bool names_effects(const std::string& key) { return key.empty() || key == "fx"; }
+
+void tell(const ExplosionFile& file, const char* what, const char* why) {
+  std::fprintf(stderr, "match HUD GAF '%s' %s: %s\n", file.path.c_str(), what, why);
+}
+
+void read_explosions(Runtime& runtime, ExplosionFile& file) {
+  try {
+    const auto bytes = runtime.assets.try_read(file.path);
+    if (!bytes) return;
+    auto parsed = formats::gaf::parse(bytes->bytes, formats::gaf::PixelData::defer, most_sequences);
+    if (!parsed) return tell(file, "parse failed", parsed.error.message);
+    file.archive = std::move(*parsed.value);
+  } catch (const std::exception& error) {
+    return tell(file, "unavailable", error.what());
+  }
+  file.frame_by_frame = formats::gaf::decoded_bytes(file.archive) > most_decoded_bytes;
+  if (!file.frame_by_frame) return;
+  auto& slow = runtime.effect_sprites.make().frame_by_frame;
+  for (const auto& sequence : file.archive.sequences) slow[&sequence] = &file;
+}
+
+const formats::gaf::Sequence* decode_sequence(Runtime& runtime, ExplosionFile& file, std::size_t place) {
+  if (const auto known = file.decoded.find(place); known != file.decoded.end()) return &known->second;
+  if (file.failed.contains(place)) return nullptr;
+  std::string why;
+  try {
+    auto decoded = formats::gaf::parse_sequence(runtime.assets.read(file.path).bytes, place);
+    if (decoded) return &file.decoded.emplace(place, std::move(*decoded.value)).first->second;
+    why = decoded.error.message ? decoded.error.message : "the sequence did not decode";
+  } catch (const std::exception& error) {
+    why = error.what();
+  }
+  file.failed.insert(place);
+  std::fprintf(stderr, "explosion GAF '%s' sequence '%s' is not drawn: %s\n", file.path.c_str(),
+               file.archive.sequences[place].name.c_str(), why.c_str());
+  return nullptr;
+}
+
+}  // namespace
 
 const formats::gaf::Sequence* gaf_sequence(const formats::gaf::Archive& archive, std::string_view name) {
   const auto found = std::ranges::find_if(archive.sequences, [&](const formats::gaf::Sequence& sequence) {
@@ -38,6 +83,31 @@ void append_gaf_file(Runtime& runtime, formats::gaf::Archive& archive, const std
   } catch (const std::exception& error) {
     give_up("unavailable", error.what());
   }
+}
+
+void load_effect_archive(Runtime& runtime) {
+  formats::gaf::Archive& effects = runtime.effect_sprites.make().effects;
+  if (effects.sequences.empty()) append_gaf_file(runtime, effects, "anims/FX.GAF");
+}
+
+void load_explosion_gaf(Runtime& runtime, const std::string& name) {
+  const std::string key = base::lower(name);
+  if (names_effects(key)) return;
+  const auto [entry, added] = runtime.effect_sprites.make().explosions.try_emplace(key);
+  if (!added) return;
+  entry->second.path = "anims/" + name + ".GAF";
+  read_explosions(runtime, entry->second);
+}
+
+const formats::gaf::Sequence* explosion_sequence(Runtime& runtime, std::string_view name, std::string_view sequence) {
+  EffectSprites& sprites = runtime.effect_sprites.make();
+  const std::string key = base::lower(name);
+  if (names_effects(key)) return gaf_sequence(sprites.effects, sequence);
+  load_explosion_gaf(runtime, std::string{name});
+  ExplosionFile& file = sprites.explosions.find(key)->second;
+  const formats::gaf::Sequence* found = gaf_sequence(file.archive, sequence);
+  if (!found || file.frame_by_frame) return found;
+  return decode_sequence(runtime, file, static_cast<std::size_t>(found - file.archive.sequences.data()));
 }
 
 }  // namespace zq::app

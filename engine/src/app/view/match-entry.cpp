@@ -1,8 +1,53 @@
 #include "app/view/match-entry.h"
 
-namespace zq::app {
+#include "app/frontend/menu-sounds.h"
+#include "app/frontend/screen-loading.h"
+#include "app/output/render.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
+#include "app/services/offline-services.h"
+#include "app/view/match-camera.h"
+#include "sim/match-runtime/match.h"
 
-void enter_match_view(Runtime&) {}
-void leave_match(Runtime&) {}
+namespace zq::app {
+namespace {
+
+void tell_extensions(Runtime& runtime, MatchEvent event) {
+  call_hook_or_report(runtime.extension, &Extension::match_event, hook_error_report(runtime), runtime, event);
+}
+
+void release_services(Runtime& runtime) {
+  MatchServices* services = runtime.services.get();
+  if (!services) return;
+  services->effects.unbind();
+  services->boundary = {};
+  services->offline.forget_match();
+  services->offline.view_test = {};
+}
+
+}  // namespace
+
+void enter_match_view(Runtime& runtime) {
+  stop_menu_music(runtime);
+  load_effect_archive(runtime);
+  runtime.state.screen = Screen::match;
+  apply_output_mode(runtime);
+  rebuild_surface(runtime);
+}
+
+void leave_match(Runtime& runtime) {
+  if (runtime.match) tell_extensions(runtime, MatchEvent::left);
+  teardown_match(runtime);
+  start_menu_music(runtime);
+}
+
+void teardown_match(Runtime& runtime) {
+  tell_extensions(runtime, MatchEvent::torn_down);
+  runtime.camera.reset();
+  runtime.match_clock.reset();
+  release_services(runtime);
+  runtime.match.reset();
+}
 
 }  // namespace zq::app

@@ -8,7 +8,7 @@ namespace zq::sim::match_runtime {
 scenario::ConditionHost Match::scenario_condition_host() { unwritten("scenario_condition_host"); }
 void Match::scenario_unit_destroyed(Slot&, DeathKind) {}
 void Match::scenario_unit_captured(Slot&) {}
-void Match::disable_scenario() { unwritten("disable_scenario"); }
+void Match::disable_scenario() { scenario::disable(scenario); }
 bool Match::move_unit_to_radius_met(scenario::Condition&) { unwritten("move_unit_to_radius_met"); }
 
 void Match::configure_player_alliances(u8 player, const AllianceRow& row) {

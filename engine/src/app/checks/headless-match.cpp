@@ -1,0 +1,103 @@
+#include "app/checks/headless-match.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <stdexcept>
+
+#include "app/campaign/mission-services.h"
+#include "app/checks/synthetic-clicks.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/screen-loading.h"
+#include "app/match-setup/selected-map.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/services/game-code-services.h"
+#include "app/view/match-camera.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/effect-particles.h"
+
+namespace zq::app {
+namespace {
+
+using Milliseconds = std::chrono::duration<f64, std::milli>;
+
+constexpr u64 ticks_between_reports = 30;
+constexpr f32 least_zoom = 0.5f;
+constexpr i16 no_fragment = -1;
+
+void prepare_headless_match(Runtime& runtime) {
+  start_benchmark_skirmish(runtime);
+  const Options& options = runtime.options;
+  MatchCamera& camera = match_camera(runtime);
+  camera.zoom = camera.target_zoom = std::clamp(options.zoom, least_zoom, MatchCamera::greatest_zoom);
+  if (options.camera) set_camera(runtime, {options.camera->x, options.camera->z});
+}
+
+struct TickTimes {
+  u32 count = 0;
+  f64 sum = 0, longest = 0;
+  void add(f64 time) {
+    ++count;
+    sum += time;
+    longest = std::max(longest, time);
+  }
+};
+
+std::size_t particles(const sim::effect_particles::EffectWorld& effects) {
+  return effects.trails.live + effects.nanos.live + effects.flames.live + effects.wakes.live + effects.smokes.live;
+}
+
+void report(const sim::match_runtime::Match& match, u64 tick, const TickTimes& times) {
+  const auto live = std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; });
+  const auto& effects = *match.effects;
+  const auto fragments = std::count_if(effects.explosions, effects.explosions + effects.explosion_count,
+                                       [](const auto& explosion) { return explosion.fragment != no_fragment; });
+  std::printf(
+      "tick %5zu: %.2f ms avg %.2f ms max | units %zu projectiles %zu wrecks %zu explosions %zu fragments %zu "
+      "particles %zu\n",
+      static_cast<std::size_t>(tick), times.sum / times.count, times.longest, static_cast<std::size_t>(live),
+      static_cast<std::size_t>(std::max(match.world.projectile_count, 0)), match.wrecks.size(),
+      static_cast<std::size_t>(effects.explosion_count), static_cast<std::size_t>(fragments), particles(effects));
+  std::fflush(stdout);
+}
+
+}  // namespace
+
+void step_match_simulation(Runtime& runtime) {
+  sim::match_runtime::Match& match = *runtime.match;
+  match.world.game_tick = static_cast<i32>(++match_clock(runtime).timing.tick);
+  match.tick();
+  raise_match_fault(match);
+}
+
+void start_benchmark_skirmish(Runtime& runtime) {
+  exercise_click(runtime, "SINGLE");
+  exercise_click(runtime, "Skirmish");
+  frontend_session(runtime).state.player_count = 2;
+  if (map_player_capacity(runtime, 2) < 2) throw std::runtime_error("benchmark map lacks two start positions");
+  exercise_click(runtime, "Start");
+  if (runtime.state.screen != Screen::match || !runtime.match)
+    throw std::runtime_error("benchmark Start did not enter a match");
+}
+
+void run_headless_match(Runtime& runtime, u64 ticks) {
+  prepare_headless_match(runtime);
+  TickTimes times;
+  for (u64 tick = 1; tick <= ticks; ++tick) {
+    const auto start = std::chrono::steady_clock::now();
+    try {
+      step_match_simulation(runtime);
+    } catch (const std::exception& error) {
+      report_match_tick_error(runtime, error.what());
+    }
+    rebuild_surface(runtime);
+    times.add(Milliseconds(std::chrono::steady_clock::now() - start).count());
+    if (tick % ticks_between_reports && tick != ticks) continue;
+    report(*runtime.match, tick, times);
+    times = {};
+  }
+  print_memory_status();
+}
+
+}  // namespace zq::app

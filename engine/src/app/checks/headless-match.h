@@ -1,0 +1,19 @@
+// Headless matches: a skirmish from the menus on, played as fast as the machine can, without a window.
+#pragma once
+
+#include "base/numbers.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// From the main menu to a running match of two players, by the same buttons that players press.
+void start_benchmark_skirmish(Runtime&);
+
+// One tick, whatever the time. Throws what goes wrong in it.
+void step_match_simulation(Runtime&);
+
+// Plays so many ticks and prints how long they took.
+void run_headless_match(Runtime&, u64 ticks);
+
+}  // namespace zq::app

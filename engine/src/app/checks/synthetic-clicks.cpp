@@ -1,0 +1,49 @@
+#include "app/checks/synthetic-clicks.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/screen-loading.h"
+#include "app/input/frontend-pointer.h"
+#include "app/runtime/runtime.h"
+#include "app/view/pointer.h"
+
+namespace zq::app {
+namespace {
+
+using ui::gui_layout::Gadget;
+
+constexpr i32 canvas_width = 640, canvas_height = 480;
+
+}  // namespace
+
+void exercise_click(Runtime& runtime, std::string_view name) {
+  FrontendView& view = frontend_view(runtime);
+  const auto& layout = view.resources.layout;
+  const auto found = std::ranges::find(layout, name, [](const Gadget& gadget) { return gadget.common.name; });
+  if (found == layout.end()) throw std::runtime_error("navigation check lacks button: " + std::string{name});
+
+  const auto& button = found->common;
+  const auto& panel = layout.front().common;
+  const bool centred = runtime.state.screen == Screen::map_selection;
+  const i32 left = centred ? (canvas_width - panel.width) / 2 : 0,
+            top = centred ? (canvas_height - panel.height) / 2 : 0;
+  const f32 x = static_cast<f32>(left + button.xpos) + static_cast<f32>(button.width) * 0.5f;
+  const f32 y = static_cast<f32>(top + button.ypos) + static_cast<f32>(button.height) * 0.5f;
+
+  update_pointer(runtime, x, y);
+  view.selected_gadget = view.hovered_gadget && frontend_gadget_pressable(runtime, *view.hovered_gadget)
+                             ? static_cast<i32>(*view.hovered_gadget)
+                             : FrontendView::none;
+  rebuild_surface(runtime);
+  update_pointer(runtime, x, y);
+  if (!view.hovered_gadget || view.selected_gadget != static_cast<i32>(*view.hovered_gadget)) {
+    throw std::runtime_error("navigation click did not retain selection: " + std::string{name});
+  }
+  activate(runtime);
+  view.selected_gadget = FrontendView::none;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,296 @@
+#include "app/match-setup/bootstrap.h"
+
+#include <chrono>
+#include <cstdio>
+#include <stdexcept>
+
+#include "app/campaign/mission-services.h"
+#include "app/frontend/frontend-session.h"
+#include "app/hud/loading-screen.h"
+#include "app/match-setup/match-content.h"
+#include "app/match-setup/match-source-hosts.h"
+#include "app/match-setup/seating.h"
+#include "app/match-setup/selected-map.h"
+#include "app/match-setup/terrain.h"
+#include "app/mods/start-gaps.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
+#include "app/services/game-code-services.h"
+#include "app/services/offline-services.h"
+#include "app/settings/profile-layers.h"
+#include "app/sound/sounds.h"
+#include "app/startup/loading-phase.h"
+#include "app/view/match-entry.h"
+#include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session.h"
+
+namespace zq::app {
+namespace {
+
+using sim::match_runtime::Match;
+using sim::match_runtime::OfflineInputs;
+namespace front = ui::frontend_state;
+
+// --- The game's files ---
+
+void load_content(Runtime& runtime, const UnitMarker& marker) {
+  set_load_progress(runtime, LoadingBar::textures, 10);
+  {
+    const LoadingPhase phase{"match.weapons"};
+    load_match_weapons(runtime);
+  }
+  set_load_progress(runtime, LoadingBar::textures, 100);
+  set_load_progress(runtime, LoadingBar::terrain, 15);
+  if (!selected_map(runtime).terrain) throw std::runtime_error("selected map terrain is not loaded");
+  {
+    const LoadingPhase phase{"match.terrain"};
+    load_match_terrain(runtime);
+  }
+  set_load_progress(runtime, LoadingBar::terrain, 100);
+  {
+    const LoadingPhase phase{"match.catalog"};
+    load_unit_catalogue(runtime, marker);
+  }
+  set_load_progress(runtime, LoadingBar::units, 5);
+  const LoadingPhase phase{"match.units"};
+  load_unit_types(runtime);
+}
+
+void link_content(Runtime& runtime, const UnitMarker& marker) {
+  link_unit_types(runtime, marker);
+  set_load_progress(runtime, LoadingBar::units, 100);
+  set_load_progress(runtime, LoadingBar::data_3d, 20);
+  link_match_terrain(runtime);
+}
+
+void load_effect_art(Runtime& runtime) {
+  load_effect_archive(runtime);
+  const auto& weapons = match_content(runtime).weapons;
+  for (u32 id = 0; id < data::defs::weapon_slot_count; ++id) {
+    const auto& assets = weapons.definition(static_cast<u8>(id)).assets;
+    load_explosion_gaf(runtime, assets[sim::combat_state::explosion_sheet]);
+    load_explosion_gaf(runtime, assets[sim::combat_state::water_explosion_sheet]);
+  }
+}
+
+// --- The match ---
+
+u32 choose_seed(const Options& options) {
+  if (options.seed) return *options.seed;
+  if (options.unattended || options.fixed_clock) return 1;
+  const auto now = static_cast<u64>(std::chrono::steady_clock::now().time_since_epoch().count());
+  return static_cast<u32>(now) + static_cast<u32>(now >> 32);
+}
+
+u16 sight_flags(const front::initialization::Rules& rules) {
+  using namespace sim::match_runtime;
+  return static_cast<u16>((rules.mapping & 1 ? map_starts_unmapped : 0) |
+                          (rules.line_of_sight & 1 ? needs_line_of_sight : 0) |
+                          (rules.los_type & 1 ? altitude_sight : 0));
+}
+
+OfflineInputs::DisplayRules display_rules(const data::mod_profile::UiRules& rules) {
+  OfflineInputs::DisplayRules result;
+  if (rules.unit_voice_fixes.on) {
+    result.reclaim_voice_once = rules.unit_voice_fixes.reclaim_voice_once;
+    result.vtol_reclaim_voice_at_start = rules.unit_voice_fixes.vtol_reclaim_voice_at_start;
+    result.landing_fail_voice = static_cast<u8>(rules.unit_voice_fixes.landing_fail_voice);
+  }
+  if (rules.effects_tweaks.on) {
+    result.endsmoke_explosion = rules.effects_tweaks.endsmoke_explosion;
+    result.explosion_smoke_puff = rules.effects_tweaks.explosion_smoke_puff;
+  }
+  return result;
+}
+
+OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
+  MatchContent& content = match_content(runtime);
+  MatchSourceHosts& hosts = match_source_hosts(runtime);
+  OfflineInputs inputs;
+  inputs.map = &*selected_map(runtime).terrain;
+  inputs.unit_def_overrides = std::span{content.units.records}.first(content.units.count);
+  inputs.loaded_types = content.loaded_types;
+  inputs.types = content.types;
+  inputs.type_fields = content.type_fields;
+  inputs.weapons = &content.weapons;
+  inputs.metal = content.ground.plot_metal;
+  inputs.sight_terrain = content.ground.sight_masks;
+  inputs.sight_width = content.ground.tiles_across;
+  inputs.sight_height = content.ground.tiles_down;
+  inputs.collision_terrain = content.plots;
+  inputs.terrain_grid = {content.ground.tiles_across, content.ground.tiles_down, content.altitude_cells,
+                         content.sight_patterns};
+  inputs.feature_defs = content.features;
+  inputs.feature_placements = content.mission_features;
+
+  inputs.unit_pool_limit = request.unit_limit;
+  inputs.world_flags = sight_flags(frontend_session(runtime).preferences.skirmish_rules);
+  inputs.viewpoint = content.local_slot;
+  inputs.tick_rate = match_clock_scale;
+  inputs.seed = choose_seed(runtime.options);
+  inputs.definitions = &hosts;
+  inputs.min_wind_speed = hosts.integer("MinWindSpeed", 0);
+  inputs.max_wind_speed = hosts.integer("MaxWindSpeed", 0);
+  inputs.tidal_strength = static_cast<f32>(hosts.integer("TidalStrength", 0));
+
+  inputs.clock = [&runtime] { return clock_milliseconds(runtime); };
+  inputs.sequence_lookup = [&runtime](std::string_view file, std::string_view sequence) {
+    return explosion_sequence(runtime, file, sequence);
+  };
+  inputs.feature_frame = [&runtime](u32 sequence, u32 frame, sim::feature_runtime::FeatureSequenceFrame& out) {
+    return feature_sequence_frame(runtime, sequence, frame, out);
+  };
+
+  inputs.display_rules = display_rules(ui_rules(runtime));
+  inputs.unit_type_rules = content.unit_rules;
+  inputs.weapon_type_rules = content.weapon_rules;
+  if (const auto* profile = mod_profile(runtime)) {
+    inputs.limits = profile->limits;
+    inputs.rules = profile->match_rules;
+    inputs.profile_digest = profile->simulation_digest;
+  }
+  return inputs;
+}
+
+void create_match(Runtime& runtime, const MatchBootstrap& request) {
+  const OfflineInputs inputs = match_inputs(runtime, request);
+  if (const char* error = Match::input_error(inputs)) {
+    throw std::runtime_error(std::string("cannot start the match: ") + error);
+  }
+  runtime.match = std::make_unique<Match>(inputs, match_services(runtime).offline);
+  raise_match_fault(*runtime.match);
+}
+
+// --- The program's part in the match ---
+
+// What the match lets be heard and asks the keyboard.
+void bind_hooks(Runtime& runtime) {
+  Match& match = *runtime.match;
+  match.key_hook = {&runtime,
+                    [](void* user, u32) { return control_key_down(*static_cast<Runtime*>(user), ControlKey::shift); }};
+}
+
+void bind_effects(Runtime& runtime) {
+  MatchServices& services = match_services(runtime);
+  services.boundary.bind(&runtime.match->world);
+  services.effects.bind(*runtime.match);
+  services.offline.effects = &services.effects;
+}
+
+void bind_announcements(Runtime& runtime) {
+  const MatchContent& content = match_content(runtime);
+  const auto& preferences = frontend_session(runtime).preferences;
+  std::vector<std::string> names;
+  for (const auto& definition : content.definitions) names.push_back(definition.sound_category_name);
+  audio::game_audio::AnnouncementPresentationGates gates;
+  gates.speech_level = preferences.unit_chat;
+  gates.text_level = preferences.unit_chat_text;
+  gates.sounds = !runtime.options.mute;
+  gates.unit_speech = (preferences.sound_flags & front::initialization::sound::speech) != 0;
+  gates.texts = true;
+  if (const auto* profile = mod_profile(runtime)) {
+    gates.first_novelty_sound = profile->strings.sing_sounds[0];
+    gates.second_novelty_sound = profile->strings.sing_sounds[1];
+  }
+  match_services(runtime).offline.bind_announcements(unit_sound_catalog(runtime), *runtime.match, std::move(names),
+                                                     gates);
+}
+
+void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
+  const auto& preferences = frontend_session(runtime).preferences;
+  const auto& rules = preferences.skirmish_rules;
+  World& world = runtime.match->world;
+  world.ai_difficulty = preferences.difficulty;
+  sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
+                                    static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
+  if (spectator) world.sight_rules &= static_cast<u8>(~3u);  // who only looks on sees everything
+  match_content(runtime).local_watches = spectator;
+  call_hook_or_raise(runtime.extension, &Extension::match_game, world);
+  bind_player_records(runtime);
+  if (request.skirmish_roster) seat_skirmish_roster(runtime);
+  bind_hooks(runtime);
+  bind_effects(runtime);
+  bind_announcements(runtime);
+}
+
+// From tick 0, at the speed that the player has chosen.
+void start_clock(Runtime& runtime, bool network) {
+  using base::game_loop::Timing;
+  auto& preferences = frontend_session(runtime).preferences;
+  MatchClock& clock = match_clock(runtime);
+  clock = {};
+  Timing& timing = clock.timing;
+  timing.chosen_speed = preferences.game_speed;
+  timing.speed = preferences.game_speed_in_use;
+  base::game_loop::reset_mode_timing(timing, network);
+  World& world = runtime.match->world;
+  preferences.game_speed = world.speed_setting = timing.chosen_speed;
+  preferences.game_speed_in_use = world.game_speed = timing.speed;
+  timing.last_clock = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
+}
+
+u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
+  bind_alliances(runtime, request, spectator);
+  start_clock(runtime, request.network);
+  configure_computer_players(runtime);
+  return request.start_positions ? start_commanders(runtime) : 0;
+}
+
+void open_trace(Runtime& runtime) {
+  const Options& options = runtime.options;
+  if (options.trace_digest.empty() || runtime.match->record_trace(options.trace_digest, options.trace_units)) return;
+  throw std::runtime_error("cannot create the trace stream " + options.trace_digest +
+                           (options.trace_units.empty() ? "" : " or " + options.trace_units));
+}
+
+void tell_summary(Runtime& runtime, u32 commanders) {
+  const MatchContent& content = match_content(runtime);
+  std::string& text = runtime.state.status_text;
+  text = "Offline match world prepared for " + selected_map(runtime).name + " with " +
+         std::to_string(content.units.count - 1) + " unit runtimes, " + std::to_string(content.features.size()) +
+         " feature definitions and " + std::to_string(commanders) + " commanders" +
+         (content.sight_blocked ? "; altitude sight blocks match entry." : ".");
+  std::fprintf(stderr, "%s\n", text.c_str());
+}
+
+}  // namespace
+
+MatchContent& match_content(Runtime& runtime) { return runtime.content.make(); }
+
+void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
+  const LoadingPhase whole{"match.bootstrap"};
+  if (request.network && refuse_incomplete_mod_start(runtime, true)) {
+    throw std::runtime_error("the mod's files are missing, so its games cannot start");
+  }
+  teardown_match(runtime);
+  const auto& roster = frontend_session(runtime).skirmish;
+  const bool spectator = request.skirmish_roster && !request.network && !request.demo_playback &&
+                         front::game_entry::spectator_skirmish(roster);
+  MatchContent& content = match_content(runtime);
+  content.sight_blocked = false;
+  begin_loading_screen(runtime);
+  if (request.start_positions && selected_map(runtime).start_markers.empty()) {
+    throw std::runtime_error("selected map has no start-position schema");
+  }
+  selected_map(runtime).schema_name = session_schema(runtime);
+
+  load_content(runtime, request.marker);
+  const LoadingPhase links{"match.links"};
+  link_content(runtime, request.marker);
+  content.local_slot = choose_local_slot(roster, spectator);
+  load_effect_art(runtime);
+
+  create_match(runtime, request);
+  set_up_game(runtime, request, spectator);
+  set_load_progress(runtime, LoadingBar::animation, 100);
+  set_load_progress(runtime, LoadingBar::data_3d, 70);
+  const u32 commanders = seat_players(runtime, request, spectator);
+  set_load_progress(runtime, LoadingBar::data_3d, 100);
+  set_load_progress(runtime, LoadingBar::explosions, 100);
+  open_trace(runtime);
+  tell_summary(runtime, commanders);
+}
+
+}  // namespace zq::app
