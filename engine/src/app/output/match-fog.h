@@ -1,10 +1,32 @@
-// Fog and filtered terrain of the battlefield's picture.
+// Match fog: what the viewing player has never seen, or does not see now, laid over the battlefield.
 #pragma once
+
+#include <array>
+
+#include "present/world/fog-grid.h"
+
+namespace zq::present::world_renderer {
+struct BattlefieldViewport;
+}
 
 namespace zq::app {
 
 class Runtime;
 
-void refresh_filtered_terrain(Runtime&);
+enum class FogOverride : u8 { as_played, on, off };
+
+struct MatchFog {
+  present::world_renderer::FogTileSet tiles;
+  present::world_renderer::FogShading shading;
+  FogOverride forced = FogOverride::as_played;  // by the match's console
+  u64 spent_ns = 0;
+};
+
+MatchFog& match_fog(Runtime&);
+present::world_renderer::FogOptions match_fog_options(Runtime&);
+
+// `view` tells where the surface shows which piece of the map.
+void apply_match_fog(Runtime&, present::world_renderer::Surface& surface,
+                     const present::world_renderer::BattlefieldViewport& view);
 
 }  // namespace zq::app

@@ -3,6 +3,9 @@
 
 #include "base/numbers.h"
 
+namespace zq::present {
+struct TextStyle;
+}
 namespace zq::ui::engine_settings {
 enum class MenuScaling : u8;
 }
@@ -13,5 +16,6 @@ class Runtime;
 
 void load_engine_settings(Runtime&);
 ui::engine_settings::MenuScaling menu_scaling(const Runtime&);
+present::TextStyle game_text_style(const Runtime&);
 
 }  // namespace zq::app

@@ -1,10 +1,44 @@
-// The language of the interface.
+// Interface language: which language the program speaks, and what it makes of the game's own texts.
 #pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/defs-locale.h"
+#include "data/defs-units.h"
+#include "data/languages.h"
 
 namespace zq::app {
 
 class Runtime;
 
+struct LanguageState {
+  const data::languages::Language* system = nullptr;
+  std::string choice = "system";  // of the player: that, or the tag of a language
+  const data::languages::Language* shown = nullptr;
+
+  data::languages::InterfaceText catalogue;  // the program's own texts
+  std::vector<std::string> unit_words;       // languages whose unit texts are collected
+  data::languages::UnitTexts unit_texts;
+  data::defs::UnitTextSink unit_text_sink;
+
+  // The game's translations: the first table that knows a text wins.
+  std::vector<std::string> data_words{"English"};
+  std::optional<std::string> loaded_word;
+  std::vector<data::defs::LocaleTable> tables;
+
+  LanguageState() = default;
+  LanguageState(const LanguageState&) = delete;
+  LanguageState& operator=(const LanguageState&) = delete;
+  ~LanguageState();  // takes back what it has lent to others
+};
+
 void start_language(Runtime&);
+void set_language_choice(Runtime&, std::string_view choice);
+const data::languages::Language& shown_language(const Runtime&);
+std::string data_word_for(const Runtime&, std::string_view choice);
+const char* game_translation(const Runtime&, const char* text);  // null when there is none
 
 }  // namespace zq::app

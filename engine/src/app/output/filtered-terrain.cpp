@@ -1,0 +1,100 @@
+#include "app/output/filtered-terrain.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+#include "formats/tnt.h"
+#include "platform/job-pool.h"
+
+namespace zq::app {
+namespace {
+
+constexpr u32 tile_side = 32, tile_bytes = tile_side * tile_side, band_rows = 32;
+
+// Where the source pixels of each output pixel begin, and where the last one's end.
+std::vector<u32> boundaries(u32 first, i32 count, f32 scale) {
+  const u32 step = std::max<u32>(static_cast<u32>(std::lround(scale * 65536)), 1);
+  std::vector<u32> edges(static_cast<std::size_t>(count) + 1, first);
+  u64 carried = 0;
+  for (std::size_t i = 1; i < edges.size(); ++i) {
+    carried += 65536;
+    edges[i] = edges[i - 1] + static_cast<u32>(carried / step);
+    carried %= step;
+  }
+  return edges;
+}
+
+struct Sums {
+  u32 red = 0, green = 0, blue = 0;
+};
+
+struct Filter {
+  const formats::tnt::Map& map;
+  const std::array<u8, 1024>& palette;
+  std::vector<u32> columns, rows;
+  u32 last_column, last_row;  // of the map's pixels that show
+
+  // Adds one source row to the sums of the output's columns. False for a tile that the map lacks.
+  bool add_row(u32 y, std::vector<Sums>& sums) const {
+    const u16* tiles = &map.tile_map[std::size_t{y / tile_side} * map.tiles_across];
+    const u32 row_in_tile = y % tile_side * tile_side;
+    for (std::size_t out = 0; out < sums.size(); ++out) {
+      const u32 end = std::min(columns[out + 1], last_column);
+      for (u32 x = columns[out]; x < end; ++x) {
+        const u16 tile = tiles[x / tile_side];
+        if (tile >= map.tile_count) return false;
+        const u8 index = map.tile_pixels[std::size_t{tile} * tile_bytes + row_in_tile + x % tile_side];
+        const u8* colour = &palette[index * std::size_t{4}];
+        sums[out].red += colour[0];
+        sums[out].green += colour[1];
+        sums[out].blue += colour[2];
+      }
+    }
+    return true;
+  }
+
+  bool fill(u32 row, std::vector<Sums>& sums, u8* out) const {
+    std::fill(sums.begin(), sums.end(), Sums{});
+    const u32 end = std::min(rows[row + 1], last_row);
+    for (u32 y = rows[row]; y < end; ++y)
+      if (!add_row(y, sums)) return false;
+    for (std::size_t i = 0; i < sums.size(); ++i, out += 3) {
+      const u32 pixels = std::max((columns[i + 1] - columns[i]) * (rows[row + 1] - rows[row]), 1u);
+      out[0] = static_cast<u8>((sums[i].red + pixels / 2) / pixels);
+      out[1] = static_cast<u8>((sums[i].green + pixels / 2) / pixels);
+      out[2] = static_cast<u8>((sums[i].blue + pixels / 2) / pixels);
+    }
+    return true;
+  }
+};
+
+}  // namespace
+
+bool box_filter_terrain(const formats::tnt::Map& map, const std::array<u8, 1024>& palette, const TerrainWindow& window,
+                        std::vector<u8>& picture, platform::job_pool::Pool* pool) {
+  if (window.output_width <= 0 || window.output_height <= 0 ||
+      map.tile_map.size() != std::size_t{map.tiles_across} * map.tiles_down ||
+      map.tile_pixels.size() != std::size_t{map.tile_count} * tile_bytes) {
+    return false;
+  }
+  const Filter filter{map,
+                      palette,
+                      boundaries(window.column, window.output_width, window.scale),
+                      boundaries(window.row, window.output_height, window.scale),
+                      std::min(map.tiles_across * tile_side, window.shown_width),
+                      std::min(map.tiles_down * tile_side, window.shown_height)};
+  const u32 height = static_cast<u32>(window.output_height);
+  const std::size_t pitch = static_cast<std::size_t>(window.output_width) * 3;
+  picture.resize(pitch * height);
+  std::atomic<bool> sound = true;
+  platform::job_pool::run_bands(pool, (height + band_rows - 1) / band_rows, [&](u32 band) {
+    std::vector<Sums> sums(static_cast<std::size_t>(window.output_width));
+    const u32 end = std::min(height, (band + 1) * band_rows);
+    for (u32 row = band * band_rows; row < end && sound; ++row)
+      if (!filter.fill(row, sums, picture.data() + row * pitch)) sound = false;
+  });
+  return sound;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,26 @@
+// Game text: tells all that draws texts how this program wants them, and lends it the outline fonts.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "present/game-text.h"
+
+namespace zq::app {
+
+class Runtime;
+
+struct TextHooks {
+  void* installed_for = nullptr;
+
+  TextHooks() = default;
+  TextHooks(const TextHooks&) = delete;
+  TextHooks& operator=(const TextHooks&) = delete;
+  ~TextHooks();  // takes the hooks back, unless another program has put its own there
+};
+
+void install_game_text_hooks(Runtime&);
+present::GameTextSettings game_text_settings(Runtime&);
+std::string typed_game_text(Runtime&, std::string_view text);  // from UTF-8, as the player typed it
+
+}  // namespace zq::app
