@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "assets/archive/chunk.h"
 #include "assets/archive/hpi-layout.h"
 #include "assets/store/asset-store.h"
 #include "base/little-endian.h"
@@ -40,7 +41,7 @@ struct Packed {
   Packed() {
     std::vector<test::NewFile> files;
     for (u64 i = 0; i < file_count; ++i) {
-      files.push_back({name_of(i), content(static_cast<u32>(i)), formats::sqsh::method_zlib, true});
+      files.push_back({name_of(i), content(static_cast<u32>(i)), test::packed_zlib, true});
     }
     archive = test::write_archive(files, 0x7D);
     test::write_file(folder / "a.hpi", archive);
@@ -71,7 +72,7 @@ std::vector<std::vector<u8>> plain_streams() {
   for (u64 i = 0; i < file_count; ++i) {
     const auto bytes = packed().store->read(name_of(i)).bytes;
     for (u64 at = 0; at < bytes.size(); at += chunk_size) {
-      const auto chunk = test::write_chunk(std::span{bytes}.subspan(at, chunk_size), formats::sqsh::method_zlib);
+      const auto chunk = test::write_chunk(std::span{bytes}.subspan(at, chunk_size), test::packed_zlib);
       streams.emplace_back(chunk.begin() + sizeof(ChunkHeader), chunk.end());
     }
   }

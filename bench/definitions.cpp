@@ -115,7 +115,7 @@ struct Packed {
   Packed() {
     std::vector<test::NewFile> files;
     const auto add = [&](std::string path, const std::string& text) {
-      files.push_back({std::move(path), test::bytes_of(text), formats::sqsh::method_zlib, true});
+      files.push_back({std::move(path), test::bytes_of(text), test::packed_zlib, true});
     };
     add("gamedata/moveinfo.tdf", game_text("CLASS", 20, "footprintx=2; footprintz=2; maxslope=20; maxwaterslope=50;"));
     add("gamedata/sound.tdf", game_text("VOICE", 100, "select1=a; ok1=b; arrived1=c; cant1=d; underattack=e;"));

@@ -13,8 +13,8 @@ namespace zq {
 namespace {
 
 using base::bytes::DecodeCode;
-using formats::sqsh::method_lz77, formats::sqsh::method_zlib;
 using test::bytes_of, test::NewFile;
+using test::packed_lz77, test::packed_zlib;
 using testing::ElementsAre;
 
 // Repeats itself, but never at the length of a chunk.
@@ -33,13 +33,13 @@ HpiArchive opened(std::vector<u8> bytes) {
 TEST(HpiArchive, ReadsFilesHoweverTheyArePacked) {
   const auto text = long_text(200'000);
   std::vector<NewFile> files;
-  for (const u8 method : {test::stored, method_lz77, method_zlib}) {
+  for (const u8 method : {test::stored, packed_lz77, packed_zlib}) {
     for (const bool scrambled : {false, true}) {
       files.push_back({"a/" + std::to_string(method) + (scrambled ? "s" : ""), text, method, scrambled});
     }
   }
-  files.push_back({"a/exact", long_text(131'072), method_zlib});
-  files.push_back({"empty", {}, method_zlib});
+  files.push_back({"a/exact", long_text(131'072), packed_zlib});
+  files.push_back({"empty", {}, packed_zlib});
   for (const u8 key : {0, 1, 0x7D, 0xFF}) {
     const HpiArchive archive = opened(test::write_archive(files, key));
     for (const NewFile& file : files) {
@@ -205,7 +205,7 @@ TEST(HpiArchive, RefusesDirectoriesThatLie) {
 
 TEST(HpiArchive, SaysWhichPartOfAFileIsDamaged) {
   const auto text = long_text(100'000);
-  const std::vector<NewFile> files = {{"f", text, method_zlib}, {"plain", text}};
+  const std::vector<NewFile> files = {{"f", text, packed_zlib}, {"plain", text}};
   const auto good = test::write_archive(files);
   const HpiArchive archive = opened(good);
   const u32 table = archive.nodes()[1].data_offset;

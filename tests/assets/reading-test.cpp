@@ -12,8 +12,8 @@ namespace zq {
 namespace {
 
 namespace fs = std::filesystem;
-using formats::sqsh::method_zlib;
 using test::bytes_of, test::NewFile;
+using test::packed_zlib;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -62,7 +62,7 @@ TEST_F(Reading, LooseFilesComeFirstThenArchivesInOrder) {
 TEST_F(Reading, FilesCanBeReadPieceByPiece) {
   std::string content(150'000, ' ');
   for (u64 i = 0; i < content.size(); ++i) content[i] = static_cast<char>('a' + i * i % 23);
-  archive("a.hpi", {{"packed", bytes_of(content), method_zlib}, {"stored", bytes_of(content)}});
+  archive("a.hpi", {{"packed", bytes_of(content), packed_zlib}, {"stored", bytes_of(content)}});
   loose("loose", content);
   for (const char* name : {"packed", "stored", "loose"}) {
     const auto file = store.open(name);
@@ -99,7 +99,7 @@ TEST_F(Reading, FilesCanBeReadPieceByPiece) {
 TEST_F(Reading, ServesSeveralThreadsAtOnce) {
   std::vector<NewFile> files;
   for (u8 i = 0; i < 20; ++i) {
-    files.push_back({"sub/" + std::to_string(i), std::vector<u8>(100'000 + i, i), i % 2 ? method_zlib : test::stored});
+    files.push_back({"sub/" + std::to_string(i), std::vector<u8>(100'000 + i, i), i % 2 ? packed_zlib : test::stored});
     loose("other/" + std::to_string(i), std::to_string(i));
   }
   archive("a.hpi", files);
@@ -130,7 +130,7 @@ TEST_F(Reading, TellsHowFarItIs) {
 }
 
 TEST_F(Reading, TellsWhichFileIsDamaged) {
-  const std::vector<NewFile> files = {{"sub/long", std::vector<u8>(100'000, 7), method_zlib}};
+  const std::vector<NewFile> files = {{"sub/long", std::vector<u8>(100'000, 7), packed_zlib}};
   auto bytes = test::write_archive(files);
   ++bytes[bytes.size() - 40];  // in the second chunk
   test::write_file(folder / "Broken.hpi", bytes);
@@ -152,7 +152,7 @@ TEST_F(Reading, TellsWhichFileIsDamaged) {
   EXPECT_FALSE(store.load_file_contents("sub/long"));
 
   // One that has lost its end ends a piecewise read without an exception.
-  archive("cut.hpi", {{"cut", std::vector<u8>(100'000, 7), method_zlib}});
+  archive("cut.hpi", {{"cut", std::vector<u8>(100'000, 7), packed_zlib}});
   fs::resize_file(folder / "cut.hpi", fs::file_size(folder / "cut.hpi") - 100);
   const auto cut = store.open("cut");
   EXPECT_EQ(AssetStore::read(*cut, piece), 65'536u);
@@ -160,7 +160,7 @@ TEST_F(Reading, TellsWhichFileIsDamaged) {
 }
 
 TEST_F(Reading, ObserversHearWhatIsLookedUpAndFound) {
-  archive("a.hpi", {{"packed", bytes_of("text"), method_zlib}});
+  archive("a.hpi", {{"packed", bytes_of("text"), packed_zlib}});
   loose("loose", "text");
   std::vector<std::string> heard;
   LookupObserver observer;

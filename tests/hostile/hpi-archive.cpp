@@ -10,8 +10,8 @@ std::vector<u8> sample() {
   const auto text = bytes_of("some text, some more text, and some more text again");
   const std::vector<NewFile> files = {
       {"a/stored", text},
-      {"a/b/ring", text, formats::sqsh::method_lz77, true},
-      {"zlib", text, formats::sqsh::method_zlib},
+      {"a/b/ring", text, packed_lz77, true},
+      {"zlib", text, packed_zlib},
   };
   return write_archive(files);
 }

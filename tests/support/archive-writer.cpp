@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <future>
 #include <map>
@@ -10,15 +11,13 @@
 #include <thread>
 #include <tuple>
 
-#include "assets/archive/hpi-archive.h"
-#include "assets/archive/hpi-layout.h"
-#include "assets/archive/lz77.h"
 #include "support/byte-writer.h"
 
 namespace zq::test {
 namespace {
 
-using namespace formats::hpi;
+constexpr std::size_t chunk_size = 65536;  // of a file, before it is packed
+constexpr std::size_t header_size = 20, entry_size = 9;
 
 struct Node {
   std::string name;
@@ -47,28 +46,77 @@ Node tree_of(std::span<const NewFile> files) {
 
 // Notes where the record of each file lies.
 void write_folder(ByteWriter& out, const Node& folder, std::span<const NewFile> files, std::vector<u32>& records) {
-  const u32 entries = out.at() + sizeof(DirectoryRecord);
-  out.put(DirectoryRecord{static_cast<i32>(folder.children.size()), entries});
-  out.bytes.resize(entries + folder.children.size() * sizeof(EntryRecord));
-  for (std::size_t i = 0; i < folder.children.size(); ++i) {
-    const Node& child = folder.children[i];
-    EntryRecord entry{.name = out.at(), .flags = child.file ? u8{0} : u8{1}};
+  out.numbers({static_cast<i64>(folder.children.size()), out.at() + 8});
+  std::size_t entry = out.at();
+  out.bytes.resize(entry + folder.children.size() * entry_size);
+  for (const Node& child : folder.children) {
+    out.patch(entry, out.at());
     out.text(child.name);
-    entry.record = out.at();
+    out.patch(entry + 4, out.at());
+    out.patch(entry + 8, child.file ? u8{0} : u8{1});
+    entry += entry_size;
     if (child.file) {
-      records[static_cast<std::size_t>(child.file - files.data())] = entry.record;
-      out.put(FileRecord{0, static_cast<u32>(child.file->bytes.size()), child.file->method});
+      records[static_cast<std::size_t>(child.file - files.data())] = out.at();
+      out.numbers({0, static_cast<i64>(child.file->bytes.size())});
+      out.put(child.file->method);
     } else {
       write_folder(out, child, files, records);
     }
-    out.patch(entries + i * sizeof(EntryRecord), entry);
   }
 }
 
-std::vector<u8> pack(std::span<const u8> bytes, u8 method) {
-  if (method == formats::sqsh::method_lz77) {
-    return *formats::sqsh::encode_lz77(bytes, 2 * bytes.size() + 3).value;
+// The game's own coder: eight items behind a byte that tells bytes from copies. A copy names its place in a ring of the
+// last 4,096 bytes that is written from place 1 on; place 0 ends the stream.
+struct RingCoder {
+  static constexpr std::size_t ring = 4096, longest = 17, tries = 24;
+  std::span<const u8> bytes;
+  std::vector<u8> out = {};
+  std::size_t flags = 0;                           // where they are
+  u32 items = 8;                                   // that they tell of
+  std::array<std::vector<u32>, 4096> places = {};  // where two bytes like these have been
+
+  void begin(bool copy) {
+    if (items == 8) flags = out.size(), items = 0, out.push_back(0);
+    out[flags] = static_cast<u8>(out[flags] | (copy ? 1u << items : 0u));
+    ++items;
   }
+  void copy(std::size_t from, std::size_t length) {
+    begin(true);
+    const std::size_t token = (from + 1) % ring << 4 | (length - 2);
+    out.push_back(static_cast<u8>(token)), out.push_back(static_cast<u8>(token >> 8));
+  }
+  std::vector<u32>& like(std::size_t at) { return places[(bytes[at] * 33u ^ bytes[at + 1] * 129u) % places.size()]; }
+  std::size_t same(std::size_t earlier, std::size_t at) const {
+    std::size_t length = 0;
+    while (length < longest && at + length < bytes.size() && bytes[earlier + length] == bytes[at + length]) ++length;
+    return length;
+  }
+  std::vector<u8> run() {
+    for (std::size_t at = 0, next = 0; at < bytes.size(); at = next) {
+      std::size_t length = 1, from = 0;
+      if (at + 1 < bytes.size()) {
+        const std::vector<u32>& known = like(at);
+        for (std::size_t i = known.size(), left = tries; i > 0 && left > 0; --left) {
+          const std::size_t earlier = known[--i];
+          if (at - earlier > ring - longest) break;
+          if ((earlier + 1) % ring != 0 && same(earlier, at) > length) from = earlier, length = same(earlier, at);
+        }
+      }
+      if (length > 1) {
+        copy(from, length);
+      } else {
+        begin(false), out.push_back(bytes[at]);
+      }
+      for (next = at + length; at < next; ++at)
+        if (at + 1 < bytes.size()) like(at).push_back(static_cast<u32>(at));
+    }
+    begin(true), out.push_back(0), out.push_back(0);
+    return std::move(out);
+  }
+};
+
+std::vector<u8> pack(std::span<const u8> bytes, u8 method) {
+  if (method == packed_lz77) return RingCoder{bytes}.run();
   uLongf size = compressBound(bytes.size());
   std::vector<u8> packed(size);
   constexpr int quick = 4;  // half the time for a few bytes more
@@ -124,26 +172,39 @@ struct Contents {
 }  // namespace
 
 std::vector<u8> write_chunk(std::span<const u8> bytes, u8 method, bool scrambled) {
-  return formats::sqsh::write_chunk(pack(bytes, method), method, scrambled, static_cast<u32>(bytes.size()));
+  std::vector<u8> packed = pack(bytes, method);
+  u32 sum = 0;
+  for (std::size_t i = 0; i < packed.size(); ++i) {
+    if (scrambled) packed[i] = static_cast<u8>((packed[i] ^ (i & 255)) + i);
+    sum += packed[i];
+  }
+  ByteWriter out;
+  out.append(bytes_of("SQSH"));
+  out.bytes_of({2, method, scrambled});
+  out.numbers({static_cast<i64>(packed.size()), static_cast<i64>(bytes.size()), sum});
+  out.append(packed);
+  return std::move(out.bytes);
 }
 
 std::vector<u8> write_archive(std::span<const NewFile> files, u8 header_key) {
   ByteWriter out;
   std::vector<u32> records(files.size());
-  out.put(Header{.key = header_key, .root = sizeof(Header)});
+  out.append(bytes_of("HAPI"));
+  out.numbers({0x10000, 0, header_key, header_size});
   write_folder(out, tree_of(files), files, records);
-  out.patch(offsetof(Header, directory_size), out.at());
+  out.patch(8, out.at());
   const Contents contents{files};
   std::vector<u32> places;
   for (const auto& packed : pack_files(contents.different)) {
     places.push_back(out.at());
     out.append(packed);
   }
-  for (std::size_t i = 0; i < files.size(); ++i) {
-    out.patch(records[i] + offsetof(FileRecord, data), places[contents.of_file[i]]);
+  for (std::size_t i = 0; i < files.size(); ++i) out.patch(records[i], places[contents.of_file[i]]);
+  if (header_key != 0 && header_key != 255) {
+    const u32 mask = header_key << 2 | header_key >> 6;
+    for (std::size_t i = header_size; i < out.bytes.size(); ++i) out.bytes[i] ^= static_cast<u8>(i ^ mask);
   }
-  scramble(std::span{out.bytes}.subspan(sizeof(Header)), sizeof(Header), hpi_archive_key(header_key));
-  out.append(bytes_of(own_trailer));
+  out.append(bytes_of("Zaqmire independent content archive."));
   return std::move(out.bytes);
 }
 

@@ -1,15 +1,17 @@
-// Archive writer: packs files into one of the game's archives.
+// Archive writer: packs files into one of the game's archives. It shares nothing with the reader, so that each proves
+// the other.
 #pragma once
 
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
-#include "assets/archive/chunk.h"
+#include "base/numbers.h"
 
 namespace zq::test {
 
-constexpr u8 stored = 0;  // or one of the chunk methods
+constexpr u8 stored = 0, packed_lz77 = 1, packed_zlib = 2;  // methods
 
 struct NewFile {
   std::string path;  // with "/"; folders stand in the order in which files first need them
@@ -18,7 +20,7 @@ struct NewFile {
   bool scrambled = false;
 };
 
-// `header_key` scrambles the whole archive unless it is 0.
+// `header_key` scrambles the whole archive unless it is 0 or 255.
 std::vector<u8> write_archive(std::span<const NewFile> files, u8 header_key = 0);
 
 std::vector<u8> write_chunk(std::span<const u8> bytes, u8 method, bool scrambled = false);

@@ -9,8 +9,8 @@ namespace {
 std::uint8_t method_for(const std::string& path, const Bytes& file) {
   if (file.size() < 512) return zq::test::stored;
   for (const char* text : {".tdf", ".fbi", ".gui", ".ota"})
-    if (path.ends_with(text)) return zq::formats::sqsh::method_lz77;
-  return zq::formats::sqsh::method_zlib;
+    if (path.ends_with(text)) return zq::test::packed_lz77;
+  return zq::test::packed_zlib;
 }
 
 }  // namespace

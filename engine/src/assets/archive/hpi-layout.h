@@ -1,4 +1,4 @@
-// HPI layout: how the game's archives lie in their files, for the reader and the writer.
+// HPI layout: how the game's archives lie in their files.
 #pragma once
 
 #include <span>
