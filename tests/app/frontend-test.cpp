@@ -13,6 +13,7 @@
 #include "app/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
+#include "ui/dialogs/dialog-stack.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -72,6 +73,21 @@ struct Menus : testing::Test {
     if (!gadget) return "no such gadget";
     if (const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields)) return button->text;
     return std::get<ui::gui_layout::LabelFields>(gadget->fields).text;
+  }
+  // What a message box says, which is closed then. While it is open, nothing else can be pressed.
+  std::string message() {
+    const auto* dialog = ui::frontend_dialogs::dialog_top();
+    if (!dialog) return "no message";
+    std::string text;
+    for (const auto& gadget : dialog->resources.layout) {
+      const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
+      if (label) text += (text.empty() ? "" : " ") + label->text;
+    }
+    click("PrevMenu");
+    EXPECT_EQ(screen(), Screen::skirmish);
+    key(SDLK_RETURN);
+    EXPECT_EQ(ui::frontend_dialogs::dialog_top(), nullptr);
+    return text;
   }
   void open_skirmish() {
     click("SINGLE");
@@ -187,12 +203,12 @@ TEST_F(Menus, ARefusedStartSaysWhy) {
     slots[1].controller = c.second;
     slots[0].ally_group = slots[1].ally_group = c.group;
     click("Start");
-    EXPECT_EQ(runtime->state.status_text, c.why);
+    EXPECT_EQ(message(), c.why);
     EXPECT_EQ(screen(), Screen::skirmish);
   }
   session().skirmish.map_name = "no such map";
   click("Start");
-  EXPECT_EQ(runtime->state.status_text, "The terrain for the selected map does not exist.");
+  EXPECT_EQ(message(), "The terrain for the selected map does not exist.");
 }
 
 TEST_F(Menus, TypedNumbersChangeTheRows) {

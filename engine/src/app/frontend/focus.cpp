@@ -8,6 +8,7 @@
 #include "app/frontend/frontend-view.h"
 #include "app/runtime/runtime.h"
 #include "base/ascii.h"
+#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -47,8 +48,8 @@ bool frame_owned_by_package(Runtime& runtime) {
 
 bool frontend_has_keyboard(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
-  return screen != Screen::loading && screen != Screen::match && !frame_owned_by_package(runtime) &&
-         !frontend_view(runtime).resources.layout.empty();
+  return !ui::frontend_dialogs::dialog_top() && screen != Screen::loading && screen != Screen::match &&
+         !frame_owned_by_package(runtime) && !frontend_view(runtime).resources.layout.empty();
 }
 
 i32 frontend_focus(Runtime& runtime) {

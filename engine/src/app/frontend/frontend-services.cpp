@@ -20,9 +20,13 @@
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
+#include "ui/dialogs/dialog-kinds.h"
 #include "ui/gadgets/layout-input.h"
 
 namespace zq::app {
+
+using ui::frontend_dialogs::open_message_box;
+
 namespace {
 
 constexpr std::string_view multiplayer_maps = "maps/multiplay.tdf";
@@ -71,8 +75,15 @@ std::string translate_ui(const std::string& text) {
   return translated ? translated : text;
 }
 
-void show_frontend_message(Runtime& runtime, const std::string& text, i32, i32, i32) {
-  show_unsupported(runtime, text);
+void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_width, bool with_button,
+                           bool fit_width) {
+  if (!open_message_box(screen_context(runtime), text, wrap_width, with_button, fit_width)) {
+    show_unsupported(runtime, text);
+  }
+}
+
+void open_help(Runtime& runtime) {
+  if (!ui::frontend_dialogs::open_help(screen_context(runtime))) runtime.state.status_text = "HELP.GUI is unavailable";
 }
 
 void show_unsupported(Runtime& runtime, const std::string& text) {
@@ -190,7 +201,7 @@ std::string FrontendHosts::translate(front::game_entry::Message message) {
   return {};
 }
 void FrontendHosts::show_frontend_message(const std::string& text, i32 wrap_width, i32 first, i32 second) {
-  app::show_frontend_message(runtime, text, wrap_width, first, second);
+  app::show_frontend_message(runtime, text, wrap_width, first != 0, second != 0);
 }
 void FrontendHosts::clear_event_selection(front::MenuHandle) { clear_selection(runtime); }
 void FrontendHosts::clear_frontend_selection() { clear_selection(runtime); }

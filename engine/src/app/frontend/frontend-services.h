@@ -18,7 +18,9 @@ class Runtime;
 std::string translate_ui(const std::string& text);
 
 // A box with an OK button; the text wraps at `wrap_width` pixels.
-void show_frontend_message(Runtime&, const std::string& text, i32 wrap_width, i32 first = 1, i32 second = 1);
+void show_frontend_message(Runtime&, const std::string& text, i32 wrap_width, bool with_button = true,
+                           bool fit_width = true);
+void open_help(Runtime&);  // the pages about keys and mouse
 // Says that something can't be done: on the error stream, in the status text, and in a box of the system.
 void show_unsupported(Runtime&, const std::string& text);
 

@@ -6,12 +6,27 @@
 #include "app/frontend/builtin-screens.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
+#include "app/sound/sounds.h"
+#include "data/languages.h"
+#include "ui/dialogs/dialog-input.h"
 
 namespace zq::app {
+namespace {
+
+void bind_dialogs(Runtime& runtime) {
+  ui::frontend_dialogs::DialogHost host;
+  host.user = &runtime;
+  host.play_sound = [](void* user, const char* name) { play_interface_sound(*static_cast<Runtime*>(user), name); };
+  host.translate = data::languages::installed_translation;
+  ui::frontend_dialogs::dialogs_bind_host(host);
+}
+
+}  // namespace
 
 void register_screens(Runtime& runtime) {
   ScreenRegistry& registry = runtime.screens;
   register_builtin_screens(registry);
+  ui::frontend_dialogs::register_frontend_dialog_screens(registry);
 
   const auto own = registry.overlays;
   const auto own_end = own.begin() + registry.overlay_count;
@@ -31,6 +46,7 @@ void register_screens(Runtime& runtime) {
     const OverlayDesc overlay = registry.overlays[i];
     if (overlay.attach) overlay.attach(context, overlay.user);
   }
+  bind_dialogs(runtime);
 }
 
 }  // namespace zq::app

@@ -22,6 +22,7 @@
 #include "app/user-folder/start-notices.h"
 #include "app/view/view-rules.h"
 #include "sim/match-runtime/match.h"
+#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 
@@ -74,6 +75,10 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
   start_frontend(*this);
 }
 
-Runtime::~Runtime() = default;
+// Dialogs outlive a program that starts anew, but not what they know of it.
+Runtime::~Runtime() {
+  ui::frontend_dialogs::reset_dialogs();
+  ui::frontend_dialogs::dialogs_bind_host({});
+}
 
 }  // namespace zq::app

@@ -281,11 +281,12 @@ void render_screen_into(Surface& surface, const ScreenResources& screen, std::sp
   surface.pixels = background.rgb;
   const Colours colours{screen};
   for (const Gadget& gadget : screen.layout) draw_gadget(surface, colours, gadget, buttons, lists);
+  const Rect32 everywhere{0, 0, background.width - 1, background.height - 1};
   for (const Gadget& gadget : screen.layout) {
     const ButtonPresentation* presentation = find(buttons, gadget.common.name);
     const bool glows = gadget.common.id != list_kind && gadget.common.id != 3 && gadget.common.id != label_kind;
     if (!presentation || !presentation->focused || !glows || screen.light.size() != colour_table_bytes) continue;
-    draw_focus_glow(surface, area_of(gadget), area_of(screen.layout.front()), colours.palette, screen.light);
+    draw_focus_glow(surface, area_of(gadget), everywhere, colours.palette, screen.light);
   }
 }
 

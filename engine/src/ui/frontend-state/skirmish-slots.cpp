@@ -161,7 +161,8 @@ void update_alliance_images(const SkirmishSettings& settings, Host& host) {
   i32 index = 0;
   for (const game_entry::SkirmishSlot& slot : slots_in_use(settings)) {
     const u32 members = alliance_members(settings, slot.ally_group);
-    const i32 frame = !members ? hidden_icon : 2 * slot.ally_group + (members == 1 ? 1 : 0);
+    const bool allied = members && slot.ally_group != game_entry::no_alliance;
+    const i32 frame = allied ? 2 * slot.ally_group + (members == 1 ? 1 : 0) : hidden_icon;
     host.set_image_frame(numbered("Allies", index++), frame);
   }
   host.invalidate_menu();

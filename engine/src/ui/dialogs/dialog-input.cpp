@@ -1,0 +1,138 @@
+#include "ui/dialogs/dialog-input.h"
+
+#include "app/frontend/screen-registry.h"
+#include "base/ascii.h"
+#include "ui/dialogs/dialog-composition.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/gadgets/layout-input.h"
+
+namespace zq::ui::frontend_dialogs {
+namespace {
+
+using app::ScreenInput;
+using app::ScreenInputKind;
+using gui_layout::ButtonFields;
+
+constexpr u16 shift_keys = 0x3, command_keys = 0xFC0;
+constexpr i32 tab = 9, enter = 13, escape = 27, space = 32;
+constexpr u8 left_button = 1;
+
+// The character of the quick key that has just pressed a button must not reach a field of text.
+char pressed_quick_key = 0;
+
+void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
+  auto& layout = dialog.resources.layout;
+  if (index <= 0 || static_cast<std::size_t>(index) >= layout.size()) return;
+  const gui_layout::Gadget& gadget = layout[static_cast<std::size_t>(index)];
+  if (!std::get_if<ButtonFields>(&gadget.fields) || !gadget.common.active) return;
+  u8& stage = dialog.stages[static_cast<std::size_t>(index)];
+  stage = static_cast<u8>(gui_input::released_button_stage(gadget, stage));
+  const std::string name = gadget.common.name;  // the dialog may be gone afterwards
+  answer_dialog(context, dialog, name);
+}
+
+i32 button_at(const Dialog& dialog, const ScreenInput& input) {
+  const auto& layout = dialog.resources.layout;
+  const auto& panel = layout.front().common;
+  const auto hit = gui_input::hit_test(layout, -1, trunc_i32(input.x) - panel.xpos, trunc_i32(input.y) - panel.ypos);
+  return hit && layout[*hit].common.id == gui_input::button_kind ? static_cast<i32>(*hit) : -1;
+}
+
+bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key) {
+  const auto& layout = dialog.resources.layout;
+  for (std::size_t i = 1; i < layout.size(); ++i) {
+    const auto* button = std::get_if<ButtonFields>(&layout[i].fields);
+    if (!button || !layout[i].common.active || button->grayedout) continue;
+    if (!button->quickkey || base::lower(static_cast<char>(button->quickkey)) != base::lower(key)) continue;
+    pressed_quick_key = base::lower(key);
+    activate(context, dialog, static_cast<i32>(i));
+    return true;
+  }
+  return false;
+}
+
+void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
+  if (input.key == tab) {
+    const bool back = input.modifiers & shift_keys;
+    dialog.focus =
+        gui_input::nearest_focus(dialog.resources.layout, std::max(dialog.focus, 0),
+                                 back ? gui_input::FocusDirection::previous : gui_input::FocusDirection::next);
+    return;
+  }
+  if (input.key == space) return activate(context, dialog, dialog.focus);
+  const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
+  const std::string usual = !panel                ? ""
+                            : input.key == escape ? panel->escdefault
+                            : input.key == enter  ? panel->crdefault
+                                                  : "";
+  if (!usual.empty()) return activate(context, dialog, dialog_find(dialog, usual));
+  const bool question = dialog.kind == DialogKind::continue_watching;
+  if (question && !(input.modifiers & command_keys) && input.key > 0 && input.key < 128) {
+    press_quick_key(context, dialog, static_cast<char>(input.key));
+  }
+}
+
+bool echo_of_quick_key(const ScreenInput& input) {
+  if (input.kind == ScreenInputKind::key_down) pressed_quick_key = 0;
+  if (input.kind != ScreenInputKind::text) return false;
+  const char key = std::exchange(pressed_quick_key, char{0});
+  return key && input.text && base::lower(input.text[0]) == key && !input.text[1];
+}
+
+i32 dialog_event(const app::ScreenContext& context, void*) {
+  if (!context.input) return 0;
+  const ScreenInput& input = *context.input;
+  if (echo_of_quick_key(input)) return 1;
+  Dialog* dialog = dialog_top();
+  if (!dialog) return 0;
+  switch (input.kind) {
+    case ScreenInputKind::key_down:
+      press_key(context, *dialog, input);
+      break;
+    case ScreenInputKind::motion:
+      dialog->hover = button_at(*dialog, input);
+      break;
+    case ScreenInputKind::button_down:
+      if (input.button == left_button) dialog->pressed = dialog->hover = button_at(*dialog, input);
+      break;
+    case ScreenInputKind::button_up: {
+      if (input.button != left_button) break;
+      const i32 pressed = std::exchange(dialog->pressed, -1);
+      if (pressed >= 0 && pressed == button_at(*dialog, input)) activate(context, *dialog, pressed);
+      break;
+    }
+    default:
+      break;
+  }
+  return 1;
+}
+
+void dialog_draw(const app::ScreenContext& context, void*) {
+  const DialogHost& host = dialog_host();
+  if (context.frame && !(host.draws_layer && host.draws_layer(host.user))) compose_dialogs(*context.frame);
+}
+
+}  // namespace
+
+void register_frontend_dialog_screens(app::ScreenRegistry& registry) {
+  constexpr i16 above_all = 30'000;
+  app::OverlayDesc dialogs;
+  dialogs.name = "frontend dialogs";
+  dialogs.order = above_all;
+  dialogs.input = dialog_event;
+  dialogs.draw = dialog_draw;
+  overlay_register(registry, dialogs);
+}
+
+std::size_t dialog_count() { return open_dialogs().size(); }
+DialogKind dialog_kind() { return dialog_top() ? dialog_top()->kind : DialogKind::none; }
+
+bool dialog_click(const app::ScreenContext& context, std::string_view gadget) {
+  Dialog* dialog = dialog_top();
+  const i32 index = dialog ? dialog_find(*dialog, gadget) : -1;
+  if (index < 0) return false;
+  activate(context, *dialog, index);
+  return true;
+}
+
+}  // namespace zq::ui::frontend_dialogs

@@ -1,0 +1,186 @@
+#include "ui/dialogs/dialog-kinds.h"
+
+#include <algorithm>
+
+#include "app/frontend/screen-registry.h"
+#include "formats/decoded.h"
+#include "ui/dialogs/help-lines.h"
+
+namespace zq::ui::frontend_dialogs {
+namespace {
+
+using gui_layout::ButtonFields;
+using gui_layout::LabelFields;
+using gui_layout::PanelFields;
+
+constexpr u32 centred_text = 2, left_text = 1;
+constexpr i32 most_message = 254;
+constexpr i16 help_top = 50, help_step = 18;
+
+ButtonFields* button_named(Dialog& dialog, std::string_view name) {
+  const i32 index = dialog_find(dialog, name);
+  return index < 0 ? nullptr
+                   : std::get_if<ButtonFields>(&dialog.resources.layout[static_cast<std::size_t>(index)].fields);
+}
+
+void set_default_buttons(Dialog& dialog, const char* enter, const char* escape) {
+  auto* panel = std::get_if<PanelFields>(&dialog.root().fields);
+  if (!panel) return;
+  panel->crdefault = enter;
+  panel->escdefault = escape;
+}
+
+void place_on_frame(const app::ScreenContext& context, Dialog& dialog) {
+  const auto* frame = context.frame;
+  const bool sized = frame && frame->width && frame->height;
+  dialog_place(dialog, sized ? static_cast<i32>(frame->width) : 640, sized ? static_cast<i32>(frame->height) : 480);
+}
+
+// The letter under which a caption can be pressed, unless another button has it.
+char free_quick_key(const Dialog& dialog, const std::string& caption) {
+  const auto taken = [&](char key) {
+    return std::ranges::any_of(dialog.resources.layout, [&](const gui_layout::Gadget& gadget) {
+      const auto* button = std::get_if<ButtonFields>(&gadget.fields);
+      return button && std::tolower(button->quickkey) == std::tolower(static_cast<u8>(key));
+    });
+  };
+  const auto free = std::ranges::find_if(caption, [&](char key) { return key != ' ' && !taken(key); });
+  return free == caption.end() ? '\0' : *free;
+}
+
+void set_caption(Dialog& dialog, const char* name, const char* caption) {
+  ButtonFields* button = button_named(dialog, name);
+  if (!button) return;
+  button->text = dialog_translate(caption);
+  button->quickkey = 0;
+  button->quickkey = static_cast<u8>(free_quick_key(dialog, button->text));
+}
+
+void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page) {
+  dialog.resources.layout.resize(dialog.help_base);
+  dialog.stages.resize(dialog.help_base);
+  i16 y = help_top;
+  for (const HelpLine& line : help_lines(*context.assets, page)) {
+    dialog_add_label(dialog, dialog_translate(line.key), 40, y, 78, left_text);
+    dialog_add_label(dialog, dialog_translate(line.description), 125, y, 300, left_text);
+    y = static_cast<i16>(y + help_step);
+  }
+}
+
+void answer_help(const app::ScreenContext& context, Dialog& dialog, const std::string& button) {
+  if (button != "Page" && button != "OK") return;
+  dialog_play_sound("Options");
+  if (button == "OK") return dialog_pop();
+  const i32 page = dialog_find(dialog, "Page");
+  show_help_page(context, dialog, dialog.stages[static_cast<std::size_t>(page)]);
+}
+
+void answer_question(Dialog& dialog, const std::string& button) {
+  dialog_play_sound("BigButton");
+  if (button != "CHOICE1" && button != "CHOICE2") return;
+  const auto on_choice = std::move(dialog.on_choice);
+  dialog_pop();
+  if (on_choice) on_choice(button == "CHOICE1");
+}
+
+void answer_notice(Dialog& dialog, const std::string& button) {
+  if (button != "OK" && button != "GotoWebsite") return;
+  dialog_play_sound("BigButton");
+  const auto on_notice = std::move(dialog.on_notice);
+  dialog_pop();
+  if (on_notice) on_notice(button == "OK" ? NoticeChoice::ok : NoticeChoice::action);
+}
+
+}  // namespace
+
+bool open_message_box(const app::ScreenContext& context, const std::string& text, i32 wrap_width, bool with_button,
+                      bool fit_width) {
+  Dialog* dialog =
+      dialog_push(context, DialogKind::message_box, "msgbox.gui", nullptr, flag::centred | flag::shades_below);
+  if (!dialog) return false;
+  if (dialog->resources.layout.size() < 2) {
+    dialog_pop();
+    return false;
+  }
+  const formats::fnt::Font& font = dialog->resources.font;
+  const i32 step = formats::fnt::line_height(font) + 5;
+  i32 lines = 0, widest = 0;
+  for (const std::string& line : wrap_lines(font, dialog_translate(text).substr(0, most_message), wrap_width)) {
+    if (line.empty()) continue;
+    dialog_add_label(*dialog, line, 0, static_cast<i16>(20 + lines++ * step), to_the_edge, centred_text);
+    widest = std::max(widest, static_cast<i32>(formats::fnt::measure_text(font, line)));
+  }
+  auto& panel = dialog->root().common;
+  auto& button = dialog->resources.layout[1].common;
+  panel.width = static_cast<i16>(std::max(fit_width ? widest + 20 : wrap_width, button.width + 30));
+  panel.height = static_cast<i16>(lines * step + button.height + 50);
+  for (gui_layout::Gadget& gadget : dialog->resources.layout) {
+    if (std::get_if<LabelFields>(&gadget.fields)) gadget.common.width = panel.width;
+  }
+  if (with_button) {
+    button.xpos = static_cast<i16>(panel.width - button.width - 15);
+    button.ypos = static_cast<i16>(panel.height - button.height - 15);
+    set_default_buttons(*dialog, "OK", "OK");
+  } else {
+    button.active = 0;
+  }
+  place_on_frame(context, *dialog);
+  return true;
+}
+
+bool open_continue_watching(const app::ScreenContext& context, std::function<void(bool yes)> on_choice) {
+  Dialog* dialog =
+      dialog_push(context, DialogKind::continue_watching, "yesorno.gui", nullptr, flag::centred | flag::shades_below);
+  if (!dialog) return false;
+  dialog->on_choice = std::move(on_choice);
+  set_caption(*dialog, "CHOICE1", "Yes");
+  set_caption(*dialog, "CHOICE2", "No");
+  for (gui_layout::Gadget& gadget : dialog->resources.layout) {
+    auto* label = std::get_if<LabelFields>(&gadget.fields);
+    if (label && gadget.common.name == "TITLE") label->text = dialog_translate("You're out!  Continue Watching?");
+  }
+  set_default_buttons(*dialog, "CHOICE1", "CHOICE2");
+  return true;
+}
+
+bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
+                 std::function<void(NoticeChoice choice)> on_notice) {
+  Dialog* dialog = dialog_push(context, DialogKind::notice, "demomsg.gui", "bitmaps/demotextbg.pcx", flag::centred);
+  if (!dialog) return false;
+  dialog->on_notice = std::move(on_notice);
+  if (ButtonFields* button = button_named(*dialog, "GotoWebsite"); button && !action.empty()) button->text = action;
+  i16 y = 105;
+  for (const std::string& line : wrap_lines(dialog->resources.font, dialog_translate(message), 540)) {
+    if (!line.empty()) dialog_add_label(*dialog, line, 50, y, 540, left_text);
+    y += 15;
+  }
+  place_on_frame(context, *dialog);
+  return true;
+}
+
+bool open_help(const app::ScreenContext& context) {
+  Dialog* dialog =
+      dialog_push(context, DialogKind::help, "help.gui", "bitmaps/dhelp.pcx", flag::shades_below | flag::beside_column);
+  if (!dialog) return false;
+  dialog->help_base = dialog->resources.layout.size();
+  show_help_page(context, *dialog, 0);
+  place_on_frame(context, *dialog);
+  return true;
+}
+
+void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std::string& button) {
+  switch (dialog.kind) {
+    case DialogKind::message_box:
+      return dialog_pop();
+    case DialogKind::help:
+      return answer_help(context, dialog, button);
+    case DialogKind::continue_watching:
+      return answer_question(dialog, button);
+    case DialogKind::notice:
+      return answer_notice(dialog, button);
+    case DialogKind::none:
+      return;
+  }
+}
+
+}  // namespace zq::ui::frontend_dialogs

@@ -1,0 +1,24 @@
+// The dialogs of the game: a message, a question to the defeated, a notice that offers something, and the keys.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "ui/dialogs/dialog-stack.h"
+
+namespace zq::ui::frontend_dialogs {
+
+// All answer whether the dialog is open now. What they call comes after the dialog has closed.
+
+// Without a button it stays until `dialog_pop`. `fit_width` makes it as narrow as its text.
+bool open_message_box(const app::ScreenContext& context, const std::string& text, i32 wrap_width, bool with_button,
+                      bool fit_width);
+bool open_continue_watching(const app::ScreenContext& context, std::function<void(bool yes)> on_choice);
+bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
+                 std::function<void(NoticeChoice choice)> on_notice);
+bool open_help(const app::ScreenContext& context);
+
+// A button of the dialog was pressed.
+void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std::string& button);
+
+}  // namespace zq::ui::frontend_dialogs

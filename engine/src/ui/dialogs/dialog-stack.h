@@ -1,0 +1,74 @@
+// Dialogs: small panels that lie over every screen and take all input until they are answered.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "base/geometry.h"
+#include "present/world/viewport.h"
+#include "ui/frontend-renderer/screen-resources.h"
+
+namespace zq::app {
+struct ScreenContext;
+}
+
+namespace zq::ui::frontend_dialogs {
+
+enum class DialogKind : u8 { none, message_box, help = 3, continue_watching, notice };
+enum class NoticeChoice : u8 { ok, action };
+
+namespace flag {
+inline constexpr u32 centred = 0x100, shades_below = 0x800, beside_column = 0x1000;
+}
+
+struct Dialog {
+  DialogKind kind = DialogKind::none;
+  u32 flags = 0;
+  frontend_renderer::ScreenResources resources;  // its layout begins with the panel, which is placed on the frame
+  bool own_picture = false;                      // else a face is painted in the panel's size
+  std::vector<u8> stages;                        // of the layout's buttons
+  i16 x = 0, y = 0;                              // where the file places it
+  i32 placed_width = 0, placed_height = 0;       // of the frame that it was placed on
+  i32 focus = -1, hover = -1, pressed = -1;
+  std::function<void(bool yes)> on_choice;
+  std::function<void(NoticeChoice choice)> on_notice;
+  std::size_t help_base = 0;  // gadgets before the lines of a page
+
+  gui_layout::Gadget& root() { return resources.layout.front(); }
+};
+
+// What dialogs ask of the program. Every slot may be empty.
+struct DialogHost {
+  void* user = nullptr;
+  void (*play_sound)(void* user, const char* name) = nullptr;
+  const char* (*translate)(void* user, const char* text) = nullptr;  // null for the text itself
+  bool (*panel_below)(void* user, Rect32& panel) = nullptr;          // what the lowest dialog shades
+  i32 (*column_width)(void* user) = nullptr;                         // of a match's side column, on the frame
+  bool (*draws_layer)(void* user) = nullptr;                         // dialogs are drawn apart from the frame
+};
+
+void dialogs_bind_host(const DialogHost& host);  // one for the process; an empty one when the program goes
+const DialogHost& dialog_host();
+
+// The lowest first; four at the most.
+std::vector<Dialog>& open_dialogs();
+Dialog* dialog_top();  // null when none is open
+
+// Null when too many are open, or when there are no files to read from. A file that is missing throws.
+Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const char* layout, const char* picture,
+                    u32 flags);
+void dialog_pop();
+void reset_dialogs();
+
+i32 dialog_find(const Dialog& dialog, std::string_view gadget);  // -1 when there is none
+constexpr i16 to_the_edge = -1;
+bool dialog_add_label(Dialog& dialog, std::string_view text, i16 x, i16 y, i16 width, u32 attribs);
+void dialog_place(Dialog& dialog, i32 frame_width, i32 frame_height);
+
+std::string dialog_translate(const std::string& text);
+void dialog_play_sound(const char* name);
+// Lines end where the text has a line end, and at a space or a hyphen before they get too wide.
+std::vector<std::string> wrap_lines(const formats::fnt::Font& font, std::string_view text, i32 width);
+
+}  // namespace zq::ui::frontend_dialogs

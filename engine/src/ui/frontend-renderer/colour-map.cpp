@@ -1,0 +1,43 @@
+#include "ui/frontend-renderer/colour-map.h"
+
+#include <algorithm>
+
+namespace zq::ui::frontend_renderer {
+namespace {
+
+constexpr std::size_t shade_bytes = 32 * 256, level_below_panels = 8;
+
+}  // namespace
+
+void ColourMap::use(const PaletteBytes& palette, const Indices& indices) {
+  if (!slots_.empty() && palette_ == palette && indices_ == indices) return;
+  palette_ = palette;
+  indices_ = indices;
+  slots_.assign(4096, {});
+}
+
+void ColourMap::apply(Surface& surface, const Rect32& rect) {
+  const Rect32 area = clip_to(surface, rect);
+  for (i32 y = area.top; y <= area.bottom; ++y) {
+    u8* row = &surface.pixels[static_cast<std::size_t>(y) * surface.width * 3];
+    for (i32 x = area.left; x <= area.right; ++x) std::copy_n(changed(row + x * 3), 3, row + x * 3);
+  }
+}
+
+const u8* ColourMap::changed(const u8* colour) {
+  const u32 key = 1u << 24 | static_cast<u32>(colour[0] << 16 | colour[1] << 8 | colour[2]);
+  Slot& slot = slots_[key * 0x9E3779B1u >> 20];
+  if (slot.key != key) slot = {key, indices_[nearest_index(palette_, colour)]};
+  return &palette_[slot.index * std::size_t{4}];
+}
+
+void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes& palette, std::span<const u8> shade) {
+  if (shade.size() != shade_bytes) return;
+  ColourMap::Indices darker;
+  std::copy_n(shade.begin() + level_below_panels * 256, 256, darker.begin());
+  thread_local ColourMap map;
+  map.use(palette, darker);
+  map.apply(surface, rect);
+}
+
+}  // namespace zq::ui::frontend_renderer

@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include "app/frontend/screen-registry.h"
+#include "assets/store/asset-store.h"
+#include "support/places.h"
+#include "ui/dialogs/dialog-composition.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-kinds.h"
+
+using namespace zq;
+using namespace zq::ui::frontend_dialogs;
+using app::ScreenInput;
+using app::ScreenInputKind;
+
+namespace {
+
+struct Dialogs : testing::Test {
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  present::world_renderer::Surface frame{640, 480, std::vector<u8>(640 * 480 * 3, 200)};
+  app::ScreenContext context;
+  app::ScreenRegistry registry;
+
+  Dialogs() {
+    assets.discover("", {});
+    context.assets = &assets;
+    context.frame = &frame;
+    register_frontend_dialog_screens(registry);
+  }
+  ~Dialogs() override { reset_dialogs(); }
+
+  bool send(ScreenInput input) {
+    context.input = &input;
+    return registry.overlays[0].input(context, nullptr);
+  }
+  bool key(i32 code) {
+    ScreenInput input;
+    input.key = code;
+    return send(input);
+  }
+  bool type(const char* text) {
+    ScreenInput input;
+    input.kind = ScreenInputKind::text;
+    input.text = text;
+    return send(input);
+  }
+};
+
+}  // namespace
+
+TEST_F(Dialogs, TheDefeatedAreAsked) {
+  EXPECT_FALSE(key('y')) << "nothing is open";
+  const struct {
+    i32 key;
+    std::string answer;
+  } cases[] = {{13, "yes"}, {27, "no"}, {'y', "yes"}, {'n', "no"}, {'x', ""}};
+  for (const auto& c : cases) {
+    std::string answer;
+    ASSERT_TRUE(open_continue_watching(context, [&](bool yes) {
+      answer = yes ? "yes" : "no";
+      EXPECT_EQ(dialog_count(), 0u) << "another may open at once";
+    }));
+    EXPECT_TRUE(key(c.key));
+    EXPECT_EQ(answer, c.answer) << c.key;
+    reset_dialogs();
+  }
+  open_continue_watching(context, nullptr);
+  key('y');
+  EXPECT_TRUE(type("y")) << "the letter of the key that has answered";
+  EXPECT_FALSE(type("y"));
+}
+
+TEST_F(Dialogs, FourLieOverEachOther) {
+  for (int i = 0; i < 4; ++i) EXPECT_TRUE(open_message_box(context, "Well?", 200, true, true));
+  EXPECT_FALSE(open_help(context));
+  EXPECT_TRUE(dialog_click(context, "OK"));
+  EXPECT_FALSE(dialog_click(context, "Cancel"));
+  EXPECT_EQ(dialog_count(), 3u);
+}
+
+TEST_F(Dialogs, HelpHasThreePages) {
+  ASSERT_TRUE(open_help(context));
+  const auto lines = [] { return (dialog_top()->resources.layout.size() - dialog_top()->help_base) / 2; };
+  EXPECT_EQ(lines(), 17u);
+  dialog_click(context, "Page");
+  dialog_click(context, "Page");
+  EXPECT_EQ(lines(), 7u);
+  dialog_click(context, "Page");
+  EXPECT_EQ(lines(), 17u);
+  dialog_click(context, "OK");
+  EXPECT_EQ(dialog_count(), 0u);
+}
+
+TEST_F(Dialogs, DarkenWhatLiesBelow) {
+  open_message_box(context, "A message", 200, true, true);
+  compose_dialogs(frame);
+  EXPECT_LT(frame.pixels[0], 150);
+  const auto layer = dialog_layer(640, 480);
+  EXPECT_EQ(layer[3], 0);
+  EXPECT_EQ(layer[(240 * 640 + 320) * 4 + 3], 255);
+}
+
+TEST_F(Dialogs, LinesBreakWhereTheyCan) {
+  open_message_box(context, "", 100, true, true);
+  const auto& font = dialog_top()->resources.font;
+  const i32 width = static_cast<i32>(formats::fnt::measure_text(font, "one two"));
+  const struct {
+    const char* text;
+    std::vector<std::string> lines;
+  } cases[] = {{"one two", {"one two"}},
+               {"one two three", {"one two", "three"}},
+               {"one\n\ntwo", {"one", "", "two"}},
+               {"one-two-three", {"one-", "two-", "three"}},
+               {"indivisible word", {"indivisible", "word"}}};
+  for (const auto& c : cases) EXPECT_EQ(wrap_lines(font, c.text, width), c.lines) << c.text;
+}
