@@ -13,11 +13,15 @@
 namespace zq::app {
 namespace {
 
+bool match_shown(void* user) { return static_cast<Runtime*>(user)->state.screen == Screen::match; }
+
 void bind_dialogs(Runtime& runtime) {
   ui::frontend_dialogs::DialogHost host;
   host.user = &runtime;
   host.play_sound = [](void* user, const char* name) { play_interface_sound(*static_cast<Runtime*>(user), name); };
   host.translate = data::languages::installed_translation;
+  host.column_width = [](void* user) { return match_shown(user) ? static_cast<Runtime*>(user)->layout.side_width : 0; };
+  host.draws_layer = match_shown;
   ui::frontend_dialogs::dialogs_bind_host(host);
 }
 
