@@ -1,7 +1,93 @@
 #include "app/input/match-pointer.h"
 
-namespace zq::app {
+#include <SDL3/SDL.h>
 
-bool take_match_pointer(Runtime&, const SDL_Event&) { return false; }
+#include "app/frontend/presentation-screens.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/view/armed-commands.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/pointer.h"
+#include "app/view/radar.h"
+#include "app/view/right-press.h"
+#include "app/view/selected-units.h"
+#include "app/view/selection-orders.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+struct PointerEvent {
+  f32 x = 0, y = 0;
+  u8 button = 0;
+  i32 clicks = 0;
+};
+
+PointerEvent read(const SDL_Event& event) {
+  if (event.type == SDL_EVENT_MOUSE_MOTION) return {event.motion.x, event.motion.y, 0, 0};
+  return {event.button.x, event.button.y, event.button.button, event.button.clicks};
+}
+
+void press(Runtime& runtime, const PointerEvent& pointer) {
+  if (pointer.button == SDL_BUTTON_RIGHT) {
+    if (!begin_match_right_drag(runtime, pointer.x, pointer.y)) {
+      handle_match_right_press(runtime, pointer.x, pointer.y, {}, {});
+    }
+  } else if (pointer.button == SDL_BUTTON_LEFT && command_state(runtime).armed != ArmedCommand::place_building &&
+             !radar_contains(runtime, pointer.x, pointer.y) && battlefield_contains(runtime, pointer.x, pointer.y)) {
+    begin_match_drag(runtime, pointer.x, pointer.y);
+  }
+}
+
+void release_left(Runtime& runtime, const PointerEvent& pointer) {
+  LeftDrag& drag = pointer_state(runtime).left;
+  if (match_drag_is_click(runtime)) {
+    drag.active = false;
+    return handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
+  }
+  const DragCorners corners = match_drag_corners(runtime);
+  drag.active = false;
+  switch (command_state(runtime).armed) {
+    case ArmedCommand::attack:
+    case ArmedCommand::blast:
+      return area_order_units(runtime, corners.first, corners.last, AreaOrder::attack);
+    case ArmedCommand::repair:
+      return area_order_units(runtime, corners.first, corners.last, AreaOrder::repair);
+    case ArmedCommand::reclaim:
+      return area_order_units(runtime, corners.first, corners.last, AreaOrder::reclaim);
+    default:
+      return box_select_units(runtime, corners.first, corners.last, queueing(runtime));
+  }
+}
+
+}  // namespace
+
+bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
+  if (runtime.state.screen != Screen::match || !runtime.match) return false;
+  SDL_Event event = original;
+  if (runtime.sdl.renderer && !convert_event_to_frame(runtime, event)) return true;
+  const PointerEvent pointer = read(event);
+  pointer_state(runtime).mouse =
+      (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
+  update_pointer(runtime, pointer.x, pointer.y);
+  record_pointer_event(runtime, event);
+  if (follow_match_right_drag(runtime, event) || match_clock(runtime).paused) return true;
+
+  update_match_pointer(runtime, pointer.x, pointer.y);
+  switch (event.type) {
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+      press(runtime, pointer);
+      break;
+    case SDL_EVENT_MOUSE_MOTION:
+      track_match_drag(runtime);
+      break;
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+      if (pointer.button == SDL_BUTTON_LEFT) release_left(runtime, pointer);
+      break;
+    default:
+      break;
+  }
+  return true;
+}
 
 }  // namespace zq::app

@@ -1,0 +1,37 @@
+// Armed commands: what the next click on the battlefield does.
+#pragma once
+
+#include "base/numbers.h"
+
+namespace zq::app {
+
+class Runtime;
+
+enum class ArmedCommand : i32 {
+  none,
+  move,
+  attack,
+  blast,
+  place_building,
+  patrol,
+  repair,
+  reclaim,
+  capture,
+  load,
+  unload,
+  defend
+};
+
+struct CommandState {
+  ArmedCommand armed = ArmedCommand::none;
+  u16 build_type = 0;          // of an armed building
+  bool snapped_point = false;  // the order's point was moved onto what lies nearby
+};
+
+CommandState& command_state(Runtime&);
+
+bool queueing(Runtime&);  // Shift is held
+void reset_match_command(Runtime&);
+void finish_issued_command(Runtime&);  // the command stays armed while Shift is held
+
+}  // namespace zq::app

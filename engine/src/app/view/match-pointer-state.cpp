@@ -1,0 +1,171 @@
+#include "app/view/match-pointer-state.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/match-setup/selected-map.h"
+#include "app/runtime/runtime.h"
+#include "app/sound/sounds.h"
+#include "app/touch/camera-and-modifiers.h"
+#include "app/view/armed-commands.h"
+#include "app/view/game-cursors.h"
+#include "app/view/radar.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/unit-instance.h"
+#include "sim/orders/unit-spawn.h"
+#include "sim/rules/weapon-execution.h"
+
+namespace zq::app {
+namespace {
+
+using sim::gameplay_input::OrderCursor;
+
+Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
+
+std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
+  if (!runtime.match) return {};
+  const auto viewport = live_viewport(runtime, view_camera(runtime));
+  const FinePoint offset = view_offset(runtime);
+  const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
+  if (!pixel) return {};
+  const World& world = runtime.match->world;
+  return sim::gameplay_input::terrain_intersection(runtime.match->terrain, static_cast<i32>(pixel->x),
+                                                   static_cast<i32>(pixel->y), world.width_cells * 16,
+                                                   world.height_cells * 16);
+}
+
+bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y) {
+  const auto& match = *owner(user).match;
+  const auto* instance = match.instance(unit.index);
+  if (!instance) return false;
+  const auto* model = instance->model.model.get();
+  if (!model) return false;
+  const sim::gameplay_input::PickUnit pick{unit.index, unit.x, unit.y, unit.z, instance->rotation_words(), model};
+  return hits_root_bounds(pick, {world.camera_x, world.camera_z}, {x, y});
+}
+
+}  // namespace
+
+PointerState& pointer_state(Runtime& runtime) { return runtime.pointer.make(); }
+
+bool battlefield_contains(Runtime& runtime, f32 x, f32 y) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const auto& layout = runtime.layout;
+  return x >= static_cast<f32>(corner.x) && x < static_cast<f32>(layout.canvas_width) &&
+         y >= static_cast<f32>(corner.y) && y < static_cast<f32>(layout.canvas_height - layout.bottom_bar_height);
+}
+
+MapPoint game_screen_point(Runtime& runtime, f32 x, f32 y) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const f32 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
+  return {128 + static_cast<i32>(std::floor((x - static_cast<f32>(corner.x)) / zoom)),
+          32 + static_cast<i32>(std::floor((y - static_cast<f32>(corner.y)) / zoom))};
+}
+
+std::optional<FixedVec3> match_world_point(Runtime& runtime, f32 x, f32 y) {
+  return radar_contains(runtime, x, y) ? radar_world_point(runtime, x, y) : ground_at(runtime, x, y);
+}
+
+std::optional<FixedVec3> match_pointer_ground(Runtime& runtime, f32 x, f32 y) {
+  const auto& layout = runtime.layout;
+  x = std::clamp(x, static_cast<f32>(layout.side_width), static_cast<f32>(layout.canvas_width - 1));
+  y = std::clamp(y, static_cast<f32>(layout.top_bar_height),
+                 static_cast<f32>(layout.canvas_height - layout.bottom_bar_height - 1));
+  const auto ground = ground_at(runtime, x, y);
+  if (!ground) return {};
+  return FixedVec3{ground->x >> 16, ground->y >> 16, ground->z >> 16};
+}
+
+void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
+  if (!runtime.match) return;
+  World& world = runtime.match->world;
+  bind_match_view(runtime);
+  const MapPoint point = game_screen_point(runtime, x, y);
+  world.pointer[0] = point.x;
+  world.pointer[1] = point.y;
+  const bool over_battlefield = battlefield_contains(runtime, x, y);
+  sim::gameplay_input::set_pointer_area(world, radar_contains(runtime, x, y), over_battlefield);
+  if (over_battlefield) {
+    if (const auto ground = match_world_point(runtime, x, y)) {
+      sim::gameplay_input::set_pointer_position(world, *ground);
+    }
+  }
+  sim::selection::VisibleLists lists = on_screen_lists(runtime);
+  const u16 unit =
+      over_battlefield ? sim::selection::unit_under_pointer(world, lists, selection_hooks(runtime)) : u16{0};
+  pointer_state(runtime).cursor_unit = world.hover_unit = unit;
+}
+
+void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
+  if (!runtime.match) return;
+  u8& held = runtime.match->world.key_state;
+  const auto set = [&held](u8 bit, bool on) { held = static_cast<u8>(on ? held | bit : held & ~bit); };
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
+    const bool down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+    if (event.button.button == SDL_BUTTON_LEFT) set(held_left, down);
+    if (event.button.button == SDL_BUTTON_RIGHT) set(held_right, down);
+  }
+  const u16 modifiers = input_modifiers(runtime);
+  set(held_shift, (modifiers & SDL_KMOD_SHIFT) != 0);
+  set(held_control, (modifiers & SDL_KMOD_CTRL) != 0);
+}
+
+sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
+  PointerState& pointer = pointer_state(runtime);
+  World& world = runtime.match->world;
+  sim::selection::VisibleLists lists;
+  pointer.units_on_screen.resize(world.unit_count);
+  lists.units = pointer.units_on_screen;
+  std::copy(std::begin(world.minimap_rect), std::end(world.minimap_rect), lists.minimap_rect.begin());
+  sim::selection::collect_visible_units(world, lists, selection_hooks(runtime));
+  return lists;
+}
+
+sim::selection::Hooks selection_hooks(Runtime& runtime) {
+  sim::selection::Hooks hooks;
+  hooks.user = &runtime;
+  hooks.unit_visible = [](void* user, World& world, const Player& viewer, const Unit& unit) {
+    return owner(user).match->unit_visible(static_cast<u8>(&viewer - world.players), unit);
+  };
+  hooks.pointer_hits_unit = pointer_hits_unit;
+  hooks.interface_sound = [](void* user, const char* name) { play_interface_sound(owner(user), name); };
+  hooks.selection_changed = [](void* user) {
+    reset_match_command(owner(user));
+    command_state(owner(user)).build_type = 0;
+  };
+  hooks.selection_cleared = [](void* user) { pointer_state(owner(user)).primary_unit = 0; };
+  hooks.center_view = [](void* user, const FixedVec3& position, bool) {
+    const MapSize visible = visible_map_size(owner(user));
+    set_camera(owner(user),
+               {(position.x >> 16) - visible.width / 2, (position.z >> 16) - (position.y >> 17) - visible.height / 2});
+  };
+  hooks.stop_tracking = [](void* user) { stop_match_tracking(owner(user)); };
+  return hooks;
+}
+
+sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime& runtime) {
+  sim::gameplay_input::OrderCursorHooks hooks;
+  hooks.user_data = &runtime;
+  hooks.point_mapped = [](void* user, World&, const FixedVec3& point) {
+    return owner(user).match->point_mapped(point);
+  };
+  hooks.feature_at = [](void*, World& world, const FixedVec3& point) {
+    return sim::gameplay_input::feature_at_position(world, point);
+  };
+  hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
+    return owner(user).match->weapon_can_reach(unit.index, target.index, 0);
+  };
+  if (runtime.match) hooks.rules = runtime.match->rules_view();
+  return hooks;
+}
+
+OrderCursor pick_match_cursor(Runtime& runtime) {
+  OrderCursor cursor = OrderCursor::normal;
+  if (runtime.match) sim::gameplay_input::pointer_cursor(runtime.match->world, order_cursor_hooks(runtime), cursor);
+  select_game_cursor(runtime, static_cast<i32>(cursor));
+  return cursor;
+}
+
+}  // namespace zq::app

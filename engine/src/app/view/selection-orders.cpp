@@ -1,0 +1,157 @@
+#include "app/view/selection-orders.h"
+
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/view/armed-commands.h"
+#include "app/view/match-pointer-state.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+using sim::gameplay_input::SelectionOrder;
+using sim::gameplay_input::UnitOrder;
+using sim::match_runtime::Match;
+
+// What the orders of one call have in common.
+struct Aim {
+  u16 target = 0;                   // whom the order is about, 0 for none
+  std::optional<FixedVec3> place;   // of the target
+  std::optional<FixedVec3> ground;  // as clicked
+  bool queued = false;
+};
+
+constexpr u8 landing_order = 53;
+
+// The order's name for the player, or null when nothing was ordered.
+const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim& aim) {
+  const FixedVec3* ground = aim.ground ? &*aim.ground : nullptr;
+  switch (order.order) {
+    case UnitOrder::move_ground:
+    case UnitOrder::vtol_move:
+    case UnitOrder::qmove:
+      if (!ground || !match.takes_move_order(unit)) return nullptr;
+      match.issue_ground_move(unit, order.point, aim.queued);
+      return "Move";
+    case UnitOrder::attack_chase:
+    case UnitOrder::attack_nomove:
+    case UnitOrder::attack_kamikaze:
+    case UnitOrder::air_to_ground:
+    case UnitOrder::air_to_ground_hover:
+    case UnitOrder::air_to_air:
+    case UnitOrder::air_strike:
+      if (aim.target != 0) {
+        match.issue_attack_command(unit, aim.target, aim.queued, ground);
+        return "Attack";
+      }
+      if (!ground) return nullptr;
+      match.issue_attack_ground(unit, *ground, aim.queued);
+      return "Attack ground";
+    case UnitOrder::suppress:
+      if (!aim.place && !ground) return nullptr;
+      match.issue_attack_ground(unit, aim.place ? *aim.place : *ground, aim.queued);
+      return "Attack ground";
+    case UnitOrder::attack_special:
+      if (!aim.place && !ground) return nullptr;
+      match.issue_attack_special(unit, ground ? *ground : *aim.place, aim.queued, aim.target);
+      return "D-Gun";
+    case UnitOrder::ground_unload:
+    case UnitOrder::vtol_unload:
+      if (!ground) return nullptr;
+      match.issue_unload(unit, *ground, aim.queued);
+      return "Unload";
+    case UnitOrder::reclaim:
+    case UnitOrder::vtol_reclaim:
+      if (!ground || !sim::gameplay_input::feature_at_position(match.world, *ground)) return nullptr;
+      match.issue_feature_reclaim(unit, *ground, aim.queued);
+      return "Reclaim";
+    default:
+      break;
+  }
+  if (aim.target == 0) return nullptr;
+  switch (order.order) {
+    case UnitOrder::vtol_landing:
+      match.issue_order(unit, landing_order, aim.queued, aim.target, nullptr, 0, 0);
+      return "Land";
+    case UnitOrder::ground_pickup:
+    case UnitOrder::vtol_pickup:
+      match.issue_load(unit, aim.target, aim.queued);
+      return "Load";
+    case UnitOrder::follow_ground:
+    case UnitOrder::vtol_follow:
+      match.issue_guard(unit, aim.target, aim.queued);
+      return "Guard";
+    case UnitOrder::repair_unit:
+    case UnitOrder::vtol_repair_unit:
+      match.issue_repair(unit, aim.target, aim.queued);
+      return "Repair";
+    case UnitOrder::help_build:
+    case UnitOrder::vtol_help_build:
+      match.issue_help_build(unit, aim.target, aim.queued);
+      return "Assist";
+    case UnitOrder::reclaim_unit:
+    case UnitOrder::vtol_reclaim_unit:
+      match.issue_reclaim(unit, aim.target, aim.queued);
+      return "Reclaim";
+    case UnitOrder::capture:
+      match.issue_capture(unit, aim.target, aim.queued);
+      return "Capture";
+    default:
+      return nullptr;
+  }
+}
+
+// The same order given again to the end of the queue takes the first one back.
+bool takes_back(Runtime& runtime, u16 unit, const SelectionOrder& order, const Aim& aim) {
+  if (!aim.queued) return false;
+  const bool follows = order.order == UnitOrder::follow_ground || order.order == UnitOrder::vtol_follow;
+  const FixedVec3* point = follows && aim.place ? &*aim.place : aim.ground ? &order.point : nullptr;
+  const u8 kind = data::mission_types::index_for_name(sim::gameplay_input::unit_order_name(order.order));
+  return runtime.match->cancel_queued_order(unit, kind, aim.target, point, command_state(runtime).snapped_point);
+}
+
+}  // namespace
+
+std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 target,
+                                   const std::optional<FixedVec3>& ground, bool queued) {
+  if (!runtime.match || (current_extension_state(runtime) & watching_only) != 0) return {};
+  Match& match = *runtime.match;
+  World& world = match.world;
+  const u16 hovered = world.hover_unit;
+  world.hover_unit = target;
+  if (ground) sim::gameplay_input::set_pointer_position(world, *ground);
+
+  Aim aim{
+      sim::gameplay_input::command_binds_cursor_unit(static_cast<u8>(command)) ? target : u16{0}, {}, ground, queued};
+  if (aim.target != 0) {
+    const Unit& unit = world.units[aim.target];
+    aim.place = FixedVec3{unit.x, unit.y, unit.z};
+  }
+  std::vector<SelectionOrder> orders(world.unit_count);
+  const u32 count = sim::gameplay_input::selection_orders(world, command, order_cursor_hooks(runtime), orders);
+
+  std::string text;
+  for (u32 i = 0; i < count; ++i) {
+    const u16 unit = orders[i].unit->index;
+    if (takes_back(runtime, unit, orders[i], aim)) continue;
+    const char* given = give(match, unit, orders[i], aim);
+    if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
+  }
+  world.hover_unit = hovered;
+  return text;
+}
+
+void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool queued) {
+  if (builder == unit || builder == 0 || unit == 0 || !runtime.match) return;
+  Match& match = *runtime.match;
+  const bool unfinished = match.world.units[unit].type_index != 0 && match.world.units[unit].build_remaining != 0;
+  if (unfinished) {
+    match.issue_help_build(builder, unit, queued);
+  } else {
+    match.issue_repair(builder, unit, queued);
+  }
+  runtime.state.status_text = unfinished ? "Resume construction" : "Repair";
+}
+
+}  // namespace zq::app
