@@ -13,10 +13,19 @@ struct SidePageScale {
   i32 content_rows = 0, shown_rows = 0;  // fewer are shown than there are where the window is low
 };
 
+// The ground as last drawn. It stays while neither the view nor its scale changes.
+struct TerrainPicture {
+  present::world_renderer::Surface surface;
+  i32 x = -1, y = -1;  // -1: draw it anew
+  f32 scale = 0;
+};
+
 struct MatchPictures {
   present::world_renderer::Surface hud;          // column and bars; 640 x 480, or higher for a long page
   present::world_renderer::Surface battlefield;  // of the size that it has on the canvas
   SidePageScale side_page;
+  TerrainPicture terrain;                  // of the size of the scene
+  present::world_renderer::Surface scene;  // the world before it is brought to the battlefield's size
 
   // A panel that lies over the battlefield, in pixels of the canvas.
   present::world_renderer::Surface panel;

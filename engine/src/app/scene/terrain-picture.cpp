@@ -1,0 +1,36 @@
+#include "app/scene/terrain-picture.h"
+
+#include <stdexcept>
+
+#include "app/match-setup/selected-map.h"
+#include "app/output/draw-jobs.h"
+#include "app/output/match-pictures.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-models.h"
+#include "app/view/world-scaling.h"
+
+namespace zq::app {
+
+void refresh_terrain_picture(Runtime& runtime, MapPoint camera, const WorldScaling& scaling) {
+  const auto& map = selected_map(runtime).terrain;
+  if (!map) return;
+  TerrainPicture& terrain = match_pictures(runtime).terrain;
+  const u32 width = static_cast<u32>(scaling.scene_width), height = static_cast<u32>(scaling.scene_height);
+  const bool sized = terrain.surface.width == width && terrain.surface.height == height;
+  if (sized && terrain.x == camera.x && terrain.y == camera.y && terrain.scale == scaling.draw_scale) return;
+
+  terrain.surface.width = width;
+  terrain.surface.height = height;
+  terrain.surface.pixels.resize(std::size_t{width} * height * 3);
+  const MapSize shown = shown_map_size(runtime);
+  const auto failure = present::world_renderer::fill_scaled_viewport(
+      *map, match_models(runtime).palette_bytes, static_cast<u32>(camera.x), static_cast<u32>(camera.y),
+      static_cast<u32>(shown.width), static_cast<u32>(shown.height),
+      {terrain.surface.pixels.data(), width, width, height}, scaling.draw_scale, draw_pool(runtime));
+  if (failure) throw std::runtime_error("cannot draw the ground: " + failure->message);
+  terrain.x = camera.x;
+  terrain.y = camera.y;
+  terrain.scale = scaling.draw_scale;
+}
+
+}  // namespace zq::app
