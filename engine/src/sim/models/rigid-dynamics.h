@@ -148,9 +148,10 @@ class World {
   u64 base_configuration_fingerprint() const;
   std::string backend_fingerprint() const;
 
+  struct Impl;  // the solver's side
+
  private:
   World();
-  struct Impl;
   std::unique_ptr<Impl> impl_;
 };
 
