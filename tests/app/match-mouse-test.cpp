@@ -78,6 +78,16 @@ struct MatchMouse : testing::Test {
     send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_UP, to, button, 1);
   }
+  void key(SDL_Keycode code, SDL_Scancode place, SDL_Keymod modifiers = SDL_KMOD_NONE) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = code;
+    event.key.scancode = place;
+    event.key.mod = modifiers;
+    event.key.down = true;
+    bool running = true;
+    dispatch_event(*runtime, event, running);
+  }
   void ticks(int count) {
     for (int i = 0; i < count; ++i) step_match_simulation(*runtime);
   }
@@ -111,4 +121,30 @@ TEST_F(MatchMouse, ABandSelectsAndAPulledMapMoves) {
   drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
   EXPECT_EQ(view_camera(*runtime), (MapPoint{250, 220}));
   EXPECT_EQ(selected_local_ids(*runtime).size(), 1u) << "pulling the map gives no order";
+}
+
+TEST_F(MatchMouse, KeysSelectSquadsAndSetTheSpeed) {
+  key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_CTRL);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_CTRL);
+  EXPECT_EQ(runtime->state.status_text, "Squad 3 assigned");
+  clear_local_selection(*runtime);
+  key(SDLK_4, SDL_SCANCODE_4, SDL_KMOD_ALT);
+  EXPECT_EQ(runtime->state.status_text, "Squad 4 empty");
+
+  set_camera(*runtime, {0, 0});
+  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT);
+  EXPECT_EQ(runtime->state.status_text, "Squad 3 (1)");
+  EXPECT_EQ(view_camera(*runtime), (MapPoint{0, 0}));
+  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT);
+  EXPECT_NE(view_camera(*runtime), (MapPoint{0, 0})) << "the second press centres the view";
+
+  const u16 speed = world().game_speed;
+  key(SDLK_PLUS, SDL_SCANCODE_EQUALS);
+  EXPECT_EQ(world().game_speed, speed + 1);
+
+  key(SDLK_F2, SDL_SCANCODE_F2);
+  EXPECT_FALSE(match_clock_steps(*runtime));
+  key(SDLK_F2, SDL_SCANCODE_F2);
+  EXPECT_TRUE(match_clock_steps(*runtime));
 }

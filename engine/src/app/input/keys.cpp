@@ -14,6 +14,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/input/frontend-pointer.h"
 #include "app/runtime/runtime.h"
+#include "app/view/match-hotkeys.h"
 #include "base/ascii.h"
 
 namespace zq::app {
@@ -114,6 +115,7 @@ void escape(Runtime& runtime) {
 }  // namespace
 
 void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  if (handle_match_hotkey(runtime, key)) return;
   note_typed_character(runtime, key);
   if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
     return step_campaign_list(runtime, key.key == SDLK_DOWN);

@@ -1,7 +1,30 @@
 #include "app/menus/pause-menu.h"
 
+#include "app/hud/hud-pages.h"
+#include "app/menus/outcome.h"
+#include "app/runtime/runtime.h"
+#include "app/view/armed-commands.h"
+
 namespace zq::app {
 
-bool match_menu_shown(const Runtime&) { return false; }
+bool match_menu_shown(const Runtime& runtime) {
+  const MatchMenus* menus = runtime.menus.get();
+  return menus && menus->shown;
+}
+
+void show_match_pause_menu(Runtime& runtime) {
+  if (outcome_title_shown(runtime)) return;
+  runtime.menus.make().shown = true;
+  reset_match_command(runtime);
+  command_state(runtime).build_type = 0;
+  runtime.state.status_text = "Game paused";
+}
+
+void resume_match_pause(Runtime& runtime) {
+  if (outcome_title_shown(runtime)) return;
+  runtime.menus.make().shown = false;
+  apply_match_hud_for_selection(runtime);
+  runtime.state.status_text = "Resumed";
+}
 
 }  // namespace zq::app

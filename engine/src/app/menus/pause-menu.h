@@ -5,6 +5,12 @@ namespace zq::app {
 
 class Runtime;
 
+struct MatchMenus {
+  bool shown = false;
+};
+
 bool match_menu_shown(const Runtime&);
+void show_match_pause_menu(Runtime&);
+void resume_match_pause(Runtime&);
 
 }  // namespace zq::app

@@ -40,6 +40,7 @@ struct PointerState {
   u16 primary_unit = 0;  // whose orders the side column shows
   bool mouse = false;    // not a finger that the system turned into one
   std::vector<u16> units_on_screen;
+  i32 last_squad = 0;  // selected last; selecting it again centres the view
   LeftDrag left;
   RightDrag right;
 };
