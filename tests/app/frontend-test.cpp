@@ -11,6 +11,7 @@
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
+#include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -304,4 +305,27 @@ TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   const auto& list = widget(*runtime, "Missions")->common;
   click_at(static_cast<f32>(list.xpos + 20), static_cast<f32>(list.ypos + 4));
   EXPECT_EQ(campaign.selected_mission, 0u);
+}
+
+TEST_F(Menus, ABriefingLeadsToItsMission) {
+  click("SINGLE");
+  click("AnyMsn");
+  click("Start");
+  ASSERT_EQ(screen(), Screen::briefing);
+  const BriefingState& briefing = campaign_state(*runtime).briefing;
+  ASSERT_GT(briefing.pager.lines.size(), briefing.pager.lines_per_page);
+  EXPECT_EQ(frontend_view(*runtime).images_of.count("PLANET"), 1u);
+  click("TextRegion");
+  EXPECT_EQ(briefing.pager.page, 1u);
+  key(SDLK_ESCAPE);
+  EXPECT_EQ(screen(), Screen::any_mission);
+
+  click("Start");
+  key(SDLK_RETURN);
+  ASSERT_EQ(screen(), Screen::match);
+  ASSERT_NE(runtime->match, nullptr);
+  EXPECT_TRUE(campaign_state(*runtime).session_active);
+  EXPECT_EQ(selected_map(*runtime).name + ".ota", campaign_state(*runtime).mission_files[0]);
+  leave_match(*runtime);
+  EXPECT_FALSE(campaign_state(*runtime).session_active);
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/campaign/briefing.h"
 #include "data/campaigns/campaign.h"
 
 namespace zq::app {
@@ -19,6 +20,7 @@ struct CampaignState {
   std::vector<std::string> campaign_names;  // of the chosen side
   std::vector<std::string> mission_titles, mission_files;
   std::size_t selected_campaign = 0, selected_mission = 0;
+  BriefingState briefing;
   bool session_active = false;  // a mission is started or played
 };
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/campaign/briefing.h"
 #include "app/campaign/campaign-panels.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
@@ -121,6 +122,10 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites});
   add(Screen::campaign_end, "campaign_end", {"endmsn.gui", nullptr, "anims/endmsn.gaf"});
   add(Screen::map_selection, "map_selection", {"selmap.gui", nullptr, "anims/skirmish.gaf"});
+  ScreenDesc briefing =
+      describe(Screen::briefing, "briefing", {"msnbrief.gui", nullptr, common_sprites}, enter_briefing);
+  briefing.background_of = briefing_background;
+  screen_register(registry, briefing);
   for (const auto& [step, callback] : steps) step_register(registry, step, callback, nullptr);
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-session.h"
@@ -97,6 +98,7 @@ void compose_screen(Runtime& runtime) {
     step_menu_sparks(view.sparks, view.frame, view.resources.background);
   }
   if (runtime.state.screen == Screen::map_selection) draw_map_picture(runtime);
+  if (runtime.state.screen == Screen::briefing) draw_briefing_text(runtime);
   if (view.frame.width != canvas_width || view.frame.height != canvas_height) compose_panel_over_parent(runtime);
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/campaign/briefing.h"
 #include "app/campaign/campaign-panels.h"
 #include "app/campaign/campaign-state.h"
 #include "app/frontend/focus.h"
@@ -117,6 +118,10 @@ void escape(Runtime& runtime) {
 void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (handle_match_hotkey(runtime, key)) return;
   note_typed_character(runtime, key);
+  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
+  if (runtime.state.screen == Screen::briefing && (enter || key.key == SDLK_ESCAPE)) {
+    if (key.repeat || press_briefing_default(runtime, !enter)) return;
+  }
   if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
     return step_campaign_list(runtime, key.key == SDLK_DOWN);
   }

@@ -1,6 +1,7 @@
 // What the buttons of the front end's screens do.
 #include <cstdio>
 
+#include "app/campaign/briefing.h"
 #include "app/campaign/campaign-panels.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
@@ -90,6 +91,8 @@ void activate(Runtime& runtime) {
     case Screen::new_campaign:
     case Screen::any_mission:
       return activate_campaign_gadget(runtime);
+    case Screen::briefing:
+      return click_briefing_gadget(runtime, frontend_hosts(runtime).selected_widget_name(pressed));
     default:
       return activate_unfinished(runtime);
   }

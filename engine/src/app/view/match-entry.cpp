@@ -1,5 +1,6 @@
 #include "app/view/match-entry.h"
 
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/screen-loading.h"
 #include "app/output/render.h"
@@ -39,6 +40,7 @@ void enter_match_view(Runtime& runtime) {
 void leave_match(Runtime& runtime) {
   if (runtime.match) tell_extensions(runtime, MatchEvent::left);
   teardown_match(runtime);
+  campaign_state(runtime).session_active = false;
   start_menu_music(runtime);
 }
 

@@ -1,0 +1,92 @@
+// The text of a briefing over its panel, with words that blink.
+#include <SDL3/SDL.h>
+
+#include "app/campaign/briefing.h"
+#include "app/campaign/campaign-state.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/runtime/runtime.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+
+namespace zq::app {
+namespace {
+
+using ui::campaign::BriefingLine;
+using ui::campaign::SpanColour;
+using ui::frontend_renderer::PaletteBytes;
+
+// By side: body, green (also what invites to read on), yellow, other.
+constexpr u8 text_colours[2][4] = {{53, 51, 64, 208}, {117, 86, 82, 212}};
+constexpr u8 blink_colour = 94;
+constexpr u64 blink_period = 1250, blink_from = 1000;  // milliseconds
+
+using OneColour = std::array<u8, 256>;  // whatever the font's own colours are
+
+OneColour only(u8 colour) {
+  OneColour row;
+  row.fill(colour);
+  return row;
+}
+
+struct Pen {
+  present::world_renderer::Surface& frame;
+  const formats::fnt::Font& font;
+  const PaletteBytes& palette;
+
+  void write(std::string_view text, i32 x, i32 y, const Rect32& clip, u8 colour) const {
+    const OneColour colours = only(colour);
+    ui::frontend_renderer::draw_clipped_text(frame, font, text, x, y, clip, palette, colours);
+  }
+};
+
+Rect32 area_of(const ui::gui_layout::Gadget& gadget) {
+  const auto& c = gadget.common;
+  return {c.xpos, c.ypos, c.xpos + c.width - 1, c.ypos + c.height - 1};
+}
+
+// Coloured words lie over the same words of the body.
+void write_line(const Pen& pen, const BriefingLine& line, i32 x, i32 y, const Rect32& clip, const u8 (&colours)[4],
+                bool blinks) {
+  pen.write(line.text, x, y, clip, colours[0]);
+  const std::string_view text = line.text;
+  for (const auto& span : line.spans) {
+    const i32 before = static_cast<i32>(formats::fnt::measure_text(pen.font, text.substr(0, span.start)));
+    pen.write(text.substr(span.start, span.length), x + before, y, clip,
+              blinks ? blink_colour : colours[static_cast<std::size_t>(span.colour)]);
+  }
+}
+
+void write_more_label(const Pen& pen, const ui::gui_layout::Gadget& bar, const char* text, u8 colour) {
+  const auto& c = bar.common;
+  const i32 width = static_cast<i32>(formats::fnt::measure_text(pen.font, text));
+  const i32 x = (c.attribs & 4)   ? c.xpos + c.width - width
+                : (c.attribs & 2) ? c.xpos + c.width / 2 - width / 2
+                                  : c.xpos;
+  pen.write(text, x, c.ypos, area_of(bar), colour);
+}
+
+}  // namespace
+
+void draw_briefing_text(Runtime& runtime) {
+  FrontendView& view = frontend_view(runtime);
+  const BriefingState& briefing = campaign_state(runtime).briefing;
+  const auto& palette = view.resources.palette;
+  const auto& colours = text_colours[frontend_session(runtime).preferences.side != 0];
+  const bool blinks = (SDL_GetTicks() - briefing.touched) % blink_period >= blink_from;
+  if (const auto* region = widget(runtime, "TextRegion")) {
+    const Pen pen{view.frame, briefing.text_font ? *briefing.text_font : view.resources.font, palette};
+    const i32 line = formats::fnt::line_height(pen.font), x = region->common.xpos + 5;
+    i32 y = region->common.ypos + line / 2;
+    for (const BriefingLine& shown : briefing.pager.shown()) {
+      write_line(pen, shown, x, y, area_of(*region), colours, blinks);
+      y += line;
+    }
+  }
+  if (const auto* bar = widget(runtime, "MOREBAR")) {
+    const Pen pen{view.frame, briefing.more_font ? *briefing.more_font : view.resources.font, palette};
+    write_more_label(pen, *bar, more_label_text(briefing.pager.more()), colours[1]);
+  }
+}
+
+}  // namespace zq::app

@@ -1,0 +1,97 @@
+#include "ui/campaign/briefing-text.h"
+
+#include <algorithm>
+
+namespace zq::ui::campaign {
+namespace {
+
+SpanColour colour_of(char letter) {
+  return letter == 'G' ? SpanColour::green : letter == 'Y' ? SpanColour::yellow : SpanColour::other;
+}
+
+// The text up to its end mark, which is a byte 0 or 255.
+std::string_view whole_text(std::string_view text) {
+  return text.substr(0, text.find_first_of(std::string_view{"\0\xff", 2}));
+}
+
+// A paragraph without its marks. A colour that is still open goes on in the next one.
+BriefingLine read_marks(std::string_view paragraph, SpanColour& open) {
+  BriefingLine line;
+  const auto begin_span = [&] { line.spans.push_back({line.text.size(), 0, open}); };
+  const auto end_span = [&] {
+    line.spans.back().length = line.text.size() - line.spans.back().start;
+    if (!line.spans.back().length) line.spans.pop_back();
+  };
+  if (open != SpanColour::body) begin_span();
+  for (std::size_t i = 0; i < paragraph.size(); ++i) {
+    if (paragraph[i] != '&') {
+      line.text += paragraph[i];
+    } else if (open != SpanColour::body) {
+      end_span();
+      open = SpanColour::body;
+    } else if (++i < paragraph.size()) {
+      open = colour_of(paragraph[i]);
+      begin_span();
+    }
+  }
+  if (open != SpanColour::body) end_span();
+  return line;
+}
+
+// A word that is wider than the region stays whole.
+std::size_t line_length(std::string_view text, i32 width, const TextMeasure& measure) {
+  std::size_t last_break = 0;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const bool ends_word = i + 1 == text.size() || text[i + 1] == ' ' || text[i] == '-';
+    if (ends_word && last_break && measure(text.substr(0, i + 1)) >= width) return last_break;
+    if (text[i] == ' ' || text[i] == '-') last_break = i + 1;
+  }
+  return text.size();
+}
+
+BriefingLine cut(const BriefingLine& line, std::size_t start, std::size_t length) {
+  BriefingLine part{line.text.substr(start, length), {}};
+  for (const BriefingSpan& span : line.spans) {
+    const std::size_t from = std::max(span.start, start), to = std::min(span.start + span.length, start + length);
+    if (from < to) part.spans.push_back({from - start, to - from, span.colour});
+  }
+  return part;
+}
+
+}  // namespace
+
+std::vector<BriefingLine> lay_out_briefing(std::string_view text, i32 width, const TextMeasure& measure) {
+  std::vector<BriefingLine> lines;
+  SpanColour open = SpanColour::body;
+  for (text = whole_text(text); !text.empty();) {
+    std::string_view paragraph = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(paragraph.size() + 1, text.size()));
+    if (paragraph.ends_with('\r')) paragraph.remove_suffix(1);
+    const BriefingLine whole = read_marks(paragraph, open);
+    std::size_t start = 0;
+    do {
+      const std::size_t length = line_length(std::string_view{whole.text}.substr(start), width, measure);
+      lines.push_back(cut(whole, start, length));
+      start += length;
+    } while (start < whole.text.size());
+  }
+  return lines;
+}
+
+const char* more_label_text(MoreLabel label) {
+  return label == MoreLabel::more ? "MORE..." : label == MoreLabel::back_to_start ? "BACK TO START" : "";
+}
+
+std::span<const BriefingLine> BriefingPager::shown() const {
+  const std::size_t first = std::min(page * lines_per_page, lines.size());
+  return std::span{lines}.subspan(first, std::min(lines_per_page, lines.size() - first));
+}
+
+MoreLabel BriefingPager::more() const {
+  if ((page + 1) * lines_per_page < lines.size()) return lines_per_page ? MoreLabel::more : MoreLabel::none;
+  return page ? MoreLabel::back_to_start : MoreLabel::none;
+}
+
+void BriefingPager::next_page() { page = more() == MoreLabel::more ? page + 1 : 0; }
+
+}  // namespace zq::ui::campaign
