@@ -10,6 +10,30 @@ namespace {
 
 constexpr u32 opaque = 0xFF000000;
 
+#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__)
+// Four pixels at a time, where the processor can move single bytes. Answers how many pixels were packed.
+__attribute__((target("ssse3"))) u32 pack_fours(u32* out, const u8* in, u32 count) {
+  using Bytes = u8 __attribute__((vector_size(16)));
+  constexpr Bytes order{2, 1, 0, 15, 5, 4, 3, 15, 8, 7, 6, 15, 11, 10, 9, 15};
+  constexpr Bytes alpha{0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255};
+  constexpr u32 pixels_read = 6;  // 16 bytes reach into the sixth
+  u32 done = 0;
+  for (; count - done >= pixels_read; done += 4) {
+    Bytes pixels;
+    std::memcpy(&pixels, in + std::size_t{done} * 3, sizeof pixels);
+    pixels = __builtin_shuffle(pixels, order) | alpha;
+    std::memcpy(out + done, &pixels, sizeof pixels);
+  }
+  return done;
+}
+u32 pack_quickly(u32* out, const u8* in, u32 count) {
+  static const bool able = __builtin_cpu_supports("ssse3");
+  return able ? pack_fours(out, in, count) : 0;
+}
+#else
+u32 pack_quickly(u32*, const u8*, u32) { return 0; }
+#endif
+
 constexpr u32 pack(u32 red, u32 green, u32 blue) { return opaque | red << 16 | green << 8 | blue; }
 
 template <class Row>
@@ -43,6 +67,10 @@ void convert_overlay(const Rgb24Rows& picture, const TexelRows& out, const u8* g
 
 void pack_rgb24_row(u32* out, const u8* in, u32 count) {
   if (!count) return;
+  const u32 done = pack_quickly(out, in, count);
+  out += done;
+  in += std::size_t{done} * 3;
+  count -= done;
   // A word at a time takes one byte too many, which the last pixel can't spare.
   for (; count > 1; --count, in += 3) {
     u32 word;

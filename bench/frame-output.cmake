@@ -1,0 +1,1 @@
+target_link_libraries(bench-frame-output PRIVATE zq-test-support)

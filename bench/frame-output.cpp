@@ -1,0 +1,84 @@
+// What it costs to bring finished pictures to the window, at 1920 x 1080 and with SDL's software renderer.
+#include <SDL3/SDL.h>
+#include <benchmark/benchmark.h>
+
+#include "app/checks/headless-match.h"
+#include "app/output/pixel-conversions.h"
+#include "app/output/render.h"
+#include "app/output/software-layers.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-scene.h"
+#include "assets/store/asset-store.h"
+#include "platform/job-pool.h"
+#include "support/places.h"
+
+using namespace zq;
+
+namespace {
+
+constexpr int width = 1920, height = 1080;
+
+struct Program {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  SDL_Window* window = nullptr;
+  SDL_Renderer* renderer = nullptr;
+  std::unique_ptr<app::Runtime> runtime;
+
+  Program() {
+    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "dummy");
+    SDL_Init(SDL_INIT_VIDEO);
+    window = SDL_CreateWindow("bench", width, height, 0);
+    renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);
+    assets.discover("", {});
+    app::Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    runtime = std::make_unique<app::Runtime>(options, assets, app::Extension{}, window, renderer, nullptr);
+  }
+  ~Program() {
+    runtime.reset();
+    SDL_DestroyRenderer(renderer);
+    SDL_DestroyWindow(window);
+    SDL_Quit();
+  }
+};
+
+void menu(benchmark::State& state) {
+  Program program;
+  app::render(*program.runtime);
+  for (auto _ : state) app::present_front_end(*program.runtime);
+}
+BENCHMARK(menu)->Unit(benchmark::kMillisecond);
+
+void match_scene(benchmark::State& state) {
+  Program program;
+  app::start_benchmark_skirmish(*program.runtime);
+  for (auto _ : state) app::render_match_surface(*program.runtime);
+}
+BENCHMARK(match_scene)->Unit(benchmark::kMillisecond);
+
+void match_layers(benchmark::State& state) {
+  Program program;
+  app::start_benchmark_skirmish(*program.runtime);
+  for (auto _ : state) app::present_match_layers(*program.runtime);
+}
+BENCHMARK(match_layers)->Unit(benchmark::kMillisecond);
+
+// 0 threads: the main one alone.
+void conversion(benchmark::State& state) {
+  const std::vector<u8> picture(width * height * 3, 77);
+  std::vector<u32> words(width * height);
+  platform::job_pool::Pool pool{static_cast<u32>(state.range(0))};
+  for (auto _ : state) {
+    app::convert_rgb24_xrgb({picture.data(), width * 3, width, height},
+                            {reinterpret_cast<u8*>(words.data()), width * 4}, nullptr, &pool);
+    benchmark::DoNotOptimize(words.data());
+  }
+}
+BENCHMARK(conversion)->Arg(1)->Arg(4)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
+
+BENCHMARK_MAIN();
