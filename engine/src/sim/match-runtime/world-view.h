@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/numbers.h"
+#include "sim/match-runtime/camera-view.h"
 
 namespace zq {
 
@@ -14,7 +15,12 @@ struct ScreenShake {
 
 struct WorldView {
   u16 display_flags = 0, sound_flags = 0, match_flags = 0, menu_flags = 0;
-  u16 paused = 0;  // bit 0
+  CameraView camera;
+  MouseLook mouse_look;
+  RadarView radar;
+  std::array<u8, 16> interface_colours{};  // palette indices
+  u8 all_translucent = 0;                  // 1 draws every unit half transparent
+  u16 paused = 0;                          // bit 0
   ScreenShake shake;
 };
 
