@@ -62,7 +62,10 @@ void note_piece_changes(const ModelRef& ref) {
       const u16 toggled = piece.flags ^ before.flags;
       const bool changed = !same_pose(before, piece) || (toggled & sim::model_runtime::piece_visible);
       if (changed && (piece.flags & sim::model_runtime::piece_cached)) state.frames_valid = 0;
-      if (toggled & sim::model_runtime::piece_cached) free_image(state.image);
+      if (toggled & sim::model_runtime::piece_cached) {
+        free_image(state.image);
+        state.frames_valid = 0;
+      }
     }
     before = {piece.move, piece.turn, piece.flags};
   }

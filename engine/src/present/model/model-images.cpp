@@ -135,10 +135,7 @@ bool build_image_into(ModelRenderer& renderer, const ModelRef& ref, SpriteBuffer
                       PieceChoice pieces) {
   const SpriteFrame frame = measure_model_bounds(*ref.instance, nullptr, renderer.scale);
   const Unit& unit = *ref.unit;
-  if (with_depth || (unit.state_flags2 & 1) || under_construction(unit))
-    allocate_depth_image(image, frame.width, frame.height);
-  else
-    allocate_image(image, frame.width, frame.height);
+  allocate_depth_image(image, frame.width, frame.height);
   if (!image.sprite.pixels) return false;
   image.sprite.origin_x = frame.origin_x;
   image.sprite.origin_y = frame.origin_y;
@@ -147,6 +144,8 @@ bool build_image_into(ModelRenderer& renderer, const ModelRef& ref, SpriteBuffer
     build_shaded_model_image(renderer, image.sprite, ref, pieces);
   else
     build_model_image(renderer, image.sprite, ref, pieces);
+  // Without depth the first pieces would cover the others, so every image is built with it, and few keep it.
+  if (!with_depth && !(unit.state_flags2 & 1) && !under_construction(unit)) image.sprite.plane = nullptr;
   return true;
 }
 
