@@ -1,0 +1,192 @@
+#include "present/world/camera.h"
+
+#include <algorithm>
+
+#include "present/world/radar-picture.h"
+
+namespace zq::present::world_renderer {
+namespace {
+
+constexpr i32 plot = 16;
+constexpr i32 fastest_glide = 320;  // map pixels a tick
+constexpr u8 fog_is_current = 8;    // in World::sight_rules
+constexpr u8 look_button = 2;       // in World::pointer_flags
+constexpr i32 look_divisor = 4;     // pixels of the pointer to a plot
+
+CameraPoint on_map(const Game& game, i32 x, i32 y) {
+  const auto keep = [](i32 value, i32 map, i32 view) { return value < 0 ? 0 : std::min(value, map - view); };
+  return {keep(x, game.map_width, game.view.camera.width), keep(y, game.map_height, game.view.camera.height)};
+}
+
+void fog_moves(Game& game) { game.sight_rules &= static_cast<u8>(~fog_is_current); }
+void update_radar(Game& game) { radar_view_rect(game, game.view.radar.view); }
+
+void jump(Game& game, const CameraPoint& point) {
+  game.camera_x = point.x;
+  game.camera_z = point.y;
+  game.view.camera.target = point;
+  game.view.radar.redraw = true;
+  update_radar(game);
+  fog_moves(game);
+}
+
+CameraPoint centred(const Game& game, i32 x, i32 y) {
+  return {x - game.view.camera.width / 2, y - game.view.camera.height / 2};
+}
+
+void aim_at(Game& game, const FixedVec3& position) {
+  const CameraPoint corner = centred(game, world_screen_x(position), world_screen_y(position));
+  game.view.camera.target = on_map(game, corner.x, corner.y);
+  fog_moves(game);
+}
+
+void choose_target(Game& game, const CameraFollow& follow) {
+  CameraView& camera = game.view.camera;
+  if (camera.scroll_countdown) {
+    --camera.scroll_countdown;
+    aim_at(game, {camera.scroll_x, camera.scroll_y, camera.scroll_z});
+  } else if (camera.follow_position) {
+    if (follow.position) aim_at(game, *follow.position);
+  } else if (camera.follow_unit) {
+    if (follow.unit && (follow.unit->state_flags & unit_state::in_play))
+      aim_at(game, {follow.unit->x, follow.unit->y, follow.unit->z});
+    else
+      camera.follow_unit = false;
+  }
+}
+
+// Half the way that is left. The last pixel stays.
+void glide(Game& game, i32& camera, i32 target) {
+  if (camera == target) return;
+  game.view.radar.redraw = true;
+  fog_moves(game);
+  const i32 way = std::abs(camera - target), step = way > fastest_glide ? fastest_glide : way / 2;
+  camera += camera > target ? -step : step;
+}
+
+void warp(const CursorSink& sink, i32 x, i32 y) {
+  if (sink.warp) sink.warp(sink.user, x, y);
+}
+
+}  // namespace
+
+i32 world_screen_x(const FixedVec3& position) { return static_cast<i16>(position.x >> 16); }
+i32 world_screen_y(const FixedVec3& position) { return (position.z - (position.y >> 1)) >> 16; }
+
+void camera_set_position(Game& game, i32 x, i32 y, bool glide) {
+  const CameraPoint point = on_map(game, x, y);
+  if (!glide) return jump(game, point);
+  game.view.camera.target = point;
+  fog_moves(game);
+}
+
+void camera_center(Game& game, i32 x, i32 y, bool glide) {
+  const CameraPoint corner = centred(game, x, y);
+  camera_set_position(game, corner.x, corner.y, glide);
+}
+
+void camera_center_on_position(Game& game, const FixedVec3& position, bool glide) {
+  camera_center(game, world_screen_x(position), world_screen_y(position), glide);
+}
+
+void camera_clamp_position(Game& game) {
+  const CameraPoint point = on_map(game, game.camera_x, game.camera_z);
+  game.camera_x = point.x;
+  game.camera_z = point.y;
+  update_radar(game);
+}
+
+void camera_clamp_target(Game& game) {
+  CameraPoint& target = game.view.camera.target;
+  target = on_map(game, target.x, target.y);
+}
+
+void camera_stop_follow(Game& game) {
+  CameraView& camera = game.view.camera;
+  camera.scroll_countdown = 0;
+  camera.follow_unit = camera.follow_position = false;
+}
+
+void camera_tick(Game& game, const CameraFollow& follow, const RandomSource& random) {
+  choose_target(game, follow);
+  const CameraPoint target = game.view.camera.target;
+  glide(game, game.camera_x, target.x);
+  glide(game, game.camera_z, target.y);
+  camera_shake(game, random);
+  camera_clamp_position(game);
+}
+
+void camera_shake(Game& game, const RandomSource& random) {
+  ScreenShake& shake = game.view.shake;
+  if (!shake.active) return;
+  if (shake.countdown <= 0 || shake.duration <= 0) {
+    shake.active = false;
+    return;
+  }
+  const auto faded = [&shake](i32 magnitude) {
+    return static_cast<i32>(i64{magnitude} * shake.countdown / shake.duration);
+  };
+  const i32 reach_x = faded(shake.magnitude_x), reach_y = faded(shake.magnitude_y);
+  const auto draw = [&random](i32 reach) {
+    return random.next ? static_cast<i32>(i64{reach} * random.next(random.user) / 32'768) : 0;
+  };
+  const i32 dx = draw(reach_x), dy = draw(reach_y);
+  game.camera_x += dx - reach_x / 2;
+  game.camera_z += dy - reach_y / 2;
+  --shake.countdown;
+}
+
+void camera_to_start_entry(Game& game, std::span<const StartEntry> entries) {
+  const auto own = std::find_if(entries.begin(), entries.end(),
+                                [](const StartEntry& entry) { return entry.kind == 1 && entry.number == 0; });
+  if (own != entries.end()) camera_center(game, own->x, own->y, false);
+}
+
+void camera_store_slot(Game& game, u32 slot) {
+  auto& slots = game.view.camera.slots;
+  if (slot >= slots.size()) return;
+  slots[slot].x = game.camera_x;
+  slots[slot].y = game.camera_z;
+  slots[slot].stored = true;
+}
+
+void camera_recall_slot(Game& game, u32 slot) {
+  const auto& slots = game.view.camera.slots;
+  if (slot >= slots.size()) return;
+  camera_stop_follow(game);
+  jump(game, on_map(game, slots[slot].x, slots[slot].y));
+}
+
+void mouse_look_begin(Game& game, const CursorSink& sink) {
+  camera_stop_follow(game);
+  if (sink.begin) sink.begin(sink.user, game);
+  const i32 width = sink.view_width ? sink.view_width(sink.user) : 0;
+  const i32 height = sink.view_height ? sink.view_height(sink.user) : 0;
+  game.view.mouse_look = {
+      true, game.pointer[0], game.pointer[1], {width / 2, height / 2}, {game.camera_x / plot, game.camera_z / plot}};
+  warp(sink, width / 2, height / 2);
+}
+
+void mouse_look_update(Game& game, const CursorSink& sink) {
+  MouseLook& look = game.view.mouse_look;
+  const i32 x = look.anchor.x + (game.pointer[0] - look.centre.x) / look_divisor;
+  const i32 y = look.anchor.y + (game.pointer[1] - look.centre.y) / look_divisor;
+  jump(game, on_map(game, x * plot, y * plot));
+  look.anchor = {game.camera_x / plot, game.camera_z / plot};
+  warp(sink, look.centre.x, look.centre.y);
+  if (!(game.pointer_flags & look_button)) mouse_look_end(game, sink);
+}
+
+void mouse_look_end(Game& game, const CursorSink& sink) {
+  MouseLook& look = game.view.mouse_look;
+  look.active = false;
+  warp(sink, look.pointer_x, look.pointer_y);
+  if (sink.finish) sink.finish(sink.user);
+}
+
+void project_unit_to_screen(const Game& game, const FixedVec3& position, i32& x, i32& y) {
+  x = (position.x >> 16) - static_cast<i16>(game.camera_x) + 128;
+  y = (position.z >> 16) - (position.y >> 17) - static_cast<i16>(game.camera_z) + 32;
+}
+
+}  // namespace zq::present::world_renderer
