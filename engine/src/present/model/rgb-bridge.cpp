@@ -61,7 +61,7 @@ u8 nearest(const Palette& palette, u32 colour) {
   return best;
 }
 
-u8 index_of(const RgbBridge& bridge, ColourCache& cache, u32 colour) {
+inline u8 index_of(const RgbBridge& bridge, ColourCache& cache, u32 colour) {
   const u32 hash = hash_of(colour), key = colour + used_slot;
   for (u32 slot = hash >> 22; bridge.exact_keys[slot]; slot = (slot + 1) % exact_slots)
     if (bridge.exact_keys[slot] == key) return bridge.exact_values[slot];
@@ -147,6 +147,8 @@ void map_tile(const Scope& scope, u32 tile) {
   const i32 first = bridge.column_of[at(area.left)], end = bridge.column_of[at(area.right - 1)] + 1;
   const std::size_t width = at(area.right - area.left);
   i32 looked_at = -1;
+  u32 last_colour = UINT32_MAX;  // neighbours often share theirs
+  u8 last_index = 0;
   for (i32 y = area.top; y < area.bottom; ++y) {
     const i32 row = bridge.row_of[at(y)];
     const std::size_t start = at(row) * at(bridge.column_count);
@@ -160,7 +162,11 @@ void map_tile(const Scope& scope, u32 tile) {
         const u8* pixel = frame + bridge.column_offsets[at(column)];
         if (known && std::memcmp(colours, pixel, 3) == 0) continue;
         std::memcpy(colours, pixel, 3);
-        indices[column] = index_of(bridge, scope.cache, colour_at(pixel));
+        if (const u32 colour = colour_at(pixel); colour != last_colour) {
+          last_colour = colour;
+          last_index = index_of(bridge, scope.cache, colour);
+        }
+        indices[column] = last_index;
         ++scope.mapped_pixels;
       }
     }

@@ -92,8 +92,7 @@ struct TileRow {
   void grey(const Range& across, const Range& down) const {
     for (i32 y = down.first; y < down.end; ++y) {
       u8* at = pixel(across.first, y);
-      for (i32 x = across.first; x < across.end; ++x, at += 3)
-        put(at, shading.grey[static_cast<std::size_t>((at[0] + at[1] + at[2]) / 3)]);
+      for (i32 x = across.first; x < across.end; ++x, at += 3) grey_pixel(at);
     }
   }
 
@@ -116,17 +115,50 @@ struct TileRow {
     }
   }
 
+  // The same at the map's own size, where each of them is one pixel: draw(pixel, column, row).
+  template <class Draw>
+  void each_pixel(i32 map_x, i32 map_y, const FogTileArt* shape, Draw&& draw) const {
+    const Range across = covered(map_x, map_x + tile_side, columns), down = covered(map_y, map_y + tile_side, rows);
+    for (i32 y = down.first; y < down.end; ++y) {
+      const i32 row = y - map_y;
+      const u8* mask = shape ? &shape->mask[static_cast<std::size_t>(row * tile_side)] : nullptr;
+      u8* at = pixel(across.first, y);
+      for (i32 x = across.first; x < across.end; ++x, at += 3)
+        if (!mask || mask[x - map_x]) draw(at, x - map_x, row);
+    }
+  }
+  void grey_pixel(u8* at) const { put(at, shading.grey[static_cast<std::size_t>((at[0] + at[1] + at[2]) / 3)]); }
+
   void shade(i32 map_x, i32 map_y, const FogTileArt* shape) const {
-    if (shading.dithered) {
+    if (shading.dithered && scale == one) {
+      const i32 phase = view.map_x + map_x + view.map_y + map_y;
+      each_pixel(map_x, map_y, shape, [&](u8* at, i32 column, i32 row) {
+        if (((phase + column + row) & 1) == 0) put(at, shading.dither_rgb);
+      });
+    } else if (shading.dithered) {
       each_map_pixel(map_x, map_y, shape, [&](i32 column, i32 row, const Range& across, const Range& down) {
         if (((view.map_x + map_x + column + view.map_y + map_y + row) & 1) == 0) fill(across, down, shading.dither_rgb);
       });
     } else if (!shape) {
       grey(covered(map_x, map_x + tile_side, columns), covered(map_y, map_y + tile_side, rows));
+    } else if (scale == one) {
+      each_pixel(map_x, map_y, shape, [&](u8* at, i32, i32) { grey_pixel(at); });
     } else {
       each_map_pixel(map_x, map_y, shape,
                      [&](i32, i32, const Range& across, const Range& down) { grey(across, down); });
     }
+  }
+
+  void draw_black_shape(i32 map_x, i32 map_y, const FogTileArt& shape) const {
+    const auto colour = [&](i32 column, i32 row) {
+      return shading.palette_rgb[shape.colours[static_cast<std::size_t>(row * tile_side + column)]];
+    };
+    if (scale == one)
+      each_pixel(map_x, map_y, &shape, [&](u8* at, i32 column, i32 row) { put(at, colour(column, row)); });
+    else
+      each_map_pixel(map_x, map_y, &shape, [&](i32 column, i32 row, const Range& across, const Range& down) {
+        fill(across, down, colour(column, row));
+      });
   }
 
   void draw(i32 row) const {
@@ -150,10 +182,7 @@ struct TileRow {
       else if (tile.unseen && shaped)
         shade(map_x, map_y, &tiles.shapes[grey_shapes + variant + tile.unseen - 1]);
       if (tile.unmapped && shaped) {
-        const FogTileArt& shape = tiles.shapes[variant + tile.unmapped - 1];
-        each_map_pixel(map_x, map_y, &shape, [&](i32 x, i32 y, const Range& right, const Range& below) {
-          fill(right, below, shading.palette_rgb[shape.colours[static_cast<std::size_t>(y * tile_side + x)]]);
-        });
+        draw_black_shape(map_x, map_y, tiles.shapes[variant + tile.unmapped - 1]);
       }
     }
   }
