@@ -3,7 +3,7 @@
 
 #include "formats/objects3d.h"
 #include "present/model/texture-library.h"
-#include "present/sprite-animation.h"
+#include "sim/models/sprite-animation.h"
 
 namespace zq::present::model {
 
