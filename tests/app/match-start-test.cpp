@@ -4,18 +4,21 @@
 #include "app/checks/headless-match.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
+#include "app/hud/match-messages.h"
 #include "app/match-setup/bootstrap.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/seating.h"
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/services/offline-services.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace-recorder.h"
+#include "sim/orders/legacy-views.h"
 #include "support/places.h"
 
 using namespace zq;
@@ -82,6 +85,7 @@ TEST_F(MatchStart, TheSameSeedGivesTheSameMatch) {
   leave_match(*runtime);
   EXPECT_FALSE(runtime->match);
   start_skirmish(*runtime, run_unit_limit(*runtime));
+  enter_match_view(*runtime);
   EXPECT_EQ(digest_after(*runtime, 200), first);
 }
 
@@ -161,4 +165,25 @@ TEST_F(MatchStart, RepeatedErrorsAreToldNowAndThen) {
             "simulation error: match tick 0: lost (x4)\n"
             "simulation error: match tick 0: lost (x8)\n"
             "simulation error: match tick 0: found\n");
+}
+
+TEST_F(MatchStart, TheCommanderIsSelectedAndSpeaksForItself) {
+  start_benchmark_skirmish(*runtime);
+  const Unit* unit = commander(0);
+  ASSERT_NE(unit, nullptr);
+  EXPECT_TRUE(unit->state_flags & unit_state::selected);
+  EXPECT_FALSE(commander(1)->state_flags & unit_state::selected);
+
+  constexpr u8 arrived = 6;
+  auto& services = match_services(*runtime).offline;
+  services.enqueue_announcement(runtime->match->slots[unit->index], arrived);
+  services.enqueue_announcement(runtime->match->slots[commander(1)->index], arrived);
+  const auto said = services.pump_announcements();
+  ASSERT_EQ(said.size(), 1u) << "what the others' units say is not heard";
+  EXPECT_EQ(said[0].unit, unit->index);
+
+  post_unit_report(*runtime, unit->index, "Ready");
+  const auto lines = match_message_lines(*runtime);
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_THAT(lines[0], testing::EndsWith(": Ready"));
 }

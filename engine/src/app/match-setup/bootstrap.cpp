@@ -7,6 +7,7 @@
 #include "app/campaign/mission-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/loading-screen.h"
+#include "app/hud/match-messages.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/match-source-hosts.h"
 #include "app/match-setup/seating.h"
@@ -19,8 +20,10 @@
 #include "app/services/game-code-services.h"
 #include "app/services/offline-services.h"
 #include "app/settings/profile-layers.h"
+#include "app/sound/point-sounds.h"
 #include "app/sound/sounds.h"
 #include "app/startup/loading-phase.h"
+#include "app/view/commander-selection.h"
 #include "app/view/match-entry.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -168,6 +171,17 @@ void create_match(Runtime& runtime, const MatchBootstrap& request) {
 // What the match lets be heard and asks the keyboard.
 void bind_hooks(Runtime& runtime) {
   Match& match = *runtime.match;
+  match.sound_hook = {&runtime, [](void* user, const char*) { return sounds_are_placed(*static_cast<Runtime*>(user)); },
+                      [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
+                        play_point_sound(*static_cast<Runtime*>(user), name, sound);
+                      }};
+  match.announcement_hook = {
+      &runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
+        const std::optional<std::string_view> text = caption ? std::optional<std::string_view>{caption} : std::nullopt;
+        match_services(*static_cast<Runtime*>(user)).offline.enqueue_announcement(unit, event, text);
+      }};
+  bind_message_log(runtime);
+  bind_respawn_view(runtime);
   match.key_hook = {&runtime,
                     [](void* user, u32) { return control_key_down(*static_cast<Runtime*>(user), ControlKey::shift); }};
 }

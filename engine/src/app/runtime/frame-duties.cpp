@@ -1,13 +1,22 @@
 #include "app/runtime/frame-duties.h"
 
+#include "app/hud/match-messages.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/services/offline-services.h"
+#include "app/sound/point-sounds.h"
 #include "app/view/match-camera.h"
 
 namespace zq::app {
 
-void present_unit_announcements(Runtime&) {}
+void present_unit_announcements(Runtime& runtime) {
+  if (!runtime.services) return;
+  for (const auto& announcement : match_services(runtime).offline.pump_announcements()) {
+    if (announcement.sound) play_wave_file(runtime, *announcement.sound);
+    if (announcement.text) post_unit_report(runtime, announcement.unit, *announcement.text);
+  }
+}
 
 void move_match_camera(Runtime& runtime) {
   const bool in_match = runtime.state.screen == Screen::match;

@@ -55,6 +55,7 @@ struct MatchConsole;
 struct MatchContent;
 struct MatchFog;
 struct MatchMenus;
+struct MatchMessages;
 struct MatchPictures;
 struct MatchServices;
 struct MatchSourceHosts;
@@ -163,6 +164,7 @@ class Runtime {
   Record<HudLook> hud_look;
   Record<MatchMenus> menus;
   Record<ChatState> chat;
+  Record<MatchMessages> messages;
   Record<RadarState> radar;
   Record<MegamapState> megamap;
   Record<WhiteboardState> whiteboard;

@@ -8,7 +8,7 @@
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/services/offline-services.h"
-#include "app/view/match-camera.h"
+#include "app/view/commander-selection.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -34,6 +34,7 @@ void enter_match_view(Runtime& runtime) {
   load_effect_archive(runtime);
   runtime.state.screen = Screen::match;
   apply_output_mode(runtime);
+  select_local_commander(runtime);
   rebuild_surface(runtime);
 }
 

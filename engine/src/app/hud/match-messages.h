@@ -1,0 +1,27 @@
+// Match messages: the log of a match as the program writes it, and what units report.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "sim/rules/messages.h"
+
+namespace zq::app {
+
+class Runtime;
+
+struct MatchMessages {
+  u32 random = 1;  // chooses among phrases only
+};
+
+// What the rules of the log ask of the program; extensions may change it.
+sim::messages::Hooks message_hooks(Runtime&);
+void bind_message_log(Runtime&);  // for each new match
+
+// Without a match these do nothing.
+void post_match_message(Runtime&, std::string_view text, u8 kind, u16 unit, u8 player);
+void post_unit_report(Runtime&, u16 unit, std::string_view report);  // under the unit's name
+std::vector<std::string> match_message_lines(Runtime&);              // oldest first
+
+}  // namespace zq::app

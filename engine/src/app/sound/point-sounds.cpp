@@ -1,0 +1,54 @@
+#include "app/sound/point-sounds.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "app/frontend/frontend-session.h"
+#include "app/runtime/runtime.h"
+#include "app/sound/sounds.h"
+#include "sim/match-runtime/match-inputs.h"
+
+namespace zq::app {
+namespace {
+
+namespace game_audio = audio::game_audio;
+namespace preferences = ui::frontend_state::initialization;
+
+constexpr u16 placed_mode = 2;
+
+u16 sound_mode(Runtime& runtime) {
+  return frontend_session(runtime).preferences.sound_flags & preferences::sound::mode_mask;
+}
+
+game_audio::PlaybackState playback(Runtime& runtime) {
+  const auto& switches = runtime.options.switches;
+  return {.sound_on = frontend_session(runtime).preferences.fx_volume != 0,
+          .sound_mode = static_cast<u8>(sound_mode(runtime)),
+          .suppressed = switches.s_switch_flag != 0,
+          .always_play = switches.w_switch_flag != 0};
+}
+
+}  // namespace
+
+bool sounds_are_placed(Runtime& runtime) { return sound_mode(runtime) == placed_mode; }
+
+void play_point_sound(Runtime& runtime, std::string_view name, const sim::match_runtime::PointSound& sound) {
+  const game_audio::PlaybackState state = playback(runtime);
+  if (runtime.options.mute || state.suppressed || !state.sound_on || !state.sound_mode) return;
+  const audio::VoicePosition place{sound.dx, 0, sound.dy};
+  const audio::Spatial spatial = audio::voice_spatial(sounds_are_placed(runtime), sound.view_size, sound.map_size,
+                                                      sound.positional ? &place : nullptr);
+  std::string error;
+  if (!sounds(runtime).player.play_placed(game_audio::sound_resource(name), sound.volume, spatial, error)) {
+    std::fprintf(stderr, "sound unavailable: %s\n", error.c_str());
+  }
+}
+
+void play_wave_file(Runtime& runtime, std::string_view file) {
+  if (game_audio::wave_file_route(file, playback(runtime)) == game_audio::WaveFileRoute::silent) return;
+  std::string resource{file};
+  std::ranges::replace(resource, '\\', '/');
+  play_sound_resource(runtime, resource);
+}
+
+}  // namespace zq::app
