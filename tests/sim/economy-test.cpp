@@ -106,6 +106,7 @@ TEST(Economy, CloaksFallWhenTheyCannotBePaid) {
 TEST(Economy, GoesRoundOnceASecond) {
   MatchFixture match;
   match.add(0, type_factory, 400, 400);
+  match.add(1, type_factory, 800, 800);  // once the match is decided, nobody earns anything
   match->world.players[0].metal = 0;
   match.tick(95);
   EXPECT_EQ(match->world.players[0].metal_produced_total, 40);  // at 1, 31, 61 and 91, 10 each

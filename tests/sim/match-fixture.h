@@ -18,7 +18,8 @@
 
 namespace zq::test {
 
-enum FixtureType : u16 { type_none, type_builder, type_tank, type_factory, type_aircraft, fixture_type_count };
+// Sorted by name, as the definitions of a game are.
+enum FixtureType : u16 { type_none, type_aircraft, type_builder, type_factory, type_tank, fixture_type_count };
 constexpr u8 cannon = 1;  // weapon id of a gun on a turret, for the tank's and the aircraft's first slot
 
 // Puts a script together, function by function.

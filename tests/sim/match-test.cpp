@@ -129,7 +129,7 @@ TEST(Match, ATraceHoldsEveryTick) {
   std::ifstream log(units);
   std::string line;
   ASSERT_TRUE(std::getline(log, line));
-  EXPECT_EQ(line.rfind("tick=1 slot=1 type=2 owner=0 ", 0), 0u) << line;
+  EXPECT_EQ(line.rfind("tick=1 slot=1 type=4 owner=0 ", 0), 0u) << line;
   EXPECT_NE(line.find(" visible_primary_commands=1 primary_command0_kind=26 "), line.npos) << line;
 }
 

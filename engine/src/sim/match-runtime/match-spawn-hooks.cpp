@@ -224,7 +224,7 @@ void Match::notify_finished(Slot& slot, Slot& builder) {
   replication_hooks.unit_finished(replication_hooks.user, slot.index, builder.index);
 }
 
-void Match::notify_scenario_created(Slot& slot) { scenario::notify_unit_created(scenario, slot.index); }
+void Match::notify_scenario_created(Slot&) {}
 
 // --- What scripts ask for ---
 

@@ -50,7 +50,7 @@ void TickHost::AttackAdapter::assign_target(UnitView& target, u32 weapon) {
 void TickHost::AttackAdapter::reset_weapons() { host.match.spawn->reset_weapon_targets(slot.legacy, all_weapons); }
 
 bool TickHost::AttackAdapter::can_reach(UnitView& target, u32 weapon) {
-  return host.match.weapon_can_reach(slot.index, target.legacy.index, weapon);
+  return weapon < all_weapons && host.match.weapon_can_reach(slot.index, target.legacy.index, weapon);
 }
 
 i32 TickHost::AttackAdapter::range(u32 weapon) {

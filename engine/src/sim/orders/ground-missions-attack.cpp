@@ -127,7 +127,7 @@ u32 TickHost::GroundMissions::attack_chase() {
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {
     case 0:
-      if (!drives() || !(slot.unit.state_flags & unit_state::armed)) return step_give_up;
+      if (!drives() || !(slot.unit.state_flags & unit_state::armed) || weapon >= all_weapons) return step_give_up;
       announce(nullptr);
       runtime.position = runtime.origin = place();
       runtime.parameter2 = 0;

@@ -95,15 +95,6 @@ void destroy(Controller& controller);
 void disable(Controller& controller);
 const Descriptor* descriptor(u32 kind);
 const char* definition_error_text(DefinitionError error);
-bool condition_count_valid(i32 count);
-void notify_unit_created(Controller& controller, u32 unit);
-
-// Empty when the text does not hold what the kind needs.
-std::optional<Condition> build_unit_type_condition(std::string_view text);
-std::optional<Condition> kill_all_of_type_condition(std::string_view text);
-std::optional<Condition> all_units_killed_of_type_condition(std::string_view text);
-std::optional<Condition> move_unit_to_radius_condition(std::string_view text);
-std::optional<Condition> unit_type_passes_condition(Kind kind, std::string_view text);
 
 // --- Evaluation ---
 
@@ -157,60 +148,11 @@ Outcome advance_outcome(OutcomeState& state, bool campaign, bool victory, bool d
                         bool watch);
 Outcome advance_abandoned_outcome(OutcomeState& state, bool deathmatch, i32 connected_participants);
 
-enum class Query : u8 {
-  stored,
-  destroy_all_units,
-  build_unit_type,
-  move_unit_to_radius,
-  unit_type_passes_x,
-  unit_type_passes_z,
-  timer,
-  all_units_killed,
-  any_unit_passes_x,
-  any_unit_passes_z,
-};
-Query query_of(Kind kind);
+// Whether the condition holds now.
 bool evaluate_condition(Condition& condition, const QueryContext& query);
 bool condition_result(const Condition& condition);
-bool reacts_to(Kind kind, Event event);
-
-// Steps of a walk over units: each answers whether the walk should go on.
-bool cell_on_line(i16 cell, i32 line);
-bool any_unit_passes_x_unit(Condition& condition, i16 column);
-bool any_unit_passes_z_unit(Condition& condition, i16 row);
-bool unit_type_passes_x_unit(Condition& condition, const Unit& unit, const ConditionHost& host);
-bool unit_type_passes_z_unit(Condition& condition, const Unit& unit, const ConditionHost& host);
-bool finished_unit_of_type(Condition& condition, const Unit& unit, const ConditionHost& host);
-bool count_mobile_unit(Condition& condition, bool mobile);
-bool count_type_match(Condition& condition, const Unit& unit);
-
-bool qualifies_for_all_units_killed(const UnitStatus& status);
-bool all_units_killed_unit(Condition& condition, const UnitStatus& status);
-bool all_units_killed(Condition& condition, const OutcomeView& view);
-bool destroy_all_units_met(Condition& condition, const OutcomeView& view, const ConditionHost& host);
-bool timer_elapsed(const Condition& condition, u32 tick);
-bool any_unit_passes_x(Condition& condition, const World& world);
-bool any_unit_passes_z(Condition& condition, const World& world);
-bool build_unit_type_met(Condition& condition, const World& world, const ConditionHost& host);
-bool unit_type_passes_x_met(Condition& condition, const World& world, const ConditionHost& host);
-bool unit_type_passes_z_met(Condition& condition, const World& world, const ConditionHost& host);
-
-bool campaign_victory(Controller& controller, const QueryContext& query);
-bool campaign_defeat(Controller& controller, const QueryContext& query);
-bool offline_victory(const Controller& controller, const OutcomeView& view);
-bool offline_defeat(const Controller& controller, const OutcomeView& view);
-
-void kill_enemy_commander_destroyed(Condition& condition, const World& world, const Unit& unit,
-                                    const ConditionHost& host);
-void kill_all_mobile_units_destroyed(Condition& condition, const World& world, const Unit& unit,
-                                     const ConditionHost& host);
-void kill_all_of_type_destroyed(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host);
-void kill_unit_type_destroyed(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host);
-void commander_killed_destroyed(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host);
-void all_units_killed_of_type_destroyed(Condition& condition, const World& world, const Unit& unit,
-                                        const ConditionHost& host);
-void unit_type_killed_destroyed(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host);
-void capture_unit_type_captured(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host);
+// Offers one unit inside the circle of a condition that wants a unit there.
+void move_unit_to_radius_unit(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host);
 
 // --- Saved games ---
 

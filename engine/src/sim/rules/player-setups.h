@@ -1,0 +1,28 @@
+// Player setups: what the machines agreed on before the match.
+#pragma once
+
+#include "sim/match-runtime/legacy-records.h"
+
+namespace zq::sim::scenario {
+
+constexpr i32 commander_deathmatch = 2;  // of `World::commander_rule`
+
+// Bits of a setup's `flags`, `options` and `flags2`.
+namespace setup_flag {
+constexpr u8 host = 0x01;
+constexpr u16 watcher = 0x40, defeated_watch = 0x80, cheats = 0x2000;
+constexpr u16 allied_victory = 0x02;
+}  // namespace setup_flag
+
+// None for a player without one.
+inline const PlayerSetupInfo* setup_of(const World& world, const Player& player) {
+  const u32 place = player.setup_index - 1;
+  return place < std::size(world.setups) ? &world.setups[place] : nullptr;
+}
+
+inline bool watches(const World& world, const Player& player) {
+  const PlayerSetupInfo* const setup = setup_of(world, player);
+  return setup && (setup->options & setup_flag::watcher);
+}
+
+}  // namespace zq::sim::scenario

@@ -1,0 +1,111 @@
+#include "sim/rules/mission-units.h"
+
+#include <gmock/gmock.h>
+
+#include "data/campaigns/mission-records.h"
+#include "data/mission-types.h"
+#include "sim/paying-match.h"
+
+namespace zq::sim::mission_units {
+namespace {
+
+namespace kinds = data::mission_types;
+using testing::ElementsAre;
+
+MissionUnit unit_of(const char* type, const char* script, i32 x = 300, u8 player = 1) {
+  MissionUnit unit;
+  unit.unit_name = type;
+  unit.initial_mission = script;
+  unit.x = x << 16;
+  unit.y = 20 << 16;
+  unit.z = 300 << 16;
+  unit.player = player;
+  return unit;
+}
+
+struct Missions : test::PayingMatch {
+  std::vector<u8> orders(u16 type) {
+    std::vector<u8> result;
+    match->visit_primary_queue(
+        newest(type),
+        [](void* user, const Match::QueuedCommandView& order) {
+          static_cast<std::vector<u8>*>(user)->push_back(order.kind);
+        },
+        &result);
+    return result;
+  }
+};
+
+TEST(MissionUnits, ScriptsBecomeOrders) {
+  struct Case {
+    const char* script;
+    std::vector<u8> orders;
+  };
+  const Case cases[] = {
+      {"M 100 200, W 2.5, S", {kinds::move_ground, kinds::wait, kinds::make_selectable}},
+      {"m 100 200, M", {kinds::move_ground, kinds::move_ground, kinds::make_selectable}},
+      {"A BUILDER", {kinds::attack_unit_type, kinds::make_selectable}},
+      {"A 500 700", {kinds::suppress}},
+      {"P 100 200 3,P 300 400", {kinds::patrol, kinds::patrol}},
+      {"G guard", {kinds::follow_ground, kinds::make_selectable}},
+      {"A NOBODY, G NOBODY, X", {}},
+  };
+  for (const Case& c : cases) {
+    Missions match;
+    MissionUnit charge = unit_of("BUILDER", "", 500);
+    charge.ident = "Guard";
+    const MissionUnit units[] = {charge, unit_of("TANK", c.script)};
+    ASSERT_TRUE(match_runtime::create_mission_units(*match, units));
+    EXPECT_EQ(match.orders(test::type_tank), c.orders) << c.script;
+    const bool busy = !c.orders.empty();
+    EXPECT_EQ((match.unit(match.newest(test::type_tank)).state_flags & unit_state::selectable) == 0, busy) << c.script;
+  }
+}
+
+TEST(MissionUnits, BuildersBuildWhatTheirScriptSays) {
+  Missions match;
+  const MissionUnit units[] = {unit_of("BUILDER", "B FACTORY 1 500 500")};
+  ASSERT_TRUE(match_runtime::create_mission_units(*match, units));
+  EXPECT_TRUE(match.run_until(
+      [&] {
+        const u16 factory = match.newest(test::type_factory);
+        return factory && match.unit(factory).build_remaining == 0;
+      },
+      2000));
+}
+
+TEST(MissionUnits, UnknownPlayersAreReportedOnce) {
+  Missions match;
+  const MissionUnit units[] = {unit_of("TANK", "", 300, 7), unit_of("TANK", "", 400, 8), unit_of("TANK", "", 500)};
+  EXPECT_TRUE(match_runtime::create_mission_units(*match, units));
+  EXPECT_STREQ(match->fault.text, "Player number 7 invalid for unit TANK");
+  match->fault.clear();
+  EXPECT_NE(match.newest(test::type_tank), 0);
+}
+
+TEST(MissionUnits, LateUnitsComeInTheirOrder) {
+  std::vector<MissionUnit> units(4, unit_of("TANK", ""));
+  units[0].creation_countdown = 30;
+  units[1].creation_countdown = units[3].creation_countdown = 10;
+  i32 indices[4] = {};
+  ASSERT_EQ(order_timed_map_units(units, indices), 3u);
+  EXPECT_THAT(std::span(indices).first(3), ElementsAre(1, 3, 0));
+  EXPECT_FALSE(timed_map_unit_due(units[1], 299));
+  EXPECT_TRUE(timed_map_unit_due(units[1], 300));
+  MapUnitPick picks[4];
+  EXPECT_EQ(pick_start_map_units(units, 0, false, {}, picks), 1u);
+  EXPECT_EQ(picks[0].index, 2);
+}
+
+TEST(MissionUnits, ComputersStartBehindHumans) {
+  i32 positions[player_count] = {3, 1, 2, -1, -1, -1, -1, -1, -1, -1}, current = 3;
+  const u8 controllers[player_count] = {1, 2, 2};
+  EXPECT_EQ(move_computer_last(positions, controllers, current), 0);
+  EXPECT_EQ(positions[0], 2);
+  EXPECT_EQ(positions[2], 3);
+  EXPECT_EQ(current, 2);
+  EXPECT_EQ(move_computer_last(positions, controllers, current), 3);
+}
+
+}  // namespace
+}  // namespace zq::sim::mission_units

@@ -1,0 +1,180 @@
+#include "sim/rules/scenario.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "sim/paying-match.h"
+
+namespace zq::sim::scenario {
+namespace {
+
+using Keys = std::map<std::string, std::string, std::less<>>;
+
+struct Header final : DefinitionHost {
+  Keys keys;
+  i32 integer(std::string_view key, i32 fallback) override {
+    const auto found = keys.find(key);
+    return found != keys.end() ? std::stoi(found->second) : fallback;
+  }
+  std::optional<std::string> text(std::string_view key) override {
+    const auto found = keys.find(key);
+    return found != keys.end() ? std::optional(found->second) : std::nullopt;
+  }
+};
+
+Controller registered(Keys keys, DefinitionError expected = {}) {
+  Header header;
+  header.keys = std::move(keys);
+  Controller controller;
+  construct(controller);
+  EXPECT_EQ(register_conditions(controller, header), expected);
+  return controller;
+}
+
+TEST(Scenario, MapsWithoutConditionsAskForTheLastUnit) {
+  const Controller controller = registered({});
+  ASSERT_EQ(controller.victory_count, 1);
+  EXPECT_EQ(controller.victory[0]->kind, Kind::destroy_all_units);
+  ASSERT_EQ(controller.defeat_count, 1);
+  EXPECT_EQ(controller.defeat[0]->kind, Kind::all_units_killed);
+}
+
+TEST(Scenario, ValuesHaveNamesAndNumbers) {
+  struct Case {
+    const char* text;
+    DefinitionError error;
+    i32 count;
+  };
+  using enum DefinitionError;
+  const std::string long_name(32, 'A');
+  const Case cases[] = {{"TANK,3", none, 3},
+                        {"TANK, -0x10", none, -16},
+                        {"TANK,\t010 more", none, 8},
+                        {"TANK,-2147483648", none, INT32_MIN},
+                        {"3,TANK", needs_unit_type, 0},
+                        {"", needs_unit_type, 0},
+                        {"TANK", missing_comma, 0},
+                        {"TANK,", missing_integer, 0},
+                        {"TANK,  ", missing_integer, 0},
+                        {"TANK,0x", missing_integer, 0},
+                        {"TANK,3000000000", integer_range, 0}};
+  for (const Case& c : cases) {
+    const Controller controller = registered({{"KillUnitType", c.text}}, c.error);
+    EXPECT_EQ(controller.registered, c.error == none) << c.text;
+    if (c.error == none) {
+      EXPECT_EQ(controller.victory[0]->num_left_to_kill, c.count) << c.text;
+    }
+  }
+  registered({{"BuildUnitType", long_name}}, name_too_long);
+  registered({{"CampaignObjectiveRules", "3"}}, rules_version);
+  registered({{"BuildUnitType", std::string("TA\0NK", 5)}}, embedded_nul);
+
+  const Controller circle = registered({{"MoveUnitToRadius", "AnyType,100,200,50"}, {"AnyUnitPassesX", "165"}});
+  EXPECT_STREQ(circle.victory[0]->unit_type, "");
+  EXPECT_EQ(circle.victory[0]->radius, 50 << 16);
+  EXPECT_EQ(circle.defeat[0]->line, 10);
+}
+
+TEST(Scenario, OutcomesTakeSixEvaluations) {
+  OutcomeState state;
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(advance_outcome(state, false, true, false, true, false, false), Outcome::none) << i;
+    advance_outcome(state, false, false, false, true, false, false);  // nothing to report: the countdown stands
+  }
+  EXPECT_EQ(advance_outcome(state, false, true, false, true, false, false), Outcome::victory);
+
+  const auto decide = [](bool campaign, bool victory, bool defeat, bool respawn) {
+    OutcomeState fresh{.countdown = 0, .flags = 0};
+    return advance_outcome(fresh, campaign, victory, defeat, true, respawn, false);
+  };
+  EXPECT_EQ(decide(false, true, true, false), Outcome::defeat);
+  EXPECT_EQ(decide(true, true, true, false), Outcome::victory);
+  EXPECT_EQ(decide(false, false, true, true), Outcome::respawn);
+}
+
+// --- In a match ---
+
+struct Campaign : test::PayingMatch {
+  static test::MatchSetup mission(Keys keys) {
+    test::MatchSetup setup = test::flat_setup();
+    setup.keys.merge(keys);
+    return setup;
+  }
+  explicit Campaign(Keys keys) : PayingMatch(mission(std::move(keys))) {
+    match->outcome_settings.campaign = true;
+    own = add(0, test::type_tank, 200, 200);
+    tick(2);
+  }
+  void destroy(u16 index) {
+    unit(index).death_cause = static_cast<u8>(match_runtime::DeathKind::self_destruction);
+    unit(index).state_flags |= unit_state::dying;
+    tick(2);
+  }
+  bool ends_with(Outcome outcome) {
+    return run_until([&] { return match->outcome != 0; }, 400) && match->outcome == static_cast<i32>(outcome);
+  }
+  u16 own = 0;
+};
+
+TEST(Scenario, MissionsAreWonAndLost) {
+  {
+    Campaign match(Keys{{"KillUnitType", "TANK,2"}});
+    const u16 first = match.add(1, test::type_tank, 800, 800), second = match.add(1, test::type_tank, 700, 800);
+    const u16 other = match.add(1, test::type_builder, 600, 800);
+    match.destroy(first);
+    match.destroy(other);
+    match.tick(400);
+    EXPECT_EQ(match->outcome, 0);
+    match.destroy(second);
+    EXPECT_TRUE(match.ends_with(Outcome::victory));
+  }
+  {
+    Campaign match(Keys{{"MoveUnitToRadius", "TANK,500,490,60"}});
+    match.add(1, test::type_tank, 800, 800);
+    match.tick(400);
+    EXPECT_EQ(match->outcome, 0);
+    match->issue_ground_move(match.own, test::at(500, 500), false);
+    EXPECT_TRUE(match.run_until([&] { return match->outcome == 1; }, 1500));
+  }
+  {
+    Campaign match(Keys{{"UnitTypeKilled", "TANK,1"}});
+    match.add(0, test::type_tank, 400, 400);
+    match.add(1, test::type_tank, 800, 800);
+    match.destroy(match.own);
+    EXPECT_TRUE(match.ends_with(Outcome::defeat));
+  }
+}
+
+TEST(Scenario, SkirmishesEndWithTheLastUnit) {
+  test::PayingMatch match;
+  const u16 own = match.add(0, test::type_tank, 200, 200), enemy = match.add(1, test::type_tank, 800, 800);
+  match.tick(400);
+  EXPECT_EQ(match->outcome, 0);
+  match.unit(enemy).state_flags |= unit_state::dying;
+  EXPECT_TRUE(match.run_until([&] { return match->outcome != 0; }, 300));
+  EXPECT_EQ(match->outcome, 1);
+  EXPECT_NE(match.unit(own).type_index, 0);
+}
+
+// --- Participants ---
+
+TEST(Scenario, TheKillBoardMovesEveryoneBetweenDown) {
+  World world;
+  for (u8 p = 0; p < 4; ++p) {
+    world.players[p].controller = 1;
+    world.players[p].board_rank = p;
+    world.players[p].kills = static_cast<u16>(40 - 10 * p);
+  }
+  world.players[3].kills = 35;
+  EXPECT_FALSE(promote_on_kill_board(world, world.players[3]));
+  EXPECT_EQ(world.players[3].board_rank, 1);
+  EXPECT_EQ(world.players[1].board_rank, 2);
+  EXPECT_EQ(world.players[2].board_rank, 3);
+  world.players[3].kills = 41;
+  EXPECT_TRUE(promote_on_kill_board(world, world.players[3]));
+  EXPECT_EQ(world.players[0].board_rank, 1);
+}
+
+}  // namespace
+}  // namespace zq::sim::scenario
