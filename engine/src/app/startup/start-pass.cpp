@@ -1,0 +1,99 @@
+#include "app/startup/start-pass.h"
+
+#include <array>
+#include <cstdio>
+#include <stdexcept>
+
+#include "app/game-folder/data-layout.h"
+#include "app/runtime/runtime.h"
+#include "app/startup/game-folder-search.h"
+#include "app/startup/host-display.h"
+#include "app/startup/loading-phase.h"
+#include "app/startup/text-paths.h"
+#include "assets/store/asset-store.h"
+#include "data/mods/mod-profile.h"
+
+namespace zq::app {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr u64 remembered_loose_entries = 16384;
+
+void take_directory(Options& options, const GameDirectory& directory) {
+  options.game_dir = directory.data_folder;
+  if (directory.source == GameDirectorySource::picked || directory.source == GameDirectorySource::found) {
+    options.remember_game_dir = directory.folder;
+    if (directory.found) options.found_install_notice = found_install_notice(*directory.found);
+  }
+  std::error_code error;
+  if (!fs::is_directory(options.game_dir, error)) {
+    throw std::runtime_error("game directory does not exist: " + path_to_utf8(options.game_dir) +
+                             " (name it with --game-dir PATH)");
+  }
+  options.content_roots = directory.search_folders;
+  if (options.content_roots.empty()) options.content_roots = {options.game_dir};
+  options.mod_profile = directory.profile;
+  if (!options.archives.empty() && !options.mod_file.empty()) {
+    FolderProfile named =
+        resolve_folder_profile(options.content_roots, {{}, options.mod_file, options.accept_unimplemented_hacks});
+    if (!named.errors.empty()) {
+      std::string text = "the mod profile cannot be used:";
+      for (const std::string& line : named.errors) text += "\n  " + line;
+      throw std::runtime_error(text);
+    }
+    options.mod_profile = std::move(named.profile);
+  }
+  for (const std::string& line : directory.profile_warnings) std::printf("zaqmire: %s\n", line.c_str());
+  if (!options.mod_profile && options.content_roots.size() > 1) {
+    std::printf(
+        "zaqmire: the mod folder %s holds no zqmod.yaml; its files are layered over the game folder, which plays by "
+        "3.1c's own rules\n",
+        path_to_utf8(options.content_roots.front()).c_str());
+  }
+  data::defs::use_data_layout(data_layout_of(options.mod_profile.get()));
+}
+
+void mount_archives(AssetStore& assets, const Options& options, const GameDirectory& directory) {
+  const LoadingPhase phase{"startup.asset-store.mount"};
+  static constexpr std::array<std::string_view, 9> replaced{"guis/*.gui",     "guis/*.fnt",     "fonts/*.fnt",
+                                                            "anims/*.gaf",    "textures/*.gaf", "bitmaps/*.pcx",
+                                                            "palettes/*.pal", "palettes/*.lht", "palettes/*.shd"};
+  const fs::path interface = options.visuals_dir / "interface";
+  std::error_code error;
+  if (!options.visuals_dir.empty() && fs::is_regular_file(interface / "interface-assets.txt", error)) {
+    assets.prepend_loose_overlay(interface, replaced);
+  }
+  const auto& archives = options.archives.empty() ? directory.archives : options.archives;
+  if (archives.empty()) throw std::runtime_error("no game archives were selected");
+  for (const fs::path& archive : archives) assets.mount(options.game_dir / archive);  // absolute ones as they are
+}
+
+}  // namespace
+
+int run_once(Options options, const Extension& extension, HostDisplay& display) {
+  const LoadingPhase whole{"startup.run-once"};
+  std::optional<GameDirectory> directory;
+  {
+    const LoadingPhase phase{"startup.game-directory.resolve"};
+    directory = find_game_directory(options);
+  }
+  if (!directory) return 1;
+  take_directory(options, *directory);
+  if (!options.headless_check && !display.initialized) display.initialize(options);
+
+  AssetStore assets{options.content_roots, remembered_loose_entries};
+  mount_archives(assets, options, *directory);
+
+  std::optional<Runtime> runtime;
+  {
+    const LoadingPhase phase{"startup.runtime.construct"};
+    runtime.emplace(std::move(options), assets, extension, display.window, display.renderer_host.renderer.get(),
+                    &display.renderer_host);
+  }
+  const LoadingPhase phase{"startup.runtime.run"};
+  const int exit_code = runtime->run();
+  return runtime->state.soft_restart ? start_again : exit_code;
+}
+
+}  // namespace zq::app
