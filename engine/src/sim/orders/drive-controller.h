@@ -17,6 +17,7 @@ struct DriveProfile {  // 16.16, gains and mass whole
   i64 velocity_gain = 0, heading_gain = 0, turn_damping = 0;
   i64 mass = 0;  // for stopping distances; 0: the body's
   i64 offset_x = 0, offset_y = 0, offset_z = 0;
+  bool operator==(const DriveProfile&) const = default;
 };
 
 struct DriveState {
