@@ -1,6 +1,7 @@
 // The way of a front-end picture to the window.
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/presentation-screens.h"
+#include "app/output/accelerated-tier.h"
 #include "app/output/display-gamma.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/frame-drawing.h"
@@ -31,6 +32,18 @@ void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const
   layer.update(pixels, static_cast<i32>(picture.width * 3), 3, 0, picture.height);
 }
 
+// False when the picture is still to be drawn.
+bool draw_with_acceleration(Runtime& runtime, TiledTexture& layer) {
+  if (!accelerated_presentation(runtime) || layer.pieces.size() != 1) return false;
+  try {
+    draw_accelerated_screen(runtime, layer.pieces.front().get(), layer.grid.width, layer.grid.height);
+    return true;
+  } catch (const AccelerationError& error) {
+    take_acceleration_error(runtime, error);
+    return false;
+  }
+}
+
 }  // namespace
 
 void present_front_end(Runtime& runtime, const Surface* picture) {
@@ -51,7 +64,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     upload(runtime, layer, *picture, runtime.state.screen == Screen::match ? nullptr : display_gamma_table(runtime));
     if (native) {
       draw_native_frame(renderer, layer, SDL_SCALEMODE_LINEAR);
-    } else {
+    } else if (!draw_with_acceleration(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }
   }

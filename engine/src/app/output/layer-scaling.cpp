@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "app/output/accelerated-tier.h"
 #include "app/output/frame-drawing.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
@@ -9,7 +10,19 @@
 
 namespace zq::app {
 
-SDL_ScaleMode one_to_one_scale_mode(Runtime&) { return SDL_SCALEMODE_NEAREST; }
+f64 match_display_density(Runtime& runtime) {
+  const SdlObjects& sdl = runtime.sdl;
+  int width = 0, height = 0;
+  const bool dense = sdl.renderer && sdl.window && (SDL_GetWindowFlags(sdl.window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
+  const bool known = dense && runtime.layout.canvas_width > 0 && SDL_GetRenderOutputSize(sdl.renderer, &width, &height);
+  return known && width > 0 ? static_cast<f64>(width) / runtime.layout.canvas_width : 1;
+}
+
+SDL_ScaleMode one_to_one_scale_mode(Runtime& runtime) {
+  if (!accelerated_presentation(runtime)) return SDL_SCALEMODE_NEAREST;
+  return direct_scale_mode(
+      render_policy::chrome_filter(runtime.accelerated.get()->ladder, match_display_density(runtime)));
+}
 
 SDL_ScaleMode standard_frame_scale_mode(Runtime& runtime, i32 frame_width) {
   SDL_FRect area{};

@@ -1,5 +1,6 @@
 // The layers of a match on their way to the window: column and bars, battlefield, panels, dialogs and pointer.
 #include "app/frontend/match-dialogs.h"
+#include "app/output/accelerated-tier.h"
 #include "app/output/display-gamma.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/frame-drawing.h"
@@ -51,11 +52,18 @@ bool upload_dialogs(Runtime& runtime) {
 void draw_hud(Runtime& runtime) {
   if (runtime.layout.placed) return;  // its regions are layers of their own
   TiledTexture& hud = output_layers(runtime).hud;
-  for (const HudStrip& strip : match_hud_strips(runtime)) {
-    if (!strip.drawn()) continue;
-    const SDL_FRect source = float_rect(strip.source), canvas = float_rect(strip.canvas);
-    hud.draw(runtime.sdl.renderer, &source, &canvas);
+  std::vector<SharpPart> parts;
+  for (const HudStrip& strip : match_hud_strips(runtime))
+    if (strip.drawn()) parts.push_back({float_rect(strip.source), float_rect(strip.canvas)});
+  if (accelerated_presentation(runtime) && hud.pieces.size() == 1) {
+    try {
+      draw_accelerated_hud(runtime, hud.pieces.front().get(), hud.grid.width, hud.grid.height, parts);
+      return;
+    } catch (const AccelerationError& error) {
+      take_acceleration_error(runtime, error);
+    }
   }
+  for (const SharpPart& part : parts) hud.draw(runtime.sdl.renderer, &part.source, &part.destination);
 }
 
 void draw_battlefield(Runtime& runtime, const Surface& picture) {

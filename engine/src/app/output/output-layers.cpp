@@ -1,5 +1,6 @@
 #include "app/output/output-layers.h"
 
+#include "app/output/accelerated-tier.h"
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
@@ -43,6 +44,7 @@ void destroy_match_layers(Runtime& runtime) {
 
 void release_renderer_textures(Runtime& runtime) {
   destroy_match_layers(runtime);
+  free_accelerated_textures(runtime);
   OutputLayers& layers = output_layers(runtime);
   layers.loading.reset();
   layers.frontend_layer.reset();

@@ -2,6 +2,7 @@
 
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
+#include "app/output/accelerated-tier.h"
 #include "app/output/frame-drawing.h"
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
@@ -76,6 +77,8 @@ void render(Runtime& runtime) {
       screen != Screen::match) {
     apply_output_mode(runtime);
   }
+  update_render_tier(runtime);
+  watch_accelerated_memory(runtime);
   const u64 began = frame_pacing::steady_now_ns();
   rebuild_surface(runtime);
   note_frame_measure(runtime, frame_pacing::FrameMeasure::draw, began);

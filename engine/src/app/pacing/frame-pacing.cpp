@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include "app/output/accelerated-tier.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
@@ -162,7 +163,10 @@ FrameStatsNotes frame_stats_notes(Runtime& runtime) {
 
 FrameStatsRenderer frame_stats_renderer(Runtime& runtime) {
   const OutputLayers& layers = output_layers(runtime);
-  return {.tier = "standard", .supersample = "", .driver = layers.renderer_name, .adapter = layers.adapter_name};
+  return {.tier = accelerated_presentation(runtime) ? "basic" : "standard",
+          .supersample = "",
+          .driver = layers.renderer_name,
+          .adapter = layers.adapter_name};
 }
 
 }  // namespace zq::app

@@ -1,14 +1,16 @@
 #include "app/renderer/renderer-host.h"
 
+#include <algorithm>
 #include <stdexcept>
 
+#include "app/renderer/acceleration-facts.h"
 #include "app/renderer/renderer-facts.h"
 #include "base/float-precision.h"
+#include "platform/machine.h"
 
 namespace zq::app {
 namespace {
 
-constexpr const char* standard_tier = "standard tier: the processor draws everything";
 constexpr int version_with_framebuffer_lists = 3'004'000;
 
 std::string text(const char* value) { return value ? value : ""; }
@@ -42,7 +44,6 @@ void RendererHost::create(SDL_Window* game_window, RenderFaultHooks fault_hooks)
   window = game_window;
   faults = std::move(fault_hooks);
   make_renderer("", false);
-  log_graphics(graphics_log_line(facts, standard_tier));
 }
 
 void RendererHost::rebuild(std::string_view reason) {
@@ -50,7 +51,10 @@ void RendererHost::rebuild(std::string_view reason) {
   log_graphics(failed + " failed: " + std::string{reason} + "; making another renderer");
   destroy();
   make_renderer(failed, true);
-  log_graphics(graphics_log_line(facts, std::string{standard_tier} + " (the graphics driver failed)"));
+  tier_inputs.function_test = render_policy::FunctionTestState::not_run;
+  if (tier_inputs.running_failure == render_policy::Drop::none)
+    tier_inputs.running_failure = render_policy::Drop::driver_failed;
+  log_graphics(graphics_log_line(facts, "standard tier: the processor draws everything (the graphics driver failed)"));
 }
 
 void RendererHost::destroy() {
@@ -88,6 +92,38 @@ void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding
   facts = describe_game_renderer(renderer.get(), false);
   formats = render_policy::layer_formats(facts.renderer == platform::render_probe::software_renderer,
                                          SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_RGB565, driver_named);
+  tier_inputs.renderer_ready = true;
+  tier_inputs.assessment = assess_renderer(facts, texture_limit(), platform::running_on_windows_before_vista());
+  start_inputs.direct3d11 = platform::render_probe::accelerated_tier_run(facts.renderer);
+}
+
+void RendererHost::decide_start_tier(const TierRequest& request) {
+  using render_policy::HardwareAcceleration;
+  // The card scales what the processor draws; it does not draw battlefields by itself.
+  const auto available = [](HardwareAcceleration wanted) { return std::min(wanted, HardwareAcceleration::basic); };
+  const platform::MachineTraits machine = platform::read_machine_traits();
+  tier_inputs.memory = machine.memory;
+  if (request.option) tier_inputs.option = available(*request.option);
+  tier_inputs.force_capable = request.force_capable;
+  tier_inputs.setting = available(request.setting);
+  tier_inputs.driver_named = driver_named;
+  tier_inputs.windowless_video = render_policy::windowless_video_driver(text(SDL_GetCurrentVideoDriver()));
+  start_inputs.processors = machine.processors;
+  start_inputs.memory = machine.memory;
+  start_inputs.light_machine = platform::light_machine(machine);
+  start_inputs.raspberry_pi = platform::running_on_raspberry_pi();
+  start_inputs.untried_arm = platform::render_probe::untried_arm_processor();
+
+  const auto step = render_policy::step_tier(tier_inputs, false, [this] { return test_function(); });
+  log_graphics(graphics_log_line(facts, tier_description(report_acceleration(tier_inputs, start_rung(), step.tier))));
+}
+
+render_policy::FunctionTestState RendererHost::test_function() {
+  const FunctionTestResult result = run_function_test(renderer.get(), faults.function_test);
+  base::float_precision::restore_program_float_control();
+  start_inputs.pixelart = result.pixelart;
+  if (!result.ok) log_graphics("the start-up test failed: " + result.message);
+  return result.ok ? render_policy::FunctionTestState::passed : render_policy::FunctionTestState::failed;
 }
 
 u32 RendererHost::texture_limit() const {

@@ -5,11 +5,15 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "app/renderer/driver-walk.h"
+#include "app/renderer/function-test.h"
+#include "app/renderer/tier-ladder.h"
+#include "app/renderer/tier-policy.h"
 #include "platform/render-probe.h"
 
 namespace zq::app {
@@ -18,6 +22,14 @@ namespace zq::app {
 struct RenderFaultHooks {
   std::function<bool(std::string_view driver)> refuse;
   u32 texture_limit = 0;
+  FunctionTestFaults function_test;
+};
+
+// What the player wants of the graphics card.
+struct TierRequest {
+  std::optional<render_policy::HardwareAcceleration> option;  // of the command line
+  bool force_capable = false;
+  render_policy::HardwareAcceleration setting = render_policy::HardwareAcceleration::full;
 };
 
 // What each kind of layer is handed over as, so that the renderer needn't convert it again.
@@ -45,11 +57,18 @@ struct RendererHost {
   RenderFaultHooks faults;
   LayerFormats formats;
   bool driver_named = false;  // by the environment, at the start
+  render_policy::TierInputs tier_inputs;
+  render_policy::StartInputs start_inputs;
 
   // Both throw std::runtime_error when no driver gives a renderer. All textures must be gone before a rebuild.
   void create(SDL_Window* game_window, RenderFaultHooks fault_hooks = {});
   void rebuild(std::string_view reason);
   void destroy();
+
+  // Tells who is going to draw, once, when the renderer is made.
+  void decide_start_tier(const TierRequest& request);
+  render_policy::FunctionTestState test_function();
+  render_policy::LadderState start_rung() const { return render_policy::start_rung(start_inputs); }
 
   u32 texture_limit() const;  // the longest side, 0 for any
   platform::render_probe::DeviceState device_state() const;

@@ -27,4 +27,27 @@ struct LadderState {
   bool operator==(const LadderState&) const = default;
 };
 
+// What is known of the machine and its renderer.
+struct StartInputs {
+  u32 processors = 1;
+  u64 memory = 0;  // bytes
+  bool light_machine = false, raspberry_pi = false, untried_arm = false, before_vista = false;
+  bool direct3d11 = false;
+  bool pixelart = false;       // the renderer scales pixel art itself
+  bool blend_capable = false;  // not in this program
+};
+u32 start_budget(const StartInputs& inputs);  // 0 to 2
+LadderState start_rung(const StartInputs& inputs);
+LadderState start_ceiling(const StartInputs& inputs);
+LadderState step_up(LadderState rung, const LadderState& ceiling);
+
+// What may be refused for want of memory.
+enum class AcceleratedBuffer : u8 { magnified_world, prescale, terrain_pages, world_target };
+LadderState rung_without(LadderState rung, AcceleratedBuffer buffer);
+std::string_view describe_step(const LadderState& before, const LadderState& after);
+
+// Pictures enlarged by whole numbers before they are smoothed take pixels of this budget.
+u64 prescale_budget(CardFilter filter);
+u32 prescale_factor(u64 free_pixels, u32 width, u32 height, f64 scale);  // 1 when nothing fits
+
 }  // namespace zq::app::render_policy

@@ -45,6 +45,7 @@ void HostDisplay::initialize(const Options& options) {
   if (only_software_may_start(options))
     faults.refuse = [](std::string_view driver) { return driver != platform::render_probe::software_renderer; };
   renderer_host.create(window, std::move(faults));
+  renderer_host.decide_start_tier({.option = options.hardware_acceleration, .force_capable = options.force_capable});
 }
 
 void HostDisplay::open_window(const Options& options) {

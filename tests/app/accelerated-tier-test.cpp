@@ -1,0 +1,94 @@
+// The program on a renderer that may scale its pictures.
+#include "app/output/accelerated-tier.h"
+
+#include <gtest/gtest.h>
+
+#include "app/frontend/frontend-view.h"
+#include "app/output/match-pictures.h"
+#include "app/output/output-layers.h"
+#include "app/output/render.h"
+#include "app/output/software-layers.h"
+#include "app/output/software-linear.h"
+#include "app/renderer/renderer-host.h"
+#include "app/runtime/runtime.h"
+#include "assets/store/asset-store.h"
+#include "output-window.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+using Picture = present::world_renderer::Surface;
+
+namespace {
+
+struct AcceleratedTier : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  test::HiddenWindow hidden{1000, 750};
+  RendererHost host;
+  std::unique_ptr<Runtime> runtime;
+  Picture shown;
+
+  AcceleratedTier() {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = true;
+    SDL_DestroyRenderer(std::exchange(hidden.renderer, nullptr));
+    host.create(hidden.window);
+    host.decide_start_tier({.option = render_policy::HardwareAcceleration::basic, .force_capable = true});
+    host.start_inputs.pixelart = false;  // as a graphics card has it
+    runtime = std::make_unique<Runtime>(options, assets, Extension{}, hidden.window, host.renderer.get(), &host);
+    output_layers(*runtime).capture_target = &shown;
+  }
+  ~AcceleratedTier() override {
+    runtime.reset();
+    host.destroy();
+  }
+};
+
+}  // namespace
+
+TEST_F(AcceleratedTier, KeepsMenusCrispAtAnySize) {
+  render(*runtime);
+  ASSERT_TRUE(accelerated_presentation(*runtime));
+  const Picture& menu = frontend_view(*runtime).frame;
+  // Of the logical size, as the frame is read back; what lies in between is not compared.
+  std::vector<u8> expected(1000 * 750 * 3);
+  software_linear_rgb24({menu.pixels.data(), 640, 480, 640}, 2, {0, 0, 1000, 750}, {expected.data(), 1000, 750, 1000});
+  ASSERT_EQ(shown.width, 1000u);
+  EXPECT_TRUE(shown.pixels == expected);
+}
+
+TEST_F(AcceleratedTier, EndsWithItsFirstErrorAndNoFrameIsLost) {
+  render(*runtime);
+  const Picture smooth = shown;
+  take_acceleration_error(*runtime, AccelerationError{"SDL_RenderTexture: gone", AccelerationFault::driver_fault});
+  EXPECT_FALSE(accelerated_presentation(*runtime));
+  EXPECT_EQ(runtime->accelerated.get()->counts.made, runtime->accelerated.get()->counts.destroyed);
+  render(*runtime);
+  EXPECT_FALSE(accelerated_presentation(*runtime)) << "for the rest of the run";
+  EXPECT_FALSE(shown.pixels.empty());
+  EXPECT_FALSE(shown.pixels == smooth.pixels);
+}
+
+TEST_F(AcceleratedTier, ScalesTheInterfaceOfAMatch) {
+  render(*runtime);
+  runtime->state.screen = Screen::match;
+  apply_output_mode(*runtime);
+  MatchPictures& pictures = match_pictures(*runtime);
+  pictures.hud = {640, 480, std::vector<u8>(640 * 480 * 3)};
+  for (std::size_t i = 0; i < pictures.hud.pixels.size(); ++i) pictures.hud.pixels[i] = static_cast<u8>(i * 7 >> 3);
+  pictures.battlefield = {800, 650, std::vector<u8>(800 * 650 * 3, 99)};
+  present_match_layers(*runtime);
+  ASSERT_TRUE(accelerated_presentation(*runtime));
+  std::vector<u8> expected(200 * 750 * 3);
+  software_linear_rgb24({pictures.hud.pixels.data(), 128, 480, 640}, 2, {0, 0, 200, 750},
+                        {expected.data(), 200, 750, 200});
+  int most = 0;
+  for (std::size_t y = 0; y < 700; ++y)  // the last columns are mixed with what lies beside the strip
+    for (std::size_t x = 0; x < 190 * 3; ++x)
+      most = std::max(most, std::abs(shown.pixels[y * 3000 + x] - expected[y * 600 + x]));
+  EXPECT_LE(most, 2);
+}
