@@ -1,6 +1,7 @@
 #include "ui/frontend-renderer/game-text-drawing.h"
 
 #include <algorithm>
+#include <array>
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -159,6 +160,14 @@ TextFace fnt_font_face(const Font& font) {
   return !rows || rows->second - rows->first < small_capitals ? TextFace::small_regular : TextFace::large_bold;
 }
 
+Rgb fnt_font_colour(const Font& font, std::span<const u8> palette) {
+  const Glyph* glyph = glyph_of(font, 'H');
+  std::array<u32, 256> counts{};
+  for (std::size_t i = 0; glyph && i < glyph->ink.size(); ++i) counts[glyph->colours[i]] += glyph->ink[i] != 0;
+  const auto index = static_cast<std::size_t>(std::max_element(counts.begin(), counts.end()) - counts.begin());
+  return {palette[index * 4], palette[index * 4 + 1], palette[index * 4 + 2]};
+}
+
 i32 draw_fnt_game_text(Surface& surface, const GameTextLine& line, i32 x, i32 y, Rgb colour,
                        std::span<const u8> palette, const Rect32& clip) {
   const Rect32 inside{std::max(clip.left, 0), std::max(clip.top, 0),
@@ -176,6 +185,8 @@ i32 draw_fnt_game_text(Surface& surface, const GameTextLine& line, i32 x, i32 y,
 }
 
 i32 measure_fnt_game_text(const GameTextLine& line) {
+  if (!needs_text_runs(line.text, line.prefer_modern))
+    return static_cast<i32>(formats::fnt::measure_text(line.font, line.text));
   i32 width = 0;
   for (const TextRun& run : runs_of(line)) {
     const auto layers = modern_layers(run, fnt_font_face(line.font));

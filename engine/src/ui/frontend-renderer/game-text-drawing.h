@@ -22,6 +22,7 @@ std::vector<present::TextRun> split_game_text(std::string_view text, const prese
 present::FontCharacters fnt_font_characters(const formats::fnt::Font& font);
 i32 fnt_font_baseline(const formats::fnt::Font& font);  // rows below the pen
 present::TextFace fnt_font_face(const formats::fnt::Font& font);
+Rgb fnt_font_colour(const formats::fnt::Font& font, std::span<const u8> palette);  // what most of a letter is drawn in
 
 struct GameTextLine {
   const formats::fnt::Font& font;

@@ -4,6 +4,8 @@
 #include <stdexcept>
 #include <vector>
 
+#include "ui/frontend-renderer/game-text-drawing.h"
+
 namespace zq::ui::frontend_renderer {
 namespace {
 
@@ -16,16 +18,6 @@ void check(const formats::gaf::RenderedFrame& frame) {
   if (frame.pixels.size() != size || frame.mask.size() != size) {
     throw std::runtime_error("rendered GAF frame has inconsistent buffers");
   }
-}
-
-std::string_view fitting_text(const formats::fnt::Font& font, std::string_view text, i32 room) {
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const auto& glyph = font.glyphs[static_cast<u8>(text[i])];
-    if (!glyph) continue;
-    if (room < glyph->width) return text.substr(0, i);
-    room -= glyph->width;
-  }
-  return text;
 }
 
 }  // namespace
@@ -101,29 +93,10 @@ void blit_stretched(Surface& surface, const formats::gaf::RenderedFrame& frame, 
 
 void draw_clipped_text(Surface& surface, const formats::fnt::Font& font, std::string_view text, i32 x, i32 y,
                        const Rect32& clip, const PaletteBytes& palette, ColourRow remap) {
-  text = fitting_text(font, text, clip.right - x + 1);
-  const Rect32 area = clip_to(surface, clip);
-  if (text.empty() || area.right < area.left || area.bottom < area.top) return;
-
-  // Room for accents above the line and for tails below it.
-  const i32 lift = 8, width = static_cast<i32>(formats::fnt::measure_text(font, text)) + 2 * lift,
-            height = formats::fnt::line_height(font) + 4 * lift;
-  thread_local std::vector<u8> indices, coverage;
-  const auto size = static_cast<std::size_t>(width * height);
-  indices.assign(size, 0);
-  coverage.assign(size, 0);
-  formats::fnt::raster_text({width, height, width, indices, coverage}, font, text, lift, lift);
-  for (i32 row = 0; row < height; ++row) {
-    const i32 to_y = y + row - lift;
-    if (to_y < area.top || to_y > area.bottom) continue;
-    for (i32 column = 0; column < width; ++column) {
-      const i32 to_x = x + column - lift;
-      const auto pixel = static_cast<std::size_t>(row * width + column);
-      if (coverage[pixel] && to_x >= area.left && to_x <= area.right) {
-        put_pixel(surface, to_x, to_y, colour_of(palette, remap, indices[pixel]));
-      }
-    }
-  }
+  PaletteBytes colours = palette;
+  for (std::size_t i = 0; i < remap.size() && i < 256; ++i)
+    std::copy_n(&palette[remap[i] * std::size_t{4}], 4, &colours[i * 4]);
+  draw_fnt_game_text(surface, {font, text}, x, y, fnt_font_colour(font, colours), colours, clip);
 }
 
 }  // namespace zq::ui::frontend_renderer

@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "formats/palette.h"
 #include "ui/frontend-renderer/focus-glow.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/grayed-shade.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
@@ -61,9 +62,7 @@ i32 aligned_x(const Gadget& gadget, i32 text_width, i32 margin) {
   return c.xpos + margin;
 }
 
-i32 width_of(const formats::fnt::Font& font, std::string_view text) {
-  return static_cast<i32>(formats::fnt::measure_text(font, text));
-}
+i32 width_of(const formats::fnt::Font& font, std::string_view text) { return measure_fnt_game_text({font, text}); }
 
 // --- Lists and labels ---
 
