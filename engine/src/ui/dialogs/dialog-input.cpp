@@ -24,7 +24,8 @@ void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
   auto& layout = dialog.resources.layout;
   if (index <= 0 || static_cast<std::size_t>(index) >= layout.size()) return;
   const gui_layout::Gadget& gadget = layout[static_cast<std::size_t>(index)];
-  if (!std::get_if<ButtonFields>(&gadget.fields) || !gadget.common.active) return;
+  const auto* button = std::get_if<ButtonFields>(&gadget.fields);
+  if (!button || button->grayedout || !gadget.common.active) return;
   u8& stage = dialog.stages[static_cast<std::size_t>(index)];
   stage = static_cast<u8>(gui_input::released_button_stage(gadget, stage));
   const std::string name = gadget.common.name;  // the dialog may be gone afterwards
@@ -61,12 +62,13 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   }
   if (input.key == space) return activate(context, dialog, dialog.focus);
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
+  const bool escapes = input.key == escape || (dialog.escape_too && input.key == dialog.escape_too);
   const std::string usual = !panel                ? ""
-                            : input.key == escape ? panel->escdefault
+                            : escapes             ? panel->escdefault
                             : input.key == enter  ? panel->crdefault
                                                   : "";
   if (!usual.empty()) return activate(context, dialog, dialog_find(dialog, usual));
-  const bool question = dialog.kind == DialogKind::continue_watching;
+  const bool question = dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
   if (question && !(input.modifiers & command_keys) && input.key > 0 && input.key < 128) {
     press_quick_key(context, dialog, static_cast<char>(input.key));
   }

@@ -135,10 +135,7 @@ bool open_continue_watching(const app::ScreenContext& context, std::function<voi
   dialog->on_choice = std::move(on_choice);
   set_caption(*dialog, "CHOICE1", "Yes");
   set_caption(*dialog, "CHOICE2", "No");
-  for (gui_layout::Gadget& gadget : dialog->resources.layout) {
-    auto* label = std::get_if<LabelFields>(&gadget.fields);
-    if (label && gadget.common.name == "TITLE") label->text = dialog_translate("You're out!  Continue Watching?");
-  }
+  set_dialog_text(*dialog, "TITLE", "You're out!  Continue Watching?");
   set_default_buttons(*dialog, "CHOICE1", "CHOICE2");
   return true;
 }
@@ -168,6 +165,25 @@ bool open_help(const app::ScreenContext& context) {
   return true;
 }
 
+Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 flags,
+                   std::function<void(const std::string& button)> on_button) {
+  Dialog* dialog = dialog_push(context, DialogKind::panel, layout, nullptr, flags);
+  if (dialog) dialog->on_button = std::move(on_button);
+  return dialog;
+}
+
+void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string& text) {
+  const i32 index = dialog_find(dialog, gadget);
+  if (index < 0) return;
+  auto& fields = dialog.resources.layout[static_cast<std::size_t>(index)].fields;
+  if (auto* label = std::get_if<LabelFields>(&fields)) label->text = dialog_translate(text);
+  if (auto* button = std::get_if<ButtonFields>(&fields)) button->text = dialog_translate(text);
+}
+
+void grey_dialog_button(Dialog& dialog, std::string_view gadget) {
+  if (ButtonFields* button = button_named(dialog, gadget)) button->grayedout = true;
+}
+
 void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std::string& button) {
   switch (dialog.kind) {
     case DialogKind::message_box:
@@ -178,6 +194,11 @@ void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std:
       return answer_question(dialog, button);
     case DialogKind::notice:
       return answer_notice(dialog, button);
+    case DialogKind::panel: {
+      const auto on_button = dialog.on_button;  // which may close the dialog
+      if (on_button) on_button(button);
+      return;
+    }
     case DialogKind::none:
       return;
   }

@@ -17,6 +17,11 @@ bool open_continue_watching(const app::ScreenContext& context, std::function<voi
 bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
                  std::function<void(NoticeChoice choice)> on_notice);
 bool open_help(const app::ScreenContext& context);
+// A panel of the game that stays open: whoever opened it answers its buttons. Null when it can't open.
+Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 flags,
+                   std::function<void(const std::string& button)> on_button);
+void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string& text);  // in the player's language
+void grey_dialog_button(Dialog& dialog, std::string_view gadget);
 
 // A button of the dialog was pressed.
 void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std::string& button);

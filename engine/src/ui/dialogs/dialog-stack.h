@@ -15,7 +15,7 @@ struct ScreenContext;
 
 namespace zq::ui::frontend_dialogs {
 
-enum class DialogKind : u8 { none, message_box, help = 3, continue_watching, notice };
+enum class DialogKind : u8 { none, message_box, help = 3, continue_watching, notice, panel };
 enum class NoticeChoice : u8 { ok, action };
 
 namespace flag {
@@ -33,6 +33,8 @@ struct Dialog {
   i32 focus = -1, hover = -1, pressed = -1;
   std::function<void(bool yes)> on_choice;
   std::function<void(NoticeChoice choice)> on_notice;
+  std::function<void(const std::string& button)> on_button;
+  i32 escape_too = 0;         // a key that does what Escape does
   std::size_t help_base = 0;  // gadgets before the lines of a page
 
   gui_layout::Gadget& root() { return resources.layout.front(); }

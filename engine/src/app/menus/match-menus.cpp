@@ -1,0 +1,195 @@
+#include "app/menus/match-menus.h"
+
+#include <SDL3/SDL_keycode.h>
+
+#include <cstdio>
+#include <exception>
+
+#include "app/campaign/campaign-state.h"
+#include "app/campaign/mission-start.h"
+#include "app/frontend/frontend-services.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/screen-loading.h"
+#include "app/frontend/screen-registry.h"
+#include "app/match-setup/selected-map.h"
+#include "app/menus/pause-menu.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/settings/settings-state.h"
+#include "app/view/match-entry.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/frontend/game-settings-sheet.h"
+
+namespace zq::app {
+namespace {
+
+using ui::frontend_dialogs::Dialog;
+using ui::frontend_dialogs::dialog_play_sound;
+using ui::frontend_dialogs::dialog_pop;
+using ui::frontend_dialogs::set_dialog_text;
+namespace flag = ui::frontend_dialogs::flag;
+
+constexpr u32 over_battlefield = flag::beside_column | flag::shades_below;
+
+enum class Leaving { to_menu, to_system };
+
+bool on_mission(Runtime& runtime) { return campaign_state(runtime).session_active; }
+bool network(const Runtime& runtime) { return (current_extension_state(runtime) & network_match) != 0; }
+
+Dialog* open(Runtime& runtime, const char* layout, u32 flags, void (*press)(Runtime&, const std::string&)) {
+  return ui::frontend_dialogs::open_panel(
+      screen_context(runtime), layout, flags,
+      [&runtime, press](const std::string& button) { press(runtime, button); });
+}
+
+void leave(Runtime& runtime, Leaving where) {
+  close_match_menu_panels(runtime);
+  if (where == Leaving::to_system) {
+    runtime.state.quit_requested = true;
+    return;
+  }
+  leave_match(runtime);
+  load(runtime, Screen::main_menu);
+}
+
+template <Leaving where>
+void press_question_button(Runtime& runtime, const std::string& button) {
+  if (button != "CHOICE1" && button != "CHOICE2") return;
+  dialog_play_sound("Exit");
+  button == "CHOICE1" ? leave(runtime, where) : dialog_pop();
+}
+
+template <Leaving where>
+void ask_to_leave(Runtime& runtime) {
+  Dialog* question = open(runtime, "YESORNO.GUI", flag::beside_column, press_question_button<where>);
+  if (!question) return;
+  set_dialog_text(*question, "CHOICE1", "Yes");
+  set_dialog_text(*question, "CHOICE2", "No");
+  set_dialog_text(*question, "TITLE",
+                  where == Leaving::to_menu ? "Surrender this battle and return to main menu?"
+                                            : "Surrender this battle and exit to the system?");
+}
+
+void start_again(Runtime& runtime) {
+  const bool mission = on_mission(runtime);
+  close_match_menu_panels(runtime);
+  leave_match(runtime);
+  try {
+    if (mission) {
+      start_campaign_mission(runtime);
+    } else {
+      start_skirmish(runtime, run_unit_limit(runtime));
+      enter_match_view(runtime);
+    }
+  } catch (const std::exception& error) {
+    const std::string text = std::string{"Restart failed: "} + error.what();
+    std::fprintf(stderr, "zaqmire: %s\n", text.c_str());
+    if (runtime.match) teardown_match(runtime);
+    show_frontend_message(runtime, text, 320);
+  }
+  if (!runtime.match) load(runtime, Screen::main_menu);
+}
+
+void press_restart_button(Runtime& runtime, const std::string& button) {
+  dialog_play_sound("Options");
+  if (button == "CANCEL") return dialog_pop();
+  if (button != "RESTART") return;
+  const Dialog& dialog = *ui::frontend_dialogs::dialog_top();
+  const i32 difficulty = dialog_find(dialog, "Difficulty");
+  if (difficulty >= 0) {
+    frontend_session(runtime).preferences.difficulty = dialog.stages[static_cast<std::size_t>(difficulty)];
+  }
+  start_again(runtime);
+}
+
+void open_restart_dialog(Runtime& runtime) {
+  Dialog* dialog = open(runtime, "RESTART.GUI", over_battlefield, press_restart_button);
+  if (!dialog) return;
+  const std::string name = on_mission(runtime) ? bound_mission_title(runtime) : selected_map(runtime).name;
+  const i32 field = dialog_find(*dialog, "MISSIONNAME"), difficulty = dialog_find(*dialog, "Difficulty");
+  if (field >= 0) {
+    const i32 width = dialog->resources.layout[static_cast<std::size_t>(field)].common.width;
+    const auto lines = ui::frontend_dialogs::wrap_lines(dialog->resources.font, name, width);
+    if (!lines.empty()) set_dialog_text(*dialog, "MISSIONNAME", lines[0]);
+    if (lines.size() > 1) set_dialog_text(*dialog, "MISSIONNAME1", lines[1]);
+  }
+  if (difficulty >= 0) {
+    dialog->stages[static_cast<std::size_t>(difficulty)] =
+        static_cast<u8>(frontend_session(runtime).preferences.difficulty);
+  }
+}
+
+void press_exit_button(Runtime& runtime, const std::string& button) {
+  dialog_play_sound("Options");
+  if (button == "CANCEL") return dialog_pop();
+  if (button == "MAINMENU") return ask_to_leave<Leaving::to_menu>(runtime);
+  if (button == "EXITGAME") return ask_to_leave<Leaving::to_system>(runtime);
+  if (button == "RESTART" && !network(runtime)) open_restart_dialog(runtime);
+}
+
+void press_settings_button(Runtime&, const std::string& button) {
+  if (button != "OK") return;
+  dialog_play_sound("Options");
+  dialog_pop();
+}
+
+void open_game_settings(Runtime& runtime) {
+  Dialog* dialog = open(runtime, "GAMEOPTIONS.GUI", over_battlefield, press_settings_button);
+  if (!dialog) return;
+  const FrontendSession& session = frontend_session(runtime);
+  const auto& rules = session.preferences.skirmish_rules;
+  const auto& seat = session.skirmish.slots[0];
+  const auto lines = ui::frontend::ingame_build_game_settings({
+      .network = network(runtime),
+      .commander_death = rules.commander_death,
+      .start_locations = session.preferences.skirmish_location,
+      .unmapped = rules.mapping != 0,
+      .line_of_sight = rules.line_of_sight != 0,
+      .true_line_of_sight = rules.los_type != 0,
+      .difficulty = session.preferences.skirmish_difficulty,
+      .map_name = selected_map(runtime).name,
+      .metal = seat.metal,
+      .energy = seat.energy,
+      .max_units = run_unit_limit(runtime),
+  });
+  constexpr u32 left_text = 1;
+  for (const auto& line : lines) {
+    dialog_add_label(*dialog, ui::frontend_dialogs::dialog_translate(line.text), line.x, line.y, line.width, left_text);
+  }
+}
+
+void press_menu_button(Runtime& runtime, const std::string& button) {
+  dialog_play_sound("Options");
+  if (button == "OK") return resume_match_pause(runtime);
+  if (button == "EXIT") {
+    open(runtime, "EXITMENU.GUI", over_battlefield, press_exit_button);
+  } else if (button == "HELP") {
+    open_help(runtime);
+  } else if (button == "MISSION") {
+    open_game_settings(runtime);
+  }
+}
+
+}  // namespace
+
+void open_match_menu_panel(Runtime& runtime) {
+  Dialog* menu = open(runtime, "ARMOPT.GUI", 0, press_menu_button);
+  if (!menu) {
+    runtime.state.status_text = "Pause menu unavailable";
+    return;
+  }
+  menu->escape_too = static_cast<i32>(SDLK_F2);
+  for (const char* missing : {"PREFS", "SAVEGAME", "LOADGAME"}) ui::frontend_dialogs::grey_dialog_button(*menu, missing);
+  if (on_mission(runtime)) {
+    ui::frontend_dialogs::grey_dialog_button(*menu, "MISSION");
+  } else {
+    set_dialog_text(*menu, "MISSION", "Settings");
+  }
+}
+
+void close_match_menu_panels(Runtime& runtime) {
+  ui::frontend_dialogs::reset_dialogs();
+  runtime.menus.make().shown = false;
+}
+
+}  // namespace zq::app
