@@ -7,13 +7,17 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/preference-host.h"
+#include "app/frontend/screen-registry.h"
 #include "app/input/keys.h"
 #include "app/match-setup/selected-map.h"
+#include "app/menus/pause-menu.h"
 #include "app/runtime/frame.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
+#include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
 
 using namespace zq;
@@ -328,4 +332,42 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   EXPECT_EQ(selected_map(*runtime).name + ".ota", campaign_state(*runtime).mission_files[0]);
   leave_match(*runtime);
   EXPECT_FALSE(campaign_state(*runtime).session_active);
+}
+
+TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
+  click("SINGLE");
+  click("Skirmish");
+  click("Start");
+  ASSERT_NE(runtime->match, nullptr);
+  const auto press = [&](const char* button) {
+    return ui::frontend_dialogs::dialog_click(screen_context(*runtime), button);
+  };
+  key(SDLK_F2);
+  EXPECT_FALSE(match_clock_steps(*runtime));
+  EXPECT_TRUE(press("SAVEGAME")) << "greyed: nothing happens";
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
+  EXPECT_TRUE(press("OK"));
+  EXPECT_TRUE(match_clock_steps(*runtime));
+
+  show_match_pause_menu(*runtime);
+  press("MISSION");
+  press("OK");
+  press("EXIT");
+  press("RESTART");
+  const auto* before = runtime->match.get();
+  press("RESTART");
+  ASSERT_NE(runtime->match, nullptr);
+  EXPECT_NE(runtime->match.get(), before);
+  EXPECT_EQ(screen(), Screen::match);
+  EXPECT_FALSE(match_menu_shown(*runtime));
+
+  show_match_pause_menu(*runtime);
+  press("EXIT");
+  press("MAINMENU");
+  press("CHOICE2");
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 2u);
+  press("MAINMENU");
+  press("CHOICE1");
+  EXPECT_EQ(runtime->match, nullptr);
+  EXPECT_EQ(screen(), Screen::main_menu);
 }

@@ -1,12 +1,47 @@
 #include "app/frontend/match-dialogs.h"
 
+#include <algorithm>
+#include <cstring>
+
+#include "app/runtime/runtime.h"
 #include "ui/dialogs/dialog-composition.h"
 
 namespace zq::app {
+namespace {
 
-bool draw_match_dialogs(Runtime&, i32 width, i32 height, std::vector<u8>& pixels) {
+constexpr std::size_t channels = 4;
+
+// Every pixel as large as those of the panels around the battlefield.
+void enlarge(const std::vector<u8>& layer, i32 layer_width, i32 width, i32 height, f64 scale, std::vector<u8>& out) {
+  out.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels);
+  std::vector<std::size_t> columns(static_cast<std::size_t>(width));
+  for (i32 x = 0; x < width; ++x) columns[static_cast<std::size_t>(x)] = static_cast<std::size_t>(x / scale) * channels;
+  const std::size_t line = columns.size() * channels;
+  i32 copied = -1;
+  for (i32 y = 0; y < height; ++y) {
+    u8* row = &out[static_cast<std::size_t>(y) * line];
+    const i32 from = trunc_i32(y / scale);
+    if (from == copied) {
+      std::memcpy(row, row - line, line);
+      continue;
+    }
+    copied = from;
+    const u8* source = &layer[static_cast<std::size_t>(from) * static_cast<std::size_t>(layer_width) * channels];
+    for (std::size_t x = 0; x < columns.size(); ++x) std::memcpy(row + x * channels, source + columns[x], channels);
+  }
+}
+
+}  // namespace
+
+f64 match_dialog_scale(const Runtime& runtime) { return std::max(runtime.layout.scale, 1.0); }
+
+bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
   if (width <= 0 || height <= 0 || !ui::frontend_dialogs::dialog_top()) return false;
-  pixels = ui::frontend_dialogs::dialog_layer(static_cast<u32>(width), static_cast<u32>(height));
+  const f64 scale = match_dialog_scale(runtime);
+  const i32 layer_width = trunc_i32((width - 1) / scale) + 1, layer_height = trunc_i32((height - 1) / scale) + 1;
+  const std::vector<u8> layer =
+      ui::frontend_dialogs::dialog_layer(static_cast<u32>(layer_width), static_cast<u32>(layer_height));
+  enlarge(layer, layer_width, width, height, scale, pixels);
   return true;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/frontend/builtin-screens.h"
+#include "app/frontend/match-dialogs.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
@@ -20,8 +21,14 @@ void bind_dialogs(Runtime& runtime) {
   host.user = &runtime;
   host.play_sound = [](void* user, const char* name) { play_interface_sound(*static_cast<Runtime*>(user), name); };
   host.translate = data::languages::installed_translation;
-  host.column_width = [](void* user) { return match_shown(user) ? static_cast<Runtime*>(user)->layout.side_width : 0; };
+  host.column_width = [](void* user) {
+    const Runtime& runtime = *static_cast<Runtime*>(user);
+    return match_shown(user) ? trunc_i32(runtime.layout.side_width / match_dialog_scale(runtime)) : 0;
+  };
   host.draws_layer = match_shown;
+  host.layer_scale = [](void* user) {
+    return match_shown(user) ? match_dialog_scale(*static_cast<Runtime*>(user)) : 1.0;
+  };
   ui::frontend_dialogs::dialogs_bind_host(host);
 }
 

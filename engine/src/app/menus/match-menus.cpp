@@ -1,6 +1,6 @@
 #include "app/menus/match-menus.h"
 
-#include <SDL3/SDL_keycode.h>
+#include <SDL3/SDL.h>
 
 #include <cstdio>
 #include <exception>
@@ -37,9 +37,8 @@ bool on_mission(Runtime& runtime) { return campaign_state(runtime).session_activ
 bool network(const Runtime& runtime) { return (current_extension_state(runtime) & network_match) != 0; }
 
 Dialog* open(Runtime& runtime, const char* layout, u32 flags, void (*press)(Runtime&, const std::string&)) {
-  return ui::frontend_dialogs::open_panel(
-      screen_context(runtime), layout, flags,
-      [&runtime, press](const std::string& button) { press(runtime, button); });
+  return ui::frontend_dialogs::open_panel(screen_context(runtime), layout, flags,
+                                          [&runtime, press](const std::string& button) { press(runtime, button); });
 }
 
 void leave(Runtime& runtime, Leaving where) {
@@ -179,7 +178,8 @@ void open_match_menu_panel(Runtime& runtime) {
     return;
   }
   menu->escape_too = static_cast<i32>(SDLK_F2);
-  for (const char* missing : {"PREFS", "SAVEGAME", "LOADGAME"}) ui::frontend_dialogs::grey_dialog_button(*menu, missing);
+  for (const char* missing : {"PREFS", "SAVEGAME", "LOADGAME"})
+    ui::frontend_dialogs::grey_dialog_button(*menu, missing);
   if (on_mission(runtime)) {
     ui::frontend_dialogs::grey_dialog_button(*menu, "MISSION");
   } else {

@@ -1,6 +1,7 @@
 #include "app/menus/pause-menu.h"
 
 #include "app/hud/hud-pages.h"
+#include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
@@ -18,11 +19,12 @@ void show_match_pause_menu(Runtime& runtime) {
   reset_match_command(runtime);
   command_state(runtime).build_type = 0;
   runtime.state.status_text = "Game paused";
+  open_match_menu_panel(runtime);
 }
 
 void resume_match_pause(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
-  runtime.menus.make().shown = false;
+  close_match_menu_panels(runtime);
   apply_match_hud_for_selection(runtime);
   runtime.state.status_text = "Resumed";
 }

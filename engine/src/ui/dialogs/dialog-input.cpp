@@ -35,7 +35,10 @@ void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
 i32 button_at(const Dialog& dialog, const ScreenInput& input) {
   const auto& layout = dialog.resources.layout;
   const auto& panel = layout.front().common;
-  const auto hit = gui_input::hit_test(layout, -1, trunc_i32(input.x) - panel.xpos, trunc_i32(input.y) - panel.ypos);
+  const DialogHost& host = dialog_host();
+  const f64 scale = host.layer_scale ? host.layer_scale(host.user) : 1.0;
+  const auto hit =
+      gui_input::hit_test(layout, -1, trunc_i32(input.x / scale) - panel.xpos, trunc_i32(input.y / scale) - panel.ypos);
   return hit && layout[*hit].common.id == gui_input::button_kind ? static_cast<i32>(*hit) : -1;
 }
 
@@ -63,10 +66,7 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   if (input.key == space) return activate(context, dialog, dialog.focus);
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape || (dialog.escape_too && input.key == dialog.escape_too);
-  const std::string usual = !panel                ? ""
-                            : escapes             ? panel->escdefault
-                            : input.key == enter  ? panel->crdefault
-                                                  : "";
+  const std::string usual = !panel ? "" : escapes ? panel->escdefault : input.key == enter ? panel->crdefault : "";
   if (!usual.empty()) return activate(context, dialog, dialog_find(dialog, usual));
   const bool question = dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
   if (question && !(input.modifiers & command_keys) && input.key > 0 && input.key < 128) {

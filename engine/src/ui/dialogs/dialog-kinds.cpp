@@ -48,7 +48,7 @@ char free_quick_key(const Dialog& dialog, const std::string& caption) {
   return free == caption.end() ? '\0' : *free;
 }
 
-void set_caption(Dialog& dialog, const char* name, const char* caption) {
+void set_caption(Dialog& dialog, std::string_view name, const std::string& caption) {
   ButtonFields* button = button_named(dialog, name);
   if (!button) return;
   button->text = dialog_translate(caption);
@@ -177,7 +177,7 @@ void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string&
   if (index < 0) return;
   auto& fields = dialog.resources.layout[static_cast<std::size_t>(index)].fields;
   if (auto* label = std::get_if<LabelFields>(&fields)) label->text = dialog_translate(text);
-  if (auto* button = std::get_if<ButtonFields>(&fields)) button->text = dialog_translate(text);
+  if (std::get_if<ButtonFields>(&fields)) set_caption(dialog, gadget, text);
 }
 
 void grey_dialog_button(Dialog& dialog, std::string_view gadget) {

@@ -48,6 +48,7 @@ struct DialogHost {
   bool (*panel_below)(void* user, Rect32& panel) = nullptr;          // what the lowest dialog shades
   i32 (*column_width)(void* user) = nullptr;                         // of a match's side column, on the frame
   bool (*draws_layer)(void* user) = nullptr;                         // dialogs are drawn apart from the frame
+  f64 (*layer_scale)(void* user) = nullptr;  // pixels that the pointer crosses for one of theirs
 };
 
 void dialogs_bind_host(const DialogHost& host);  // one for the process; an empty one when the program goes
