@@ -26,6 +26,7 @@ struct MatchContent {
   // Weapons.
   sim::combat_state::WeaponRegistry weapons;
   std::vector<data::match_rules::WeaponTypeRules> weapon_rules;  // empty, or by weapon id
+  std::array<std::string, 256> weapon_models;                    // of their shots, by weapon id
 
   // Kinds of unit, by type; type 0 is none.
   data::defs::UnitDefTables units;

@@ -219,6 +219,9 @@ void load_match_weapons(Runtime& runtime) {
   weapon_table_init(table);
   load_weapon_defs(asset_files(runtime.assets), table, options);
   if (!install_weapon_table(content.weapons, table)) fail("no base weapon definitions were installed");
+  content.weapon_models = {};
+  for (const WeaponSlot& slot : table.slots)
+    if (slot.valid) content.weapon_models[slot.def.weapon_id] = slot.assets.model;
   content.weapon_rules.clear();
   if (!options.keys.any()) return;
   content.weapon_rules.resize(weapon_slot_count);

@@ -24,8 +24,7 @@ struct MatchPictures {
   present::world_renderer::Surface hud;          // column and bars; 640 x 480, or higher for a long page
   present::world_renderer::Surface battlefield;  // of the size that it has on the canvas
   SidePageScale side_page;
-  TerrainPicture terrain;                  // of the size of the scene
-  present::world_renderer::Surface scene;  // the world before it is brought to the battlefield's size
+  TerrainPicture terrain;
 
   // A panel that lies over the battlefield, in pixels of the canvas.
   present::world_renderer::Surface panel;

@@ -4,8 +4,10 @@
 #include <cstdio>
 #include <exception>
 #include <iterator>
+#include <utility>
 
 #include "app/runtime/runtime.h"
+#include "app/scene/world-draw-list.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 
@@ -52,6 +54,27 @@ const formats::gaf::Sequence* decode_sequence(Runtime& runtime, ExplosionFile& f
   std::fprintf(stderr, "explosion GAF '%s' sequence '%s' is not drawn: %s\n", file.path.c_str(),
                file.archive.sequences[place].name.c_str(), why.c_str());
   return nullptr;
+}
+
+struct ExplosionReader {
+  const AssetStore& assets;
+  const std::string& path;
+
+  static bool read(void* context, u64 offset, std::span<u8> out) {
+    const ExplosionReader& reader = *static_cast<ExplosionReader*>(context);
+    try {
+      return offset <= UINT32_MAX && reader.assets.read_chunk(reader.path, static_cast<u32>(offset), out);
+    } catch (const std::exception&) {
+      return false;
+    }
+  }
+};
+
+formats::gaf::Result<formats::gaf::RenderedFrame> decode_frame(Runtime& runtime, ExplosionFile* file,
+                                                               const formats::gaf::Frame& frame) {
+  if (!file) return formats::gaf::render_normal(frame);
+  ExplosionReader reader{runtime.assets, file->path};
+  return formats::gaf::render_ranged(frame, {&reader, ExplosionReader::read});
 }
 
 }  // namespace
@@ -108,6 +131,30 @@ const formats::gaf::Sequence* explosion_sequence(Runtime& runtime, std::string_v
   const formats::gaf::Sequence* found = gaf_sequence(file.archive, sequence);
   if (!found || file.frame_by_frame) return found;
   return decode_sequence(runtime, file, static_cast<std::size_t>(found - file.archive.sequences.data()));
+}
+
+const formats::gaf::RenderedFrame* effect_frame(Runtime& runtime, WorldDrawList& list,
+                                                const formats::gaf::Sequence& sequence, u32 number) {
+  EffectSprites& sprites = runtime.effect_sprites.make();
+  const formats::gaf::Frame& frame = sequence.frames[number];
+  if (sprites.frames.failed(&frame)) return nullptr;
+  auto rendered = sprites.frames.find(&frame);
+  if (!rendered) {
+    const auto slow = sprites.frame_by_frame.find(&sequence);
+    ExplosionFile* file = slow == sprites.frame_by_frame.end() ? nullptr : slow->second;
+    auto decoded = decode_frame(runtime, file, frame);
+    if (!decoded) {
+      sprites.frames.mark_failed(&frame);
+      if (file && !std::exchange(file->reported, true))
+        std::fprintf(stderr, "explosion GAF '%s' sequence '%s' frame %u is not drawn: %s\n", file->path.c_str(),
+                     sequence.name.c_str(), number, decoded.error.message);
+      return nullptr;
+    }
+    rendered = std::make_shared<const formats::gaf::RenderedFrame>(std::move(*decoded.value));
+    sprites.frames.keep(&frame, rendered);
+  }
+  list.kept_frames.push_back(rendered);
+  return rendered.get();
 }
 
 }  // namespace zq::app

@@ -6,11 +6,13 @@
 #include <string>
 #include <string_view>
 
+#include "app/scene/gaf-frame-cache.h"
 #include "formats/gaf.h"
 
 namespace zq::app {
 
 class Runtime;
+struct WorldDrawList;
 
 // A file of explosions. What can't be read is told once and not tried again.
 struct ExplosionFile {
@@ -27,6 +29,7 @@ struct EffectSprites {
   formats::gaf::Archive effects;                    // "FX.GAF", for all matches of the run
   std::map<std::string, ExplosionFile> explosions;  // by name in lower case
   std::map<const formats::gaf::Sequence*, ExplosionFile*> frame_by_frame;
+  GafFrameCache frames{32u << 20};
 };
 
 // The first of that name, in any case; null when there is none.
@@ -40,5 +43,9 @@ void load_explosion_gaf(Runtime&, const std::string& name);
 // Of a weapon's file; no name, or "fx", means the effects themselves. Null when there is none.
 // Frames of large files come without pixels: see `EffectSprites::frame_by_frame`.
 const formats::gaf::Sequence* explosion_sequence(Runtime&, std::string_view file, std::string_view sequence);
+
+// A frame as a plain picture. It stays while the list keeps it; null when it can't be decoded.
+const formats::gaf::RenderedFrame* effect_frame(Runtime&, WorldDrawList& list, const formats::gaf::Sequence& sequence,
+                                                u32 frame);
 
 }  // namespace zq::app

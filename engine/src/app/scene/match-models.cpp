@@ -1,23 +1,96 @@
 #include "app/scene/match-models.h"
 
+#include <algorithm>
+
 #include "app/hud/active-palette.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
+#include "app/scene/unit-poses.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/spawn-bridge.h"
+#include "sim/match-runtime/unit-instance.h"
 
 namespace zq::app {
+namespace {
+
+void take_shadow_sprite(Runtime& runtime, SceneModels& models) {
+  load_effect_archive(runtime);
+  const auto* sequence = gaf_sequence(runtime.effect_sprites.make().effects, "shadow");
+  const formats::gaf::Frame* frame = formats::gaf::frame_at(sequence, 0);
+  if (!frame || !frame->layers.empty() || frame->pixels.size() != std::size_t{frame->width} * frame->height) return;
+  models.shadow_pixels = frame->pixels;
+  Sprite& sprite = models.shadow_sprite;
+  sprite.width = frame->width;
+  sprite.height = frame->height;
+  sprite.origin_x = frame->origin_x;
+  sprite.origin_y = frame->origin_y;
+  sprite.key = frame->transparent;
+  sprite.pixels = models.shadow_pixels.data();
+}
+
+void connect_renderer(SceneModels& models) {
+  present::model::ModelRenderer& renderer = models.renderer;
+  present::model::init_composite_buffer(renderer);
+  renderer.world = models.match->state.world.get();
+  renderer.display_flags = present::model::display_shadows | present::model::display_silhouettes |
+                           present::model::display_feature_shadows | present::model::display_shaded;
+  renderer.host = &models;
+  renderer.ground_height = [](void* host, const FixedVec3& position) {
+    return static_cast<SceneModels*>(host)->match->sample_terrain_height(position.x, position.z);
+  };
+  renderer.carried_model = [](void* host, const Unit& unit) {
+    SceneModels& models = *static_cast<SceneModels*>(host);
+    return models.presentation.presenting ? presented_unit(models, unit.index) : unit_model(models, unit.index);
+  };
+}
+
+}  // namespace
 
 SceneModels& match_models(Runtime& runtime) {
-  if (runtime.match_models && runtime.match_models.get()->owner == runtime.match.get())
+  if (runtime.match_models && runtime.match_models.get()->match == runtime.match.get())
     return *runtime.match_models.get();
   runtime.match_models.reset();
   SceneModels& models = runtime.match_models.make();
-  models.owner = runtime.match.get();
-  const Palette palette = load_active_palette(runtime.assets);
-  for (std::size_t i = 0; i < 256; ++i) {
-    models.palette_bytes[i * 4] = palette[i].red;
-    models.palette_bytes[i * 4 + 1] = palette[i].green;
-    models.palette_bytes[i * 4 + 2] = palette[i].blue;
+  models.match = runtime.match.get();
+  models.palette = load_active_palette(runtime.assets);
+  for (std::size_t i = 0; i < models.palette.size(); ++i) {
+    const PaletteEntry& entry = models.palette[i];
+    std::ranges::copy(std::array{entry.red, entry.green, entry.blue},
+                      models.palette_bytes.begin() + static_cast<std::ptrdiff_t>(i * 4));
   }
+  present::model::build_model_display(models.display, models.palette);
+  models.library.textures = present::model::load_texture_library(runtime.assets);
+  if (!runtime.match) return models;
+  connect_renderer(models);
+  models.feature_unit.state_flags = unit_state::structure | unit_state::in_play;
+  models.feature_unit.state_flags2 = 1;
+  take_shadow_sprite(runtime, models);
   return models;
+}
+
+void observe_match_tick(SceneModels& models) {
+  sim::match_runtime::Match& match = *models.match;
+  const World& world = *match.state.world;
+  MatchPresentation& shown = models.presentation;
+  const u32 tick = static_cast<u32>(world.game_tick);
+  if (!shown.observed || shown.tick != tick)
+    shown.steps = shown.observed ? std::max(batch_ticks(shown.tick, tick), 1u) : 1;
+  shown.observed = true;
+  shown.tick = tick;
+
+  if (models.motions.size() < world.unit_count) models.motions.resize(world.unit_count);
+  for (std::size_t i = 1; i < world.unit_count; ++i) {
+    UnitMotion& motion = models.motions[i];
+    const Unit& unit = world.units[i];
+    const auto* runtime = unit.type_index ? &match.spawn->runtimes[i] : nullptr;
+    if (runtime && runtime->instance)
+      observe_unit(motion, tick, runtime->generation, unit, runtime->instance->model);
+    else if (motion.observed)
+      motion = {};
+  }
+  const std::span shots{world.projectiles, static_cast<std::size_t>(std::max(world.projectile_count, 0))};
+  observe_shots(models.flight, tick, shots);
+  observe_debris(models.debris, tick, match.effects->debris);
 }
 
 }  // namespace zq::app

@@ -1,7 +1,20 @@
 // Match models: what the scene keeps from frame to frame to draw a match with.
 #pragma once
 
-#include "present/world/viewport.h"
+#include <array>
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "app/scene/shot-interpolation.h"
+#include "app/scene/unit-and-feature-sites.h"
+#include "app/scene/unit-interpolation.h"
+#include "app/scene/world-bands.h"
+#include "app/scene/world-draw-list.h"
+#include "present/model/build-effect.h"
+#include "present/model/model-display.h"
+#include "present/model/shadow-table.h"
 
 namespace zq::sim::match_runtime {
 class Match;
@@ -11,11 +24,62 @@ namespace zq::app {
 
 class Runtime;
 
+// Where between the match's ticks a frame stands.
+struct MatchPresentation {
+  u32 fraction = whole_tick;
+  u32 steps = 1;  // ticks that the fraction goes over
+  u32 tick = 0;   // last observed
+  bool observed = false;
+  u64 frame = 0;            // counts the frames
+  bool presenting = false;  // a unit is being drawn as it stands between the ticks
+
+  bool between_ticks() const { return fraction < whole_tick; }
+};
+
+// The pictures kept of a unit that stands still, as long as its slot holds the same unit.
+struct UnitDrawState {
+  u32 generation = 0;
+  present::model::ModelState state;
+};
+
 struct SceneModels {
-  const sim::match_runtime::Match* owner = nullptr;  // another match needs them made anew
+  sim::match_runtime::Match* match = nullptr;  // another one needs all of this anew
+
   present::world_renderer::PaletteBytes palette_bytes{};
+  Palette palette{};
+  std::optional<std::array<u8, 256>> ui_colours;  // see overlay-canvas.h
+  present::model::ModelDisplay display;
+  present::model::ModelLibrary library;
+  present::model::ModelRenderer renderer;
+  present::model::ShadowTable shadows;
+  present::model::RgbBridge bridge;
+
+  SceneSites sites;
+  WorldDrawList draws;
+  WorldBands bands;
+
+  MatchPresentation presentation;
+  std::vector<UnitMotion> motions;         // by unit
+  std::vector<UnitDrawState> unit_states;  // by unit
+  ShotFlight flight;
+  std::vector<ShotPose> shots;  // of this frame, by projectile
+  DebrisFall debris;
+
+  Unit feature_unit;  // stands in for models that are features
+  present::model::BuildPulseClock pulse;
+  u32 texture_tick = 0;
+  bool textures_started = false;
+  std::map<u8, std::shared_ptr<const formats::objects3d::Model>> weapon_models;  // by weapon id; null: has none
+  std::vector<u8> shadow_pixels;
+  Sprite shadow_sprite;  // below shots; empty when the game has none
+
+  SceneModels() = default;
+  SceneModels(const SceneModels&) = delete;  // the renderer points back at it
+  SceneModels& operator=(const SceneModels&) = delete;
 };
 
 SceneModels& match_models(Runtime&);  // of the match that runs now
+
+void observe_match_tick(SceneModels& models);  // before a frame is drawn
 
 }  // namespace zq::app

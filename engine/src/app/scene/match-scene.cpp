@@ -1,10 +1,20 @@
 #include "app/scene/match-scene.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "app/output/draw-jobs.h"
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/interface-pass.h"
+#include "app/scene/match-models.h"
+#include "app/scene/particle-draws.h"
+#include "app/scene/projectile-draws.h"
 #include "app/scene/terrain-picture.h"
 #include "app/view/match-camera.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/selected-units.h"
 #include "app/view/world-scaling.h"
 #include "sim/match-runtime/match.h"
 
@@ -14,19 +24,117 @@ namespace {
 using present::world_renderer::BattlefieldViewport;
 using present::world_renderer::Surface;
 
-constexpr u32 interface_width = 640, interface_height = 480;
-
-void size_surface(Surface& surface, i32 width, i32 height) {
-  surface.width = static_cast<u32>(width);
-  surface.height = static_cast<u32>(height);
-  surface.pixels.resize(std::size_t{surface.width} * surface.height * 3);
-}
-
 // Where the scene's picture shows which piece of the map.
-BattlefieldViewport scene_view(MapPoint camera, const WorldScaling& scaling) {
+BattlefieldViewport scene_viewport(MapPoint camera, const WorldScaling& scaling) {
   const u32 width = static_cast<u32>(scaling.scene_width), height = static_cast<u32>(scaling.scene_height);
   return {static_cast<u32>(camera.x), static_cast<u32>(camera.y), 0, 0, width, height, width, height,
           scaling.draw_scale};
+}
+
+SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scaling) {
+  constexpr i32 least_margin = 256;
+  const MapSize visible = visible_map_size(runtime);
+  SceneView view;
+  view.on_scene = scene_viewport(camera, scaling);
+  view.visible_width = visible.width;
+  view.visible_height = visible.height;
+  view.margin = least_margin;
+  view.highlight_tracked = match_camera(runtime).tracking;
+  view.tracked_unit = match_camera(runtime).tracked_unit;
+  return view;
+}
+
+void step_textures(SceneModels& models) {
+  constexpr u32 most_steps = 30;  // after a long pause the rest doesn't matter
+  const u32 tick = models.presentation.tick;
+  if (!models.textures_started || tick < models.texture_tick) models.texture_tick = tick;
+  models.textures_started = true;
+  release_expired_models(models.library);
+  for (u32 step = std::min(tick - models.texture_tick, most_steps); step > 0; --step)
+    step_texture_animations(models.library);
+  models.texture_tick = tick;
+}
+
+void prepare_shadows(SceneModels& models, f32 zoom) {
+  models.draws.shadow_level = present::model::shadow_level(zoom);
+  models.renderer.shadow_table = nullptr;
+  if (!models.draws.shadow_level) {
+    models.renderer.display_flags &= static_cast<u16>(~present::model::display_shadows);
+    return;
+  }
+  models.renderer.display_flags |= present::model::display_shadows;
+  present::model::ColourMarks colours{};
+  colours[0] = true;
+  present::model::note_shadow_colours(&models.shadow_sprite, colours);
+  models.renderer.shadow_table = models.shadows.prepare(models.display, models.draws.shadow_level, colours);
+}
+
+void prepare_renderer(SceneModels& models, MapPoint camera, f32 zoom) {
+  present::model::ModelRenderer& renderer = models.renderer;
+  const World& world = *models.match->state.world;
+  renderer.tick = world.game_tick;
+  renderer.pulse_lag = advance_build_pulse(models.pulse, world.game_tick, zoom);
+  renderer.camera_x = camera.x;
+  renderer.camera_y = camera.y;
+  renderer.origin_x = renderer.origin_y = 0;
+  for (std::size_t player = 0; player < renderer.player_colours.size(); ++player) {
+    const u32 setup = world.players[player].setup_index;
+    renderer.player_colours[player] =
+        setup >= 1 && setup <= std::size(world.setups) ? world.setups[setup - 1].colour : 0;
+  }
+}
+
+void present_shots(SceneModels& models) {
+  const World& world = *models.match->state.world;
+  models.shots.resize(static_cast<std::size_t>(std::max(world.projectile_count, 0)));
+  for (std::size_t i = 0; i < models.shots.size(); ++i)
+    models.shots[i] = presented_shot(models.flight, i, world.projectiles[i], models.presentation.fraction);
+}
+
+// From the ground upwards. Particles lie in layers between everything else.
+void fill_draw_list(Runtime& runtime, SceneModels& models, const SceneView& view) {
+  using present::world_renderer::BattlefieldDraw;
+  SceneSites& sites = models.sites;
+  collect_sites(runtime, models, view, sites);
+  const auto layers = [&](std::initializer_list<u32> numbers) {
+    for (const u32 layer : numbers) draw_particle_layer(runtime, models, view, layer);
+  };
+  layers({0, 1, 2});
+  for (const u32 feature : sites.plan.flat_features) draw_feature(runtime, models, view, *sites.features[feature]);
+  layers({3, 4});
+  for (const BattlefieldDraw& draw : sites.plan.interleaved)
+    draw.kind == BattlefieldDraw::feature ? draw_feature(runtime, models, view, *sites.features[draw.index])
+                                          : draw_unit(runtime, models, view, sites.units[draw.index]);
+  layers({5, 6});
+  draw_model_projectiles(runtime, models, view);
+  draw_other_projectiles(runtime, models, view);
+  draw_flying_debris(runtime, models);
+  draw_match_explosions(runtime, models, view);
+  layers({7});
+  for (const u32 unit : sites.plan.other_units) draw_unit(runtime, models, view, sites.units[unit]);
+  layers({8, 9});
+}
+
+void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view) {
+  const i32 width = static_cast<i32>(world.width), height = static_cast<i32>(world.height);
+  bridge_begin(models.bridge, {world.pixels.data(), world.width, world.height, world.width * 3},
+               {0, 0, width - 1, height - 1}, view.on_scene.scale, models.palette);
+  view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
+  clear_world_draws(models.draws);
+  fill_draw_list(runtime, models, view);
+
+  WorldFrameDraw frame;
+  frame.pixels = world.pixels.data();
+  frame.width = width;
+  frame.height = height;
+  frame.scene = {0, 0, width, height};
+  frame.palette = &models.palette_bytes;
+  frame.sprite_scale = view.on_scene.scale;
+  frame.bridge = &models.bridge;
+  frame.display = &models.display;
+  frame.shadow_sprite = &models.shadow_sprite;
+  frame.clip = {0, 0, view.visible_width - 1, view.visible_height - 1};
+  draw_world_bands(models.draws, frame, models.renderer, models.bands, draw_pool(runtime));
 }
 
 }  // namespace
@@ -34,18 +142,31 @@ BattlefieldViewport scene_view(MapPoint camera, const WorldScaling& scaling) {
 void render_match_surface(Runtime& runtime) {
   if (!runtime.match || runtime.options.windowless_control) return;
   MatchPictures& pictures = match_pictures(runtime);
-  const MapPoint camera = view_camera(runtime);
   const MapSize battlefield = battlefield_size(runtime);
   if (battlefield.width <= 0 || battlefield.height <= 0) return;
-  const WorldScaling scaling =
-      world_scaling(match_camera(runtime).zoom, battlefield.width, battlefield.height, std::nullopt);
+  const MapPoint camera = view_camera(runtime);
+  const f32 zoom = match_camera(runtime).zoom;
+  const WorldScaling scaling = world_scaling(zoom, battlefield.width, battlefield.height, std::nullopt);
 
-  size_surface(pictures.hud, interface_width, interface_height);
+  SceneModels& models = match_models(runtime);
+  observe_match_tick(models);
+  models.presentation.fraction = tick_fraction(runtime.state.tick_alpha);
+  ++models.presentation.frame;
+  present_shots(models);
+  bind_match_view(runtime);
+  track_match_drag(runtime);
+
   refresh_terrain_picture(runtime, camera, scaling);
-
-  Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;
+  Surface& world = pictures.battlefield;
   world = pictures.terrain.surface;
-  apply_match_fog(runtime, world, scene_view(camera, scaling));
+  SceneView view = scene_view(runtime, camera, scaling);
+  prepare_renderer(models, camera, zoom);
+  prepare_shadows(models, zoom);
+  step_textures(models);
+  draw_world(runtime, models, world, view);
+  apply_match_fog(runtime, world, view.on_scene);
+
+  draw_match_interface(runtime, models, camera);
   pictures.layered = true;
 }
 

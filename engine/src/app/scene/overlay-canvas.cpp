@@ -1,0 +1,71 @@
+#include "app/scene/overlay-canvas.h"
+
+#include <cmath>
+#include <cstdio>
+#include <exception>
+#include <stdexcept>
+
+#include "app/runtime/runtime.h"
+#include "app/scene/match-models.h"
+#include "app/scene/world-pixels.h"
+#include "assets/store/asset-store.h"
+#include "formats/palette.h"
+
+namespace zq::app {
+namespace {
+
+WorldTarget whole(present::world_renderer::Surface& surface) {
+  const i32 width = static_cast<i32>(surface.width), height = static_cast<i32>(surface.height);
+  return {surface.pixels.data(), width, height, {0, 0, width, height}, 0, height};
+}
+
+// Maps the colours that interfaces are drawn in to the nearest ones of the game's palette.
+std::array<u8, 256> read_ui_colours(Runtime& runtime) {
+  std::array<u8, 256> colours{};
+  for (std::size_t i = 0; i < colours.size(); ++i) colours[i] = static_cast<u8>(i);
+  try {
+    const auto file = runtime.assets.read("palettes/guipal.pal");
+    const present::world_renderer::PaletteBytes& own = match_models(runtime).palette_bytes;
+    if (file.bytes.size() != own.size()) throw std::runtime_error("palette has invalid size");
+    colours = remap_palette(std::span<const u8, 1024>{file.bytes.data(), own.size()}, own);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "ui palettes unavailable: %s\n", error.what());
+  }
+  return colours;
+}
+
+}  // namespace
+
+present::world_renderer::ScreenPoint project_match_point(const present::world_renderer::BattlefieldViewport& view,
+                                                         const FixedVec3& point) {
+  const f64 scale = view.scale > 0 ? f64{view.scale} : 1;
+  const auto on_screen = [scale](i32 map, u32 corner) {
+    return static_cast<i32>(std::lround((map - static_cast<i32>(corner)) * scale));
+  };
+  return {view.screen_x + on_screen(point.x >> 16, view.map_x),
+          view.screen_y + on_screen(point.z >> 16, view.map_y) -
+              static_cast<i32>(std::lround(scale * (point.y >> 16) * 0.5))};
+}
+
+RgbColour palette_rgb(Runtime& runtime, u8 index) {
+  const PaletteEntry& entry = match_models(runtime).palette[index];
+  return {entry.red, entry.green, entry.blue};
+}
+
+u8 ui_colour_index(Runtime& runtime, u8 colour) {
+  auto& colours = match_models(runtime).ui_colours;
+  if (!colours) colours = read_ui_colours(runtime);
+  return (*colours)[colour];
+}
+
+RgbColour ui_colour_rgb(Runtime& runtime, u8 colour) { return palette_rgb(runtime, ui_colour_index(runtime, colour)); }
+
+void draw_match_line(present::world_renderer::Surface& surface, const LineDraw& line) {
+  draw_world_line(whole(surface), line);
+}
+
+void fill_match_rect(present::world_renderer::Surface& surface, const SquareDraw& rect) {
+  fill_world_square(whole(surface), rect);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,22 @@
+// Overlay canvas: points of the map on a picture of it, and the colours of what is drawn over the map.
+#pragma once
+
+#include "app/scene/world-draw-list.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// Height lifts a point by half of it.
+present::world_renderer::ScreenPoint project_match_point(const present::world_renderer::BattlefieldViewport& view,
+                                                         const FixedVec3& point);
+
+RgbColour palette_rgb(Runtime&, u8 index);
+// One of the 16 colours of interfaces, which every game's palette has somewhere.
+u8 ui_colour_index(Runtime&, u8 colour);
+RgbColour ui_colour_rgb(Runtime&, u8 colour);
+
+void draw_match_line(present::world_renderer::Surface& surface, const LineDraw& line);
+void fill_match_rect(present::world_renderer::Surface& surface, const SquareDraw& rect);
+
+}  // namespace zq::app

@@ -1,0 +1,243 @@
+#include "app/scene/unit-and-feature-sites.h"
+
+#include <algorithm>
+#include <array>
+
+#include "app/match-setup/match-content.h"
+#include "app/pacing/frame-pacing.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-models.h"
+#include "app/scene/overlay-canvas.h"
+#include "app/scene/unit-poses.h"
+#include "present/model/model-changes.h"
+#include "present/model/model-images.h"
+#include "present/model/model-shadows.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/spawn-bridge.h"
+#include "sim/match-runtime/unit-instance.h"
+#include "sim/orders/ground-runtime.h"
+#include "sim/rules/feature-runtime.h"
+
+namespace zq::app {
+namespace {
+
+namespace model = present::model;
+
+constexpr u8 box_colour = 10;
+constexpr i32 frame_border = 16;
+
+i32 whole(i32 fixed) { return fixed >> 16; }
+
+struct Point {
+  i32 x, y;
+};
+
+// Everything on the picture that drawing a unit may touch, also where its shadow falls.
+Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& ref) {
+  const Unit& unit = *ref.unit;
+  const i32 x = renderer.origin_x + whole(unit.x) - renderer.camera_x;
+  const i32 y = renderer.origin_y + whole(unit.z) - renderer.camera_y;
+  const i32 ground = renderer.ground_height(renderer.host, {unit.x, unit.y, unit.z});
+  const Point at{x, y - (unit.y >> 17)}, below{x, y - (ground >> 1)};
+  Rect32 rect{x, at.y, x, at.y};
+  const auto include = [&rect](const model::SpriteFrame& frame, const Point& point) {
+    const i32 left = point.x - frame.origin_x, top = point.y - frame.origin_y;
+    rect = {std::min(rect.left, left), std::min(rect.top, top),
+            std::max(rect.right, left + frame.width + model::shadow_shift), std::max(rect.bottom, top + frame.height)};
+  };
+  const model::SpriteFrame bounds = model::measure_model_bounds(*ref.instance, nullptr);
+  include(bounds, at);
+  include(bounds, below);
+  include(model::measure_shadow_bounds(*ref.instance), below);
+  for (const present::SpriteBuffer* picture : {&ref.state->image, &ref.state->shadow}) {
+    if (!picture->sprite.pixels) continue;
+    include(model::frame_of(picture->sprite), at);
+    include(model::frame_of(picture->sprite), below);
+  }
+  return {rect.left - frame_border, rect.top - frame_border, rect.right + frame_border, rect.bottom + frame_border};
+}
+
+void add_model(SceneModels& models, const model::ModelRef& ref, bool still, model::UnitSupersampling supersampling,
+               i32 snapshot) {
+  ModelDraw draw;
+  draw.ref = ref;
+  draw.unit_snapshot = snapshot;
+  model::plan_unit_supersampled(models.renderer, models.bridge, ref, model_rect(models.renderer, ref), still,
+                                supersampling, draw.plan);
+  models.draws.add(std::move(draw));
+}
+
+// --- Features ---
+
+void draw_feature_model(SceneModels& models, FeatureDraw& feature) {
+  Unit& unit = models.feature_unit;
+  unit.x = feature.position.x;
+  unit.y = feature.position.y;
+  unit.z = feature.position.z;
+  unit.roll = static_cast<i16>(feature.model->rotation.z);
+  unit.heading = feature.model->rotation.y;
+  unit.pitch = static_cast<i16>(feature.model->rotation.x);
+  const model::ModelRef ref{&feature.model->instance,
+                            model::prepare_model(models.library, feature.model->instance.model), &feature.model->state,
+                            &unit, nullptr};
+  model::note_piece_changes(ref);
+  models.draws.unit_snapshots.push_back(unit);
+  add_model(models, ref, false, {}, static_cast<i32>(models.draws.unit_snapshots.size() - 1));
+}
+
+const formats::gaf::RenderedFrame* animation_frame(const FeatureDraws& draws, std::size_t animation, bool moving) {
+  if (animation >= draws.animations.size()) return nullptr;
+  const MatchGafFeatureAnim& shown = draws.animations[animation];
+  return &shown.frames[moving ? std::min<std::size_t>(shown.frame, shown.frames.size() - 1) : 0];
+}
+
+// A feature that burns, dies or is reclaimed plays a sequence of its own.
+const sim::feature_runtime::PlacedFeature* playing_record(const World& world, const FeatureDraw& feature) {
+  const MapPlot& plot = world.plots[feature.row * world.width_cells + feature.column];
+  const auto* record = plot.flags & 1 ? sim::feature_runtime::feature_record(world, plot.feature_slot) : nullptr;
+  return record && record->cursor.sequence ? record : nullptr;
+}
+
+void draw_feature_sprites(Runtime& runtime, SceneModels& models, const SceneView& view, const FeatureDraw& feature) {
+  const World& world = *models.match->state.world;
+  const FeatureDraws& draws = *runtime.feature_draws.get();
+  const u16 flags = world.feature_defs[feature.feature].flags;
+  const auto at = project_match_point(view.on_scene, feature.position);
+  const auto add = [&](const formats::gaf::RenderedFrame* frame, bool shadow, bool blended) {
+    if (frame)
+      models.draws.add(blended ? WorldDrawKind::blended_sprite : WorldDrawKind::sprite, SpriteDraw{frame, at, shadow});
+  };
+  const bool moving = flags & feature_flag_animating;
+  models.draws.add(WorldDrawKind::flush_models);
+  if (const auto* record = playing_record(world, feature)) {
+    const auto& shadow = record->shadow_cursor;
+    if (models.draws.shadow_level) add(feature_sequence_image(runtime, shadow.sequence, shadow.frame), true, false);
+    const auto* body = feature_sequence_image(runtime, record->cursor.sequence, record->cursor.frame);
+    add(body ? body : animation_frame(draws, feature.animation, true), false, false);
+    return;
+  }
+  if (models.draws.shadow_level)
+    add(animation_frame(draws, feature.shadow, moving), true, flags & feature_flag_shad_trans);
+  add(animation_frame(draws, feature.animation, moving), false, flags & feature_flag_anim_trans);
+}
+
+// --- Units ---
+
+// What stands still on the ground keeps its moving textures still, too.
+bool stands_still(const sim::match_runtime::Match& match, u16 unit) {
+  const auto& ground = match.ground_runtimes[unit];
+  return ground && ground->motion.speed == 0;
+}
+
+void draw_selection_box(Runtime& runtime, SceneModels& models, const SceneView& view, const model::ModelRef& ref) {
+  if (!(ref.unit->state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
+  const auto box = formats::objects3d::object_bounds(ref.instance->model->objects.front());
+  const std::array<FixedVector3, 4> corners{
+      {{box[0], box[1], box[2]}, {box[3], box[1], box[2]}, {box[3], box[1], box[5]}, {box[0], box[1], box[5]}}};
+  const Unit& unit = *ref.unit;
+  const model::ModelRenderer& renderer = models.renderer;
+  std::array<Point, 4> points;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const FixedVector3 turned = sim::model_runtime::rotate_vector(corners[i], model::rotation_of(unit));
+    points[i] = {renderer.origin_x + whole(unit.x + turned.x) - renderer.camera_x,
+                 renderer.origin_y + whole(unit.z - turned.z) - renderer.camera_y - ((unit.y + turned.y) >> 17)};
+  }
+  const bool tracked = view.highlight_tracked && view.tracked_unit == unit.index;
+  const u8 colour = tracked ? view.highlight : ui_colour_index(runtime, box_colour);
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const Point &from = points[i], &to = points[(i + 1) % points.size()];
+    models.draws.add(WorldDrawKind::palette_line, LineDraw{from.x, from.y, to.x, to.y, {}, colour});
+  }
+}
+
+// Some features, such as metal deposits, aren't remembered under the fog.
+bool hidden_by_fog(sim::match_runtime::Match& match, const FeatureDraw& feature) {
+  const World& world = *match.state.world;
+  const FeatureDef& definition = world.feature_defs[feature.feature];
+  if (!(definition.flags & feature_flag_no_draw_under_gray)) return false;
+  const MapPlot& plot = world.plots[feature.row * world.width_cells + feature.column];
+  const u8 owner = (plot.flags >> 3) & 15;
+  return owner != world.viewing_player &&
+         !match.cell_or_footprint_corner_visible(world.viewing_player, feature.column, feature.row,
+                                                 definition.footprint_x, definition.footprint_z, plot.height);
+}
+
+// It or what it carries has moved since the older tick.
+bool presented_between_ticks(const SceneModels& models, const Unit& unit) {
+  if (!models.presentation.between_ticks()) return false;
+  if (models.motions[unit.index].moving) return true;
+  bool moving = false;
+  model::each_carried(models.match->state.world.get(), unit, [&](const Unit& carried) {
+    moving = models.motions[carried.index].moving;
+    return !moving;
+  });
+  return moving;
+}
+
+}  // namespace
+
+bool SceneView::near(const FixedVec3& position) const {
+  const i32 x = whole(position.x) - static_cast<i32>(on_scene.map_x);
+  const i32 y = whole(position.z) - static_cast<i32>(on_scene.map_y) - (position.y >> 17);
+  return x >= -margin && x < visible_width + margin && y >= -margin && y < visible_height + margin;
+}
+
+void collect_sites(Runtime& runtime, SceneModels& models, const SceneView& view, SceneSites& sites) {
+  sim::match_runtime::Match& match = *models.match;
+  const World& world = *match.state.world;
+  const i32 left = static_cast<i32>(view.on_scene.map_x), top = static_cast<i32>(view.on_scene.map_y);
+  // High ground lifts features into the view from below it.
+  constexpr i32 highest_lift = 128;
+  visible_features(
+      runtime,
+      {(left - view.margin) / 16, (top - view.margin) / 16, (left + view.visible_width + view.margin) / 16 + 1,
+       (top + view.visible_height + view.margin + highest_lift) / 16 + 1},
+      sites.features);
+  std::erase_if(sites.features, [&](const FeatureDraw* feature) { return hidden_by_fog(match, *feature); });
+  sites.feature_sites.clear();
+  for (const FeatureDraw* feature : sites.features)
+    sites.feature_sites.push_back(
+        {feature->column, feature->row, static_cast<i8>(world.feature_defs[feature->feature].height)});
+
+  sites.units.clear();
+  sites.unit_sites.clear();
+  for (u32 i = 1; i < world.unit_count; ++i) {
+    const Unit& unit = world.units[i];
+    if (!unit.type_index || !(unit.state_flags & unit_state::in_play) || !view.near({unit.x, unit.y, unit.z})) continue;
+    if (!match.unit_visible(world.viewing_player, unit) || !match.spawn->runtimes[i].instance) continue;
+    sites.units.push_back(unit.index);
+    sites.unit_sites.push_back({unit.z, unit.state_flags});
+  }
+  present::world_renderer::plan_battlefield_draws(sites.feature_sites, sites.unit_sites, models.renderer.camera_y,
+                                                  sites.plan);
+}
+
+void draw_feature(Runtime& runtime, SceneModels& models, const SceneView& view, FeatureDraw& feature) {
+  feature.model ? draw_feature_model(models, feature) : draw_feature_sprites(runtime, models, view, feature);
+}
+
+void draw_unit(Runtime& runtime, SceneModels& models, const SceneView& view, u16 unit) {
+  const model::ModelRef live = unit_model(models, unit);
+  if (!live.instance) return;
+  const bool still = stands_still(*models.match, unit);
+  FrameClock& clock = frame_clock(runtime);
+  ++clock.units_drawn;
+  if (!presented_between_ticks(models, *live.unit)) {
+    draw_selection_box(runtime, models, view, live);
+    model::note_piece_changes(live);
+    if (!live.unit->carried_by) add_model(models, live, still, view.supersampling, -1);
+    return;
+  }
+  ++clock.units_between_ticks;
+  models.presentation.presenting = true;
+  const model::ModelRef shown = presented_unit(models, unit);
+  draw_selection_box(runtime, models, view, shown);
+  model::note_piece_changes(shown);
+  if (!shown.unit->carried_by) {
+    model::update_linked_transforms(models.renderer, shown);
+    add_model(models, shown, still, view.supersampling, -1);
+  }
+  models.presentation.presenting = false;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,65 @@
+#include "app/scene/unit-poses.h"
+
+#include "app/scene/match-models.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/spawn-bridge.h"
+#include "sim/match-runtime/unit-instance.h"
+
+namespace zq::app {
+namespace {
+
+using present::model::ModelRef;
+
+present::model::ModelState& unit_draw_state(SceneModels& models, u16 unit, u32 generation) {
+  if (models.unit_states.size() <= unit) models.unit_states.resize(models.match->state.world->unit_count);
+  UnitDrawState& entry = models.unit_states[unit];
+  if (entry.generation != generation) {
+    entry.generation = generation;
+    entry.state = {};
+    entry.state.transforms_dirty = true;
+  }
+  return entry.state;
+}
+
+sim::match_runtime::SlotRuntime* slot_runtime(SceneModels& models, u16 unit) {
+  if (!unit || unit >= models.match->state.world->unit_count) return nullptr;
+  sim::match_runtime::SlotRuntime& runtime = models.match->spawn->runtimes[unit];
+  return runtime.instance && !runtime.instance->model.pieces.empty() ? &runtime : nullptr;
+}
+
+}  // namespace
+
+ModelRef unit_model(SceneModels& models, u16 unit) {
+  sim::match_runtime::SlotRuntime* runtime = slot_runtime(models, unit);
+  if (!runtime) return {};
+  const World& world = *models.match->state.world;
+  auto& instance = runtime->instance->model;
+  return {&instance, present::model::prepare_model(models.library, instance.model),
+          &unit_draw_state(models, unit, runtime->generation), &world.units[unit],
+          definition_of(world, world.units[unit])};
+}
+
+ModelRef presented_unit(SceneModels& models, u16 unit) {
+  sim::match_runtime::SlotRuntime* runtime = slot_runtime(models, unit);
+  if (!runtime || unit >= models.motions.size()) return unit_model(models, unit);
+  const World& world = *models.match->state.world;
+  UnitMotion& motion = models.motions[unit];
+  if (motion.frame != models.presentation.frame) {
+    motion.unit = world.units[unit];
+    motion.instance = runtime->instance->model;
+    if (motion.moving) blend_unit_pose(motion, models.presentation.fraction, motion.unit, motion.instance);
+    motion.state.transforms_dirty = true;
+    motion.frame = models.presentation.frame;
+  }
+  return {&motion.instance, present::model::prepare_model(models.library, motion.instance.model), &motion.state,
+          &motion.unit, definition_of(world, world.units[unit])};
+}
+
+FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit) {
+  const UnitMotion* motion = unit.index < models.motions.size() ? &models.motions[unit.index] : nullptr;
+  if (motion && motion->moving && models.presentation.between_ticks())
+    return blend_point(motion->previous.position, motion->current.position, models.presentation.fraction);
+  return {unit.x, unit.y, unit.z};
+}
+
+}  // namespace zq::app

@@ -1,0 +1,16 @@
+// Unit poses: what to draw a unit from, as the match has it or between two ticks.
+#pragma once
+
+#include "present/model/model-renderer.h"
+
+namespace zq::app {
+
+struct SceneModels;
+
+// Empty for a unit without a model.
+present::model::ModelRef unit_model(SceneModels& models, u16 unit);
+// A copy, made once in a frame, between the last two ticks.
+present::model::ModelRef presented_unit(SceneModels& models, u16 unit);
+FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit);
+
+}  // namespace zq::app
