@@ -140,6 +140,16 @@ FixedVec3 TickHost::AirAttackMissions::stand_off(const FixedVec3& point) {
 
 // --- What several missions do ---
 
+void TickHost::AirAttackMissions::attack_run(const FixedVec3& point) {
+  attack.release_weapon_targets(0);
+  if (target()) {
+    attack.assign_target(*target(), 0);
+  } else {
+    attack.assign_ground(point, 0);
+  }
+  point_goal(point, reach());
+}
+
 u32 TickHost::AirAttackMissions::start() {
   if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
   attack.announce("Attacking");
@@ -313,13 +323,7 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
       order.wait_mask = target_gone | goal_events;
       return step_next;
     case 2:
-      attack.release_weapon_targets(0);
-      if (target()) {
-        attack.assign_target(*target(), 0);
-      } else {
-        attack.assign_ground(there, 0);
-      }
-      point_goal(there, reach());
+      attack_run(there);
       order.wait_mask = target_gone | goal_events;
       return step_next;
     case 3: {  // over the target and far beyond it
@@ -360,13 +364,7 @@ u32 TickHost::AirAttackMissions::hover_over_ground() {
       approach(there, 128);
       break;
     case 2:
-      attack.release_weapon_targets(0);
-      if (target()) {
-        attack.assign_target(*target(), 0);
-      } else {
-        attack.assign_ground(there, 0);
-      }
-      point_goal(there, reach());
+      attack_run(there);
       runtime.work_counter = 0;
       break;
     default: {

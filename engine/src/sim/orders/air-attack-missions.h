@@ -41,6 +41,7 @@ class TickHost::AirAttackMissions : public AirMission {
   FixedVec3 stand_off(const FixedVec3& point);
 
   // --- Steps ---
+  void attack_run(const FixedVec3& point);
   u32 start();
   u32 drop_bombs();
   u32 chase(UnitView& prey);

@@ -38,6 +38,7 @@ class TickHost::GroundMissions : public Mission {
   void outline_goal(i16 origin_x, i16 origin_z, i16 width, i16 depth);
 
   // --- Work ---
+  u32 wait_for_site(i16 width, i16 depth);  // until nobody stands there
   void clear_build_site(i16 width, i16 depth, const FixedVec3& site);
   FixedVec3 work_point(const ground::FeatureSite& site);
   const feature_runtime::PlacedFeature* record_at(u32 plot);
@@ -110,7 +111,6 @@ class TickHost::GroundMissions : public Mission {
   u32 repair_step(Slot& repairer, UnitView& unit);
   u32 report_repaired();
   u32 approach_site(i16 width, i16 depth);
-  u32 wait_for_site(i16 width, i16 depth);
 
   u32 check_site(const ground::FeatureSite& site, const char* message);
   u32 drive_to(const ground::FeatureSite& site, u32 ability);

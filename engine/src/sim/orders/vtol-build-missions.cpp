@@ -89,20 +89,8 @@ u32 TickHost::VtolBuildMissions::build_step(UnitView& target) {
 }
 
 u32 TickHost::VtolBuildMissions::wait_for_site() {
-  const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
   ConstructionAdapter builder = construction();
-  if (kickout.kickout) {
-    GroundMissions(host, slot, order, wake)
-        .clear_build_site(builder.footprint_x(), builder.footprint_z(), runtime.position);
-  }
-  if (runtime.work_progress == 0) {
-    host.play_sound(slot.unit, sound_cant, "Waiting for target area to clear");
-  } else if (runtime.work_progress > kickout.retry_limit) {
-    return fail_with("Target area was blocked", step_failed);
-  }
-  ++runtime.work_progress;
-  sleep(30);
-  return step_keep;
+  return GroundMissions(host, slot, order, wake).wait_for_site(builder.footprint_x(), builder.footprint_z());
 }
 
 u32 TickHost::VtolBuildMissions::start_frame() {
