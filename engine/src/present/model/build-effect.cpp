@@ -54,10 +54,14 @@ i32 advance_build_pulse(BuildPulseClock& clock, i32 tick, f32 zoom) {
 }
 
 BuildEffectBands build_effect_bands(u32 time, const Unit& unit) {
-  if (!under_construction(unit)) return {};
-  const i32 left = trunc_i32(f64{unit.build_remaining} * 255.0, 0);
+  return build_stage_bands(unit.build_remaining, build_pulse_colours(time, unit.index));
+}
+
+BuildEffectBands build_stage_bands(f32 remaining, BuildPulseColours colours) {
+  if (remaining == 0) return {};
+  const i32 left = trunc_i32(f64{remaining} * 255.0, 0);
   const i32 stage = left < 0 || left > 255 ? 0 : left;
-  const auto [a, b] = build_pulse_colours(time, unit.index);
+  const auto [a, b] = colours;
   if (stage > 235) return {(255 * stage - 59'925) / 20, clear_pixel, b, clear_pixel, a, true};
   if (stage > 200) return {(255 * stage + 14'536) % 65'536 / 35, clear_pixel, b, clear_pixel, a, true};
   if (stage > 115) return {252 - 3 * (stage - 116), clear_pixel, a, b, a, true};

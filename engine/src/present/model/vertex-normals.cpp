@@ -10,6 +10,8 @@ using formats::objects3d::FixedVector3;
 
 constexpr Vec3f up{0, 1, 0};
 
+}  // namespace
+
 Vec3f face_normal(const std::vector<u16>& corners, std::span<const FixedVector3> vertices) {
   if (corners.size() < 3) return up;
   const u16 a = corners[0], b = corners[1], c = corners[2];
@@ -22,8 +24,6 @@ Vec3f face_normal(const std::vector<u16>& corners, std::span<const FixedVector3>
   // Corners in one line have no normal of their own.
   return base::geometry::vec3f_length(normal) > 0 ? base::geometry::vec3f_normalize(normal) : up;
 }
-
-}  // namespace
 
 void vertex_normals(const formats::objects3d::Object& object, const PreparedObject& prepared,
                     std::span<const FixedVector3> vertices, std::vector<Vec3f>& normals) {

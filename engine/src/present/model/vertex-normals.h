@@ -6,6 +6,10 @@
 
 namespace zq::present::model {
 
+// Of a face by its first three corners; up for one that has no three.
+base::geometry::Vec3f face_normal(const std::vector<u16>& corners,
+                                  std::span<const formats::objects3d::FixedVector3> vertices);
+
 // The mean of the faces around each of the object's vertices, in the space of `vertices`. Zero where no face is.
 void vertex_normals(const formats::objects3d::Object& object, const PreparedObject& prepared,
                     std::span<const formats::objects3d::FixedVector3> vertices,
