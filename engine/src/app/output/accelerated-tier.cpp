@@ -7,9 +7,11 @@
 #include "app/output/renderer-faults.h"
 #include "app/pacing/frame-pacer.h"
 #include "app/renderer/renderer-host.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 #include "platform/memory-samples.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {
@@ -27,6 +29,20 @@ void switch_acceleration(Runtime& runtime, bool on, const LadderState& ladder) {
   output.ladder = ladder;
   if (!output.memory.total) output.memory = make_memory_guard(host_of(runtime)->tier_inputs.memory);
   resume_memory_guard(output.memory);
+}
+
+// A match keeps its tier to the end, and no file is written while it runs.
+void follow_match(Runtime& runtime, RendererHost& host, bool accelerated_now) {
+  SharedMatchGate& gate = host.tier_inputs.match_gate;
+  const bool runs = runtime.match != nullptr;
+  if (runs == (gate.kind != MatchKind::none)) return;
+  if (runs) {
+    const bool shared = current_extension_state(runtime) & network_match;
+    begin_match(gate, shared ? MatchKind::shared : MatchKind::local, accelerated_now, false);
+  } else {
+    end_match(gate);
+  }
+  host.records.set_match_running(runs);
 }
 
 void lower_rung(AcceleratedOutput& output, AcceleratedBuffer buffer) {
@@ -47,6 +63,11 @@ void prepare_target(Runtime& runtime, PrescaleTarget& target, u32 width, u32 hei
   if (!memory_guard_allows(output.memory, sample, u64{4} * width * height * factor * factor)) {
     lower_rung(output, AcceleratedBuffer::prescale);
     return;
+  }
+  if (!host_of(runtime)->begin_path(renderer_state::AcceleratedPath::prescale)) {
+    host_of(runtime)->tier_inputs.running_failure = Drop::trial_unwritable;
+    throw AccelerationError{"the trial of the graphics card's first use cannot be written",
+                            AccelerationFault::own_fault};
   }
   target.ensure(runtime.sdl.renderer, nullptr, width * factor, height * factor, render_texture_limit(runtime),
                 output.counts);
@@ -75,9 +96,11 @@ void update_render_tier(Runtime& runtime) {
   inputs.renderer_ready = runtime.sdl.renderer && runtime.sdl.renderer == host->renderer.get();
   inputs.device_wait = runtime.render_run.get()->device_lost_wait;
   const bool on = runtime.accelerated && runtime.accelerated.get()->on;
+  follow_match(runtime, *host, on);
   const TierStep step = step_tier(inputs, on, [host] { return host->test_function(); });
-  if (step.action != TierAction::nothing)
-    switch_acceleration(runtime, step.action == TierAction::switch_on, host->start_rung());
+  if (step.action == TierAction::nothing) return;
+  switch_acceleration(runtime, step.action == TierAction::switch_on, host->start_rung());
+  if (step.action == TierAction::switch_on) host->step_sentinel(renderer_state::LifeEvent::first_accelerated_frame);
 }
 
 void watch_accelerated_memory(Runtime& runtime) {
@@ -105,6 +128,8 @@ void drop_acceleration(Runtime& runtime, std::string_view reason, Drop drop) {
 
 void take_acceleration_error(Runtime& runtime, const AccelerationError& error) {
   const bool own = error.fault == AccelerationFault::own_fault;
+  RendererHost* host = host_of(runtime);
+  if (host && !own) host->note_failure({renderer_state::StrikeKind::call, {}, failing_call_name(error.what())});
   drop_acceleration(runtime, error.what(), own ? Drop::error_stopped : Drop::driver_failed);
 }
 

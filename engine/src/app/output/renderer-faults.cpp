@@ -18,6 +18,8 @@ namespace zq::app {
 namespace {
 
 using platform::render_probe::DeviceState;
+using renderer_state::Strike;
+using renderer_state::StrikeKind;
 
 constexpr std::string_view device_lost_reason = "the graphics device was lost",
                            device_resets_reason = "three device resets within 60 s";
@@ -26,8 +28,10 @@ void log_driver(const RenderRun& run, std::string_view what) {
   log_graphics(run.host->facts.renderer + std::string{what});
 }
 
-void ask_for_rebuild(RenderRun& run, std::string_view reason) {
-  if (run.rebuild_reason.empty()) run.rebuild_reason = reason;  // the first reason tells most
+void ask_for_rebuild(RenderRun& run, std::string_view reason, const Strike& strike) {
+  if (!run.rebuild_reason.empty()) return;  // the first reason tells most
+  run.rebuild_reason = reason;
+  run.strike = strike;
 }
 
 bool render_device_lost(Runtime& runtime) {
@@ -47,7 +51,7 @@ void take_device_reset(Runtime& runtime) {
   if (!run) return;
   ++run->resets_handled;
   log_driver(*run, " device reset; the textures are made again");
-  if (note_device_reset(run->resets, SDL_GetTicks())) ask_for_rebuild(*run, device_resets_reason);
+  if (note_device_reset(run->resets, SDL_GetTicks())) ask_for_rebuild(*run, device_resets_reason, {StrikeKind::resets});
 }
 
 void tell_player(Runtime& runtime, const std::string& old_driver, std::string_view reason) {
@@ -71,7 +75,7 @@ void rebuild_renderer(Runtime& runtime) {
   run.device_lost_wait = false;
   release_renderer_textures(runtime);
   runtime.sdl.renderer = nullptr;
-  run.host->rebuild(reason);
+  run.host->rebuild(reason, std::exchange(run.strike, {}));
   runtime.sdl.renderer = run.host->renderer.get();
   take_renderer_names(runtime, run.host);
   ++run.renderers_made_again;
@@ -108,7 +112,7 @@ bool take_render_event(Runtime& runtime, const SDL_Event& event) {
   if (event.type == SDL_EVENT_RENDER_DEVICE_RESET) {
     take_device_reset(runtime);
   } else if (run && event.type == SDL_EVENT_RENDER_DEVICE_LOST) {
-    ask_for_rebuild(*run, device_lost_reason);
+    ask_for_rebuild(*run, device_lost_reason, {StrikeKind::lost});
   } else if (run && std::exchange(run->device_lost_wait, false)) {
     log_driver(*run, " device reset; drawing again");
   }
@@ -119,7 +123,7 @@ void note_present_error(Runtime& runtime, std::string_view error, bool rebuild_n
   RenderRun* run = runtime.render_run.get();
   if (!run) throw std::runtime_error(std::string{error});
   if (render_device_lost(runtime)) return;  // that explains it
-  ask_for_rebuild(*run, error);
+  ask_for_rebuild(*run, error, {StrikeKind::present, {}, failing_call_name(error)});
   if (rebuild_now) rebuild_renderer(runtime);
 }
 
@@ -138,7 +142,9 @@ void rebuild_failed_renderer(Runtime& runtime) {
 
 void note_frame_presented(Runtime& runtime) {
   RenderRun* run = runtime.render_run.get();
-  if (run && !run->device_lost_wait) ++run->frames_since_rebuild;
+  if (!run || run->device_lost_wait) return;
+  ++run->frames_since_rebuild;
+  run->host->note_presented_frame();
 }
 
 }  // namespace zq::app

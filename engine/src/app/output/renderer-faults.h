@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "app/frontend/screen.h"
+#include "app/renderer/renderer-records.h"
 #include "base/numbers.h"
 
 union SDL_Event;
@@ -25,7 +26,8 @@ bool note_device_reset(ResetWatch& watch, u64 now_ms);  // true at the third, an
 struct RenderRun {
   RendererHost* host = nullptr;  // the start's own
 
-  std::string rebuild_reason;  // a rebuild waits for the next frame; empty: none does
+  std::string rebuild_reason;     // a rebuild waits for the next frame; empty: none does
+  renderer_state::Strike strike;  // what the rebuild holds against the driver
   bool device_lost_wait = false;
   ResetWatch resets;
   bool refusal_logged = false;

@@ -46,9 +46,10 @@ void RendererHost::create(SDL_Window* game_window, RenderFaultHooks fault_hooks)
   make_renderer("", false);
 }
 
-void RendererHost::rebuild(std::string_view reason) {
+void RendererHost::rebuild(std::string_view reason, const renderer_state::Strike& strike) {
   const std::string failed = facts.renderer;
   log_graphics(failed + " failed: " + std::string{reason} + "; making another renderer");
+  note_failure(strike);
   destroy();
   make_renderer(failed, true);
   tier_inputs.function_test = render_policy::FunctionTestState::not_run;
@@ -63,10 +64,12 @@ void RendererHost::destroy() {
 }
 
 void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding) {
-  const CreationInputs inputs = creation_inputs();
+  CreationInputs inputs = creation_inputs();
+  inputs.failed = renderer_state::failed_driver_list(records.records);
   if (!rebuilding) driver_named = inputs.hint_set;
   const CreationHooks hooks{.set_framebuffer_hint =
-                                [](const std::string& value, std::string& error) {
+                                [this](const std::string& value, std::string& error) {
+                                  framebuffer_drivers = split_driver_list(value == "0" ? "" : value);
                                   SDL_ClearError();
                                   const bool taken = SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, value.c_str());
                                   if (!taken) error = SDL_GetError();
@@ -74,6 +77,7 @@ void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding
                                 },
                             .create_renderer =
                                 [this](const std::string& driver, std::string& error) {
+                                  if (!driver.empty()) step_sentinel(renderer_state::LifeEvent::creating, {}, driver);
                                   if (faults.refuse && faults.refuse(driver)) {
                                     error = "refused by --render-fault create";
                                     return false;
@@ -94,6 +98,11 @@ void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding
                                          SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_RGB565, driver_named);
   tier_inputs.renderer_ready = true;
   tier_inputs.assessment = assess_renderer(facts, texture_limit(), platform::running_on_windows_before_vista());
+  step_sentinel(renderer_state::LifeEvent::renderer_made);
+  begin_stage();
+  const bool known = facts.adapter_source == platform::render_probe::AdapterSource::named;
+  if (!rebuilding && known && renderer_state::note_adapter(records.records, facts.adapter)) records.write();
+  sync_record_facts();
   start_inputs.direct3d11 = platform::render_probe::accelerated_tier_run(facts.renderer);
 }
 
@@ -116,14 +125,6 @@ void RendererHost::decide_start_tier(const TierRequest& request) {
 
   const auto step = render_policy::step_tier(tier_inputs, false, [this] { return test_function(); });
   log_graphics(graphics_log_line(facts, tier_description(report_acceleration(tier_inputs, start_rung(), step.tier))));
-}
-
-render_policy::FunctionTestState RendererHost::test_function() {
-  const FunctionTestResult result = run_function_test(renderer.get(), faults.function_test);
-  base::float_precision::restore_program_float_control();
-  start_inputs.pixelart = result.pixelart;
-  if (!result.ok) log_graphics("the start-up test failed: " + result.message);
-  return result.ok ? render_policy::FunctionTestState::passed : render_policy::FunctionTestState::failed;
 }
 
 u32 RendererHost::texture_limit() const {

@@ -12,6 +12,7 @@
 
 #include "app/renderer/driver-walk.h"
 #include "app/renderer/function-test.h"
+#include "app/renderer/renderer-state.h"
 #include "app/renderer/tier-ladder.h"
 #include "app/renderer/tier-policy.h"
 #include "platform/render-probe.h"
@@ -60,9 +61,21 @@ struct RendererHost {
   render_policy::TierInputs tier_inputs;
   render_policy::StartInputs start_inputs;
 
+  renderer_state::RendererState records;
+  renderer_state::SentinelLife life;
+  std::vector<std::string> framebuffer_drivers;  // that help the software renderer to show its pictures
+  u32 stage_frames = 0;                          // presented since the stage or path began
+  u64 stage_started_ms = 0;
+  u8 paths_begun = 0;  // a bit for each
+  bool function_test_ran = false;
+
+  // Before anything is made. Without a folder nothing is kept.
+  void open_records(const std::filesystem::path& folder);
+  void finish_records();  // at a clean end
+
   // Both throw std::runtime_error when no driver gives a renderer. All textures must be gone before a rebuild.
   void create(SDL_Window* game_window, RenderFaultHooks fault_hooks = {});
-  void rebuild(std::string_view reason);
+  void rebuild(std::string_view reason, const renderer_state::Strike& strike = {});
   void destroy();
 
   // Tells who is going to draw, once, when the renderer is made.
@@ -70,11 +83,20 @@ struct RendererHost {
   render_policy::FunctionTestState test_function();
   render_policy::LadderState start_rung() const { return render_policy::start_rung(start_inputs); }
 
+  // False when the card must not be used for that: a stop would leave no trace.
+  bool begin_path(renderer_state::AcceleratedPath path);
+  bool step_sentinel(renderer_state::LifeEvent event, renderer_state::AcceleratedPath path = {},
+                     std::string_view creating = {});
+  void note_presented_frame();
+  void note_failure(const renderer_state::Strike& strike);
+
   u32 texture_limit() const;  // the longest side, 0 for any
   platform::render_probe::DeviceState device_state() const;
 
  private:
   void make_renderer(std::string_view failed_driver, bool rebuilding);
+  void begin_stage();
+  void sync_record_facts();
 };
 
 }  // namespace zq::app

@@ -4,6 +4,7 @@
 
 #include "app/output/window-icon.h"
 #include "app/startup/sdl-start.h"
+#include "platform/application-folders.h"
 #include "platform/steam-deck.h"
 
 namespace zq::app {
@@ -44,6 +45,9 @@ void HostDisplay::initialize(const Options& options) {
   RenderFaultHooks faults;
   if (only_software_may_start(options))
     faults.refuse = [](std::string_view driver) { return driver != platform::render_probe::software_renderer; };
+  const bool stored = !options.preferences_file;
+  renderer_host.open_records(stored ? platform::preferences::default_file().parent_path() : std::filesystem::path{});
+  renderer_host.tier_inputs.records_on_disk = stored;
   renderer_host.create(window, std::move(faults));
   renderer_host.decide_start_tier({.option = options.hardware_acceleration, .force_capable = options.force_capable});
 }
@@ -63,6 +67,7 @@ void HostDisplay::open_window(const Options& options) {
 
 HostDisplay::~HostDisplay() {
   release_pointer(window);
+  renderer_host.finish_records();
   renderer_host.destroy();
   if (window) SDL_DestroyWindow(window);
   if (sdl_started) SDL_Quit();
