@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "app/frontend/frontend-view.h"
+#include "app/output/display-gamma.h"
 #include "app/output/output-layers.h"
 #include "app/output/ppm.h"
 #include "app/output/render.h"
@@ -84,4 +85,27 @@ TEST(Output, ShowsTheGamesOwn8BitScreens) {
     }
   }
   EXPECT_EQ(present::display_context(), nullptr);
+}
+
+TEST(DisplayGamma, BrightensEverythingThatIsShown) {
+  EXPECT_EQ(app::gamma_factor_of_setting(12), 1.0f);
+  EXPECT_EQ(app::gamma_factor_of_setting(20), 1.3333334f);
+  test::TemporaryFolder folder;
+  const auto content = test::program_folder() / "Content";
+  AssetStore assets{content, 10'000};
+  assets.discover("", {});
+  app::Options options;
+  options.game_dir = content;
+  options.preferences_file = folder / "preferences.conf";
+  options.mute = options.unattended = true;
+  test::HiddenWindow hidden{640, 480};
+  app::Runtime runtime{options, assets, {}, hidden.window, hidden.renderer, nullptr};
+  Picture shown;
+  app::output_layers(runtime).capture_target = &shown;
+  EXPECT_EQ(app::display_gamma_table(runtime), nullptr);
+  app::set_display_gamma(runtime, 2);
+  app::render(runtime);
+  const Picture& drawn = app::frontend_view(runtime).frame;
+  ASSERT_EQ(shown.pixels.size(), drawn.pixels.size());
+  for (std::size_t i = 0; i < shown.pixels.size(); ++i) ASSERT_EQ(shown.pixels[i], std::min(drawn.pixels[i] * 2, 255));
 }

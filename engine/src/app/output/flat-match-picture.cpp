@@ -71,8 +71,7 @@ void compose_match_frame(Runtime& runtime, Surface& out) {
       dialogs.size() == std::size_t{out.width} * out.height * 4) {
     blend(out, dialogs);
   }
-  if (const u8* gamma = display_gamma_table(runtime))
-    for (u8& channel : out.pixels) channel = gamma[channel];
+  apply_gamma_rgb(runtime, out.pixels.data(), out.pixels.size() / 3, 3);
 }
 
 }  // namespace zq::app

@@ -25,8 +25,8 @@ void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const
   const u8* pixels = picture.pixels.data();
   std::vector<u8> corrected;
   if (gamma) {
-    corrected.reserve(picture.pixels.size());
-    for (const u8 channel : picture.pixels) corrected.push_back(gamma[channel]);
+    corrected = picture.pixels;
+    apply_gamma_rgb(runtime, corrected.data(), corrected.size() / 3, 3);
     pixels = corrected.data();
   }
   layer.update(pixels, static_cast<i32>(picture.width * 3), 3, 0, picture.height);

@@ -39,10 +39,9 @@ bool upload_dialogs(Runtime& runtime) {
   layers.dialogs.ensure(runtime.sdl.renderer, SDL_PIXELFORMAT_ABGR8888, width, height, render_texture_limit(runtime),
                         SDL_BLENDMODE_BLEND);
   std::vector<u8> corrected;
-  if (const u8* gamma = display_gamma_table(runtime)) {
+  if (display_gamma_table(runtime)) {
     corrected = layers.dialog_pixels;
-    for (std::size_t i = 0; i < corrected.size(); ++i)
-      if (i % 4 != 3) corrected[i] = gamma[corrected[i]];
+    apply_gamma_rgb(runtime, corrected.data(), corrected.size() / 4, 4);
   }
   const std::vector<u8>& pixels = corrected.empty() ? layers.dialog_pixels : corrected;
   layers.dialogs.update(pixels.data(), width * 4, 4, 0, static_cast<u32>(height));

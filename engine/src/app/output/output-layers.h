@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "app/output/display-gamma.h"
 #include "app/output/tiled-texture.h"
 #include "app/startup/host-window.h"
 
@@ -24,6 +25,7 @@ struct OutputLayers {
   std::vector<u8> dialog_pixels;  // red, green, blue and how opaque
 
   FullScreenSwitch full_screen;
+  DisplayGamma gamma;
 
   present::world_renderer::Surface* capture_target = nullptr;  // takes each presented frame
 };
