@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/campaign/campaign-state.h"
+#include "app/campaign/endgame.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
@@ -10,12 +11,14 @@
 #include "app/frontend/screen-registry.h"
 #include "app/input/keys.h"
 #include "app/match-setup/selected-map.h"
+#include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -369,5 +372,44 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   press("MAINMENU");
   press("CHOICE1");
   EXPECT_EQ(runtime->match, nullptr);
+  EXPECT_EQ(screen(), Screen::main_menu);
+}
+
+TEST_F(Menus, AWonMissionLeadsToTheNext) {
+  click("SINGLE");
+  click("AnyMsn");
+  click("Start");
+  key(SDLK_RETURN);
+  ASSERT_NE(runtime->match, nullptr);
+  runtime->match->outcome = 1;
+  const auto frames = [&](u32 ticks) {
+    for (u32 i = 0; i < ticks; ++i) {
+      ++*runtime->endgame.make().pinned_clock;
+      idle_tick(*runtime);
+    }
+  };
+  runtime->endgame.make().pinned_clock = 1000;
+  frames(10);
+  EXPECT_EQ(screen(), Screen::match) << "under its title";
+  EXPECT_TRUE(outcome_title_shown(*runtime));
+  EXPECT_FALSE(match_clock_steps(*runtime));
+  frames(15);
+  ASSERT_EQ(screen(), Screen::campaign_end);
+  EXPECT_EQ(runtime->match, nullptr);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour);
+  key(SDLK_SPACE);
+  frames(10);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour) << "too early";
+  frames(30);
+  key(SDLK_SPACE);
+  frames(200);
+  ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
+  EXPECT_EQ(session().state.mission_results[0], 'W');
+  click("Start");
+  ASSERT_EQ(screen(), Screen::briefing);
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
+  key(SDLK_ESCAPE);
+  EXPECT_EQ(screen(), Screen::campaign_end);
+  click("MainMenu");
   EXPECT_EQ(screen(), Screen::main_menu);
 }

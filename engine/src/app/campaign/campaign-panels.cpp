@@ -102,14 +102,6 @@ void choose_side(Runtime& runtime, i32 side) {
   discover_campaigns(runtime);
 }
 
-void step_difficulty(Runtime& runtime) {
-  i32& difficulty = frontend_session(runtime).preferences.difficulty;
-  difficulty = (difficulty + 1) % 3;
-  write_preference_number(runtime, general_preferences, "Difficulty", static_cast<u32>(difficulty));
-  flush_preferences(runtime);
-  set_button_stage(runtime, "Difficulty", difficulty);
-}
-
 }  // namespace
 
 void enter_single_player_panel(Runtime& runtime) {
@@ -144,6 +136,14 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
     gray_out(runtime, without ? "Side1" : "Side0");
     gray_out(runtime, data::defs::side_name(without));
   }
+}
+
+void step_difficulty(Runtime& runtime) {
+  i32& difficulty = frontend_session(runtime).preferences.difficulty;
+  difficulty = (difficulty + 1) % 3;
+  write_preference_number(runtime, general_preferences, "Difficulty", static_cast<u32>(difficulty));
+  flush_preferences(runtime);
+  set_button_stage(runtime, "Difficulty", difficulty);
 }
 
 void activate_campaign_gadget(Runtime& runtime) {

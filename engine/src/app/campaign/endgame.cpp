@@ -1,7 +1,278 @@
 #include "app/campaign/endgame.h"
 
-namespace zq::app {
+#include <SDL3/SDL.h>
 
-void run_pending_ending(Runtime&) {}
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+
+#include "app/campaign/briefing.h"
+#include "app/campaign/campaign-state.h"
+#include "app/campaign/end-panel.h"
+#include "app/campaign/glamour.h"
+#include "app/frontend/frontend-hosts.h"
+#include "app/frontend/frontend-services.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/frontend/screen-loading.h"
+#include "app/frontend/screen-registry.h"
+#include "app/match-setup/selected-map.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
+#include "app/sound/sounds.h"
+#include "app/view/match-entry.h"
+#include "assets/store/asset-store.h"
+#include "formats/decoded.h"
+#include "sim/match-runtime/match.h"
+#include "ui/campaign/score-drawing.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+
+namespace zq::app {
+namespace {
+
+namespace front = ui::frontend_state;
+using data::campaign::CampaignFile;
+using data::campaign::CampaignPath;
+using ui::frontend_renderer::draw_clipped_text;
+using ui::frontend_renderer::Surface;
+
+constexpr u32 second = 30, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
+constexpr i32 title_x = 320, title_y = 28;
+
+ui::campaign::ScoreFactors score_factors(Runtime& runtime, bool campaign) {
+  if (campaign) {
+    const CampaignFile& mission = campaign_state(runtime).campaign;
+    return {mission.kill_multiplier, mission.time_multiplier};
+  }
+  const auto value = [&](const char* key) {
+    return static_cast<f32>(std::atof(scenario_value(runtime, key).value_or("0").c_str()));
+  };
+  return {value("killmul"), value("timemul")};
+}
+
+Image load_glamour(Runtime& runtime) {
+  const std::string* name = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_picture);
+  if (!name || name->empty()) return {};
+  std::string path = "bitmaps/glamour/" + *name;
+  if (!runtime.assets.file_size(path)) path = "bitmaps/glamour/Arm01.PCX";
+  try {
+    return ui::decoded::require(decode_pcx(runtime.assets.read(path).bytes), path);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "glamour picture unavailable: %s\n", error.what());
+    return {};
+  }
+}
+
+void show_scores(Runtime& runtime, EndgameState& endgame) {
+  endgame.step = EndgameStep::scores;
+  endgame.glamour = {};
+  open_end_panel(runtime);
+}
+
+// After the last mission of a campaign comes its movie, and then the main menu.
+void end_campaign(Runtime& runtime) {
+  FrontendSession& session = frontend_session(runtime);
+  const u8 ending = !offers_movies(runtime)         ? front::at::main_menu
+                    : session.preferences.side == 0 ? front::at::first_ending
+                                                    : front::at::second_ending;
+  runtime.endgame.reset();
+  set_frontend_state(session.state, frontend_hosts(runtime), ending);
+  for (i32 pass = 0; pass < 3 && runtime.state.screen == Screen::campaign_end; ++pass) run_frontend_states(runtime);
+  if (runtime.state.screen == Screen::campaign_end) load(runtime, Screen::main_menu);
+}
+
+void begin(Runtime& runtime, EndgameState& endgame) {
+  const bool mission_won = endgame.campaign && endgame.won;
+  if (mission_won && !endgame.can_continue && campaign_state(runtime).campaign.no_movie == 0) {
+    return end_campaign(runtime);
+  }
+  if (mission_won) endgame.glamour = load_glamour(runtime);
+  if (!endgame.glamour.width) return show_scores(runtime, endgame);
+  endgame.step = EndgameStep::glamour;
+  endgame.glamour_since = endgame_now(runtime);
+}
+
+void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
+  if (now < endgame.glamour_since + fade_steps) {
+    endgame.clicked = false;
+    return;
+  }
+  if (!std::exchange(endgame.narrated, true)) {
+    const std::string* sound = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_sound);
+    if (sound) play_briefing_narration(runtime, *sound, sound_delay);
+  }
+  if (now <= endgame.glamour_since + fade_steps + second || !std::exchange(endgame.clicked, false)) return;
+  stop_briefing_audio(runtime);
+  show_scores(runtime, endgame);
+}
+
+void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
+  advance_score_bars(endgame.scores, now);
+  if (score_bars_settled(endgame.scores)) {
+    endgame.step = EndgameStep::panel;
+    return;
+  }
+  const bool clicked = std::exchange(endgame.clicked, false);
+  if (!clicked && now <= endgame.continue_at) return;
+  if (clicked) {
+    for (std::size_t column = 0; column < ui::campaign::score_columns; ++column) {
+      activate_score_column(endgame.scores, column);
+    }
+    play_interface_sound(runtime, "ActivateAllStatBars");
+  }
+  if (endgame.next_column < ui::campaign::score_columns) {
+    activate_score_column(endgame.scores, endgame.next_column);
+    const bool last = endgame.next_column == ui::campaign::last_score_column;
+    play_interface_sound(runtime, last ? "EndGameScore" : "EndGameStatBar");
+  }
+  endgame.continue_at = now + column_pause;
+  ++endgame.next_column;
+}
+
+void tick_endgame(const ScreenContext& context, void*) {
+  Runtime& runtime = *context.runtime;
+  EndgameState* endgame = runtime.endgame.get();
+  if (!endgame) return;
+  const u32 now = endgame_now(runtime);
+  switch (endgame->step) {
+    case EndgameStep::begin:
+      return begin(runtime, *endgame);
+    case EndgameStep::glamour:
+      return tick_glamour(runtime, *endgame, now);
+    case EndgameStep::scores:
+      return tick_scores(runtime, *endgame, now);
+    case EndgameStep::panel:
+      return;
+  }
+}
+
+// Until the scores stand, every key and every click only hurries them.
+i32 take_endgame_input(const ScreenContext& context, void*) {
+  EndgameState* endgame = context.runtime->endgame.get();
+  if (!endgame || endgame->step == EndgameStep::panel || !context.input) return 0;
+  switch (context.input->kind) {
+    case ScreenInputKind::key_down:
+    case ScreenInputKind::button_down:
+      endgame->clicked = true;
+      return 1;
+    case ScreenInputKind::key_up:
+    case ScreenInputKind::button_up:
+      return 1;
+    default:
+      return 0;
+  }
+}
+
+void draw_glamour(Surface& frame, const Image& picture, u32 brightness) {
+  const u32 picture_width = static_cast<u32>(picture.width);
+  const u32 width = std::min(frame.width, picture_width);
+  const u32 height = std::min(frame.height, static_cast<u32>(picture.height));
+  std::ranges::fill(frame.pixels, u8{0});
+  for (u32 y = 0; y < height; ++y) {
+    const u8* from = &picture.rgb[std::size_t{y} * picture_width * 3];
+    u8* to = &frame.pixels[std::size_t{y} * frame.width * 3];
+    for (u32 x = 0; x < width * 3; ++x) to[x] = static_cast<u8>(from[x] * brightness / fade_steps);
+  }
+}
+
+void draw_continue_label(Surface& frame, const ui::frontend_renderer::ScreenResources& screen) {
+  const std::string text = translate_ui("Click to continue.");
+  const i32 width = static_cast<i32>(formats::fnt::measure_text(screen.font, text));
+  const i32 x = (static_cast<i32>(frame.width) - width) / 2, y = static_cast<i32>(frame.height) - 20;
+  draw_clipped_text(frame, screen.font, text, x, y,
+                    {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1}, screen.palette);
+}
+
+void draw_title(Surface& frame, const EndgameState& endgame, const ui::frontend_renderer::PaletteBytes& palette) {
+  const auto* title = gaf_sequence(endgame.titles, endgame.won ? "igvictory" : "igdefeat");
+  if (!title || title->frames.empty()) return;
+  const auto& picture = title->frames.front();
+  const auto rendered = formats::gaf::render_normal(picture);
+  if (rendered)
+    ui::frontend_renderer::blit(frame, *rendered.value, title_x - picture.origin_x, title_y - picture.origin_y,
+                                palette);
+}
+
+void draw_endgame(const ScreenContext& context, void*) {
+  Runtime& runtime = *context.runtime;
+  const EndgameState* endgame = runtime.endgame.get();
+  if (!endgame || !context.frame || context.frame->pixels.empty()) return;
+  Surface& frame = *context.frame;
+  const FrontendView& view = frontend_view(runtime);
+  if (endgame->step == EndgameStep::begin) {
+    std::ranges::fill(frame.pixels, u8{0});
+  } else if (endgame->step == EndgameStep::glamour) {
+    const u32 shown_for = endgame_now(runtime) - endgame->glamour_since;
+    draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
+    if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources);
+  } else {
+    draw_title(frame, *endgame, view.resources.palette);
+    draw_score_rows(frame, endgame->scores,
+                    {view.resources.font, view.resources.palette, gaf_sequence(view.logos, "32xlogos")});
+  }
+}
+
+}  // namespace
+
+u32 endgame_now(Runtime& runtime) {
+  const EndgameState* endgame = runtime.endgame.get();
+  return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
+}
+
+void keep_finished_match(Runtime& runtime) {
+  if (!runtime.match) return;
+  EndgameState& endgame = runtime.endgame.make();
+  const CampaignState& campaign = campaign_state(runtime);
+  endgame.won = endgame.outcome == 1;
+  endgame.campaign = campaign.session_active;
+  endgame.mission = campaign_mission_index(&campaign.campaign);
+  endgame.can_continue =
+      endgame.campaign && (!endgame.won || campaign_has_next_mission(campaign.campaign, endgame.mission + 1));
+  endgame.scores = layout_score_entries(
+      ui::campaign::build_score_summary(*runtime.match->state.world, score_factors(runtime, endgame.campaign)));
+  endgame.step = EndgameStep::begin;
+  endgame.next_column = 0;
+  endgame.continue_at = 0;
+  endgame.narrated = endgame.clicked = false;
+  if (endgame.campaign) {
+    auto& results = frontend_session(runtime).state.mission_results;
+    const auto mission = static_cast<std::size_t>(endgame.mission);
+    if (mission < results.size()) results[mission] = endgame.won ? 'W' : 'L';
+    campaign_state(runtime).selected_mission = mission + (endgame.won && endgame.can_continue ? 1 : 0);
+  }
+  call_hook_or_report(runtime.extension, &Extension::match_event, hook_error_report(runtime), runtime,
+                      MatchEvent::finished_kept);
+  leave_match(runtime);
+  load(runtime, Screen::campaign_end);
+}
+
+void run_pending_ending(Runtime& runtime) {
+  if (runtime.state.screen == Screen::main_menu) runtime.endgame.reset();
+}
+
+void register_campaign_screens(ScreenRegistry& registry) {
+  OverlayDesc scores;
+  scores.name = "end-of-game score screen";
+  scores.screen = Screen::campaign_end;
+  scores.order = 10;
+  scores.input = take_endgame_input;
+  scores.tick = tick_endgame;
+  scores.draw = draw_endgame;
+  overlay_register(registry, scores);
+}
+
+const char* campaign_end_background(const ScreenContext& context, void*) {
+  const EndgameState* endgame = context.runtime->endgame.get();
+  return endgame && endgame->can_continue ? "outcome1" : "outcome0";
+}
+
+void enter_campaign_end(const ScreenContext& context, void*) {
+  Runtime& runtime = *context.runtime;
+  hide_end_panel(runtime);
+  load_logo_textures(runtime);
+  const EndgameState* endgame = runtime.endgame.get();
+  if (!endgame || endgame->step == EndgameStep::panel) open_end_panel(runtime);
+}
 
 }  // namespace zq::app

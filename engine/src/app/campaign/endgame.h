@@ -1,10 +1,52 @@
-// The end of a game and its score.
+// The end of a match: its title, what the campaign shows for it, the score, and what comes next.
 #pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "formats/gaf.h"
+#include "formats/pcx.h"
+#include "ui/campaign/score-screen.h"
 
 namespace zq::app {
 
 class Runtime;
+struct ScreenContext;
+struct ScreenRegistry;
 
-void run_pending_ending(Runtime&);
+enum class EndgameStep : u8 { begin, glamour, scores, panel };
+
+struct EndgameState {
+  // Over the battlefield.
+  i32 outcome = 0;      // of the match that is over: 1 victory, 2 defeat
+  u32 title_since = 0;  // in thirtieths of a second, as all times here
+  formats::gaf::Archive titles;
+
+  // The screen that follows.
+  EndgameStep step = EndgameStep::begin;
+  bool won = false, campaign = false, can_continue = false;
+  i32 mission = 0;
+  ui::campaign::ScoreLayout scores;
+  std::size_t next_column = 0;
+  u32 continue_at = 0;
+  Image glamour;
+  u32 glamour_since = 0;
+  bool narrated = false, clicked = false;
+  std::vector<std::string> missions;  // with a mark for each that was won or lost
+
+  std::optional<u32> pinned_clock;  // instead of the time that passes
+};
+
+u32 endgame_now(Runtime&);
+// Takes the score of the match, which is left then, and opens the screen of its end.
+void keep_finished_match(Runtime&);
+void run_pending_ending(Runtime&);  // once a frame
+
+void register_campaign_screens(ScreenRegistry& registry);
+
+// For the screen's description.
+const char* campaign_end_background(const ScreenContext& context, void* user);
+void enter_campaign_end(const ScreenContext& context, void* user);
 
 }  // namespace zq::app

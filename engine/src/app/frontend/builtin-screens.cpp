@@ -4,6 +4,7 @@
 
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-panels.h"
+#include "app/campaign/endgame.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
@@ -120,7 +121,10 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::new_campaign, "new_campaign", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::any_mission, "any_mission", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites});
-  add(Screen::campaign_end, "campaign_end", {"endmsn.gui", nullptr, "anims/endmsn.gaf"});
+  ScreenDesc campaign_end =
+      describe(Screen::campaign_end, "campaign_end", {"endmsn.gui", nullptr, "anims/endmsn.gaf"}, enter_campaign_end);
+  campaign_end.background_of = campaign_end_background;
+  screen_register(registry, campaign_end);
   add(Screen::map_selection, "map_selection", {"selmap.gui", nullptr, "anims/skirmish.gaf"});
   ScreenDesc briefing =
       describe(Screen::briefing, "briefing", {"msnbrief.gui", nullptr, common_sprites}, enter_briefing);

@@ -56,7 +56,8 @@ i32 frontend_focus(Runtime& runtime) {
   const FrontendView& view = frontend_view(runtime);
   const auto& layout = view.resources.layout;
   if (focus_has_name(runtime.state.screen) && !view.focused_list.empty()) return find_gadget(layout, view.focused_list);
-  const bool valid = view.focus_index >= 1 && static_cast<std::size_t>(view.focus_index) < layout.size();
+  const auto index = static_cast<std::size_t>(view.focus_index);
+  const bool valid = view.focus_index >= 1 && index < layout.size() && layout[index].common.active;
   return valid ? view.focus_index : FrontendView::none;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "app/menus/outcome.h"
 #include "app/runtime/runtime.h"
 #include "ui/dialogs/dialog-composition.h"
 
@@ -36,7 +37,12 @@ void enlarge(const std::vector<u8>& layer, i32 layer_width, i32 width, i32 heigh
 f64 match_dialog_scale(const Runtime& runtime) { return std::max(runtime.layout.scale, 1.0); }
 
 bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
-  if (width <= 0 || height <= 0 || !ui::frontend_dialogs::dialog_top()) return false;
+  if (width <= 0 || height <= 0) return false;
+  if (outcome_title_shown(runtime)) {
+    draw_outcome_title(runtime, width, height, pixels);
+    return true;
+  }
+  if (!ui::frontend_dialogs::dialog_top()) return false;
   const f64 scale = match_dialog_scale(runtime);
   const i32 layer_width = trunc_i32((width - 1) / scale) + 1, layer_height = trunc_i32((height - 1) / scale) + 1;
   const std::vector<u8> layer =

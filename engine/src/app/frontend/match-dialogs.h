@@ -1,4 +1,4 @@
-// Dialogs over a match: they lie on a layer of their own, as large as the canvas.
+// Dialogs over a match, or its outcome: they lie on a layer of their own, as large as the canvas.
 #pragma once
 
 #include <vector>
@@ -11,7 +11,7 @@ class Runtime;
 
 f64 match_dialog_scale(const Runtime&);  // pixels of the canvas to one of theirs
 
-// Draws the open dialogs into `pixels`, red, green, blue and how opaque. False when none is open.
+// Draws them into `pixels`, red, green, blue and how opaque. False when there are none.
 bool draw_match_dialogs(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);
 
 }  // namespace zq::app

@@ -4,6 +4,7 @@
 
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
+#include "app/campaign/endgame.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
@@ -82,6 +83,10 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
     const CampaignState& state = campaign_state(runtime);
     lists.push_back(present_list(runtime, "Campaign", state.campaign_names, state.selected_campaign));
     if (any_mission) lists.push_back(present_list(runtime, "Missions", state.mission_titles, state.selected_mission));
+  }
+  const EndgameState* endgame = runtime.endgame.get();
+  if (runtime.state.screen == Screen::campaign_end && endgame && !endgame->missions.empty()) {
+    lists.push_back(present_list(runtime, "Missions", endgame->missions, campaign_state(runtime).selected_mission));
   }
   return lists;
 }

@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/campaign/endgame.h"
 #include "app/frontend/builtin-screens.h"
 #include "app/frontend/match-dialogs.h"
 #include "app/frontend/screen-registry.h"
@@ -37,6 +38,7 @@ void bind_dialogs(Runtime& runtime) {
 void register_screens(Runtime& runtime) {
   ScreenRegistry& registry = runtime.screens;
   register_builtin_screens(registry);
+  register_campaign_screens(registry);
   ui::frontend_dialogs::register_frontend_dialog_screens(registry);
 
   const auto own = registry.overlays;

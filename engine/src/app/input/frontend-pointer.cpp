@@ -7,6 +7,7 @@
 
 #include "app/campaign/campaign-panels.h"
 #include "app/campaign/campaign-state.h"
+#include "app/campaign/end-panel.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/map-list-host.h"
@@ -57,10 +58,9 @@ void choose_map_row(Runtime& runtime, const SDL_MouseButtonEvent& button) {
 // A double click on the list that the screen is about starts what it names.
 void choose_campaign_row(Runtime& runtime, const std::string& list, const SDL_MouseButtonEvent& button) {
   frontend_view(runtime).focused_list = list;
-  const char* own = runtime.state.screen == Screen::any_mission ? "Missions" : "Campaign";
-  if (select_campaign_list_row(runtime, list, button.y) && list == own && button.clicks > 1) {
-    start_campaign_setup(runtime);
-  }
+  const char* own = runtime.state.screen == Screen::new_campaign ? "Campaign" : "Missions";
+  if (!select_campaign_list_row(runtime, list, button.y) || list != own || button.clicks < 2) return;
+  runtime.state.screen == Screen::campaign_end ? click_end_panel(runtime, "Start") : start_campaign_setup(runtime);
 }
 
 void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
@@ -73,7 +73,8 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   if (hovered && *hovered < view.resources.layout.size() && static_cast<i32>(*hovered) == view.selected_gadget) {
     const std::string name = common_of(view, *hovered).name;
     const Screen screen = runtime.state.screen;
-    const bool campaigns = screen == Screen::new_campaign || screen == Screen::any_mission;
+    const bool campaigns =
+        screen == Screen::new_campaign || screen == Screen::any_mission || screen == Screen::campaign_end;
     if (screen == Screen::map_selection && name == "MAPNAMES") {
       choose_map_row(runtime, button);
     } else if (campaigns && (name == "Campaign" || name == "Missions")) {

@@ -3,6 +3,7 @@
 
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-panels.h"
+#include "app/campaign/end-panel.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
@@ -93,6 +94,8 @@ void activate(Runtime& runtime) {
       return activate_campaign_gadget(runtime);
     case Screen::briefing:
       return click_briefing_gadget(runtime, frontend_hosts(runtime).selected_widget_name(pressed));
+    case Screen::campaign_end:
+      return click_end_panel(runtime, frontend_hosts(runtime).selected_widget_name(pressed));
     default:
       return activate_unfinished(runtime);
   }

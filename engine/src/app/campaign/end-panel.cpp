@@ -1,0 +1,89 @@
+#include "app/campaign/end-panel.h"
+
+#include "app/campaign/briefing.h"
+#include "app/campaign/campaign-panels.h"
+#include "app/campaign/campaign-state.h"
+#include "app/campaign/endgame.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/frontend/screen-loading.h"
+#include "app/frontend/scroll-bindings.h"
+#include "app/runtime/runtime.h"
+#include "app/sound/sounds.h"
+
+namespace zq::app {
+namespace {
+
+constexpr i16 alone_y = 416;
+
+void show(Runtime& runtime, const char* name) {
+  if (auto* gadget = widget(runtime, name)) gadget->common.active = 1;
+}
+
+void grey(Runtime& runtime, const char* name) {
+  auto* gadget = widget(runtime, name);
+  auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
+  if (button) button->grayedout = true;
+}
+
+void focus(Runtime& runtime, const char* name) {
+  FrontendView& view = frontend_view(runtime);
+  const auto* gadget = widget(runtime, name);
+  view.focus_index = gadget ? static_cast<i32>(gadget - view.resources.layout.data()) : FrontendView::none;
+}
+
+// Fonts of the game have small pictures in place of these characters.
+std::string marked(const std::string& title, u8 result) {
+  const char mark = result == 'L' ? '\xFF' : result == 'W' ? '\xFE' : result == 'U' ? '\xFD' : '\0';
+  return mark ? std::string{mark, ' '} + title : title;
+}
+
+void list_missions(Runtime& runtime) {
+  EndgameState& endgame = runtime.endgame.make();
+  const CampaignState& campaign = campaign_state(runtime);
+  const auto& results = frontend_session(runtime).state.mission_results;
+  endgame.missions.clear();
+  for (std::size_t i = 0; i < campaign.mission_titles.size(); ++i) {
+    endgame.missions.push_back(marked(campaign.mission_titles[i], i < results.size() ? results[i] : u8{0}));
+  }
+  fill_frontend_list(runtime, "Missions", endgame.missions.size());
+  select_frontend_list_row(runtime, "Missions", campaign.selected_mission);
+}
+
+}  // namespace
+
+void hide_end_panel(Runtime& runtime) {
+  auto& layout = frontend_view(runtime).resources.layout;
+  for (std::size_t i = 1; i < layout.size(); ++i) layout[i].common.active = 0;
+}
+
+void open_end_panel(Runtime& runtime) {
+  show(runtime, "MainMenu");
+  if (!runtime.endgame.make().can_continue) {
+    if (auto* button = widget(runtime, "MainMenu")) button->common.ypos = alone_y;
+    return focus(runtime, "MainMenu");
+  }
+  for (const char* name : {"Start", "LoadGame", "SaveGame", "KNOB", "Missions", "Difficulty", "AdjustDiff"}) {
+    show(runtime, name);
+  }
+  for (const char* missing : {"LoadGame", "SaveGame"}) grey(runtime, missing);
+  set_button_stage(runtime, "Difficulty", frontend_session(runtime).preferences.difficulty);
+  list_missions(runtime);
+  focus(runtime, "Start");
+}
+
+void click_end_panel(Runtime& runtime, const std::string& gadget) {
+  if (gadget == "Difficulty") {
+    play_interface_sound(runtime, "SKirmish");
+    step_difficulty(runtime);
+    return rebuild_surface(runtime);
+  }
+  if (gadget != "Start" && gadget != "MainMenu") return;
+  play_interface_sound(runtime, "BigButton");
+  if (gadget == "Start") return show_mission_briefing(runtime);
+  runtime.endgame.reset();
+  load(runtime, Screen::main_menu);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,14 @@
+// The panel at the end of a match: the campaign's missions, the difficulty, and the way on.
+#pragma once
+
+#include <string>
+
+namespace zq::app {
+
+class Runtime;
+
+void hide_end_panel(Runtime&);
+void open_end_panel(Runtime&);
+void click_end_panel(Runtime&, const std::string& gadget);
+
+}  // namespace zq::app

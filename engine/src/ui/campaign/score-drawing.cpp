@@ -1,0 +1,61 @@
+#include "ui/campaign/score-drawing.h"
+
+#include <algorithm>
+
+namespace zq::ui::campaign {
+namespace {
+
+using frontend_renderer::blit_stretched;
+using frontend_renderer::draw_clipped_text;
+using frontend_renderer::fill;
+using frontend_renderer::Surface;
+
+constexpr i32 first_row = 93, row_step = 20, name_x = 16, name_width = 90;
+constexpr i32 first_bar = 112, bar_step = 74, bar_width = 68, bar_height = 19, bar_room = 63;
+constexpr u8 light_edge[3] = {142, 150, 156}, dark_edge[3] = {30, 36, 40}, face[3] = {72, 82, 88},
+             trough[3] = {12, 16, 18}, filling[3] = {86, 128, 72};
+
+void draw_name(Surface& frame, const ScoreRow& row, i32 y, const ScoreArt& art) {
+  const Rect32 place{name_x, y, name_x + name_width - 1, y + row_step - 1};
+  if (art.logos && row.logo < art.logos->frames.size()) {
+    const auto logo = formats::gaf::render_normal(art.logos->frames[row.logo]);
+    if (logo) blit_stretched(frame, *logo.value, name_x, y, name_width, row_step, art.palette);
+  }
+  const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, row.name));
+  const i32 x = std::max(name_x + name_width / 2 - width / 2, name_x);
+  draw_clipped_text(frame, art.font, row.name, x, y + (row_step - formats::fnt::line_height(art.font)) / 2, place,
+                    art.palette);
+}
+
+void draw_bar(Surface& frame, const ScoreBar& bar, i32 x, i32 y, const ScoreArt& art) {
+  if (!bar.active) return;
+  const i32 right = x + bar_width - 1, bottom = y + bar_height - 1;
+  fill(frame, {x, y, right, bottom}, dark_edge);
+  fill(frame, {x, y, right - 1, bottom - 1}, light_edge);
+  fill(frame, {x + 1, y + 1, right - 1, bottom - 1}, face);
+  fill(frame, {x + 2, y + 2, right - 2, bottom - 2}, trough);
+  const i32 filled = bar.max > 0 ? trunc_i32(static_cast<f64>(bar.shown) / bar.max * bar_room) : 0;
+  if (filled > 0) fill(frame, {x + 2, y + 2, x + 2 + filled, bottom - 2}, filling);
+
+  const std::string text = std::to_string(bar.shown);
+  const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, text));
+  draw_clipped_text(frame, art.font, text, x + 33 - width / 2, y + 9 - formats::fnt::line_height(art.font) / 2,
+                    {x, y, right, bottom}, art.palette);
+}
+
+}  // namespace
+
+void draw_score_rows(Surface& frame, const ScoreLayout& layout, const ScoreArt& art) {
+  i32 y = first_row;
+  for (const ScoreRow& row : layout) {
+    draw_name(frame, row, y, art);
+    i32 x = first_bar;
+    for (const ScoreBar& bar : row.bars) {
+      draw_bar(frame, bar, x, y, art);
+      x += bar_step;
+    }
+    y += row_step;
+  }
+}
+
+}  // namespace zq::ui::campaign
