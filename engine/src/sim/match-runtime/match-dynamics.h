@@ -9,6 +9,8 @@
 
 namespace zq::sim::match_runtime {
 
+class Match;
+
 enum class ModernDynamicsMode : u8 {
   balanced = 0,   // a full body that keeps its own balance
   supported = 1,  // hangs on a support that follows the ground
@@ -46,5 +48,11 @@ struct MatchDynamics {
   std::vector<PhysicalBinding> bindings;           // one for each slot
   u64 configuration_hash = 0;
 };
+
+bool has_remote_players(const Match& match);
+bool stands_finished(const zq::Unit& unit);  // whole, on the ground, not carried
+rigid_dynamics::BodyProfile support_body_profile(rigid_dynamics::WorldScale scale, u16 unit);
+rigid_dynamics::JointProfile support_joint_profile(u32 support, u32 root, i64 mass,
+                                                   const model_runtime::ArticulationProfile& profile);
 
 }  // namespace zq::sim::match_runtime

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "sim/models/articulation-poses.h"
+#include "sim/models/word-hash.h"
 
 namespace zq::sim::model_runtime {
 
@@ -9,38 +10,26 @@ using namespace rigid_dynamics;
 
 namespace {
 
-class WordHash {
- public:
-  void add(i64 word) {
-    for (u32 i = 0; i < 8; ++i) value = (value ^ (static_cast<u64>(word) >> (8 * i) & 0xFF)) * 0x100000001b3;
-  }
-  template <std::size_t size>
-  void add(const std::array<i64, size>& words) {
-    for (const i64 word : words) add(word);
-  }
-  void add(const BodyProfile& body) {
-    add(body.mass);
-    add(body.inertia);
-    add(body.size);
-    add(body.offset);
-    add(body.shape);
-    add(std::array{body.friction, body.restitution, body.linear_damping, body.angular_damping, body.max_linear_speed,
-                   body.max_angular_speed});
-    add(std::array<i64, 3>{body.allow_sleeping, body.collides, body.group});
-  }
-
-  u64 value = 0xcbf29ce484222325;
-};
+void add_body(WordHash& hash, const BodyProfile& body) {
+  hash.add(body.mass);
+  hash.add(body.inertia);
+  hash.add(body.size);
+  hash.add(body.offset);
+  hash.add(body.shape);
+  hash.add(std::array{body.friction, body.restitution, body.linear_damping, body.angular_damping, body.max_linear_speed,
+                      body.max_angular_speed});
+  hash.add(std::array<i64, 3>{body.allow_sleeping, body.collides, body.group});
+}
 
 u64 fingerprint(const ArticulationProfile& p) {
   WordHash hash;
   hash.add(std::array<i64, 12>{p.scale, p.move_tolerance, p.turn_tolerance, p.rest_speed, p.balance_stiffness,
                                p.balance_damping, p.balance_reach, p.balance_torque_share, p.balance_enabled,
                                p.contact_hold_ticks, p.instant_move_speed, p.instant_turn_speed});
-  hash.add(p.root);
+  add_body(hash, p.root);
   for (const ArticulationPieceProfile& piece : p.pieces) {
     hash.add(std::array<i64, 4>{piece.piece, piece.role, piece.physical, piece.source_driven});
-    hash.add(piece.body);
+    add_body(hash, piece.body);
     hash.add(piece.centre);
     for (const JointAxis& a : piece.axes) {
       hash.add(std::array<i64, 9>{a.mode, a.lower, a.upper, a.motor_stiffness, a.motor_damping, a.motor_limit,

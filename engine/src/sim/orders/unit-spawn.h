@@ -30,6 +30,7 @@ struct LoadedType {
   std::shared_ptr<const formats::objects3d::Model> model;
   std::shared_ptr<const formats::cob::CobProgram> script;
   std::string name, model_path, script_path;
+  std::optional<i64> authored_mass;                        // kilograms, for units that move as bodies
   std::string refusal;                                     // empty when the type loaded
   std::optional<base::bytes::DecodeError> script_failure;  // the type then plays without a script
 };
