@@ -58,12 +58,16 @@ Gadget order_button(const Side& side, const std::string& name, int column, int y
   return gadget("button", side.prefix + name, 2 + column * half_width, y, half_width, row_height).with("key", key);
 }
 
+// Commands stay lit until they are carried out, one at a time.
+Gadget& stay_down(Gadget& button) { return button.with("attribs", "64").with("group", "1"); }
+
 void add_order_page(Game& game, const Side& side) {
   std::vector<Gadget> out = {page(side, std::string(side.prefix) + "GEN")};
   int place = 0;
   for (const Order& order : orders()) {
     Gadget button = order_button(side, order.name, place % 2, 2 + place / 2 * 24, order.key);
     if (order.states.size() > 1) button.with("attribs", "256").with("stages", std::to_string(order.states.size()));
+    if (order.states.size() == 1 && order.name != std::string("SELFD")) stay_down(button);
     out.push_back(std::move(button));
     ++place;
   }
@@ -138,8 +142,9 @@ void add_build_page(Game& game, const Block& builder, int number) {
   out.push_back(order_button(side, "BUILD", 1, 0));
   if (!builder.number("bmcode")) {
     // A works sends what it builds on its way.
-    out.push_back(order_button(side, "MOVE", 0, 250, "M")), out.push_back(order_button(side, "PATROL", 1, 250, "P"));
-    out.push_back(order_button(side, "STOP", 0, 274, "S"));
+    for (Gadget button : {order_button(side, "MOVE", 0, 250, "M"), order_button(side, "PATROL", 1, 250, "P"),
+                          order_button(side, "STOP", 0, 274, "S")})
+      out.push_back(stay_down(button));
   }
   game.text("guis/" + lower(name) + ".gui", panel_text(out));
   game.sprites("anims/" + lower(name) + ".gaf", art);

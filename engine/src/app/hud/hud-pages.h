@@ -1,10 +1,62 @@
-// The pages of the side column: orders, and what the selected unit can build.
+// HUD pages: the panel in the side column, the column and bars around it, and the state of its buttons.
 #pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "present/world/viewport.h"
+#include "ui/frontend-renderer/screen-resources.h"
+#include "ui/hud/order-summary.h"
 
 namespace zq::app {
 
 class Runtime;
 
-void apply_match_hud_for_selection(Runtime&);  // opens the page of the primary unit
+enum class SidePage : u8 {
+  panel,  // a menu in the column's place
+  column
+};
+
+struct MatchGadgetState {
+  i16 status = 0;
+  bool grayedout = false;
+};
+
+struct HudPage {
+  std::string file;  // of the open page, empty for none
+  SidePage kind = SidePage::column;
+  ui::frontend_renderer::ScreenResources resources;
+  std::vector<MatchGadgetState> states;  // one for each gadget
+  std::vector<std::string> captions;     // the same, of build buttons
+  i32 bottom = 0;                        // the row below the page's last gadget
+
+  // What the pages of a side share: the picture behind them, column and bars as wide as the window, and sprites.
+  std::string side;
+  Image tile;
+  present::world_renderer::Surface backdrop;
+  std::size_t page_sprites = 0, side_sprites = 0;  // in `resources`, in this order
+
+  ui::hud::OrderPanelState panel;
+  i32 build_page = 0;       // 0: the orders
+  u16 build_page_unit = 0;  // whose it is
+
+  std::optional<std::size_t> hovered, pressed;
+};
+
+HudPage& hud_page(Runtime&);
+const ui::gui_layout::Layout& hud_gadgets(Runtime&);
+
+// False when the page can't be read; then the one before stays, and the error stream says why.
+bool load_match_hud_layout(Runtime&, const std::string& file, SidePage kind);
+std::string gui_panel_path(std::string_view page);  // of a page's name, with or without its ending
+
+// For gadgets that have changed their names since the page was loaded.
+void bind_gadget_gaf_art(Runtime&);
+void fit_match_build_page(Runtime&);
+
+void extend_match_bars(Runtime&);  // to the window's width
+std::optional<u64> match_status_frame(Runtime&, std::size_t gadget);
+void grey_match_gadget(Runtime&, std::size_t gadget, bool grey);
 
 }  // namespace zq::app

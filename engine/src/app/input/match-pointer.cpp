@@ -2,7 +2,12 @@
 
 #include <SDL3/SDL.h>
 
+#include <utility>
+
 #include "app/frontend/presentation-screens.h"
+#include "app/hud/build-pages.h"
+#include "app/hud/hud-pages.h"
+#include "app/hud/match-hud.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
@@ -26,6 +31,25 @@ struct PointerEvent {
 PointerEvent read(const SDL_Event& event) {
   if (event.type == SDL_EVENT_MOUSE_MOTION) return {event.motion.x, event.motion.y, 0, 0};
   return {event.button.x, event.button.y, event.button.button, event.button.clicks};
+}
+
+// A gadget of the column is pressed where the button goes down, and acts when it is let go there, too.
+bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  HudPage& page = hud_page(runtime);
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
+    page.pressed = page.hovered;
+    return page.hovered.has_value();
+  }
+  if (event.type != SDL_EVENT_MOUSE_BUTTON_UP) return false;
+  const std::optional<std::size_t> pressed = std::exchange(page.pressed, std::nullopt);
+  if (!pressed) return false;
+  constexpr u8 takes_right_button = 4 | 8;
+  const bool left = pointer.button == SDL_BUTTON_LEFT;
+  if (pressed == page.hovered &&
+      (left || (page.resources.layout[*pressed].common.commonattribs & takes_right_button) != 0)) {
+    activate_match_hud(runtime, *pressed, left);
+  }
+  return true;
 }
 
 void press(Runtime& runtime, const PointerEvent& pointer) {
@@ -74,6 +98,8 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   if (follow_match_right_drag(runtime, event) || match_clock(runtime).paused) return true;
 
   update_match_pointer(runtime, pointer.x, pointer.y);
+  hover_match_hud(runtime, pointer.x, pointer.y);
+  if (!pointer_state(runtime).left.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
       press(runtime, pointer);

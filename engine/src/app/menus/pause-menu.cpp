@@ -1,6 +1,6 @@
 #include "app/menus/pause-menu.h"
 
-#include "app/hud/hud-pages.h"
+#include "app/hud/build-pages.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
 #include "app/runtime/runtime.h"

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/hud/build-tool.h"
+#include "app/hud/match-hud.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
@@ -167,6 +169,8 @@ void render_match_surface(Runtime& runtime) {
   apply_match_fog(runtime, world, view.on_scene);
 
   draw_match_interface(runtime, models, camera);
+  draw_build_site(runtime);
+  draw_match_hud(runtime);
   pictures.layered = true;
 }
 

@@ -1,6 +1,9 @@
 // Armed commands: what the next click on the battlefield does.
 #pragma once
 
+#include <cstddef>
+#include <string_view>
+
 #include "base/numbers.h"
 
 namespace zq::app {
@@ -29,6 +32,13 @@ struct CommandState {
 };
 
 CommandState& command_state(Runtime&);
+
+// A press on an order button of the side column; false for other gadgets.
+bool press_match_command_button(Runtime&, std::size_t gadget);
+// By the name of its button, such as "MOVE". With `toggle` an armed command is taken back. False for what the
+// selected units can't do.
+bool arm_match_command(Runtime&, std::string_view name, bool toggle);
+bool match_command_lit(Runtime&, std::size_t gadget);
 
 bool queueing(Runtime&);  // Shift is held
 void reset_match_command(Runtime&);

@@ -1,8 +1,8 @@
 // A left click in a match: selects, or carries out the armed command at what lies under the pointer.
 #include <utility>
 
+#include "app/hud/build-pages.h"
 #include "app/hud/build-tool.h"
-#include "app/hud/hud-pages.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"

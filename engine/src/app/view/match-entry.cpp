@@ -3,6 +3,7 @@
 #include "app/campaign/campaign-state.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/screen-loading.h"
+#include "app/hud/match-hud.h"
 #include "app/output/render.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -34,6 +35,7 @@ void enter_match_view(Runtime& runtime) {
   load_effect_archive(runtime);
   runtime.state.screen = Screen::match;
   apply_output_mode(runtime);
+  enter_match_hud(runtime);
   select_local_commander(runtime);
   rebuild_surface(runtime);
 }
@@ -48,6 +50,9 @@ void leave_match(Runtime& runtime) {
 void teardown_match(Runtime& runtime) {
   tell_extensions(runtime, MatchEvent::torn_down);
   runtime.camera.reset();
+  runtime.pointer.reset();
+  runtime.command.reset();
+  runtime.hud_page.reset();
   runtime.match_clock.reset();
   release_services(runtime);
   runtime.match.reset();

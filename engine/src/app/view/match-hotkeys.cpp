@@ -3,7 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/frontend/frontend-session.h"
-#include "app/hud/hud-pages.h"
+#include "app/hud/build-pages.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"

@@ -5,7 +5,11 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/panel-placement.h"
+#include "app/hud/hud-pages.h"
+#include "app/hud/match-hud.h"
 #include "app/runtime/runtime.h"
+#include "app/view/game-cursors.h"
+#include "app/view/match-pointer-state.h"
 #include "ui/gadgets/layout-input.h"
 
 namespace zq::app {
@@ -42,6 +46,17 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
   if (runtime.options.trace_input) trace_pointer(runtime, x, y);
 }
 
-void pick_cursor_unit(Runtime&, bool) {}
+void pick_cursor_unit(Runtime& runtime, bool) {
+  if (runtime.state.screen != Screen::match || !runtime.match) return;
+  constexpr i32 normal = 19;
+  const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
+  update_match_pointer(runtime, x, y);
+  hover_match_hud(runtime, x, y);
+  if (hud_page(runtime).hovered) {
+    select_game_cursor(runtime, normal);
+  } else {
+    pick_match_cursor(runtime);
+  }
+}
 
 }  // namespace zq::app

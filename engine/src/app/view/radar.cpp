@@ -2,6 +2,8 @@
 
 namespace zq::app {
 
+void draw_match_radar(Runtime&) {}
+
 bool radar_contains(Runtime&, f32, f32) { return false; }
 std::optional<FixedVec3> radar_world_point(Runtime&, f32, f32) { return {}; }
 u16 pick_radar_unit(Runtime&, f32, f32) { return 0; }

@@ -9,6 +9,8 @@ namespace zq::app {
 
 class Runtime;
 
+void draw_match_radar(Runtime&);  // into the picture of column and bars
+
 bool radar_contains(Runtime&, f32 x, f32 y);
 std::optional<FixedVec3> radar_world_point(Runtime&, f32 x, f32 y);
 u16 pick_radar_unit(Runtime&, f32 x, f32 y);  // 0: none

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <utility>
 
-#include "app/hud/hud-pages.h"
+#include "app/hud/build-pages.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"

@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "app/frontend/frontend-view.h"
-#include "app/hud/hud-pages.h"
+#include "app/hud/build-pages.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "app/hud/hud-pages.h"
+#include "app/hud/build-pages.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"

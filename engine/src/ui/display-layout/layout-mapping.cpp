@@ -99,6 +99,32 @@ Rect source_rect_to_canvas(const MatchLayout& layout, i32 x, i32 y, i32 width, i
           nearest((y + height) * scale) - nearest(y * scale)};
 }
 
+Point canvas_to_source(const MatchLayout& layout, i32 x, i32 y) {
+  constexpr Point nowhere{-10'000, -10'000};
+  if (layout.region_count > 0 || layout.placed) {
+    for (std::size_t i = std::min<std::size_t>(layout.region_count, layout.regions.size()); i-- > 0;) {
+      const auto& [source, canvas, gadget, kind] = layout.regions[i];
+      if (x < canvas.x || y < canvas.y || x >= canvas.x + canvas.width || y >= canvas.y + canvas.height) continue;
+      return {source.x + static_cast<i32>(i64{x - canvas.x} * source.width / canvas.width),
+              source.y + static_cast<i32>(i64{y - canvas.y} * source.height / canvas.height)};
+    }
+    return nowhere;
+  }
+  const f64 scale = layout.scale > 0 ? layout.scale : 1;
+  const bool apart = column_apart(layout);
+  if (apart && x < layout.side_width) {
+    return {static_cast<i32>(std::floor(x / layout.side_scale)), static_cast<i32>(std::floor(y / layout.side_scale))};
+  }
+  Point point{apart ? nearest((x - layout.side_width) / scale) + column_width : nearest(x / scale), nearest(y / scale)};
+  const i32 bottom = layout.canvas_height - layout.bottom_bar_height;
+  if (x >= layout.side_width && y >= bottom) {
+    point.y = nearest((y - bottom) / scale) + bottom_bar;
+  } else if (x >= layout.side_width && y >= layout.top_bar_height) {
+    point.y = std::min(point.y, bottom_bar - 1);
+  }
+  return point;
+}
+
 i32 bar_width(const MatchLayout& layout) {
   const i32 room = layout.canvas_width - layout.side_width;
   if (!(layout.scale > 0) || room <= 0) return 0;

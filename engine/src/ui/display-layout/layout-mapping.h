@@ -14,6 +14,9 @@ Point source_to_canvas(const MatchLayout& layout, i32 x, i32 y);
 // Rectangles that touch in the source touch on the canvas.
 Rect source_rect_to_canvas(const MatchLayout& layout, i32 x, i32 y, i32 width, i32 height);
 
+// The way back. Far outside the picture for what no region shows.
+Point canvas_to_source(const MatchLayout& layout, i32 x, i32 y);
+
 // The least whole number of source pixels that covers the canvas beside the side column, in canvas pixels.
 i32 bar_width(const MatchLayout& layout);
 

@@ -1,0 +1,195 @@
+#include "app/hud/build-pages.h"
+
+#include <algorithm>
+
+#include "app/hud/hud-pages.h"
+#include "app/hud/order-panel-host.h"
+#include "app/hud/side-hud.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/sound/sounds.h"
+#include "app/view/armed-commands.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/selected-units.h"
+#include "data/languages.h"
+#include "sim/match-runtime/match.h"
+#include "ui/hud/build-buttons.h"
+#include "ui/hud/build-menu.h"
+
+namespace zq::app {
+namespace {
+
+using ui::hud::BuildPanelClick;
+
+struct PanelUnit {
+  Unit* unit = nullptr;
+  const UnitDef* definition = nullptr;
+  explicit operator bool() const { return unit && definition; }
+};
+
+PanelUnit shown_unit(Runtime& runtime) {
+  const ui::hud::UnitTable table = order_panel_table(runtime);
+  Unit* unit = table.unit(pointer_state(runtime).primary_unit);
+  return {unit, unit ? table.definition(unit->type_index) : nullptr};
+}
+
+PanelUnit single_unit(Runtime& runtime) {
+  return runtime.match && selected_local_ids(runtime).size() < 2 ? shown_unit(runtime) : PanelUnit{};
+}
+
+void turn_page(Runtime& runtime, BuildPanelClick click) {
+  const PanelUnit shown = single_unit(runtime);
+  if (!shown) return;
+  u32& state = shown.unit->state_flags;
+  const u8 pages = shown.definition->gui_page_count;
+  switch (click) {
+    case BuildPanelClick::orders:
+      state &= ~unit_state::build_page_shown;
+      return apply_match_hud_for_selection(runtime);
+    case BuildPanelClick::build:
+      // A unit whose pages were never turned begins with the first.
+      state = ui::hud::build_menu_page(state) == 0 ? ui::hud::build_menu_select(state, pages, 1)
+                                                   : state | unit_state::build_page_shown;
+      return apply_match_hud_for_selection(runtime);
+    case BuildPanelClick::previous:
+      state = ui::hud::build_menu_back(state, pages, false);
+      return apply_match_hud_for_selection(runtime);
+    case BuildPanelClick::next:
+      state = ui::hud::build_menu_forward(state, pages, false);
+      return apply_match_hud_for_selection(runtime);
+    default:
+      return;
+  }
+}
+
+void arm_building(Runtime& runtime, u16 type) {
+  CommandState& command = command_state(runtime);
+  command.armed = ArmedCommand::place_building;
+  command.build_type = type;
+  sim::gameplay_input::set_pointer_command(runtime.match->world, sim::gameplay_input::OrderCommand::build_site);
+  const UnitDef* definition = order_panel_table(runtime).definition(type);
+  runtime.state.status_text =
+      "Place " + std::string{data::languages::unit_display_name(*definition)} + ": click the map";
+}
+
+}  // namespace
+
+void apply_match_hud_for_selection(Runtime& runtime) {
+  if (!runtime.match || match_clock(runtime).paused) return;
+  const u32 page = match_panel_page(runtime);
+  if (page != 0) {
+    open_match_build_page(runtime, static_cast<i32>(page));
+  } else {
+    show_match_orders_page(runtime);
+  }
+}
+
+const Unit* match_panel_unit(Runtime& runtime) { return single_unit(runtime).unit; }
+
+u32 match_panel_page(Runtime& runtime) {
+  const PanelUnit shown = single_unit(runtime);
+  if (!shown || shown.definition->gui_page_count == 0) return 0;
+  return ui::hud::build_menu_shown(shown.unit->state_flags) ? ui::hud::build_menu_page(shown.unit->state_flags) : 0;
+}
+
+void open_match_build_page(Runtime& runtime, i32 page) {
+  const PanelUnit shown = runtime.match ? shown_unit(runtime) : PanelUnit{};
+  if (!shown) {
+    runtime.state.status_text = "Select a builder to open the build menu";
+    return;
+  }
+  if (shown.unit->build_remaining != 0) return show_match_orders_page(runtime);
+  const u32 number = static_cast<u32>(std::max(page, 1));
+  const std::string name = ui::hud::build_page_name(*shown.definition, number);
+  auto state = load_order_panel(runtime);
+  summarize_order_panel(runtime, state);
+  state.unit = 0;
+  ui::hud::load_build_page(state, *shown.unit, *shown.definition, name.c_str(), number, match_side_name_prefix(runtime),
+                           order_panel_controls(runtime), order_panel_loader(runtime));
+  if (state.unit != shown.unit->index) {
+    runtime.state.status_text = "Build GUI " + name + " is not available.";
+    return;
+  }
+  store_order_panel(runtime, state);
+  HudPage& open = hud_page(runtime);
+  open.build_page = static_cast<i32>(number);
+  open.build_page_unit = shown.unit->index;
+  runtime.state.status_text = "Build page " + std::to_string(number);
+}
+
+void show_match_page_by_key(Runtime& runtime, u32 page) {
+  const PanelUnit shown = single_unit(runtime);
+  if (!shown || page >= shown.definition->gui_page_count) return;
+  shown.unit->state_flags = ui::hud::build_menu_select(shown.unit->state_flags, shown.definition->gui_page_count, page);
+  apply_match_hud_for_selection(runtime);
+  play_interface_sound(runtime, "nextbuildmenu");
+}
+
+void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
+  const auto& gadgets = hud_gadgets(runtime);
+  if (gadget >= gadgets.size() || !runtime.match || !shown_unit(runtime)) return;
+  if (hud_page(runtime).states[gadget].grayedout) return;
+  const std::string name = gadgets[gadget].common.name;
+  auto state = load_order_panel(runtime);
+  const auto press = ui::hud::on_build_panel_click(state, order_panel_table(runtime), name.c_str(), left,
+                                                   build_panel_host(runtime), order_panel_events(runtime));
+  switch (press.click) {
+    case BuildPanelClick::previous:
+    case BuildPanelClick::next:
+      play_interface_sound(runtime, "nextbuildmenu");
+      return turn_page(runtime, press.click);
+    case BuildPanelClick::orders:
+    case BuildPanelClick::build:
+      return turn_page(runtime, press.click);
+    case BuildPanelClick::place:
+      return arm_building(runtime, press.type);
+    case BuildPanelClick::not_handled:
+    case BuildPanelClick::queued:
+      return;
+  }
+}
+
+bool run_match_order_button(Runtime& runtime, std::size_t gadget) {
+  const std::string name = hud_gadgets(runtime)[gadget].common.name;
+  const std::string_view action = match_hud_action(name);
+  if (action == "ONOFF" || action == "CLOAK" || action == "FIREORD" || action == "MOVEORD") {
+    toggle_order_button(runtime, gadget);
+    return true;
+  }
+  if (press_match_command_button(runtime, gadget)) return true;
+  if (action != "DESTRUCT" && action != "SELFD") return false;
+  runtime.match->toggle_self_destruct(selected_local_ids(runtime));
+  runtime.state.status_text = "Self-destruct";
+  return true;
+}
+
+bool match_gadget_usable(Runtime& runtime, std::size_t gadget) {
+  constexpr u32 shows_status = 0x100;
+  const auto& button = hud_gadgets(runtime)[gadget];
+  const std::string_view action = match_hud_action(button.common.name);
+  if (button.common.id == 1 && (button.common.attribs & shows_status)) return true;
+  if (action == "PREVIOUS" || action == "PREV" || action == "NEXT") {
+    const PanelUnit shown = shown_unit(runtime);
+    if (!shown || shown.definition->gui_page_count <= 2) return false;
+  }
+  if (action == "MISSION") return false;  // until missions can be shown
+  return button.common.id == 0 || !hud_page(runtime).states[gadget].grayedout;
+}
+
+void refresh_build_captions(Runtime& runtime) {
+  HudPage& page = hud_page(runtime);
+  const PanelUnit shown = runtime.match ? shown_unit(runtime) : PanelUnit{};
+  if (!shown || page.build_page == 0) return page.captions.assign(page.states.size(), {});
+  const ui::hud::QueueCounts counts{&runtime, build_panel_host(runtime).type_index,
+                                    [](void* user, const Unit& unit, u16 type) {
+                                      return static_cast<Runtime*>(user)->match->queued_build_count(unit.index, type);
+                                    }};
+  const auto& gadgets = page.resources.layout;
+  for (std::size_t i = 1; i < gadgets.size(); ++i) {
+    if (gadgets[i].common.id != 1) continue;
+    ui::hud::format_build_count(page.captions[i], gadgets[i].common.name.c_str(), gadgets[i].common.commonattribs,
+                                *shown.unit, counts);
+  }
+}
+
+}  // namespace zq::app

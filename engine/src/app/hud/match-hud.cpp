@@ -1,0 +1,118 @@
+#include "app/hud/match-hud.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <exception>
+
+#include "app/hud/build-pages.h"
+#include "app/hud/hud-pages.h"
+#include "app/hud/hud-paint.h"
+#include "app/hud/order-panel-host.h"
+#include "app/hud/resource-readout.h"
+#include "app/hud/side-hud.h"
+#include "app/hud/unit-panel.h"
+#include "app/output/match-pictures.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/view/armed-commands.h"
+#include "app/view/radar.h"
+#include "sim/match-runtime/match.h"
+#include "ui/display-layout/layout-mapping.h"
+#include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/gadgets/layout-input.h"
+
+namespace zq::app {
+namespace {
+
+using ui::frontend_renderer::ButtonCondition;
+using ui::frontend_renderer::ButtonPresentation;
+
+constexpr u8 button_kind = 1;
+
+ButtonCondition condition_of(Runtime& runtime, std::size_t gadget, bool shows_status) {
+  const HudPage& page = hud_page(runtime);
+  if (!shows_status && page.states[gadget].grayedout) return ButtonCondition::greyed;
+  const bool held = page.pressed == gadget && page.hovered == gadget;
+  return held || match_command_lit(runtime, gadget) ? ButtonCondition::pressed : ButtonCondition::normal;
+}
+
+std::vector<ButtonPresentation> buttons_of(Runtime& runtime) {
+  std::vector<ButtonPresentation> buttons;
+  const auto& gadgets = hud_gadgets(runtime);
+  for (std::size_t i = 1; i < gadgets.size(); ++i) {
+    if (gadgets[i].common.id != button_kind) continue;
+    const auto status = match_status_frame(runtime, i);
+    ButtonPresentation& button = buttons.emplace_back();
+    button.gadget = gadgets[i].common.name;
+    button.condition = condition_of(runtime, i, status.has_value());
+    button.frame = status;
+    if (status) button.stage = status;
+  }
+  return buttons;
+}
+
+void draw_build_captions(Runtime& runtime) {
+  refresh_build_captions(runtime);
+  const HudPage& page = hud_page(runtime);
+  for (std::size_t i = 0; i < page.captions.size(); ++i) {
+    const auto& common = page.resources.layout[i].common;
+    if (common.active) draw_hud_label(runtime, common.xpos + 4, common.ypos + 4, page.captions[i], hud_colour::label);
+  }
+}
+
+SidePageScale side_page_scale(Runtime& runtime) {
+  const HudPage& page = hud_page(runtime);
+  const auto& layout = runtime.layout;
+  if (page.kind != SidePage::column || page.bottom <= 0 || layout.placed || page.resources.layout.empty()) return {};
+  const f64 scale = layout.side_scale > 0 ? layout.side_scale : 1;
+  const i32 rows = std::max(480, static_cast<i32>(std::floor(layout.canvas_height / scale)));
+  const auto& panel = page.resources.layout.front().common;
+  const i32 content = std::max(0, page.bottom - panel.ypos);
+  return {panel.xpos, panel.ypos, content, std::min(std::max(1, rows - panel.ypos), content)};
+}
+
+}  // namespace
+
+void enter_match_hud(Runtime& runtime) {
+  runtime.hud_page.reset();
+  load_side_hud(runtime);
+  show_match_orders_page(runtime);
+}
+
+void draw_match_hud(Runtime& runtime) {
+  HudPage& page = hud_page(runtime);
+  if (!runtime.match || page.file.empty()) return;
+  extend_match_bars(runtime);
+  MatchPictures& pictures = match_pictures(runtime);
+  ui::frontend_renderer::render_screen_into(pictures.hud, page.resources, buttons_of(runtime), {});
+  pictures.side_page = side_page_scale(runtime);
+  draw_match_radar(runtime);
+  draw_unit_panel(runtime);
+  draw_resource_readout(runtime);
+  draw_build_captions(runtime);
+}
+
+void hover_match_hud(Runtime& runtime, f32 x, f32 y) {
+  HudPage& page = hud_page(runtime);
+  page.hovered.reset();
+  if (page.file.empty()) return;
+  const auto point = ui::display_layout::canvas_to_source(runtime.layout, static_cast<i32>(x), static_cast<i32>(y));
+  const auto& gadgets = page.resources.layout;
+  const auto hit = ui::gui_input::hit_test(gadgets, -1, point.x, point.y);
+  if (hit && match_gadget_usable(runtime, *hit)) {
+    page.hovered = hit;
+    return;
+  }
+  for (std::size_t i = gadgets.size(); i-- > 1;) {
+    const auto area = ui::gui_input::gadget_geometry(gadgets, i);
+    if (gadgets[i].common.id != button_kind || !gadgets[i].common.active || !area ||
+        !base::geometry::rect_contains_point(&*area, point.x, point.y) || !match_gadget_usable(runtime, i)) {
+      continue;
+    }
+    page.hovered = i;
+    return;
+  }
+}
+
+}  // namespace zq::app

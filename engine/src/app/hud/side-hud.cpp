@@ -1,0 +1,98 @@
+#include "app/hud/side-hud.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+#include <string_view>
+
+#include "app/hud/active-palette.h"
+#include "app/match-setup/side-table.h"
+#include "app/runtime/runtime.h"
+#include "assets/store/asset-store.h"
+#include "base/ascii.h"
+#include "data/asset-files.h"
+#include "data/data-layout.h"
+#include "formats/decoded.h"
+#include "formats/palette.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+constexpr std::string_view interface_palette = "palettes/guipal.pal";
+
+void load_colours(Runtime& runtime, HudLook& look) {
+  const Palette palette = load_active_palette(runtime.assets);
+  for (std::size_t i = 0; i < palette.size(); ++i) {
+    look.palette[i * 4] = palette[i].red;
+    look.palette[i * 4 + 1] = palette[i].green;
+    look.palette[i * 4 + 2] = palette[i].blue;
+  }
+  const std::vector<u8> bytes = runtime.assets.read(interface_palette).bytes;
+  if (bytes.size() != look.palette.size()) throw std::runtime_error("palette has invalid size");
+  look.interface = remap_palette(std::span<const u8, 1024>{bytes}, look.palette);
+}
+
+void load_layout(Runtime& runtime, HudLook& look) {
+  const auto file =
+      runtime.assets.read(data::defs::data_path(data::defs::DataDirectory::gamedata, "sidedata.tdf")).bytes;
+  ui::hud::parse_side_layout({reinterpret_cast<const char*>(file.data()), file.size()}, look.side, look.layout);
+}
+
+void load_font(Runtime& runtime, HudLook& look) {
+  const std::string path = match_side_file(runtime, data::defs::SideFile::font);
+  if (!path.empty()) look.font = ui::decoded::require(formats::fnt::load_fnt(runtime.assets, path), path);
+}
+
+template <class Load>
+void load_or_tell(Runtime& runtime, HudLook& look, const char* what, Load load) {
+  try {
+    load(runtime, look);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s unavailable: %s\n", what, error.what());
+  }
+}
+
+}  // namespace
+
+HudLook& hud_look(Runtime& runtime) { return runtime.hud_look.make(); }
+
+void load_side_hud(Runtime& runtime) {
+  runtime.hud_look.reset();
+  HudLook& look = hud_look(runtime);
+  look.side = match_view_side(runtime);
+  load_or_tell(runtime, look, "ui palettes", load_colours);
+  load_or_tell(runtime, look, "sidedata HUD", load_layout);
+  load_or_tell(runtime, look, "match font", load_font);
+}
+
+u32 match_view_side(Runtime& runtime) {
+  if (!runtime.match) return 0;
+  const World& world = runtime.match->world;
+  if (world.viewing_player >= player_count) return 0;
+  const u32 setup = world.players[world.viewing_player].setup_index;
+  return setup >= 1 && setup <= std::size(world.setups) ? world.setups[setup - 1].side : 0u;
+}
+
+std::string match_side_prefix(Runtime& runtime) {
+  return base::same_letters(match_side_name_prefix(runtime), "COR") ? "cor" : "arm";
+}
+
+std::string match_side_name_prefix(Runtime& runtime) {
+  const data::defs::SideTable& sides = side_table(runtime);
+  const u32 side = match_view_side(runtime);
+  if (side >= sides.count) return "ARM";
+  const auto& prefix = sides.sides[side].name_prefix;
+  return {prefix, std::find(std::begin(prefix), std::end(prefix), '\0')};
+}
+
+std::string match_side_file(Runtime& runtime, data::defs::SideFile kind) {
+  const SideTable& sides = runtime.sides.make();
+  char path[256];
+  const bool named =
+      data::defs::side_file_path(data::defs::asset_files(runtime.assets), sides.table, match_view_side(runtime), kind,
+                                 sides.language_word.c_str(), path, sizeof path);
+  return named && runtime.assets.file_size(path) ? path : "";
+}
+
+}  // namespace zq::app

@@ -1,0 +1,98 @@
+// The side column of a match of the fixture game, worked with the mouse.
+#include "app/hud/build-tool.h"
+#include "app/hud/hud-pages.h"
+#include "app/view/armed-commands.h"
+#include "app/view/selected-units.h"
+#include "match-mouse.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct MatchHud : MatchMouse {
+  MatchHud() { click(on_canvas(unit()), SDL_BUTTON_LEFT); }
+
+  std::size_t gadget(std::string_view name) {
+    const auto& gadgets = hud_gadgets(*runtime);
+    for (std::size_t i = 1; i < gadgets.size(); ++i) {
+      if (gadgets[i].common.name == name) return i;
+    }
+    ADD_FAILURE() << name << " is not on " << hud_page(*runtime).file;
+    return 0;
+  }
+  // Without a window the picture's pixels are those of the canvas.
+  void press(std::string_view name, u8 button = SDL_BUTTON_LEFT) {
+    const auto& common = hud_gadgets(*runtime)[gadget(name)].common;
+    click({common.xpos + common.width / 2, common.ypos + common.height / 2}, button);
+  }
+  u32 count(std::string_view type, bool finished) {
+    u32 found = 0;
+    for (const Unit& other : runtime->match->state.units) {
+      const UnitDef* kind = other.type_index ? definition_of(world(), other) : nullptr;
+      found += kind && type == kind->unit_name && other.player_id == 0 && (other.build_remaining == 0) == finished;
+    }
+    return found;
+  }
+  // The free place for the armed building that is nearest to the unit.
+  MapPoint free_place() {
+    for (i32 distance = 60; distance < 200; distance += 20) {
+      for (const auto& [x, z] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+        const MapPoint at = on_canvas(unit(), x * distance, z * distance);
+        const auto site = build_site_under(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
+        if (site && site->buildable && !site->kickout) return at;
+      }
+    }
+    ADD_FAILURE() << "there is no free place";
+    return {};
+  }
+};
+
+}  // namespace
+
+TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
+  EXPECT_EQ(hud_page(*runtime).build_page, 1) << "builders begin with what they build";
+  press("ARMSOLAR");
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::place_building);
+  click(free_place(), SDL_BUTTON_LEFT);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+  for (int i = 0; i < 60 && count("ARMSOLAR", true) == 0; ++i) ticks(30);
+  EXPECT_EQ(count("ARMSOLAR", true), 1u);
+
+  press("ARMNEXT");
+  EXPECT_EQ(hud_page(*runtime).build_page, 2);
+  press("ARMORDERS");
+  EXPECT_EQ(hud_page(*runtime).build_page, 0);
+  press("ARMBUILD");
+  EXPECT_EQ(hud_page(*runtime).build_page, 2) << "each unit keeps its page";
+}
+
+TEST_F(MatchHud, ArmsCommandsOneAtATime) {
+  press("ARMORDERS");
+  press("ARMATTACK");
+  press("ARMMOVE");
+  EXPECT_TRUE(match_command_lit(*runtime, gadget("ARMMOVE")));
+  EXPECT_FALSE(match_command_lit(*runtime, gadget("ARMATTACK")));
+  EXPECT_EQ(runtime->state.status_text, "Move: click the battlefield");
+
+  const i32 x = unit().x >> 16;
+  click(on_canvas(unit(), 90, 0), SDL_BUTTON_LEFT);
+  EXPECT_FALSE(match_command_lit(*runtime, gadget("ARMMOVE")));
+  ticks(30);
+  EXPECT_GT(unit().x >> 16, x);
+  press("ARMSTOP");
+  ticks(30);
+  const i32 stopped = unit().x;
+  ticks(30);
+  EXPECT_EQ(unit().x, stopped);
+}
+
+TEST_F(MatchHud, StandingOrdersGoRound) {
+  press("ARMORDERS");
+  const auto fire_order = [&] { return (unit().state_flags >> unit_state::fire_order_shift) & 3; };
+  const u32 before = fire_order();
+  press("ARMFIREORD");
+  ticks(2);
+  EXPECT_EQ(fire_order(), before < 2 ? before + 1 : 0);
+  EXPECT_EQ(hud_page(*runtime).states[gadget("ARMFIREORD")].status, static_cast<i32>(fire_order()));
+}

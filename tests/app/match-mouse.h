@@ -1,0 +1,91 @@
+// A match of the fixture game that is played with the mouse alone: events go in as the system sends them.
+#pragma once
+
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "app/checks/headless-match.h"
+#include "app/runtime/frame.h"
+#include "app/runtime/runtime.h"
+#include "app/view/match-camera.h"
+#include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+
+namespace zq::app {
+
+struct MatchMouse : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+  u16 commander = 0;
+
+  MatchMouse() {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    options.seed = 1;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    start_benchmark_skirmish(*runtime);
+    for (const Unit& unit : runtime->match->state.units) {
+      if (unit.type_index && unit.player_id == 0 && sim::match_runtime::side_commander(world(), unit)) {
+        commander = unit.index;
+      }
+    }
+    center_camera_on_unit(*runtime, commander);
+  }
+
+  World& world() { return runtime->match->world; }
+  const Unit& unit() { return world().units[commander]; }
+
+  MapPoint on_canvas(const Unit& unit, i32 dx = 0, i32 dz = 0) {
+    const MapPoint corner = battlefield_corner(*runtime), view = view_camera(*runtime);
+    return {corner.x + (unit.x >> 16) - view.x + dx, corner.y + (unit.z >> 16) - (unit.y >> 17) - view.y + dz};
+  }
+  void send(u32 type, MapPoint at, u8 button, u8 clicks) {
+    SDL_Event event{};
+    event.type = type;
+    if (type == SDL_EVENT_MOUSE_MOTION) {
+      event.motion.x = static_cast<f32>(at.x);
+      event.motion.y = static_cast<f32>(at.y);
+    } else {
+      event.button.x = static_cast<f32>(at.x);
+      event.button.y = static_cast<f32>(at.y);
+      event.button.button = button;
+      event.button.clicks = clicks;
+      event.button.down = type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+    }
+    bool running = true;
+    dispatch_event(*runtime, event, running);
+  }
+  void click(MapPoint at, u8 button, u8 clicks = 1) {
+    send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_DOWN, at, button, clicks);
+    send(SDL_EVENT_MOUSE_BUTTON_UP, at, button, clicks);
+  }
+  void drag(MapPoint from, MapPoint to, u8 button) {
+    send(SDL_EVENT_MOUSE_MOTION, from, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_DOWN, from, button, 1);
+    send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_UP, to, button, 1);
+  }
+  void key(SDL_Keycode code, SDL_Scancode place, SDL_Keymod modifiers = SDL_KMOD_NONE) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = code;
+    event.key.scancode = place;
+    event.key.mod = modifiers;
+    event.key.down = true;
+    bool running = true;
+    dispatch_event(*runtime, event, running);
+  }
+  void ticks(int count) {
+    for (int i = 0; i < count; ++i) step_match_simulation(*runtime);
+  }
+};
+
+}  // namespace zq::app
