@@ -8,7 +8,9 @@
 #include "app/hud/hud-paint.h"
 #include "app/hud/resource-readout.h"
 #include "app/hud/side-hud.h"
+#include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
 #include "app/text/interface-language.h"
 #include "app/view/armed-commands.h"
 #include "app/view/selected-units.h"
@@ -17,6 +19,7 @@
 #include "present/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/gameplay-input.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/hud/order-status.h"
 
 namespace zq::app {
@@ -109,12 +112,30 @@ void draw_centred(Runtime& runtime, const HudRect& at, std::string_view text) {
   draw_hud_label(runtime, at.x, at.y, present::interface_caption(text), hud_colour::label, TextEdge::centre);
 }
 
+// Of the player whose unit it is.
+void draw_logo(Runtime& runtime, const Unit& unit) {
+  const World& world = runtime.match->world;
+  const u32 setup = unit.player_id < player_count ? world.players[unit.player_id].setup_index : 0u;
+  if (setup < 1 || setup > std::size(world.setups)) return;
+  const auto* logos = gaf_sequence(hud_page(runtime).resources.logos, "32xlogos");
+  const auto* frame = formats::gaf::frame_at(logos, world.setups[setup - 1].colour);
+  if (!frame) return;
+  const auto picture = formats::gaf::render_normal(*frame);
+  if (!picture) return;
+  const HudLook& look = hud_look(runtime);
+  const HudRect& at = look.layout.logo;
+  ui::frontend_renderer::blit_stretched(match_pictures(runtime).hud, *picture.value, at.x, at.y, at.w, at.h,
+                                        look.palette);
+}
+
 void draw_one(Runtime& runtime, const Unit& unit) {
   auto& match = *runtime.match;
   const UnitDef* definition = definition_of(match.world, unit);
   if (!definition) return;
   const auto& at = hud_look(runtime).layout;
   draw_centred(runtime, at.unit_name, unit_display_name(*definition));
+  draw_hud_label(runtime, at.description.x, at.description.y, unit_display_description(*definition), hud_colour::label);
+  draw_logo(runtime, unit);
   draw_health(runtime, at.damage_bar, unit, *definition);
   draw_unit_rates(runtime, unit);
   if (unit.kill_count != 0 && (unit.state_flags & unit_state::armed)) {

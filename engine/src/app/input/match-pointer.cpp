@@ -22,6 +22,8 @@
 namespace zq::app {
 namespace {
 
+namespace input = sim::gameplay_input;
+
 struct PointerEvent {
   f32 x = 0, y = 0;
   u8 button = 0;
@@ -52,7 +54,30 @@ bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& poi
   return true;
 }
 
+// While the radar is dragged, the view goes where the pointer is on it.
+bool follow_radar_scroll(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  constexpr u8 radar_scrolls = 16;
+  World& world = runtime.match->world;
+  if (!(input::pointer_flags(world) & radar_scrolls)) return false;
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) input::end_radar_scroll(world, pointer.button == SDL_BUTTON_RIGHT);
+  center_camera_on_radar_point(runtime, pointer.x, pointer.y);
+  return true;
+}
+
+bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
+  if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
+  World& world = runtime.match->world;
+  const bool right = pointer.button == SDL_BUTTON_RIGHT;
+  const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
+  if (!input::start_radar_scroll(world, right, on_view) && (right || !input::start_left_radar_scroll(world))) {
+    return false;
+  }
+  center_camera_on_radar_point(runtime, pointer.x, pointer.y);
+  return true;
+}
+
 void press(Runtime& runtime, const PointerEvent& pointer) {
+  if (begin_radar_scroll(runtime, pointer)) return;
   if (pointer.button == SDL_BUTTON_RIGHT) {
     if (!begin_match_right_drag(runtime, pointer.x, pointer.y)) {
       handle_match_right_press(runtime, pointer.x, pointer.y, {}, {});
@@ -97,6 +122,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   record_pointer_event(runtime, event);
   if (follow_match_right_drag(runtime, event) || match_clock(runtime).paused) return true;
 
+  if (follow_radar_scroll(runtime, event, pointer)) return true;
   update_match_pointer(runtime, pointer.x, pointer.y);
   hover_match_hud(runtime, pointer.x, pointer.y);
   if (!pointer_state(runtime).left.active && press_hud(runtime, event, pointer)) return true;

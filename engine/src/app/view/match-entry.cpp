@@ -34,7 +34,12 @@ void enter_match_view(Runtime& runtime) {
   stop_menu_music(runtime);
   load_effect_archive(runtime);
   runtime.state.screen = Screen::match;
+  const MapSize planned = visible_map_size(runtime);
   apply_output_mode(runtime);
+  // The match set the camera before it was known how much the window shows.
+  const MapSize shown = visible_map_size(runtime);
+  const MapPoint corner = match_camera(runtime).position;
+  set_camera(runtime, {corner.x + (planned.width - shown.width) / 2, corner.y + (planned.height - shown.height) / 2});
   enter_match_hud(runtime);
   select_local_commander(runtime);
   rebuild_surface(runtime);
@@ -53,6 +58,7 @@ void teardown_match(Runtime& runtime) {
   runtime.pointer.reset();
   runtime.command.reset();
   runtime.hud_page.reset();
+  runtime.radar.reset();
   runtime.match_clock.reset();
   release_services(runtime);
   runtime.match.reset();
