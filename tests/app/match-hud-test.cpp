@@ -87,6 +87,16 @@ TEST_F(MatchHud, ArmsCommandsOneAtATime) {
   EXPECT_EQ(unit().x, stopped);
 }
 
+TEST_F(MatchHud, KeysDoWhatButtonsDo) {
+  key(SDLK_3, SDL_SCANCODE_3);
+  EXPECT_EQ(hud_page(*runtime).build_page, 2);
+  key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  EXPECT_EQ(hud_page(*runtime).build_page, 0) << "the orders come after the last page";
+  key(SDLK_A, SDL_SCANCODE_A);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::attack);
+}
+
 TEST_F(MatchHud, StandingOrdersGoRound) {
   press("ARMORDERS");
   const auto fire_order = [&] { return (unit().state_flags >> unit_state::fire_order_shift) & 3; };

@@ -11,6 +11,7 @@
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
+#include "base/ascii.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/build-buttons.h"
@@ -37,7 +38,7 @@ PanelUnit single_unit(Runtime& runtime) {
   return runtime.match && selected_local_ids(runtime).size() < 2 ? shown_unit(runtime) : PanelUnit{};
 }
 
-void turn_page(Runtime& runtime, BuildPanelClick click) {
+void turn_page(Runtime& runtime, BuildPanelClick click, bool through_orders) {
   const PanelUnit shown = single_unit(runtime);
   if (!shown) return;
   u32& state = shown.unit->state_flags;
@@ -52,10 +53,10 @@ void turn_page(Runtime& runtime, BuildPanelClick click) {
                                                    : state | unit_state::build_page_shown;
       return apply_match_hud_for_selection(runtime);
     case BuildPanelClick::previous:
-      state = ui::hud::build_menu_back(state, pages, false);
+      state = ui::hud::build_menu_back(state, pages, through_orders);
       return apply_match_hud_for_selection(runtime);
     case BuildPanelClick::next:
-      state = ui::hud::build_menu_forward(state, pages, false);
+      state = ui::hud::build_menu_forward(state, pages, through_orders);
       return apply_match_hud_for_selection(runtime);
     default:
       return;
@@ -125,6 +126,24 @@ void show_match_page_by_key(Runtime& runtime, u32 page) {
   play_interface_sound(runtime, "nextbuildmenu");
 }
 
+void turn_match_panel_page(Runtime& runtime, bool forward) {
+  play_interface_sound(runtime, "nextbuildmenu");
+  const PanelUnit shown = single_unit(runtime);
+  if (!shown || shown.definition->gui_page_count < 2) return;
+  turn_page(runtime, forward ? BuildPanelClick::next : BuildPanelClick::previous, true);
+}
+
+bool press_match_quick_key(Runtime& runtime, char key) {
+  const auto& gadgets = hud_gadgets(runtime);
+  for (std::size_t i = 1; i < gadgets.size(); ++i) {
+    const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadgets[i].fields);
+    if (!button || !button->quickkey || base::lower(static_cast<char>(button->quickkey)) != base::lower(key)) continue;
+    activate_match_hud(runtime, i, true);
+    return true;
+  }
+  return false;
+}
+
 void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
   const auto& gadgets = hud_gadgets(runtime);
   if (gadget >= gadgets.size() || !runtime.match || !shown_unit(runtime)) return;
@@ -137,10 +156,10 @@ void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
     case BuildPanelClick::previous:
     case BuildPanelClick::next:
       play_interface_sound(runtime, "nextbuildmenu");
-      return turn_page(runtime, press.click);
+      return turn_page(runtime, press.click, false);
     case BuildPanelClick::orders:
     case BuildPanelClick::build:
-      return turn_page(runtime, press.click);
+      return turn_page(runtime, press.click, false);
     case BuildPanelClick::place:
       return arm_building(runtime, press.type);
     case BuildPanelClick::not_handled:

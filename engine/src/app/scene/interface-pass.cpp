@@ -67,7 +67,9 @@ void draw_match_interface(Runtime& runtime, SceneModels& models, MapPoint camera
   draw_selection_band(runtime, battlefield);
   draw_health_bars(runtime, models, battlefield, battlefield_viewport(runtime, camera));
 
+  // Black, unless there are files to draw column and bars with.
   constexpr u32 width = 640, height = 480;
+  if (!pictures.hud.pixels.empty()) return;
   pictures.hud.width = width;
   pictures.hud.height = height;
   pictures.hud.pixels.resize(std::size_t{width} * height * 3);

@@ -41,7 +41,8 @@ void press_digit(Runtime& runtime, const SDL_KeyboardEvent& key, i32 digit) {
   const bool alt = (key.mod & SDL_KMOD_ALT) != 0;
   const u16 visuals = frontend_session(runtime).preferences.visual_flags;
   const bool squads_without_alt = (visuals & ui::frontend_state::initialization::visual::switch_alt) != 0;
-  if (alt != squads_without_alt) select_squad(runtime, digit, (key.mod & SDL_KMOD_SHIFT) != 0);
+  if (alt != squads_without_alt) return select_squad(runtime, digit, (key.mod & SDL_KMOD_SHIFT) != 0);
+  show_match_page_by_key(runtime, static_cast<u32>(digit - 1));
 }
 
 bool press_with_control(Runtime& runtime, SDL_Keycode key) {
@@ -113,7 +114,11 @@ bool press_alone(Runtime& runtime, const SDL_KeyboardEvent& key) {
     select_next_unit(runtime);
     return true;
   }
-  return false;
+  if (key.key == SDLK_PERIOD || key.key == SDLK_COMMA) {
+    turn_match_panel_page(runtime, key.key == SDLK_PERIOD);
+    return true;
+  }
+  return key.key < 128 && press_match_quick_key(runtime, static_cast<char>(key.key));
 }
 
 }  // namespace
