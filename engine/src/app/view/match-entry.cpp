@@ -10,6 +10,7 @@
 #include "app/scene/effect-sprites.h"
 #include "app/services/offline-services.h"
 #include "app/view/commander-selection.h"
+#include "app/view/match-camera.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
