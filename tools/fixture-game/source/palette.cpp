@@ -25,7 +25,7 @@ constexpr Fixed fixed_entries[] = {
     {0, 0x000000},   {1, 0x2A0033},  // black; the key of unit images, kept out of all pictures
     {2, 0xC9D6E2},   {3, 0x7D8EA0},   {4, 0xB02A1C},   {5, 0x586A7B},   {6, 0x3C7FD0},   {7, 0x465463},
     {8, 0xC87A28},   {9, 0x9FE8FF},   {10, 0x39D353},  {11, 0x8A5CD0},  {12, 0xFF4433},  {13, 0xFFB347},
-    {14, 0xFFE14D},  {15, 0xFAFAF8},  {16, 0x08090C},  {17, 0xAEBCCB},  {18, 0x14181E},  {19, 0x39424D},
+    {14, 0xFFE14D},  {15, 0xFAFAF8},  {16, 0x000001},  {17, 0xAEBCCB},  {18, 0x14181E},  {19, 0x39424D},
     {20, 0x62717F},  {21, 0x1E252D},  {22, 0x78899A},  {23, 0x27303A},  {24, 0x303B47},  {25, 0x43505E},
     {26, 0x4F5E6E},  {27, 0x6D7F90},  {28, 0x8B9AA8},  {29, 0xA3B1BD},  {30, 0xBCCAD6},  {31, 0xD9E3EC},
     {67, 0x1C1C22},  {80, 0x33CC33},  {81, 0xE8ECD0},  {93, 0xFF8A2B},  {94, 0xFFFFA0},  {95, 0xF7EFD2},
