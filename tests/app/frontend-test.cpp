@@ -332,6 +332,12 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   ASSERT_EQ(screen(), Screen::match);
   ASSERT_NE(runtime->match, nullptr);
   EXPECT_TRUE(campaign_state(*runtime).session_active);
+  const World& world = runtime->match->world;
+  for (const std::size_t player : {0, 1}) {
+    EXPECT_GT(world.players[player].units_owned, 0) << "the mission's units of " << world.players[player].name;
+  }
+  idle_tick(*runtime);
+  EXPECT_EQ(runtime->match->outcome, 0);
   EXPECT_EQ(selected_map(*runtime).name + ".ota", campaign_state(*runtime).mission_files[0]);
   leave_match(*runtime);
   EXPECT_FALSE(campaign_state(*runtime).session_active);

@@ -223,7 +223,7 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   match_content(runtime).local_watches = spectator;
   call_hook_or_raise(runtime.extension, &Extension::match_game, world);
   bind_player_records(runtime);
-  if (request.skirmish_roster) seat_skirmish_roster(runtime);
+  if (request.skirmish_roster || request.mission) seat_roster(runtime, request.mission);
   bind_hooks(runtime);
   bind_effects(runtime);
   bind_announcements(runtime);

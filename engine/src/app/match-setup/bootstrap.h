@@ -13,6 +13,7 @@ struct MatchBootstrap {
   bool start_positions = false;  // commanders start where the map says
   bool local_plays = false;      // the local player can win and lose
   bool skirmish_roster = false;  // the players are those of the skirmish screen
+  bool mission = false;          // of a campaign, which tells who plays and when it is won
   bool network = false;
   bool demo_playback = false;
   UnitMarker marker;

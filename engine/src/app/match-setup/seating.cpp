@@ -94,10 +94,11 @@ void bind_player_records(Runtime& runtime) {
   world.setups[match_content(runtime).local_slot].options |= local_seat;
 }
 
-void seat_skirmish_roster(Runtime& runtime) {
+void seat_roster(Runtime& runtime, bool mission) {
   const SkirmishSettings& roster = roster_of(runtime);
   ui::hud::init_player_slots_from_roster(runtime.match->world, std::span{roster.slots}.first(roster.slot_count),
-                                         ui::hud::SessionKind::skirmish, offered_memory);
+                                         mission ? ui::hud::SessionKind::campaign : ui::hud::SessionKind::skirmish,
+                                         offered_memory);
 }
 
 void bind_alliances(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
@@ -109,7 +110,8 @@ void bind_alliances(Runtime& runtime, const MatchBootstrap& request, bool specta
   }
   Match& match = *runtime.match;
   const u8 local = match_content(runtime).local_slot;
-  match.configure_outcomes(local, allies_of(roster, local), request.local_plays && !spectator, false, request.network);
+  match.configure_outcomes(local, allies_of(roster, local), request.local_plays && !spectator, request.mission,
+                           request.network);
   if (spectator) match.disable_scenario();
   for (u8 i = 0; i < player_count; ++i) {
     if (!roster.slots[i].enabled()) continue;
