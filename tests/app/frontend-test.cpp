@@ -416,6 +416,35 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
   key(SDLK_ESCAPE);
   EXPECT_EQ(screen(), Screen::campaign_end);
+  click("Start");
+  key(SDLK_RETURN);
+  ASSERT_EQ(screen(), Screen::match);
+  frames(1);
+  EXPECT_FALSE(outcome_title_shown(*runtime)) << "of the match before";
+
+  runtime->match->outcome = 2;
+  frames(250);
+  ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
+  EXPECT_EQ(session().state.mission_results[1], 'L');
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u) << "once more";
   click("MainMenu");
+  EXPECT_EQ(screen(), Screen::main_menu);
+}
+
+TEST_F(Menus, TheLastMissionEndsTheCampaign) {
+  click("SINGLE");
+  click("AnyMsn");
+  CampaignState& campaign = campaign_state(*runtime);
+  campaign.selected_mission = campaign.mission_files.size() - 1;
+  click("Start");
+  key(SDLK_RETURN);
+  ASSERT_NE(runtime->match, nullptr);
+  runtime->endgame.make().pinned_clock = 1000;
+  runtime->match->outcome = 1;
+  for (i32 i = 0; i < 60 && screen() != Screen::main_menu; ++i) {
+    if (EndgameState* endgame = runtime->endgame.get()) ++*endgame->pinned_clock;
+    runtime->options.windowless_control = screen() == Screen::campaign_end;  // movies take their time
+    idle_tick(*runtime);
+  }
   EXPECT_EQ(screen(), Screen::main_menu);
 }

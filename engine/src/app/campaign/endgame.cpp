@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <exception>
+#include <utility>
 
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
@@ -224,7 +225,7 @@ void keep_finished_match(Runtime& runtime) {
   if (!runtime.match) return;
   EndgameState& endgame = runtime.endgame.make();
   const CampaignState& campaign = campaign_state(runtime);
-  endgame.won = endgame.outcome == 1;
+  endgame.won = std::exchange(endgame.outcome, 0) == 1;  // the next match has its own
   endgame.campaign = campaign.session_active;
   endgame.mission = campaign_mission_index(&campaign.campaign);
   endgame.can_continue =
