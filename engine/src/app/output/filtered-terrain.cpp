@@ -25,45 +25,54 @@ std::vector<u32> boundaries(u32 first, i32 count, f32 scale) {
   return edges;
 }
 
-struct Sums {
-  u32 red = 0, green = 0, blue = 0;
-};
+// Red, green and blue side by side in one word, so that one addition serves all three. There is room for the sum of
+// some 8,000 pixels; views are never zoomed out so far.
+constexpr u32 lane_bits = 21, most_pixels = (1u << lane_bits) / 255;
+constexpr u64 lane_mask = (u64{1} << lane_bits) - 1;
+
+std::array<u64, 256> colour_words(const std::array<u8, 1024>& palette) {
+  std::array<u64, 256> words;
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    const u8* colour = &palette[i * 4];
+    words[i] = colour[0] | u64{colour[1]} << lane_bits | u64{colour[2]} << (2 * lane_bits);
+  }
+  return words;
+}
 
 struct Filter {
   const formats::tnt::Map& map;
-  const std::array<u8, 1024>& palette;
+  std::array<u64, 256> colours;
   std::vector<u32> columns, rows;
   u32 last_column, last_row;  // of the map's pixels that show
 
   // Adds one source row to the sums of the output's columns. False for a tile that the map lacks.
-  bool add_row(u32 y, std::vector<Sums>& sums) const {
+  bool add_row(u32 y, std::vector<u64>& sums) const {
     const u16* tiles = &map.tile_map[std::size_t{y / tile_side} * map.tiles_across];
     const u32 row_in_tile = y % tile_side * tile_side;
     for (std::size_t out = 0; out < sums.size(); ++out) {
       const u32 end = std::min(columns[out + 1], last_column);
-      for (u32 x = columns[out]; x < end; ++x) {
+      for (u32 x = columns[out]; x < end;) {
         const u16 tile = tiles[x / tile_side];
         if (tile >= map.tile_count) return false;
-        const u8 index = map.tile_pixels[std::size_t{tile} * tile_bytes + row_in_tile + x % tile_side];
-        const u8* colour = &palette[index * std::size_t{4}];
-        sums[out].red += colour[0];
-        sums[out].green += colour[1];
-        sums[out].blue += colour[2];
+        const u8* pixels = &map.tile_pixels[std::size_t{tile} * tile_bytes + row_in_tile];
+        const u32 tile_end = std::min(end, (x / tile_side + 1) * tile_side);
+        for (; x < tile_end; ++x) sums[out] += colours[pixels[x % tile_side]];
       }
     }
     return true;
   }
 
-  bool fill(u32 row, std::vector<Sums>& sums, u8* out) const {
-    std::fill(sums.begin(), sums.end(), Sums{});
+  bool fill(u32 row, std::vector<u64>& sums, u8* out) const {
+    std::fill(sums.begin(), sums.end(), u64{0});
     const u32 end = std::min(rows[row + 1], last_row);
     for (u32 y = rows[row]; y < end; ++y)
       if (!add_row(y, sums)) return false;
     for (std::size_t i = 0; i < sums.size(); ++i, out += 3) {
       const u32 pixels = std::max((columns[i + 1] - columns[i]) * (rows[row + 1] - rows[row]), 1u);
-      out[0] = static_cast<u8>((sums[i].red + pixels / 2) / pixels);
-      out[1] = static_cast<u8>((sums[i].green + pixels / 2) / pixels);
-      out[2] = static_cast<u8>((sums[i].blue + pixels / 2) / pixels);
+      for (u32 channel = 0; channel < 3; ++channel) {
+        const auto sum = static_cast<u32>(sums[i] >> (channel * lane_bits) & lane_mask);
+        out[channel] = static_cast<u8>((sum + pixels / 2) / pixels);
+      }
     }
     return true;
   }
@@ -73,13 +82,14 @@ struct Filter {
 
 bool box_filter_terrain(const formats::tnt::Map& map, const std::array<u8, 1024>& palette, const TerrainWindow& window,
                         std::vector<u8>& picture, platform::job_pool::Pool* pool) {
-  if (window.output_width <= 0 || window.output_height <= 0 ||
+  const f32 side = std::ceil(1 / window.scale);  // map pixels along one of the picture's
+  if (!(side * side < most_pixels) || window.output_width <= 0 || window.output_height <= 0 ||
       map.tile_map.size() != std::size_t{map.tiles_across} * map.tiles_down ||
       map.tile_pixels.size() != std::size_t{map.tile_count} * tile_bytes) {
     return false;
   }
   const Filter filter{map,
-                      palette,
+                      colour_words(palette),
                       boundaries(window.column, window.output_width, window.scale),
                       boundaries(window.row, window.output_height, window.scale),
                       std::min(map.tiles_across * tile_side, window.shown_width),
@@ -89,7 +99,7 @@ bool box_filter_terrain(const formats::tnt::Map& map, const std::array<u8, 1024>
   picture.resize(pitch * height);
   std::atomic<bool> sound = true;
   platform::job_pool::run_bands(pool, (height + band_rows - 1) / band_rows, [&](u32 band) {
-    std::vector<Sums> sums(static_cast<std::size_t>(window.output_width));
+    std::vector<u64> sums(static_cast<std::size_t>(window.output_width));
     const u32 end = std::min(height, (band + 1) * band_rows);
     for (u32 row = band * band_rows; row < end && sound; ++row)
       if (!filter.fill(row, sums, picture.data() + row * pitch)) sound = false;

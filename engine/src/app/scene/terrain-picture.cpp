@@ -4,12 +4,44 @@
 
 #include "app/match-setup/selected-map.h"
 #include "app/output/draw-jobs.h"
+#include "app/output/filtered-terrain.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "app/view/world-scaling.h"
 
 namespace zq::app {
+
+namespace {
+
+// From afar the ground is the mean of its pixels, not every second or third of them. False when it can't be.
+bool filter_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camera, const WorldScaling& scaling) {
+  constexpr f32 natural_size = 0.9999f;
+  if (!(scaling.draw_scale > 0) || scaling.draw_scale >= natural_size) return false;
+  const MapSize shown = shown_map_size(runtime);
+  const TerrainWindow window{static_cast<u32>(camera.x),
+                             static_cast<u32>(camera.y),
+                             static_cast<u32>(shown.width),
+                             static_cast<u32>(shown.height),
+                             scaling.scene_width,
+                             scaling.scene_height,
+                             scaling.draw_scale};
+  return box_filter_terrain(map, match_models(runtime).palette_bytes, window,
+                            match_pictures(runtime).terrain.surface.pixels, draw_pool(runtime));
+}
+
+void draw_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camera, const WorldScaling& scaling) {
+  if (filter_ground(runtime, map, camera, scaling)) return;
+  auto& surface = match_pictures(runtime).terrain.surface;
+  const MapSize shown = shown_map_size(runtime);
+  const auto failure = present::world_renderer::fill_scaled_viewport(
+      map, match_models(runtime).palette_bytes, static_cast<u32>(camera.x), static_cast<u32>(camera.y),
+      static_cast<u32>(shown.width), static_cast<u32>(shown.height),
+      {surface.pixels.data(), surface.width, surface.width, surface.height}, scaling.draw_scale, draw_pool(runtime));
+  if (failure) throw std::runtime_error("cannot draw the ground: " + failure->message);
+}
+
+}  // namespace
 
 void refresh_terrain_picture(Runtime& runtime, MapPoint camera, const WorldScaling& scaling) {
   const auto& map = selected_map(runtime).terrain;
@@ -22,12 +54,7 @@ void refresh_terrain_picture(Runtime& runtime, MapPoint camera, const WorldScali
   terrain.surface.width = width;
   terrain.surface.height = height;
   terrain.surface.pixels.resize(std::size_t{width} * height * 3);
-  const MapSize shown = shown_map_size(runtime);
-  const auto failure = present::world_renderer::fill_scaled_viewport(
-      *map, match_models(runtime).palette_bytes, static_cast<u32>(camera.x), static_cast<u32>(camera.y),
-      static_cast<u32>(shown.width), static_cast<u32>(shown.height),
-      {terrain.surface.pixels.data(), width, width, height}, scaling.draw_scale, draw_pool(runtime));
-  if (failure) throw std::runtime_error("cannot draw the ground: " + failure->message);
+  draw_ground(runtime, *map, camera, scaling);
   terrain.x = camera.x;
   terrain.y = camera.y;
   terrain.scale = scaling.draw_scale;
