@@ -34,13 +34,13 @@ void connect_renderer(SceneModels& models) {
   renderer.world = models.match->state.world.get();
   renderer.display_flags = present::model::display_shadows | present::model::display_silhouettes |
                            present::model::display_feature_shadows | present::model::display_shaded;
-  renderer.host = &models;
+  renderer.host = &models.renderer_host;
   renderer.ground_height = [](void* host, const FixedVec3& position) {
-    return static_cast<SceneModels*>(host)->match->sample_terrain_height(position.x, position.z);
+    return static_cast<SceneRendererHost*>(host)->models->match->sample_terrain_height(position.x, position.z);
   };
   renderer.carried_model = [](void* host, const Unit& unit) {
-    SceneModels& models = *static_cast<SceneModels*>(host);
-    return models.presentation.presenting ? presented_unit(models, unit.index) : unit_model(models, unit.index);
+    const SceneRendererHost& scene = *static_cast<SceneRendererHost*>(host);
+    return scene.presented ? presented_unit(*scene.models, unit.index) : unit_model(*scene.models, unit.index);
   };
 }
 

@@ -30,16 +30,23 @@ struct MatchPresentation {
   u32 steps = 1;  // ticks that the fraction goes over
   u32 tick = 0;   // last observed
   bool observed = false;
-  u64 frame = 0;            // counts the frames
-  bool presenting = false;  // a unit is being drawn as it stands between the ticks
+  u64 frame = 0;  // counts the frames
 
   bool between_ticks() const { return fraction < whole_tick; }
 };
+
+struct SceneModels;
 
 // The pictures kept of a unit that stands still, as long as its slot holds the same unit.
 struct UnitDrawState {
   u32 generation = 0;
   present::model::ModelState state;
+};
+
+// What renderers ask of the match.
+struct SceneRendererHost {
+  SceneModels* models = nullptr;
+  bool presented = false;  // what a unit carries is drawn between the ticks, as the unit is
 };
 
 struct SceneModels {
@@ -51,6 +58,7 @@ struct SceneModels {
   present::model::ModelDisplay display;
   present::model::ModelLibrary library;
   present::model::ModelRenderer renderer;
+  SceneRendererHost renderer_host{this};
   present::model::ShadowTable shadows;
   present::model::RgbBridge bridge;
 

@@ -11,6 +11,7 @@
 #include "app/runtime/runtime.h"
 #include "app/scene/interface-pass.h"
 #include "app/scene/match-models.h"
+#include "app/scene/model-planning.h"
 #include "app/scene/particle-draws.h"
 #include "app/scene/projectile-draws.h"
 #include "app/scene/terrain-picture.h"
@@ -124,6 +125,7 @@ void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
   view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
   clear_world_draws(models.draws);
   fill_draw_list(runtime, models, view);
+  plan_model_draws(models, draw_pool(runtime));
 
   WorldFrameDraw frame;
   frame.pixels = world.pixels.data();

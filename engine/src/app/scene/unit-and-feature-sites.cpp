@@ -9,9 +9,6 @@
 #include "app/scene/match-models.h"
 #include "app/scene/overlay-canvas.h"
 #include "app/scene/unit-poses.h"
-#include "present/model/model-changes.h"
-#include "present/model/model-images.h"
-#include "present/model/model-shadows.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/unit-instance.h"
@@ -24,48 +21,12 @@ namespace {
 namespace model = present::model;
 
 constexpr u8 box_colour = 10;
-constexpr i32 frame_border = 16;
 
 i32 whole(i32 fixed) { return fixed >> 16; }
 
 struct Point {
   i32 x, y;
 };
-
-// Everything on the picture that drawing a unit may touch, also where its shadow falls.
-Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& ref) {
-  const Unit& unit = *ref.unit;
-  const i32 x = renderer.origin_x + whole(unit.x) - renderer.camera_x;
-  const i32 y = renderer.origin_y + whole(unit.z) - renderer.camera_y;
-  const i32 ground = renderer.ground_height(renderer.host, {unit.x, unit.y, unit.z});
-  const Point at{x, y - (unit.y >> 17)}, below{x, y - (ground >> 1)};
-  Rect32 rect{x, at.y, x, at.y};
-  const auto include = [&rect](const model::SpriteFrame& frame, const Point& point) {
-    const i32 left = point.x - frame.origin_x, top = point.y - frame.origin_y;
-    rect = {std::min(rect.left, left), std::min(rect.top, top),
-            std::max(rect.right, left + frame.width + model::shadow_shift), std::max(rect.bottom, top + frame.height)};
-  };
-  const model::SpriteFrame bounds = model::measure_model_bounds(*ref.instance, nullptr);
-  include(bounds, at);
-  include(bounds, below);
-  include(model::measure_shadow_bounds(*ref.instance), below);
-  for (const present::SpriteBuffer* picture : {&ref.state->image, &ref.state->shadow}) {
-    if (!picture->sprite.pixels) continue;
-    include(model::frame_of(picture->sprite), at);
-    include(model::frame_of(picture->sprite), below);
-  }
-  return {rect.left - frame_border, rect.top - frame_border, rect.right + frame_border, rect.bottom + frame_border};
-}
-
-void add_model(SceneModels& models, const model::ModelRef& ref, bool still, model::UnitSupersampling supersampling,
-               i32 snapshot) {
-  ModelDraw draw;
-  draw.ref = ref;
-  draw.unit_snapshot = snapshot;
-  model::plan_unit_supersampled(models.renderer, models.bridge, ref, model_rect(models.renderer, ref), still,
-                                supersampling, draw.plan);
-  models.draws.add(std::move(draw));
-}
 
 // --- Features ---
 
@@ -77,12 +38,12 @@ void draw_feature_model(SceneModels& models, FeatureDraw& feature) {
   unit.roll = static_cast<i16>(feature.model->rotation.z);
   unit.heading = feature.model->rotation.y;
   unit.pitch = static_cast<i16>(feature.model->rotation.x);
-  const model::ModelRef ref{&feature.model->instance,
-                            model::prepare_model(models.library, feature.model->instance.model), &feature.model->state,
-                            &unit, nullptr};
-  model::note_piece_changes(ref);
+  ModelDraw draw;
+  draw.ref = {&feature.model->instance, model::prepare_model(models.library, feature.model->instance.model),
+              &feature.model->state, nullptr, nullptr};
+  draw.unit_snapshot = static_cast<i32>(models.draws.unit_snapshots.size());
   models.draws.unit_snapshots.push_back(unit);
-  add_model(models, ref, false, {}, static_cast<i32>(models.draws.unit_snapshots.size() - 1));
+  models.draws.add(std::move(draw));
 }
 
 const formats::gaf::RenderedFrame* animation_frame(const FeatureDraws& draws, std::size_t animation, bool moving) {
@@ -217,27 +178,22 @@ void draw_feature(Runtime& runtime, SceneModels& models, const SceneView& view, 
 }
 
 void draw_unit(Runtime& runtime, SceneModels& models, const SceneView& view, u16 unit) {
-  const model::ModelRef live = unit_model(models, unit);
-  if (!live.instance) return;
-  const bool still = stands_still(*models.match, unit);
   FrameClock& clock = frame_clock(runtime);
   ++clock.units_drawn;
-  if (!presented_between_ticks(models, *live.unit)) {
-    draw_selection_box(runtime, models, view, live);
-    model::note_piece_changes(live);
-    if (!live.unit->carried_by) add_model(models, live, still, view.supersampling, -1);
-    return;
-  }
-  ++clock.units_between_ticks;
-  models.presentation.presenting = true;
-  const model::ModelRef shown = presented_unit(models, unit);
-  draw_selection_box(runtime, models, view, shown);
-  model::note_piece_changes(shown);
-  if (!shown.unit->carried_by) {
-    model::update_linked_transforms(models.renderer, shown);
-    add_model(models, shown, still, view.supersampling, -1);
-  }
-  models.presentation.presenting = false;
+  ModelDraw draw;
+  draw.presented = presented_between_ticks(models, models.match->state.world->units[unit]);
+  if (draw.presented) ++clock.units_between_ticks;
+  draw.ref = draw.presented ? presented_unit(models, unit) : unit_model(models, unit);
+  if (!draw.ref.instance) return;
+  draw_selection_box(runtime, models, view, draw.ref);
+  if (draw.ref.unit->carried_by) return;  // its carrier shows it
+  model::each_carried(models.match->state.world.get(), *draw.ref.unit, [&](const Unit& carried) {
+    draw.presented ? presented_unit(models, carried.index) : unit_model(models, carried.index);
+    return true;
+  });
+  draw.still = stands_still(*models.match, unit);
+  draw.supersampling = view.supersampling;
+  models.draws.add(std::move(draw));
 }
 
 }  // namespace zq::app

@@ -29,6 +29,13 @@ void capture(UnitPose& pose, const Unit& unit, const sim::model_runtime::Instanc
 bool same(const PiecePose& a, const PiecePose& b) {
   return a.move.x == b.move.x && a.move.y == b.move.y && a.move.z == b.move.z && a.turn == b.turn;
 }
+PiecePose blend_piece(const PiecePose& a, const PiecePose& b, u32 fraction) {
+  if (same(a, b)) return b;
+  return {{blend_fixed(a.move.x, b.move.x, fraction), blend_fixed(a.move.y, b.move.y, fraction),
+           blend_fixed(a.move.z, b.move.z, fraction)},
+          {blend_angle(a.turn.z, b.turn.z, fraction), blend_angle(a.turn.y, b.turn.y, fraction),
+           blend_angle(a.turn.x, b.turn.x, fraction)}};
+}
 bool pieces_differ(const UnitPose& a, const UnitPose& b) {
   return a.pieces.size() == b.pieces.size() && !std::ranges::equal(a.pieces, b.pieces, same);
 }
@@ -106,7 +113,7 @@ void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit
                   (motion.pieces_moving || !stands_alike(motion.previous, motion.current));
 }
 
-void blend_unit_pose(const UnitMotion& motion, u32 fraction, Unit& unit, sim::model_runtime::Instance& instance) {
+void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit) {
   const UnitPose &from = motion.previous, &to = motion.current;
   const FixedVec3 position = blend_point(from.position, to.position, fraction);
   unit.x = position.x;
@@ -118,14 +125,26 @@ void blend_unit_pose(const UnitMotion& motion, u32 fraction, Unit& unit, sim::mo
   unit.heading = blend_angle(from.heading, to.heading, fraction);
   unit.pitch = angle(from.pitch, to.pitch);
   unit.roll = angle(from.roll, to.roll);
-  const std::size_t pieces = std::min({instance.pieces.size(), from.pieces.size(), to.pieces.size()});
-  for (std::size_t i = 0; i < pieces; ++i) {
-    const PiecePose &a = from.pieces[i], &b = to.pieces[i];
-    instance.pieces[i].move = {blend_fixed(a.move.x, b.move.x, fraction), blend_fixed(a.move.y, b.move.y, fraction),
-                               blend_fixed(a.move.z, b.move.z, fraction)};
-    instance.pieces[i].turn = {blend_angle(a.turn.z, b.turn.z, fraction), blend_angle(a.turn.y, b.turn.y, fraction),
-                               blend_angle(a.turn.x, b.turn.x, fraction)};
+}
+
+bool pose_pieces(const UnitMotion& motion, u32 fraction, const sim::model_runtime::Instance& live,
+                 sim::model_runtime::Instance& shown) {
+  const UnitPose &from = motion.previous, &to = motion.current;
+  const bool blended = motion.moving && motion.pieces_moving && to.pieces.size() == live.pieces.size();
+  bool changed = false;
+  for (std::size_t i = 0; i < live.pieces.size(); ++i) {
+    const auto& own = live.pieces[i];
+    const PiecePose pose =
+        blended ? blend_piece(from.pieces[i], to.pieces[i], fraction) : PiecePose{own.move, own.turn};
+    auto& piece = shown.pieces[i];
+    if (same(pose, {piece.move, piece.turn}) && piece.flags == own.flags) continue;
+    piece.move = pose.move;
+    piece.turn = pose.turn;
+    piece.flags = own.flags;
+    piece.pose_mark = 0;
+    changed = true;
   }
+  return changed;
 }
 
 }  // namespace zq::app

@@ -50,6 +50,9 @@ struct UnitMotion {
 
 void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit,
                   const sim::model_runtime::Instance& instance);
-void blend_unit_pose(const UnitMotion& motion, u32 fraction, Unit& unit, sim::model_runtime::Instance& instance);
+void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit);
+// Poses a copy of the unit's model. True when a piece of the copy changed.
+bool pose_pieces(const UnitMotion& motion, u32 fraction, const sim::model_runtime::Instance& live,
+                 sim::model_runtime::Instance& shown);
 
 }  // namespace zq::app

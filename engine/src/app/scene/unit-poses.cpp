@@ -27,6 +27,12 @@ sim::match_runtime::SlotRuntime* slot_runtime(SceneModels& models, u16 unit) {
   return runtime.instance && !runtime.instance->model.pieces.empty() ? &runtime : nullptr;
 }
 
+// Then the poses of its pieces are all that has to be copied. Pieces with bodies of their own have more.
+bool takes_pose_of(const sim::model_runtime::Instance& copy, const sim::model_runtime::Instance& live) {
+  return copy.model == live.model && copy.pieces.size() == live.pieces.size() && copy.bindings.empty() &&
+         live.bindings.empty();
+}
+
 }  // namespace
 
 ModelRef unit_model(SceneModels& models, u16 unit) {
@@ -46,9 +52,12 @@ ModelRef presented_unit(SceneModels& models, u16 unit) {
   UnitMotion& motion = models.motions[unit];
   if (motion.frame != models.presentation.frame) {
     motion.unit = world.units[unit];
-    motion.instance = runtime->instance->model;
-    if (motion.moving) blend_unit_pose(motion, models.presentation.fraction, motion.unit, motion.instance);
-    motion.state.transforms_dirty = true;
+    if (motion.moving) blend_unit_position(motion, models.presentation.fraction, motion.unit);
+    const auto& live = runtime->instance->model;
+    const bool known = takes_pose_of(motion.instance, live);
+    if (!known) motion.instance = live;
+    if (pose_pieces(motion, models.presentation.fraction, live, motion.instance) || !known)
+      motion.state.transforms_dirty = true;
     motion.frame = models.presentation.frame;
   }
   return {&motion.instance, present::model::prepare_model(models.library, motion.instance.model), &motion.state,

@@ -113,9 +113,8 @@ class BandPainter {
   }
 
   void paint_model(const ModelDraw& draw) {
-    model::ModelRef ref = draw.ref;
-    if (draw.unit_snapshot >= 0) ref.unit = &list_.unit_snapshots[static_cast<std::size_t>(draw.unit_snapshot)];
-    model::draw_planned_unit(tools_.renderer, *frame_.bridge, &band_, tools_.scratch, ref, draw.plan, models_open_);
+    model::draw_planned_unit(tools_.renderer, *frame_.bridge, &band_, tools_.scratch, draw.ref, draw.plan,
+                             models_open_);
   }
 
   void paint_projectile(const ProjectileDraw& shot) {
@@ -164,32 +163,42 @@ struct DisplayBinding {
 
 }  // namespace
 
-void draw_world_bands(const WorldDrawList& list, const WorldFrameDraw& frame,
-                      const present::model::ModelRenderer& renderer, WorldBands& bands,
-                      platform::job_pool::Pool* pool) {
-  model::RgbBridge& bridge = *frame.bridge;
-  const u32 wanted = pool ? std::min(pool->started() + 1, most_bands) : 1;
-  const u32 count = static_cast<u32>(std::max(model::bridge_split(bridge, static_cast<i32>(wanted), bands.bands), 0));
-  if (bands.tools.size() < count) bands.tools.resize(count);
-  for (u32 i = 0; i < count; ++i) {
-    model::copy_renderer_settings(renderer, bands.tools[i].renderer);
-    if (i) model::bridge_band_colours(bridge, bands.bands[i]);
-  }
+u32 prepare_band_tools(const present::model::ModelRenderer& renderer, WorldBands& bands,
+                       platform::job_pool::Pool* pool) {
+  const u32 threads = pool ? std::min(pool->started() + 1, most_bands) : 1;
+  if (bands.tools.size() < threads) bands.tools.resize(threads);
+  for (u32 i = 0; i < threads; ++i) model::copy_renderer_settings(renderer, bands.tools[i].renderer);
+  return threads;
+}
 
+void run_scene_bands(platform::job_pool::Pool* pool, u32 count, present::model::ModelDisplay& display,
+                     const std::function<void(u32)>& band) {
   std::array<std::string, most_bands> errors;
   platform::job_pool::run_bands(pool, count, [&](u32 i) {
     try {
-      const DisplayBinding binding{frame.display->context};
-      BandPainter{list, frame, bands.bands[i], bands.tools[i]}.paint();
+      const DisplayBinding binding{display.context};
+      band(i);
     } catch (const std::exception& error) {
       errors[i] = *error.what() ? error.what() : "a band failed";
     } catch (...) {
       errors[i] = "a band failed";
     }
   });
-  for (u32 i = 0; i < count; ++i) model::bridge_join_band(bridge, bands.bands[i]);
   const auto failed = std::ranges::find_if(errors, [](const std::string& error) { return !error.empty(); });
   if (failed != errors.end()) throw std::runtime_error("cannot draw the battlefield: " + *failed);
+}
+
+void draw_world_bands(const WorldDrawList& list, const WorldFrameDraw& frame,
+                      const present::model::ModelRenderer& renderer, WorldBands& bands,
+                      platform::job_pool::Pool* pool) {
+  model::RgbBridge& bridge = *frame.bridge;
+  const i32 wanted = static_cast<i32>(prepare_band_tools(renderer, bands, pool));
+  const u32 count = static_cast<u32>(std::max(model::bridge_split(bridge, wanted, bands.bands), 0));
+  for (u32 i = 1; i < count; ++i) model::bridge_band_colours(bridge, bands.bands[i]);
+  run_scene_bands(pool, count, *frame.display, [&](u32 i) {
+    BandPainter{list, frame, bands.bands[i], bands.tools[i]}.paint();
+  });
+  for (u32 i = 0; i < count; ++i) model::bridge_join_band(bridge, bands.bands[i]);
 }
 
 }  // namespace zq::app

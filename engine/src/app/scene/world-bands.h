@@ -1,6 +1,7 @@
 // World bands: the draw list of a frame, painted by several threads, each with its own rows of the picture.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "app/scene/world-pixels.h"
@@ -35,6 +36,15 @@ struct WorldBands {
   std::vector<present::model::BridgeBand> bands;
   std::vector<BandTools> tools;
 };
+
+// A renderer with these settings for each thread that takes part; answers how many do.
+u32 prepare_band_tools(const present::model::ModelRenderer& renderer, WorldBands& bands,
+                       platform::job_pool::Pool* pool);
+
+// Calls band(0) to band(count - 1), on several threads that have the display bound. When some fail the others go on,
+// and then it throws std::runtime_error.
+void run_scene_bands(platform::job_pool::Pool* pool, u32 count, present::model::ModelDisplay& display,
+                     const std::function<void(u32)>& band);
 
 // Throws std::runtime_error when a band failed; the others are then painted.
 void draw_world_bands(const WorldDrawList& list, const WorldFrameDraw& frame,

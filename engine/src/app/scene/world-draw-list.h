@@ -54,8 +54,11 @@ struct LineDraw {
 };
 struct ModelDraw {
   present::model::ModelRef ref;
-  i32 unit_snapshot = -1;  // stands in for the reference's unit when it is 0 or more
-  present::model::SupersampledUnitPlan plan;
+  i32 unit_snapshot = -1;  // becomes the reference's unit when it is 0 or more
+  bool still = false;      // moving textures stand still
+  bool presented = false;  // it is a copy between two ticks, and so is what it carries
+  present::model::UnitSupersampling supersampling;
+  present::model::SupersampledUnitPlan plan;  // made by `plan_model_draws`
 };
 
 struct ModelPart {
