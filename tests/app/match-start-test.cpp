@@ -11,6 +11,9 @@
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-match.h"
+#include "app/saves/save-load-state.h"
+#include "app/saves/save-match.h"
 #include "app/services/offline-services.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
@@ -186,4 +189,25 @@ TEST_F(MatchStart, TheCommanderIsSelectedAndSpeaksForItself) {
   const auto lines = match_message_lines(*runtime);
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_THAT(lines[0], testing::EndsWith(": Ready"));
+}
+
+TEST_F(MatchStart, ASavedGameGoesOn) {
+  start_benchmark_skirmish(*runtime);
+  for (int i = 0; i < 1000; ++i) step_match_simulation(*runtime);
+  ASSERT_TRUE(save_match_game(*runtime, folder / "a.sav", "a game", 1)) << runtime->state.status_text;
+  EXPECT_EQ(runtime->state.status_text, "Saved a.sav");
+  const u64 saved = match_world_digest(*runtime);
+  digest_after(*runtime, 150);
+  const u64 later = match_world_digest(*runtime);
+
+  runtime = start(2);
+  ASSERT_TRUE(load_saved_game(*runtime, folder / "a.sav")) << runtime->state.status_text;
+  EXPECT_EQ(runtime->state.status_text, "Loaded a.sav at tick 1000");
+  EXPECT_EQ(runtime->save_load.get()->restore_failures, 0u);
+  EXPECT_EQ(match_world_digest(*runtime), saved);
+  digest_after(*runtime, 150);
+  EXPECT_EQ(match_world_digest(*runtime), later);
+
+  EXPECT_FALSE(load_saved_game(*runtime, folder / "none.sav"));
+  EXPECT_TRUE(runtime->match) << "the running match goes on";
 }

@@ -10,6 +10,7 @@
 #include "app/hud/match-messages.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/match-source-hosts.h"
+#include "app/match-setup/meteors.h"
 #include "app/match-setup/seating.h"
 #include "app/match-setup/selected-map.h"
 #include "app/match-setup/terrain.h"
@@ -126,7 +127,8 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   inputs.terrain_grid = {content.ground.tiles_across, content.ground.tiles_down, content.altitude_cells,
                          content.sight_patterns};
   inputs.feature_defs = content.features;
-  inputs.feature_placements = content.mission_features;
+  if (!request.resuming) inputs.feature_placements = content.mission_features;
+  inputs.resuming = request.resuming;
 
   inputs.unit_pool_limit = request.unit_limit;
   inputs.world_flags = sight_flags(frontend_session(runtime).preferences.skirmish_rules);
@@ -180,6 +182,7 @@ void bind_hooks(Runtime& runtime) {
         const std::optional<std::string_view> text = caption ? std::optional<std::string_view>{caption} : std::nullopt;
         match_services(*static_cast<Runtime*>(user)).offline.enqueue_announcement(unit, event, text);
       }};
+  match.tick_hook = {&runtime, [](void* user) { step_meteors(*static_cast<Runtime*>(user)); }};
   bind_message_log(runtime);
   bind_respawn_view(runtime);
   match.key_hook = {&runtime,
@@ -225,6 +228,7 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   bind_player_records(runtime);
   if (request.skirmish_roster || request.mission) seat_roster(runtime, request.mission);
   bind_hooks(runtime);
+  reset_meteors(runtime);
   bind_effects(runtime);
   bind_announcements(runtime);
 }

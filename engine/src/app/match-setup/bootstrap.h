@@ -16,6 +16,7 @@ struct MatchBootstrap {
   bool mission = false;          // of a campaign, which tells who plays and when it is won
   bool network = false;
   bool demo_playback = false;
+  bool resuming = false;  // features and units come from a saved game
   UnitMarker marker;
 };
 

@@ -88,6 +88,8 @@ std::optional<std::string> scenario_value(Runtime& runtime, const char* key) {
 
 std::string scenario_text(Runtime& runtime, const char* key) { return scenario_value(runtime, key).value_or(""); }
 
+const formats::tdf::Block* schema_section(Runtime& runtime) { return schema(selected_map(runtime)); }
+
 i32 schema_integer(Runtime& runtime, const char* key, i32 fallback) {
   return formats::tdf::get_int(schema(selected_map(runtime)), key, fallback);
 }

@@ -2,6 +2,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/checks/headless-match.h"
+#include "app/checks/headless-save-load.h"
 #include "app/control/local-control.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/preference-host.h"
@@ -53,8 +54,9 @@ int Runtime::run() {
   int exit_code = 0;
   if (call_hook_or_raise(extension, &Extension::run_mode, *this, RunPhase::before_all, exit_code)) return exit_code;
 
-  if (options.headless_check && options.match_ticks) {
-    run_headless_match(*this, *options.match_ticks);
+  const bool saves = options.save_after || !options.load_file.empty();
+  if (options.headless_check && (saves || options.match_ticks)) {
+    saves ? run_headless_saveload(*this) : run_headless_match(*this, *options.match_ticks);
     flush_preferences(*this);
     return 0;
   }

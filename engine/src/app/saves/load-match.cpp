@@ -1,0 +1,185 @@
+#include "app/saves/load-match.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "app/frontend/frontend-session.h"
+#include "app/match-setup/bootstrap.h"
+#include "app/match-setup/match-content.h"
+#include "app/match-setup/meteors.h"
+#include "app/match-setup/selected-map.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/saves/save-load-state.h"
+#include "app/settings/profile-layers.h"
+#include "app/settings/settings-state.h"
+#include "app/startup/text-paths.h"
+#include "app/view/match-camera.h"
+#include "app/view/match-entry.h"
+#include "data/mods/mod-profile.h"
+#include "data/persist/bank-image.h"
+#include "data/persist/bank.h"
+#include "data/persist/continuity.h"
+#include "data/persist/saved-game.h"
+#include "sim/match-runtime/match.h"
+#include "ui/hud/saved-players.h"
+
+namespace zq::app {
+namespace {
+
+namespace persist = data::persist;
+using ui::frontend_state::game_entry::SkirmishSlot;
+
+constexpr i32 skirmish = 2;
+
+[[noreturn]] void refuse(const std::string& why) { throw std::runtime_error(why); }
+
+void check_writer(const Runtime& runtime, persist::Bank& bank) {
+  if (const auto writer = persist::save_read_compatibility(bank)) {
+    if (writer->format != 1 || writer->simulation != 1) {
+      refuse("Unsupported saved-game format " + std::to_string(writer->format) + " / simulation schema " +
+             std::to_string(writer->simulation) + "; this application supports format 1 / schema 1");
+    }
+    if (writer->game_version != "3.1c") {
+      refuse("Unsupported saved-game gameplay version " + writer->game_version +
+             "; this application supports Brunmark 3.1c");
+    }
+  }
+  const auto saved = persist::save_read_profile(bank);
+  if (!saved) return;
+  const std::string label = "Savegame belongs to mod profile " + saved->id + " " + saved->version;
+  const auto* profile = mod_profile(runtime);
+  if (!profile) refuse(label + "; this game plays base 3.1c");
+  const std::string own = data::mod_profile::digest_text(profile->simulation_digest);
+  if (own == saved->simulation_hash) return;
+  refuse(label + " (sim hash " + saved->simulation_hash + "); this game plays " + profile->id + " " + profile->version +
+         " (sim hash " + own + ")");
+}
+
+// What the summary says, checked.
+struct Summary {
+  std::string map;
+  u16 unit_limit = 0;
+  ui::frontend_state::game_entry::SkirmishSettings roster;
+};
+
+void read_roster(persist::Bank& bank, Summary& summary) {
+  auto& slots = summary.roster.slots;
+  for (u32 i = 0; i < player_count; ++i) {
+    if (!persist::bank_select_account(bank, "Player" + std::to_string(i))) continue;
+    const i32 controller = persist::bank_get_int(bank, "Controller", 0);
+    if (controller != controller::human && controller != controller::computer) continue;
+    slots[i].controller = controller;
+    slots[i].side = persist::bank_get_int(bank, "Side", 0);
+    slots[i].color = persist::bank_get_int(bank, "Logo", 0);
+    summary.roster.slot_count = i + 1;
+  }
+  persist::bank_select_account(bank, "Players");
+  const i32 human = persist::bank_get_int(bank, "Human Player", no_player);
+  const bool seated = human >= 0 && human < no_player && slots[static_cast<u32>(human)].enabled();
+  if (!seated) refuse("Savegame has no human player");
+}
+
+Summary read_summary(Runtime& runtime, persist::Bank& bank) {
+  Summary summary;
+  persist::bank_select_account(bank, "Summary");
+  summary.map = persist::bank_get_text(bank, "Mission").value_or("");
+  if (summary.map.empty()) refuse("Savegame names no mission");
+  if (persist::bank_get_int(bank, "Gametype", 0) != skirmish) refuse("Saved campaign missions cannot be loaded yet");
+  const i32 limit = persist::bank_get_int(bank, "maxunits", run_unit_limit(runtime));
+  if (limit < 1 || limit > 0xFFFF || !sim::unit_spawn::unit_pool_size(static_cast<u16>(limit))) {
+    refuse("Invalid savegame file: unit limit out of range");
+  }
+  summary.unit_limit = static_cast<u16>(limit);
+  read_roster(bank, summary);
+  return summary;
+}
+
+// The rules of the match take the place of the player's own, which come back with the main menu.
+void adopt_settings(Runtime& runtime, persist::Bank& bank, const Summary& summary) {
+  keep_player_skirmish_settings(runtime);
+  FrontendSession& session = frontend_session(runtime);
+  auto& preferences = session.preferences;
+  persist::bank_select_account(bank, "Summary");
+  const auto rule = [&](const char* name) { return persist::bank_get_int(bank, name, 1); };
+  preferences.difficulty = persist::bank_get_int(bank, "Difficulty", preferences.difficulty);
+  preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
+  preferences.skirmish_location = rule("Location");
+  session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
+  const u32 rows = session.skirmish.slot_count;
+  session.skirmish = summary.roster;
+  session.skirmish.slot_count = std::max(rows, summary.roster.slot_count);
+  session.skirmish.map_name = summary.map;
+}
+
+void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Continuity& continuity) {
+  sim::match_runtime::Match& match = *runtime.match;
+  MatchClock& clock = match_clock(runtime);
+  ui::hud::load_players_section(match.world, clock.timing, bank);
+  match.world.game_tick = static_cast<i32>(clock.timing.tick);
+  match.world.speed_setting = clock.timing.chosen_speed;
+  match.world.game_speed = clock.timing.speed;
+
+  MatchContent& content = match_content(runtime);
+  const auto host = feature_def_host(runtime);
+  const auto feature_type = [&](const char* name) -> u16 {
+    const auto found = sim::map_runtime::find_or_load_feature(content.features, content.feature_documents, name, &host);
+    match.adopt_feature_defs(content.features);
+    return found ? *found.value : u16{0xFFFF};
+  };
+  runtime.save_load.make().restore_failures = persist::save_read_match(match, bank, continuity, feature_type);
+  // Once more: the units that came to life have been counted and paid for.
+  ui::hud::load_players_section(match.world, clock.timing, bank);
+  persist::apply_continuity(match, continuity);
+  persist::save_read_meteor(bank, match_meteors(runtime));
+  persist::save_read_rule_states(bank, match);
+
+  clock.timing.flags &= static_cast<u16>(~base::game_loop::Timing::paused);
+  clock.timing.last_clock = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
+  for (u8 player = 0; player < player_count; ++player) {
+    if (!match.world.players[player].controller) continue;
+    sim::match_runtime::Match::AllianceRow row{};
+    std::copy_n(match.world.players[player].allies, row.size(), row.begin());
+    match.configure_player_alliances(player, row);
+  }
+}
+
+void load(Runtime& runtime, const std::filesystem::path& path) {
+  persist::Bank bank;
+  const std::string error = persist::bank_read_file(bank, path, {persist::saved_game_description, {}});
+  if (!error.empty()) refuse("Invalid savegame file: " + error);
+  check_writer(runtime, bank);
+  const Summary summary = read_summary(runtime, bank);
+  const persist::Continuity continuity = persist::save_read_continuity(bank);
+
+  if (runtime.match) leave_match(runtime);
+  adopt_settings(runtime, bank, summary);
+  if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
+    refuse("Saved map '" + summary.map + "' is not available");
+  }
+  MatchBootstrap request;
+  request.unit_limit = summary.unit_limit;
+  request.local_plays = request.skirmish_roster = request.resuming = true;
+  bootstrap_match(runtime, request);
+  if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
+  restore_session(runtime, bank, continuity);
+  enter_match_view(runtime);
+  const persist::SavedCamera camera = persist::save_read_camera(bank, {});
+  set_camera(runtime, {camera.x, camera.z});
+}
+
+}  // namespace
+
+bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
+  try {
+    load(runtime, path);
+  } catch (const std::exception& error) {
+    runtime.state.status_text = error.what();
+    return false;
+  }
+  runtime.state.status_text =
+      "Loaded " + path_to_utf8(path.filename()) + " at tick " + std::to_string(match_clock(runtime).timing.tick);
+  return true;
+}
+
+}  // namespace zq::app
