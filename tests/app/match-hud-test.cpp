@@ -50,6 +50,11 @@ struct MatchHud : MatchMouse {
 
 }  // namespace
 
+TEST_F(MatchMouse, AMatchBeginsWithWhatTheCommanderBuilds) {
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+  EXPECT_EQ(hud_page(*runtime).build_page, 1);
+}
+
 TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1) << "builders begin with what they build";
   press("ARMSOLAR");

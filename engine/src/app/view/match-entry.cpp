@@ -11,6 +11,7 @@
 #include "app/services/offline-services.h"
 #include "app/view/commander-selection.h"
 #include "app/view/match-camera.h"
+#include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -43,6 +44,7 @@ void enter_match_view(Runtime& runtime) {
   set_camera(runtime, {corner.x + (planned.width - shown.width) / 2, corner.y + (planned.height - shown.height) / 2});
   enter_match_hud(runtime);
   select_local_commander(runtime);
+  adopt_selected_units(runtime);
   rebuild_surface(runtime);
 }
 
