@@ -11,6 +11,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
+#include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/pointer.h"
 #include "app/view/radar.h"
@@ -140,6 +141,14 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
       break;
   }
   return true;
+}
+
+void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
+  const bool reversed = (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED) != runtime.options.reverse_wheel_zoom;
+  SDL_Event converted = event;
+  if (!convert_event_to_frame(runtime, converted)) return;
+  handle_match_zoom(runtime, reversed ? -event.wheel.y : event.wheel.y, converted.wheel.mouse_x,
+                    converted.wheel.mouse_y);
 }
 
 }  // namespace zq::app

@@ -48,7 +48,7 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
       press_key(runtime, event.key);
       break;
     case SDL_EVENT_MOUSE_WHEEL:
-      turn_wheel(runtime, event);
+      runtime.state.screen == Screen::match ? turn_match_wheel(runtime, event) : turn_wheel(runtime, event);
       break;
     case SDL_EVENT_MOUSE_MOTION:
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
