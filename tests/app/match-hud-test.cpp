@@ -2,6 +2,8 @@
 #include "app/hud/build-tool.h"
 #include "app/hud/hud-pages.h"
 #include "app/view/armed-commands.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/pointer.h"
 #include "app/view/selected-units.h"
 #include "match-mouse.h"
 
@@ -90,6 +92,14 @@ TEST_F(MatchHud, ArmsCommandsOneAtATime) {
   const i32 stopped = unit().x;
   ticks(30);
   EXPECT_EQ(unit().x, stopped);
+}
+
+TEST_F(MatchHud, ThePageGoesWithItsUnit) {
+  runtime->match->kill_unit(commander, sim::match_runtime::DeathKind::weapon);
+  ticks(60);
+  pick_cursor_unit(*runtime, false);
+  EXPECT_EQ(hud_page(*runtime).build_page, 0);
+  EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
 }
 
 TEST_F(MatchHud, KeysDoWhatButtonsDo) {

@@ -10,6 +10,8 @@
 #include "app/runtime/runtime.h"
 #include "app/view/game-cursors.h"
 #include "app/view/match-pointer-state.h"
+#include "app/view/selected-units.h"
+#include "sim/match-runtime/match.h"
 #include "ui/gadgets/layout-input.h"
 
 namespace zq::app {
@@ -48,6 +50,10 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
 
 void pick_cursor_unit(Runtime& runtime, bool) {
   if (runtime.state.screen != Screen::match || !runtime.match) return;
+  // The unit whose page is open may have died, or left the selection in another way.
+  const u16 shown = pointer_state(runtime).primary_unit;
+  const Unit& unit = runtime.match->world.units[shown];
+  if (shown != 0 && (unit.type_index == 0 || !(unit.state_flags & unit_state::selected))) adopt_selected_units(runtime);
   constexpr i32 normal = 19;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   update_match_pointer(runtime, x, y);
