@@ -170,9 +170,9 @@ void read_cursor(RuntimeBytesReader& in, sim::feature_runtime::FeatureCursor& cu
 }
 
 // Only where the game's features are still the same; otherwise they stay as they were placed anew.
-void apply_feature_pool(World& world, std::span<const u8> bytes) {
+void apply_feature_pool(Match& match, std::span<const u8> bytes) {
+  World& world = match.world;
   constexpr const char* truncated = "the saved feature pool is truncated";
-  constexpr u8 has_record = 1;
   RuntimeBytesReader in{bytes, truncated};
   if (in.get<u32>() != world.feature_def_count) return;
   in.read(world.feature_list_active, world.feature_list_settled, world.feature_list_free);
@@ -189,15 +189,10 @@ void apply_feature_pool(World& world, std::span<const u8> bytes) {
     in.read(f.damage_taken, f.x, f.y, f.def, f.burn_ticks, f.flags);
     need(inside(f.next) && inside(f.prev), truncated);
   }
-  for (const i32 first : {world.feature_list_active, world.feature_list_settled}) {
-    i32 steps = 0;
-    for (i32 i = first; i >= 0 && steps < count; i = world.feature_records[i].next, ++steps) {
-      const auto& f = world.feature_records[i];
-      if (f.x < 0 || f.y < 0 || f.x >= world.width_cells || f.y >= world.height_cells) continue;
-      MapPlot& plot = world.plots[f.y * world.width_cells + f.x];
-      if (plot.flags & has_record) plot.feature_slot = static_cast<u16>(i);
-    }
+  for (MapPlot& plot : std::span{world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells)}) {
+    in.read(plot.feature, plot.feature_slot, plot.flags);
   }
+  match.project_feature_plots(0, 0, world.width_cells, world.height_cells);
 }
 
 }  // namespace
@@ -224,7 +219,7 @@ void apply_continuity(Match& match, const Continuity& continuity) {
   for (const SavedMovementMap& map : continuity.movement_maps) apply_movement_map(match, map);
   if (!continuity.surroundings.empty()) apply_surroundings(match, continuity.surroundings);
   if (!continuity.occupants.empty()) apply_occupants(match.spatial_world, continuity.occupants);
-  if (!continuity.feature_pool.empty()) apply_feature_pool(match.world, continuity.feature_pool);
+  if (!continuity.feature_pool.empty()) apply_feature_pool(match, continuity.feature_pool);
   if (!continuity.random) return;
   match.random.word = continuity.random->shared;  // last: all of the above may draw from it
   match.random_lcg = continuity.random->cosmetic;

@@ -285,6 +285,9 @@ RuntimeBytesWriter feature_pool(const World& world) {
     add_cursor(out, f.shadow_cursor);
     out.add(f.damage_taken, f.x, f.y, f.def, f.burn_ticks, f.flags);
   }
+  for (const MapPlot& plot : std::span{world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells)}) {
+    out.add(plot.feature, plot.feature_slot, plot.flags);
+  }
   return out;
 }
 
