@@ -1,0 +1,173 @@
+// What a frame of a match shows: the same picture for any number of threads, and things between their ticks.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "app/checks/headless-match.h"
+#include "app/output/match-pictures.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/gaf-frame-cache.h"
+#include "app/scene/match-scene.h"
+#include "app/scene/shot-interpolation.h"
+#include "app/scene/unit-interpolation.h"
+#include "app/scene/world-pixels.h"
+#include "app/view/match-camera.h"
+#include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+constexpr i32 one = 1 << 16;
+
+// --- A whole frame ---
+
+std::vector<u8> picture_of_commander(u32 threads) {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  assets.discover("", {});
+  Options options;
+  options.game_dir = test::program_folder() / "Content";
+  options.preferences_file = folder / "preferences.conf";
+  options.mute = options.unattended = options.fixed_clock = true;
+  options.seed = 1;
+  options.draw_threads = threads;
+  Runtime runtime{std::move(options), assets, Extension{}, nullptr, nullptr, nullptr};
+  start_benchmark_skirmish(runtime);
+  for (i32 tick = 0; tick < 3; ++tick) step_match_simulation(runtime);
+  const auto& units = runtime.match->state.units;
+  const auto commander =
+      std::ranges::find_if(units, [](const Unit& unit) { return unit.type_index && !unit.player_id; });
+  center_camera_on_unit(runtime, commander->index);
+  render_match_surface(runtime);
+  return match_pictures(runtime).battlefield.pixels;
+}
+
+TEST(SceneDrawing, FrameIsTheSameForAnyNumberOfThreads) {
+  const std::vector<u8> alone = picture_of_commander(1);
+  ASSERT_FALSE(alone.empty());
+  // Armour in the player's blue, which no ground has.
+  i32 blue = 0;
+  for (std::size_t i = 0; i + 2 < alone.size(); i += 3) blue += alone[i + 2] > 200 && alone[i] < 120;
+  EXPECT_GT(blue, 20);
+  EXPECT_TRUE(picture_of_commander(4) == alone);
+}
+
+// --- Between two ticks ---
+
+TEST(SceneDrawing, BlendsGoTheShortWay) {
+  EXPECT_EQ(blend_fixed(0, -1, 0x8000), -1);
+  EXPECT_EQ(blend_fixed(-1, 0, 0x8000), -1);
+  EXPECT_EQ(blend_fixed(INT32_MAX, INT32_MIN, 0x8000), INT32_MAX);
+  EXPECT_EQ(blend_fixed(10, 20, whole_tick), 20);
+  EXPECT_EQ(blend_angle(0xFFF0, 0x0010, 0x8000), 0);
+  EXPECT_EQ(blend_angle(0, 0x8000, 0x8000), 0xC000);
+  EXPECT_EQ(tick_fraction(0.99999f), 0xFFFFu);
+  EXPECT_EQ(tick_fraction(-1), 0u);
+  EXPECT_EQ(tick_fraction(std::numeric_limits<f32>::quiet_NaN()), whole_tick);
+  EXPECT_EQ(point_along_step({100 * one, 0, 0}, {10 * one, 0, 0}, 3, 0x8000).x, 85 * one);
+}
+
+TEST(SceneDrawing, UnitsGlideButDoNotFlyAfterAJump) {
+  const struct {
+    i32 way;
+    u32 ticks;
+    bool glides;
+  } cases[] = {{64 * one, 1, true}, {64 * one + 1, 1, false}, {0, 1, false}, {one, 5, true}, {one, 6, false}};
+  for (const auto& c : cases) {
+    UnitMotion motion;
+    Unit unit;
+    observe_unit(motion, 10, 1, unit, {});
+    unit.x = c.way;
+    observe_unit(motion, 10 + c.ticks, 1, unit, {});
+    EXPECT_EQ(motion.moving, c.glides) << c.way << " in " << c.ticks;
+    observe_unit(motion, 11 + c.ticks, 2, unit, {});
+    EXPECT_FALSE(motion.moving) << "another unit has the slot";
+  }
+}
+
+Projectile shot_at(i32 x, u16 number) {
+  Projectile shot;
+  shot.weapon = 1;
+  shot.created_tick = 1;
+  shot.position.x = x * one;
+  shot.number = number;
+  return shot;
+}
+
+TEST(SceneDrawing, ShotsAreFoundAgainAfterTheirListWasReordered) {
+  const std::vector<Projectile> before{shot_at(0, 0), shot_at(10, 1)};
+  const struct {
+    u32 ticks;
+    std::vector<Projectile> now;
+  } cases[] = {{1, {shot_at(12, 1), shot_at(2, 0)}}, {3, {shot_at(12, 0), shot_at(2, 1)}}};
+  for (const auto& c : cases) {
+    ShotFlight flight;
+    observe_shots(flight, 5, before);
+    observe_shots(flight, 5 + c.ticks, c.now);
+    EXPECT_EQ(presented_shot(flight, 0, c.now[0], 0x8000).position.x, 11 * one) << c.ticks;
+    EXPECT_EQ(presented_shot(flight, 1, c.now[1], 0x8000).position.x, one) << c.ticks;
+  }
+}
+
+TEST(SceneDrawing, NewShotsLeaveTheMuzzle) {
+  ShotFlight flight;
+  observe_shots(flight, 5, {});
+  Projectile shot = shot_at(20, 0);
+  shot.origin.x = 10 * one;
+  shot.created_tick = 6;
+  const std::vector<Projectile> shots{shot};
+  observe_shots(flight, 6, shots);
+  EXPECT_EQ(presented_shot(flight, 0, shot, 0).position.x, 10 * one);
+  EXPECT_EQ(presented_shot(flight, 0, shot, whole_tick).position.x, 20 * one);
+}
+
+// --- Pixels ---
+
+formats::gaf::RenderedFrame square_frame(u16 side) {
+  formats::gaf::RenderedFrame frame;
+  frame.width = frame.height = side;
+  frame.origin_x = frame.origin_y = static_cast<i16>(side / 2);
+  frame.pixels.assign(std::size_t{side} * side, 1);
+  frame.mask.assign(frame.pixels.size(), 1);
+  return frame;
+}
+
+TEST(SceneDrawing, BandsTogetherDrawWhatOneDraws) {
+  constexpr i32 side = 40;
+  present::world_renderer::PaletteBytes palette{};
+  palette[4] = 200;
+  const auto frame = square_frame(9);
+  const auto draw = [&](i32 bands) {
+    std::vector<u8> pixels(side * side * 3, 100);
+    for (i32 band = 0; band < bands; ++band) {
+      const WorldTarget target{
+          pixels.data(), side, side, {0, 0, side, side}, side * band / bands, side * (band + 1) / bands};
+      draw_world_line(target, {-7, 3, 45, 36, {9, 8, 7}, 0});
+      draw_world_sprite(target, {&frame, {1, 20}, 1.7f, 64}, palette);
+      draw_world_sprite(target, {&frame, {30, 21}, 0.6f, 32}, palette);
+      fill_world_square(target, {35, 15, 90, 25, {1, 2, 3}});
+    }
+    return pixels;
+  };
+  const std::vector<u8> whole = draw(1);
+  EXPECT_EQ(whole[(21 * side + 30) * 3], 150) << "half covered";
+  EXPECT_TRUE(draw(3) == whole);
+}
+
+TEST(SceneDrawing, FramesNotUsedForLongestMakeRoom) {
+  const formats::gaf::Frame frames[4];
+  const auto picture = [] { return std::make_shared<const formats::gaf::RenderedFrame>(square_frame(10)); };
+  GafFrameCache cache{600};
+  for (i32 i = 0; i < 3; ++i) EXPECT_TRUE(cache.keep(&frames[i], picture()));
+  EXPECT_TRUE(cache.find(&frames[0]));
+  EXPECT_TRUE(cache.keep(&frames[3], picture()));
+  EXPECT_TRUE(cache.find(&frames[0]));
+  EXPECT_FALSE(cache.find(&frames[1]));
+  EXPECT_FALSE(cache.keep(&frames[1], std::make_shared<const formats::gaf::RenderedFrame>(square_frame(100))));
+}
+
+}  // namespace
