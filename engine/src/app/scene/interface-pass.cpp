@@ -37,8 +37,8 @@ void draw_selection_band(Runtime& runtime, Surface& surface) {
   constexpr u8 outer = 15, inner = 0;
   const MapPoint corner = battlefield_corner(runtime);
   const DragCorners drag = match_drag_corners(runtime);
-  const auto [left, right] = std::minmax(drag.first.x - corner.x, drag.last.x - corner.x);
-  const auto [top, bottom] = std::minmax(drag.first.y - corner.y, drag.last.y - corner.y);
+  const auto [left, right] = std::minmax({drag.first.x - corner.x, drag.last.x - corner.x});
+  const auto [top, bottom] = std::minmax({drag.first.y - corner.y, drag.last.y - corner.y});
   draw_outline(surface, {left, top, right, bottom}, ui_colour_rgb(runtime, outer));
   draw_outline(surface, {left + 1, top + 1, right - 1, bottom - 1}, ui_colour_rgb(runtime, inner));
 }
