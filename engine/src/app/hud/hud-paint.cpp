@@ -48,13 +48,10 @@ void fill(Runtime& runtime, const ui::hud::HudRect& rect, u8 game_colour) {
                               colour);
 }
 
-}  // namespace
-
-void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge) {
+void draw_label(Runtime& runtime, Surface& surface, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge) {
   const formats::fnt::Font* font = label_font(runtime);
   if (!font || text.empty()) return;
   const HudLook& look = hud_look(runtime);
-  Surface& surface = match_pictures(runtime).hud;
   const GameTextLine line{*font, text, true};
   if (edge != TextEdge::left) {
     const i32 width = ui::frontend_renderer::measure_fnt_game_text(line);
@@ -65,6 +62,16 @@ void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 co
   ui::frontend_renderer::draw_fnt_game_text(
       surface, line, x, y, {rgb[0], rgb[1], rgb[2]}, look.palette,
       {0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1});
+}
+
+}  // namespace
+
+void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge) {
+  draw_label(runtime, match_pictures(runtime).hud, x, y, text, colour, edge);
+}
+
+void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour) {
+  draw_label(runtime, match_pictures(runtime).battlefield, x, y, text, colour, TextEdge::left);
 }
 
 void fill_hud_rect(Runtime& runtime, const ui::hud::HudRect& rect, u8 colour) {
