@@ -26,6 +26,15 @@ TEST_F(MatchMouse, SelectsAUnitAndSendsItSomewhere) {
   EXPECT_TRUE(selected_local_ids(*runtime).empty());
 }
 
+TEST_F(MatchMouse, SendsUnitsInALargeWindowToo) {
+  runtime->layout = ui::display_layout::make_match_layout(1280, 960, 2.0);
+  center_camera_on_unit(*runtime, commander);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+  click(on_canvas(unit(), 90, 60), SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "Move");
+}
+
 TEST_F(MatchMouse, ABandSelectsAndAPulledMapMoves) {
   const MapPoint at = on_canvas(unit());
   drag({at.x - 60, at.y - 60}, {at.x + 60, at.y + 60}, SDL_BUTTON_LEFT);
