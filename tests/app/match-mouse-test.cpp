@@ -4,11 +4,36 @@
 #include <cmath>
 
 #include "app/runtime/match-clock.h"
+#include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
+#include "app/view/reclaim-point.h"
 #include "app/view/selected-units.h"
+#include "data/legacy-defs.h"
 
 using namespace zq;
 using namespace zq::app;
+
+namespace {
+
+// The first plot of the nearest feature of that many plots a side, -1 for none.
+i32 nearest_feature(const World& world, const Unit& unit, i32 side, bool reclaimable) {
+  i32 nearest = -1;
+  f64 least = 1e9;
+  for (i32 plot = 0; plot < world.width_cells * world.height_cells; ++plot) {
+    const u16 feature = world.plots[plot].feature;
+    if (feature >= world.feature_def_count) continue;
+    const FeatureDef& def = world.feature_defs[feature];
+    if (def.footprint_x != side || ((def.flags & feature_flag_reclaimable) != 0) != reclaimable) continue;
+    const f64 distance =
+        std::hypot((plot % world.width_cells) * 16 - (unit.x >> 16), (plot / world.width_cells) * 16 - (unit.z >> 16));
+    if (distance >= least) continue;
+    least = distance;
+    nearest = plot;
+  }
+  return nearest;
+}
+
+}  // namespace
 
 TEST_F(MatchMouse, SelectsAUnitAndSendsItSomewhere) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
@@ -45,6 +70,43 @@ TEST_F(MatchMouse, ABandSelectsAndAPulledMapMoves) {
   drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
   EXPECT_EQ(view_camera(*runtime), (MapPoint{250, 220}));
   EXPECT_EQ(selected_local_ids(*runtime).size(), 1u) << "pulling the map gives no order";
+}
+
+TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
+  const i32 plot = nearest_feature(world(), unit(), 2, true);
+  ASSERT_GE(plot, 0);
+  const i32 x = plot % world().width_cells * 16, z = plot / world().width_cells * 16;
+  const auto on_rock = [&](i32 dx, i32 dz) {
+    FixedVec3 point{(x + dx) * 65536, 0, (z + dz) * 65536};
+    point.y = runtime->match->sample_terrain_height(point.x, point.z) * 65536;
+    return point;
+  };
+  const FixedVec3 middle{(x + 16) * 65536, 0, (z + 16) * 65536};
+  for (const i32 corner : {2, 30}) EXPECT_EQ(feature_reclaim_point(*runtime, on_rock(corner, 32 - corner)), middle);
+
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  set_camera(*runtime, {x - 200, z - 150});
+  ASSERT_TRUE(arm_match_command(*runtime, "RECLAIM", false));
+  click(on_canvas(on_rock(24, 24)), SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "Nothing to reclaim.") << "nobody has seen the rock yet";
+  reset_match_command(*runtime);
+
+  click(on_canvas(on_rock(-100, -100)), SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "Move");
+  for (int i = 0; i < 60 && !runtime->match->point_mapped(on_rock(24, 24)); ++i) ticks(60);
+  click(on_canvas(on_rock(24, 24)), SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "Reclaim");
+  const auto stands = [&] { return world().plots[plot].feature < world().feature_def_count; };
+  for (int i = 0; i < 60 && stands(); ++i) ticks(60);
+  EXPECT_FALSE(stands());
+}
+
+TEST_F(MatchMouse, FindsNothingToReclaimInAnOreField) {
+  const i32 plot = nearest_feature(world(), unit(), 3, false);
+  ASSERT_GE(plot, 0);
+  const FixedVec3 point{(plot % world().width_cells * 16 + 24) * 65536, 0,
+                        (plot / world().width_cells * 16 + 24) * 65536};
+  EXPECT_FALSE(feature_reclaim_point(*runtime, point));
 }
 
 TEST_F(MatchMouse, KeysSelectSquadsAndSetTheSpeed) {

@@ -42,9 +42,13 @@ struct MatchMouse : testing::Test {
   World& world() { return runtime->match->world; }
   const Unit& unit() { return world().units[commander]; }
 
-  MapPoint on_canvas(const Unit& unit, i32 dx = 0, i32 dz = 0) {
+  MapPoint on_canvas(const FixedVec3& point) {
     const MapPoint corner = battlefield_corner(*runtime), view = view_camera(*runtime);
-    return {corner.x + (unit.x >> 16) - view.x + dx, corner.y + (unit.z >> 16) - (unit.y >> 17) - view.y + dz};
+    return {corner.x + (point.x >> 16) - view.x, corner.y + (point.z >> 16) - (point.y >> 17) - view.y};
+  }
+  MapPoint on_canvas(const Unit& unit, i32 dx = 0, i32 dz = 0) {
+    const MapPoint at = on_canvas(FixedVec3{unit.x, unit.y, unit.z});
+    return {at.x + dx, at.y + dz};
   }
   void send(u32 type, MapPoint at, u8 button, u8 clicks) {
     SDL_Event event{};

@@ -4,6 +4,7 @@
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
+#include "app/view/reclaim-point.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 
@@ -16,9 +17,10 @@ using sim::match_runtime::Match;
 
 // What the orders of one call have in common.
 struct Aim {
-  u16 target = 0;                   // whom the order is about, 0 for none
-  std::optional<FixedVec3> place;   // of the target
-  std::optional<FixedVec3> ground;  // as clicked
+  u16 target = 0;                    // whom the order is about, 0 for none
+  std::optional<FixedVec3> place;    // of the target
+  std::optional<FixedVec3> ground;   // as clicked
+  std::optional<FixedVec3> feature;  // that can be reclaimed there
   bool queued = false;
 };
 
@@ -63,8 +65,8 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
       return "Unload";
     case UnitOrder::reclaim:
     case UnitOrder::vtol_reclaim:
-      if (!ground || !sim::gameplay_input::feature_at_position(match.world, *ground)) return nullptr;
-      match.issue_feature_reclaim(unit, *ground, aim.queued);
+      if (!aim.feature) return nullptr;
+      match.issue_feature_reclaim(unit, *aim.feature, aim.queued);
       return "Reclaim";
     default:
       break;
@@ -122,8 +124,11 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   world.hover_unit = target;
   if (ground) sim::gameplay_input::set_pointer_position(world, *ground);
 
-  Aim aim{
-      sim::gameplay_input::command_binds_cursor_unit(static_cast<u8>(command)) ? target : u16{0}, {}, ground, queued};
+  Aim aim;
+  if (sim::gameplay_input::command_binds_cursor_unit(static_cast<u8>(command))) aim.target = target;
+  aim.ground = ground;
+  if (ground) aim.feature = feature_reclaim_point(runtime, *ground);
+  aim.queued = queued;
   if (aim.target != 0) {
     const Unit& unit = world.units[aim.target];
     aim.place = FixedVec3{unit.x, unit.y, unit.z};
