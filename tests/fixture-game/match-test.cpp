@@ -81,6 +81,25 @@ TEST_F(Battle, EveryUnitComesToLife) {
   match.tick(600);
 }
 
+// Each kind of unit against its like, as they come, under each of the orders to move that they can stand under.
+TEST_F(Battle, EveryUnitMeetsItsEnemyWithoutAFault) {
+  const auto& units = catalogue().definitions.units;
+  for (u32 move_order = 0; move_order < 3; ++move_order) {
+    MatchFixture meeting{catalogue().setup("knoll")};
+    i32 place = 0;
+    for (u32 i = 1; i < units.count; ++i) {
+      if (units.records[i].min_water_depth > 0) continue;
+      for (u8 player = 0; player < 2; ++player, ++place) {
+        const u16 unit = meeting.add(player, static_cast<u16>(i), 100 + place % 10 * 90, 100 + place / 10 * 90);
+        if (!unit) continue;
+        u32& state = meeting.unit(unit).state_flags;
+        state = (state & ~(3u << unit_state::move_order_shift)) | move_order << unit_state::move_order_shift;
+      }
+    }
+    meeting.tick(600);
+  }
+}
+
 // From the first start of the map that everyone sees first, over its open ground.
 TEST_F(Battle, WalkersWalkAndTanksDrive) {
   MatchFixture plateau{catalogue().setup("embar plateau")};

@@ -6,6 +6,7 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/queue-walk.h"
+#include "sim/match-runtime/target-host.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/ground-runtime.h"
 
@@ -169,14 +170,20 @@ bool Match::takes_move_order(u16 unit) {
   return ground_runtimes[place] || (match_unit_def(*this, state.units[place]).ability_flags & unit_ability_move);
 }
 
-bool Match::commit_attack_orders(const combat_state::AttackSource& source,
-                                 std::span<const combat_state::AttackOrderRequest> requests) {
+static bool moves_to_attack(u8 kind) { return kind == kinds::move_ground || kind == kinds::vtol_move; }
+
+bool may_request_attack(u8 kind) {
   constexpr u8 attacks[] = {kinds::air_strike,          kinds::air_to_air,   kinds::air_to_ground,
                             kinds::air_to_ground_hover, kinds::attack_chase, kinds::attack_no_move,
                             kinds::attack_special,      kinds::suppress,     kinds::vtol_seek_attack};
+  return moves_to_attack(kind) || std::find(std::begin(attacks), std::end(attacks), kind) != std::end(attacks);
+}
+
+bool Match::commit_attack_orders(const combat_state::AttackSource& source,
+                                 std::span<const combat_state::AttackOrderRequest> requests) {
   for (const combat_state::AttackOrderRequest& request : requests) {
-    const bool moves = request.kind == kinds::move_ground || request.kind == kinds::vtol_move;
-    if (!moves && std::find(std::begin(attacks), std::end(attacks), request.kind) == std::end(attacks)) {
+    const bool moves = moves_to_attack(request.kind);
+    if (!may_request_attack(request.kind)) {
       fault.raise("attack request descriptor");
       return false;
     }

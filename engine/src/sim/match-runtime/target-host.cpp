@@ -166,6 +166,8 @@ u8 TargetHost::resolve_order(u8 command, const combat_state::AttackSource& sourc
 
 bool TargetHost::commit_orders(const combat_state::AttackSource& source,
                                std::span<const combat_state::AttackOrderRequest> orders) {
+  // Rolling charges wait for their player's word, and buildings have no way back to where they stand.
+  if (!std::ranges::all_of(orders, may_request_attack, &combat_state::AttackOrderRequest::kind)) return false;
   return match.commit_attack_orders(source, orders);
 }
 
