@@ -1,5 +1,7 @@
 #include "app/scene/interface-pass.h"
 
+#include <SDL3/SDL.h>
+
 #include <algorithm>
 #include <string>
 
@@ -7,8 +9,10 @@
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
+#include "app/scene/order-overlays.h"
 #include "app/scene/overlay-canvas.h"
 #include "app/scene/unit-poses.h"
+#include "app/touch/camera-and-modifiers.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
@@ -80,8 +84,10 @@ void draw_unit_markers(Runtime& runtime, SceneModels& models, Surface& surface, 
 void draw_match_interface(Runtime& runtime, SceneModels& models, MapPoint camera) {
   MatchPictures& pictures = match_pictures(runtime);
   Surface& battlefield = pictures.battlefield;
+  const BattlefieldViewport view = battlefield_viewport(runtime, camera);
+  if (input_modifiers(runtime) & SDL_KMOD_SHIFT) draw_order_overlays(runtime, battlefield, view);
   draw_selection_band(runtime, battlefield);
-  draw_unit_markers(runtime, models, battlefield, battlefield_viewport(runtime, camera));
+  draw_unit_markers(runtime, models, battlefield, view);
 
   // Black, unless there are files to draw column and bars with.
   constexpr u32 width = 640, height = 480;

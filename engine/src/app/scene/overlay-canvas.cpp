@@ -68,4 +68,9 @@ void fill_match_rect(present::world_renderer::Surface& surface, const SquareDraw
   fill_world_square(whole(surface), rect);
 }
 
+void draw_match_sprite(present::world_renderer::Surface& surface, const SpritePlacement& sprite,
+                       const present::world_renderer::PaletteBytes& palette) {
+  draw_world_sprite(whole(surface), sprite, palette);
+}
+
 }  // namespace zq::app

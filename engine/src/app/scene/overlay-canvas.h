@@ -6,6 +6,7 @@
 namespace zq::app {
 
 class Runtime;
+struct SpritePlacement;
 
 // Height lifts a point by half of it.
 present::world_renderer::ScreenPoint project_match_point(const present::world_renderer::BattlefieldViewport& view,
@@ -18,5 +19,7 @@ RgbColour ui_colour_rgb(Runtime&, u8 colour);
 
 void draw_match_line(present::world_renderer::Surface& surface, const LineDraw& line);
 void fill_match_rect(present::world_renderer::Surface& surface, const SquareDraw& rect);
+void draw_match_sprite(present::world_renderer::Surface& surface, const SpritePlacement& sprite,
+                       const present::world_renderer::PaletteBytes& palette);
 
 }  // namespace zq::app

@@ -1,0 +1,55 @@
+// Where units are told to go, as the battlefield shows it while Shift is held.
+#include "app/scene/order-overlays.h"
+
+#include "app/output/match-pictures.h"
+#include "app/scene/match-scene.h"
+#include "app/view/commander-selection.h"
+#include "app/view/game-cursors.h"
+#include "app/view/selected-units.h"
+#include "match-mouse.h"
+
+using namespace zq;
+using namespace zq::app;
+
+struct OrderOverlays : MatchMouse {
+  OrderOverlays() { load_game_cursors(*runtime); }
+  ~OrderOverlays() override { SDL_SetModState(SDL_KMOD_NONE); }
+
+  std::vector<u8> picture(SDL_Keymod held) {
+    SDL_SetModState(held);
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).battlefield.pixels;
+  }
+  OrderOverlayPass draw() {
+    const auto view = live_viewport(*runtime, view_camera(*runtime));
+    return draw_order_overlays(*runtime, match_pictures(*runtime).battlefield, view);
+  }
+};
+
+TEST_F(OrderOverlays, ShowWhileShiftIsHeld) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_TRUE(picture(SDL_KMOD_LSHIFT) == picture(SDL_KMOD_NONE)) << "nothing was ordered yet";
+  click(on_canvas(unit(), 90, 60), SDL_BUTTON_LEFT);
+  EXPECT_FALSE(picture(SDL_KMOD_LSHIFT) == picture(SDL_KMOD_NONE));
+}
+
+TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
+  picture(SDL_KMOD_NONE);
+  clear_local_selection(*runtime);
+  world().panel_unit = world().hover_unit = 0;
+  const FixedVec3 start{unit().x, unit().y, unit().z};
+  const auto order = [&](i32 dx, bool queued) {
+    runtime->match->issue_ground_move(commander, {start.x + dx * 65536, start.y, start.z}, queued);
+  };
+  order(100, false);
+  EXPECT_EQ(draw().markers, 0u) << "nobody looks at the unit";
+  select_local_commander(*runtime);
+  world().panel_unit = 0;
+  EXPECT_EQ(draw().markers, 1u) << "the target alone";
+  world().panel_unit = commander;
+  EXPECT_EQ(draw().markers, 1u + 3) << "and a way of 100 pixels, with an icon each 48";
+  order(140, true);
+  EXPECT_EQ(draw().markers, 4u + 1 + 1) << "40 pixels further";
+  for (i32 i = 0; i < 40; ++i) order(180 + 40 * i, true);
+  EXPECT_EQ(draw().markers, 6u + 40 * 2);
+}
