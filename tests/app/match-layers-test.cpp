@@ -89,9 +89,14 @@ TEST(MatchLayers, ShowWhatTheFlatPictureHolds) {
   options.mute = options.unattended = true;
   test::HiddenWindow hidden{1280, 960};
   Runtime runtime{options, assets, {}, hidden.window, hidden.renderer, nullptr};
-  runtime.state.screen = Screen::match;
   apply_output_mode(runtime);
+  runtime.state.pointer_x = 320;
+  runtime.state.pointer_y = 120;
+  runtime.state.screen = Screen::match;
+  switch_output_mode(runtime);
   EXPECT_EQ(runtime.layout.side_width, 256);
+  EXPECT_EQ(runtime.state.pointer_x, 640) << "the pointer stays in its place when a match opens";
+  EXPECT_EQ(runtime.state.pointer_y, 240);
 
   Picture shown, flat;
   output_layers(runtime).capture_target = &shown;

@@ -81,7 +81,7 @@ void load(Runtime& runtime, Screen screen) {
     view.focus_index =
         frontend_panel_focus(view.resources.layout, FrontendView::none, ui::gui_input::FocusDirection::next);
   }
-  apply_output_mode(runtime);
+  switch_output_mode(runtime);
   rebuild_surface(runtime);
 }
 

@@ -69,6 +69,18 @@ void apply_output_mode(Runtime& runtime) {
   }
 }
 
+void switch_output_mode(Runtime& runtime) {
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  f32 x = 0, y = 0;
+  const bool known =
+      renderer && SDL_RenderCoordinatesToWindow(renderer, runtime.state.pointer_x, runtime.state.pointer_y, &x, &y);
+  apply_output_mode(runtime);
+  if (known && SDL_RenderCoordinatesFromWindow(renderer, x, y, &x, &y)) {
+    runtime.state.pointer_x = x;
+    runtime.state.pointer_y = y;
+  }
+}
+
 void render(Runtime& runtime) {
   if (runtime.options.windowless_control) return;
   rebuild_failed_renderer(runtime);

@@ -14,6 +14,8 @@ void initialize_sdl(Runtime&);
 void take_renderer_names(Runtime&, RendererHost* host);
 // Fits the renderer to the open screen: a frame of the front end, or the layout of a match.
 void apply_output_mode(Runtime&);
+// The same for a screen that has just been opened: the pointer stays where it is in the window.
+void switch_output_mode(Runtime&);
 void render(Runtime&);
 bool take_full_screen_event(Runtime&, const SDL_Event&);
 

@@ -37,7 +37,7 @@ void enter_match_view(Runtime& runtime) {
   load_effect_archive(runtime);
   runtime.state.screen = Screen::match;
   const MapSize planned = visible_map_size(runtime);
-  apply_output_mode(runtime);
+  switch_output_mode(runtime);
   // The match set the camera before it was known how much the window shows.
   const MapSize shown = visible_map_size(runtime);
   const MapPoint corner = match_camera(runtime).position;
