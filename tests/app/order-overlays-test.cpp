@@ -6,6 +6,7 @@
 #include "app/view/commander-selection.h"
 #include "app/view/game-cursors.h"
 #include "app/view/selected-units.h"
+#include "data/legacy-defs.h"
 #include "match-mouse.h"
 
 using namespace zq;
@@ -52,4 +53,17 @@ TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
   EXPECT_EQ(draw().markers, 4u + 1 + 1) << "40 pixels further";
   for (i32 i = 0; i < 40; ++i) order(180 + 40 * i, true);
   EXPECT_EQ(draw().markers, 6u + 40 * 2);
+}
+
+TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
+  picture(SDL_KMOD_NONE);
+  const UnitDef& builder = *definition_of(world(), unit());
+  ASSERT_GT(builder.build_list_count, 0);
+  const FixedVec3 site{unit().x + 150 * 65536, unit().y, unit().z};
+  runtime->match->issue_mobile_build(commander, builder.build_list[0], site, false, 0);
+  clear_local_selection(*runtime);
+  world().panel_unit = world().hover_unit = 0;
+  EXPECT_EQ(draw().lines, 0u);
+  world().panel_unit = commander;
+  EXPECT_EQ(draw().lines, 8u) << "an edge and its rim on each side";
 }
