@@ -211,6 +211,9 @@ void show_match_orders_page(Runtime& runtime) {
     page.file = before;
     return;
   }
+  if (const i32 gadget = find_gadget(&runtime, "SELFD"); gadget != -1 && summary.count == 0) {
+    grey_match_gadget(runtime, place(gadget), true);
+  }
   store_order_panel(runtime, state);
   page.build_page = 0;
   runtime.state.status_text = "Orders";
