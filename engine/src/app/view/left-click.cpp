@@ -6,6 +6,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
+#include "app/view/click-snap.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/radar.h"
 #include "app/view/selected-units.h"
@@ -127,8 +128,16 @@ void handle_match_left_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
     }
     return;
   }
-  std::string text =
-      issue_selection_orders(runtime, command_of(armed), pointer.cursor_unit, match_world_point(runtime, x, y), queued);
+  auto ground = match_world_point(runtime, x, y);
+  bool& snapped = command_state(runtime).snapped_point;
+  if (armed == ArmedCommand::reclaim && pointer.cursor_unit == 0 && ground) {
+    if (const auto near = snapped_reclaim_point(runtime, *ground)) {
+      ground = near;
+      snapped = true;
+    }
+  }
+  std::string text = issue_selection_orders(runtime, command_of(armed), pointer.cursor_unit, ground, queued);
+  snapped = false;
   if (!text.empty()) {
     runtime.state.status_text = std::move(text);
     finish_issued_command(runtime);
