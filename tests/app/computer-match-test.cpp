@@ -1,31 +1,20 @@
 // Computer players play whole matches of the fixture game against someone who does nothing.
 #include <gtest/gtest.h>
 
-#include <algorithm>
-
 #include "app/checks/headless-match.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
-#include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 
 using namespace zq;
 using namespace zq::app;
 
-namespace {
-
-i64 units_of(World& world, u8 player) {
-  return std::ranges::count_if(player_units(world, world.players[player]),
-                               [](const Unit& unit) { return unit.type_index != 0; });
-}
-
-}  // namespace
-
 TEST(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
   constexpr u32 seeds = 10, longest_match = 60'000;
+  constexpr i32 defeat = 2;  // of the player on this machine, who does nothing
   test::TemporaryFolder folder;
   AssetStore assets{test::program_folder() / "Content", 10'000};
   assets.discover("", {});
@@ -41,13 +30,9 @@ TEST(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
     leave_match(runtime);
     start_skirmish(runtime, run_unit_limit(runtime));
     enter_match_view(runtime);
-    World& world = runtime.match->world;
+    const auto& match = *runtime.match;
     u32 tick = 0;
-    while (tick < longest_match && units_of(world, 0) && units_of(world, 1)) {
-      step_match_simulation(runtime);
-      ++tick;
-    }
-    EXPECT_EQ(units_of(world, 0), 0) << "seed " << seed << " after " << tick << " ticks";
-    EXPECT_GT(units_of(world, 1), 0) << "seed " << seed;
+    for (; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(runtime);
+    EXPECT_EQ(match.outcome, defeat) << "seed " << seed << " after " << tick << " ticks";
   }
 }
