@@ -215,7 +215,9 @@ void FrontendHosts::open_load_game() {
   keep_picture_below_panel(runtime);
   load(runtime, Screen::load_game);
 }
-void FrontendHosts::open_options() { show_unsupported(runtime, "The options are not available yet."); }
+void FrontendHosts::open_options() {
+  app::show_frontend_message(runtime, translate_ui("The options are not available yet."), 320);
+}
 
 bool FrontendHosts::button_result(front::MenuHandle, front::skirmish_ui::Button button) {
   constexpr const char* gadgets[] = {"Start",   "PrevMenu",    "CommanderDeath", "StartLocation",

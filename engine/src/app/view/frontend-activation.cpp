@@ -45,7 +45,7 @@ void activate_main_menu(Runtime& runtime) {
   if (hosts.button_result(pressed.menu, front::main_menu::Button::multiplayer)) {
     if (refuse_incomplete_mod_start(runtime, false)) return hosts.play_sound(front::main_menu::Sound::big_button, 0);
     if (!runtime.extension.select_multiplayer) {
-      return show_unsupported(runtime, translate_ui("Games with several machines are not available yet."));
+      return show_frontend_message(runtime, translate_ui("Games with several machines are not available yet."), 320);
     }
     if (!call_hook_or_raise(runtime.extension, &Extension::select_multiplayer, runtime)) return;
   }
