@@ -1,7 +1,10 @@
-// Computer players play whole matches of the fixture game against someone who does nothing.
+// Computer players play whole matches of the fixture game, against someone who does nothing and each other.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "app/checks/headless-match.h"
+#include "app/frontend/frontend-session.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
@@ -12,27 +15,56 @@
 using namespace zq;
 using namespace zq::app;
 
-TEST(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
-  constexpr u32 seeds = 10, longest_match = 60'000;
-  constexpr i32 defeat = 2;  // of the player on this machine, who does nothing
+namespace {
+
+struct ComputerMatch : testing::Test {
+  static constexpr u32 seeds = 10;
   test::TemporaryFolder folder;
   AssetStore assets{test::program_folder() / "Content", 10'000};
-  assets.discover("", {});
-  Options options;
-  options.game_dir = test::program_folder() / "Content";
-  options.preferences_file = folder / "preferences.conf";
-  options.mute = options.unattended = options.fixed_clock = true;
-  Runtime runtime(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
-  start_benchmark_skirmish(runtime);  // seats the two players
+  std::unique_ptr<Runtime> runtime;
 
+  ComputerMatch() {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    start_benchmark_skirmish(*runtime);  // seats the two players
+  }
+  const sim::match_runtime::Match& start(u32 seed) {
+    runtime->options.seed = seed;
+    leave_match(*runtime);
+    start_skirmish(*runtime, run_unit_limit(*runtime));
+    enter_match_view(*runtime);
+    return *runtime->match;
+  }
+  std::ptrdiff_t units_of(u8 player) const {
+    return std::ranges::count_if(runtime->match->state.units,
+                                 [player](const Unit& unit) { return unit.type_index && unit.player_id == player; });
+  }
+};
+
+}  // namespace
+
+TEST_F(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
+  constexpr u32 longest_match = 60'000;
+  constexpr i32 defeat = 2;  // of the player on this machine, who does nothing
   for (u32 seed = 1; seed <= seeds; ++seed) {
-    runtime.options.seed = seed;
-    leave_match(runtime);
-    start_skirmish(runtime, run_unit_limit(runtime));
-    enter_match_view(runtime);
-    const auto& match = *runtime.match;
+    const auto& match = start(seed);
     u32 tick = 0;
-    for (; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(runtime);
+    for (; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
     EXPECT_EQ(match.outcome, defeat) << "seed " << seed << " after " << tick << " ticks";
+  }
+}
+
+TEST_F(ComputerMatch, OneOfTwoComputerPlayersWinsWithinAnHour) {
+  constexpr u32 an_hour = 108'000;
+  frontend_session(*runtime).skirmish.slots[0].controller = controller::computer;
+  for (u32 seed = 1; seed <= seeds; ++seed) {
+    start(seed);
+    u32 tick = 0;
+    for (; tick < an_hour && units_of(0) && units_of(1); ++tick) step_match_simulation(*runtime);
+    EXPECT_LT(tick, an_hour) << "seed " << seed;
   }
 }
