@@ -2,6 +2,7 @@
 #include <exception>
 
 #include "base/ascii.h"
+#include "base/text-paths.h"
 #include "platform/file-types.h"
 
 namespace zq::platform::file_types {
@@ -61,7 +62,7 @@ void write_values(const std::vector<RegistryValue>& values, const WindowsHost& h
 
 Registration attempt(const std::filesystem::path& program, const Places& places, const WindowsHost& host) {
   Registration result{.attempted = true};
-  const std::string path = detail::utf8_of(program);
+  const std::string path = base::path_to_utf8(program);
   if (!absolute_on_windows(path)) {
     result.error = "the program's path " + path + " is not absolute";
     return result;
@@ -81,10 +82,10 @@ Registration attempt(const std::filesystem::path& program, const Places& places,
 }  // namespace
 
 std::string open_command(const std::filesystem::path& program) {
-  return "\"" + detail::utf8_of(program) + "\" --install-mod \"%1\"";
+  return "\"" + base::path_to_utf8(program) + "\" --install-mod \"%1\"";
 }
 
-std::string default_icon(const std::filesystem::path& program) { return detail::utf8_of(program) + ",0"; }
+std::string default_icon(const std::filesystem::path& program) { return base::path_to_utf8(program) + ",0"; }
 
 Registration register_windows(const std::filesystem::path& program, const Places& places, const WindowsHost& host) {
   try {

@@ -1,5 +1,6 @@
 #include "platform/file-types.h"
 
+#include "base/text-paths.h"
 #include "base/utf8.h"
 #include "platform/application-folders.h"
 #include "platform/process.h"
@@ -17,11 +18,6 @@ std::string doubled(std::string_view text, char wanted) {
 
 std::optional<std::filesystem::path> running_executable() { return program_file(); }
 
-std::string detail::utf8_of(const std::filesystem::path& path) {
-  const auto text = path.u8string();
-  return {text.begin(), text.end()};
-}
-
 std::string desktop_exec_argument(std::string_view text) {
   if (!base::well_formed_utf8(text)) return {};
   std::string quoted = "\"";
@@ -34,7 +30,7 @@ std::string desktop_exec_argument(std::string_view text) {
 }
 
 std::string desktop_entry(const std::filesystem::path& program) {
-  const std::string path = detail::utf8_of(program);
+  const std::string path = base::path_to_utf8(program);
   const std::string argument = desktop_exec_argument(path);
   if (argument.empty()) return {};
   std::string text =

@@ -58,8 +58,4 @@ std::string desktop_exec_argument(std::string_view text);
 std::string desktop_entry(const std::filesystem::path& program);  // empty when the path cannot be written
 std::string mime_package();
 
-namespace detail {
-std::string utf8_of(const std::filesystem::path& path);
-}
-
 }  // namespace zq::platform::file_types

@@ -1,19 +1,11 @@
-// Paths as UTF-8 text, whatever the system's own encoding is.
+// Paths as UTF-8 text, under the program's own names.
 #pragma once
 
-#include <filesystem>
-#include <string>
-#include <string_view>
+#include "base/text-paths.h"
 
 namespace zq::app {
 
-inline std::filesystem::path path_from_utf8(std::string_view text) {
-  return std::filesystem::path{std::u8string{text.begin(), text.end()}};
-}
-
-inline std::string path_to_utf8(const std::filesystem::path& path) {
-  const std::u8string text = path.u8string();
-  return {text.begin(), text.end()};
-}
+using base::path_from_utf8;
+using base::path_to_utf8;
 
 }  // namespace zq::app

@@ -17,12 +17,11 @@
 namespace zq::app {
 namespace {
 
-constexpr u32 selected_bit = 16;
 constexpr u32 longest_click = 25;  // ticks
 constexpr i32 click_reach = 31;    // map pixels
 
 bool own_selected(const World& world, const Unit& unit) {
-  return unit.type_index != 0 && unit.player_id == world.local_player && (unit.state_flags & selected_bit) != 0;
+  return unit.type_index != 0 && unit.player_id == world.local_player && (unit.state_flags & unit_state::selected) != 0;
 }
 
 std::string name_of(const World& world, const Unit& unit) {
@@ -94,7 +93,7 @@ void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
       Unit& other = world.units[i];
       if (i != clicked && other.type_index == unit.type_index && other.player_id == world.local_player &&
           runtime.match->selectable(static_cast<u16>(i))) {
-        other.state_flags |= selected_bit;
+        other.state_flags |= unit_state::selected;
         ++count;
       }
     }

@@ -17,8 +17,6 @@
 namespace zq::app {
 namespace {
 
-constexpr u32 selected_bit = 16;
-
 bool squad_number(i32 squad) { return squad >= 1 && squad <= 9; }
 
 }  // namespace
@@ -78,7 +76,7 @@ void select_units_matching(Runtime& runtime, const std::function<bool(const Unit
         !runtime.match->selectable(static_cast<u16>(i)) || !wanted(unit, *definition)) {
       continue;
     }
-    unit.state_flags |= selected_bit;
+    unit.state_flags |= unit_state::selected;
     ++count;
   }
   adopt_selected_units(runtime);

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "assets/store/host-paths.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace {
@@ -32,12 +33,12 @@ std::unique_ptr<ArchiveSource> open_archive_file(const std::filesystem::path& pa
   std::error_code code;
   const u64 length = std::filesystem::file_size(path, code);
   if (code) {
-    error = "cannot stat HPI archive '" + host_path_text(path) + "': " + code.message();
+    error = "cannot stat HPI archive '" + base::path_to_utf8(path) + "': " + code.message();
     return nullptr;
   }
   std::ifstream stream{path, std::ios::binary};
   if (!stream) {
-    error = "cannot open HPI archive '" + host_path_text(path) + "'";
+    error = "cannot open HPI archive '" + base::path_to_utf8(path) + "'";
     return nullptr;
   }
   return std::make_unique<ArchiveFile>(std::move(stream), length);

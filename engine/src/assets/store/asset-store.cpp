@@ -7,6 +7,7 @@
 #include "assets/store/archive-file.h"
 #include "assets/store/host-paths.h"
 #include "assets/store/loose-index.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace fs = std::filesystem;
@@ -43,7 +44,7 @@ bool AssetStore::try_mount(const fs::path& path, std::string* error) {
   std::error_code code;
   fs::path canonical = fs::weakly_canonical(path, code);
   if (code) {
-    reason = "cannot resolve HPI archive path '" + host_path_text(path) + "': " + code.message();
+    reason = "cannot resolve HPI archive path '" + base::path_to_utf8(path) + "': " + code.message();
     return false;
   }
   auto source = open_archive_file(canonical, reason);

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "base/ascii.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace fs = std::filesystem;
@@ -34,13 +35,8 @@ std::vector<LooseItem> sorted_listing(std::vector<LooseItem> items, const fs::pa
 
 }  // namespace
 
-std::string host_path_text(const fs::path& path) {
-  const std::u8string text = path.u8string();
-  return {text.begin(), text.end()};
-}
-
 std::string host_path_key(const fs::path& path) {
-  std::string key = host_path_text(path);
+  std::string key = base::path_to_utf8(path);
   std::ranges::replace(key, '\\', '/');
   return key;
 }
@@ -82,7 +78,7 @@ std::vector<LooseItem> loose_listing(const fs::path& folder) {
   std::vector<LooseItem> items;
   for (const fs::directory_entry& entry : fs::directory_iterator{folder, error}) {
     items.push_back(
-        {host_path_text(entry.path().filename()), entry.path(), entry.is_directory(error), file_size(entry)});
+        {base::path_to_utf8(entry.path().filename()), entry.path(), entry.is_directory(error), file_size(entry)});
   }
   return sorted_listing(std::move(items), folder);
 }
@@ -116,7 +112,7 @@ std::vector<LooseItem> merged_listing(std::span<const fs::path> folders, bool to
 std::vector<fs::path> entries_named(std::string_view name, fs::directory_iterator entries) {
   std::vector<fs::path> found;
   for (const fs::directory_entry& entry : entries) {
-    if (normalized_path(host_path_text(entry.path().filename())) == name) found.push_back(entry.path());
+    if (normalized_path(base::path_to_utf8(entry.path().filename())) == name) found.push_back(entry.path());
   }
   return found;
 }

@@ -5,6 +5,7 @@
 
 #include "assets/store/asset-store.h"
 #include "assets/store/host-paths.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace fs = std::filesystem;
@@ -62,10 +63,10 @@ std::vector<std::string> AssetStore::list_resources(std::string_view folder, std
     if (first_component(below) == backup_folder || !loose_directory_allowed(root, below)) continue;
     const auto start = listed_folder(roots_[root], below);
     if (!start) continue;
-    const u64 start_length = host_path_text(*start).size();
+    const u64 start_length = base::path_to_utf8(*start).size();
     std::unordered_set<std::string> own;
     for (fs::recursive_directory_iterator entry{*start}, end; entry != end; ++entry) {
-      const std::string name = prefix + normalized_path(host_path_text(entry->path()).substr(start_length));
+      const std::string name = prefix + normalized_path(base::path_to_utf8(entry->path()).substr(start_length));
       if (!recursive || name == backup_folder) entry.disable_recursion_pending();
       if (!entry->is_regular_file() || (entry->is_symlink() && !stays_inside(roots_[root], entry->path()))) continue;
       if (!qualifies(name) || !loose_allowed(root, name)) continue;

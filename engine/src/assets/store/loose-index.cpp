@@ -1,6 +1,7 @@
 #include "assets/store/loose-index.h"
 
 #include "assets/store/host-paths.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace fs = std::filesystem;
@@ -16,7 +17,8 @@ const AssetStore::LooseIndex::Folder* AssetStore::LooseIndex::listing(const std:
   Folder folder;
   for (const fs::directory_entry& entry : entries) {
     ++folder.entries;
-    const auto [child, added] = folder.children.try_emplace(normalized_path(host_path_text(entry.path().filename())));
+    const auto [child, added] =
+        folder.children.try_emplace(normalized_path(base::path_to_utf8(entry.path().filename())));
     if (added) {
       child->second = {entry.path(), entry.is_regular_file(error), entry.is_directory(error), entry.is_symlink(error)};
     } else {

@@ -6,6 +6,7 @@
 #include "assets/store/asset-store.h"
 #include "assets/store/host-paths.h"
 #include "assets/store/resource-file.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace fs = std::filesystem;
@@ -17,10 +18,10 @@ std::vector<u8> read_loose_file(const fs::path& path) {
   const u64 size = fs::file_size(path);
   if (size > largest_file) throw std::runtime_error("loose asset exceeds entry size limit");
   std::ifstream file{path, std::ios::binary};
-  if (!file) throw std::runtime_error("cannot open loose asset '" + host_path_text(path) + "'");
+  if (!file) throw std::runtime_error("cannot open loose asset '" + base::path_to_utf8(path) + "'");
   std::vector<u8> bytes(size);
   if (!file.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(size))) {
-    throw std::runtime_error("truncated loose asset '" + host_path_text(path) + "'");
+    throw std::runtime_error("truncated loose asset '" + base::path_to_utf8(path) + "'");
   }
   return bytes;
 }

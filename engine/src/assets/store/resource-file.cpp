@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "assets/store/host-paths.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace {
@@ -59,7 +60,7 @@ void fail_entry_read(const base::bytes::DecodeError& error, const AssetStore::Mo
   const ArchiveNode& entry = mount.archive.nodes()[node];
   throw std::runtime_error((error.codec_status ? "HPI decompression error " : "") + std::string{error.message} + " (" +
                            entry.name + ", length " + std::to_string(entry.size) + ", at byte " +
-                           std::to_string(error.offset) + " of " + host_path_text(mount.path.filename()) + ")");
+                           std::to_string(error.offset) + " of " + base::path_to_utf8(mount.path.filename()) + ")");
 }
 
 u32 AssetStore::length(const ResourceFile& file) { return file.mount ? node_of(file).size : file.length; }
