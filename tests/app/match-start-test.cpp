@@ -81,6 +81,15 @@ TEST_F(MatchStart, CommandersStandWhereTheMapSays) {
   EXPECT_FALSE(runtime->match->allied(0, 1));
 }
 
+TEST_F(MatchStart, TheMouseGivesOrdersAsThePlayerLikesIt) {
+  start_benchmark_skirmish(*runtime);
+  EXPECT_EQ(world().interface_mode, 0);
+  leave_match(*runtime);
+  frontend_session(*runtime).preferences.interface_type = 1;
+  start_skirmish(*runtime, run_unit_limit(*runtime));
+  EXPECT_EQ(world().interface_mode, 1);
+}
+
 // The same seed gives the same match, and each match begins anew.
 TEST_F(MatchStart, TheSameSeedGivesTheSameMatch) {
   start_benchmark_skirmish(*runtime);

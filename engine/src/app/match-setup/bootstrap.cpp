@@ -220,6 +220,7 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   const auto& rules = preferences.skirmish_rules;
   World& world = runtime.match->world;
   world.ai_difficulty = preferences.difficulty;
+  world.interface_mode = preferences.interface_type;  // which mouse button gives orders
   sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
                                     static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
   if (spectator) world.sight_rules &= static_cast<u8>(~3u);  // who only looks on sees everything

@@ -171,7 +171,11 @@ bool TickHost::Mission::defend(const zq::Unit& guarded, bool forced) {
   const u32 index = guarded.last_attacker;
   if (!(wake & simulation_state::wake::replan) || index == 0 || index >= match.unit_views.size()) return false;
   UnitView& attacker = match.unit_views[index];
-  if (allied(attacker.legacy.player_id, slot.player_id)) return false;
+  if (!(attacker.legacy.state_flags & unit_state::in_play)) return false;
+  const u8 owner = attacker.legacy.player_id;
+  // Aircraft go by the match's own alliances only, not by what players say of each other.
+  const bool decided = !can_fly() || (owner < player_count && match.alliances[owner].resolved);
+  if (decided && allied(owner, slot.player_id)) return false;
 
   const auto* const masks = match.fields(slot).target_masks;
   if (masks && masks->no_chase.contains(attacker.type_index)) return false;
