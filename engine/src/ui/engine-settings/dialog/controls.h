@@ -1,0 +1,58 @@
+// Controls: what sliders, strips, choices and switches show of the settings, and what they make of them.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "ui/engine-settings/dialog/setting-table.h"
+
+namespace zq::data::languages {
+struct Language;
+}
+
+namespace zq::ui::engine_settings {
+
+inline constexpr u16 standard_unit_limit_ceiling = 1500;
+
+// --- Sliders: values at stops from 0 on ---
+
+i32 stops_of(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling);
+i32 stop_of(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling);  // the nearest
+void set_stop(EngineSettings& settings, Setting setting, i32 stop, u16 unit_limit_ceiling);
+std::string value_text(const EngineSettings& settings, Setting setting);  // in the interface's language
+
+// --- Strips: one of a few labelled levels ---
+
+struct Level {
+  std::string_view caption;
+  std::string_view hints[2] = {};  // of the row while this is chosen; empty: the row's own
+};
+struct Strip {
+  std::span<const Level> levels;
+  i32 cell_width = 0;
+};
+Strip strip_of(Setting setting);  // none for other rows
+std::size_t strip_level(const EngineSettings& settings, Setting setting);
+void set_strip_level(EngineSettings& settings, Setting setting, std::size_t level);
+
+// --- Choices: lists that open ---
+
+std::span<const data::languages::Language* const> offered_languages();
+i32 choice_count(Setting setting);
+i32 choice_index(const EngineSettings& settings, Setting setting);
+void set_choice(EngineSettings& settings, Setting setting, i32 index);
+// `system`: the language that the system asks for; null for English.
+std::string choice_text(Setting setting, i32 index, const data::languages::Language* system);
+i32 choice_field_width(Setting setting);
+
+// --- Switches and buttons ---
+
+bool switch_on(const EngineSettings& settings, Setting setting);
+void set_switch(EngineSettings& settings, Setting setting, bool on);
+std::string_view button_text(Setting setting);  // English
+
+// One step with the keyboard.
+void step(EngineSettings& settings, Setting setting, bool forward, u16 unit_limit_ceiling);
+
+}  // namespace zq::ui::engine_settings

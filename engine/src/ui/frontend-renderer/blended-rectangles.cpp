@@ -1,0 +1,50 @@
+#include "ui/frontend-renderer/blended-rectangles.h"
+
+#include <algorithm>
+
+#include "present/modern-text.h"
+
+namespace zq::ui::frontend_renderer {
+namespace {
+
+struct Blend {
+  u32 kept;      // 256ths of the old colour
+  u32 added[3];  // of the new one, with half a step for rounding
+
+  u8 channel(u8 old, int c) const { return static_cast<u8>((old * kept + added[c]) >> 8); }
+};
+
+Rgb blended(void* user, Rgb colour) {
+  const Blend& blend = *static_cast<const Blend*>(user);
+  return {blend.channel(colour.red, 0), blend.channel(colour.green, 1), blend.channel(colour.blue, 2)};
+}
+
+}  // namespace
+
+void blend_rect(present::world_renderer::Surface& surface, i32 x, i32 y, i32 width, i32 height, const u8* colour,
+                u32 alpha) {
+  const i64 surface_width = surface.width, surface_height = surface.height;
+  if (static_cast<i64>(surface.pixels.size()) < surface_width * surface_height * 3) return;
+  const i64 left = std::max(x, 0), right = std::min(i64{x} + std::max(width, 0), surface_width);
+  const i64 top = std::max(y, 0), bottom = std::min(i64{y} + std::max(height, 0), surface_height);
+  if (left >= right || top >= bottom) return;
+
+  const u32 a = std::min(alpha, 256u);
+  Blend blend{256 - a, {a * colour[0] + 128, a * colour[1] + 128, a * colour[2] + 128}};
+  const present::GameTextHooks& hooks = present::game_text_hooks();
+  if (a && a < 256 && hooks.transform_text) {
+    Rect32 rect{static_cast<i32>(left), static_cast<i32>(top), static_cast<i32>(right) - 1,
+                static_cast<i32>(bottom) - 1};
+    const auto canvas =
+        present::rgb_canvas(surface.pixels, static_cast<i32>(surface.width), static_cast<i32>(surface.height), {});
+    hooks.transform_text(hooks.context, canvas, rect, &blend, blended);
+  }
+  for (i64 row = top; row < bottom; ++row) {
+    u8* pixel = &surface.pixels[static_cast<std::size_t>((row * surface_width + left) * 3)];
+    for (i64 column = left; column < right; ++column, pixel += 3) {
+      for (int c = 0; c < 3; ++c) pixel[c] = blend.channel(pixel[c], c);
+    }
+  }
+}
+
+}  // namespace zq::ui::frontend_renderer
