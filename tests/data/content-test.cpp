@@ -2,8 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/text-keys.h"
-#include "data/unit-definitions.h"
 #include "support/all-definitions.h"
 #include "support/places.h"
 

@@ -1,10 +1,9 @@
-#include "data/defs.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "data/definitions/definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "data/text-keys.h"
-#include "data/unit-definitions.h"
 #include "formats/tdf.h"
 #include "support/memory-files.h"
 

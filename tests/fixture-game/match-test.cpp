@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 #include "formats/cob.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"

@@ -1,5 +1,5 @@
-#include "data/defs.h"
-#include "data/unit-definitions.h"
+#include "data/definitions/definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "support/archive-writer.h"
 #include "support/damaged-files.h"
 #include "support/memory-files.h"

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "base/game-math.h"
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
-#include "data/unit-definitions.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"
 #include "sim/orders/ground-runtime.h"

@@ -7,7 +7,7 @@
 #include <optional>
 #include <utility>
 
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 #include "data/mission-types.h"
 #include "sim/rules/combat-state.h"
 #include "sim/rules/scenario.h"

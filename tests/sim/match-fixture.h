@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/match-rules.h"
-#include "data/unit-definitions.h"
 #include "formats/cob.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"

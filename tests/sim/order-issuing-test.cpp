@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "data/mission-types.h"
-#include "data/persist-records.h"
+#include "data/persist/persist-records.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "data/defs-categories.h"
-#include "data/unit-definitions.h"
+#include "data/definitions/categories.h"
+#include "data/definitions/unit-definitions.h"
 #include "sim/combat-world.h"
 #include "sim/rules/combat-state.h"
 

@@ -4,8 +4,8 @@
 
 #include <map>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
-#include "data/unit-definitions.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/spawn-bridge.h"

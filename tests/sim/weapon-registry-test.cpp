@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/combat-state.h"
 

@@ -5,7 +5,7 @@
 
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
-#include "data/defs.h"
+#include "data/definitions/definitions.h"
 #include "formats/tdf.h"
 #include "sim/orders/map-runtime.h"
 

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "base/ascii.h"
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 
 namespace zq::test {
 

@@ -1,7 +1,7 @@
 // Asset files: the game's files for the readers of definitions.
 #pragma once
 
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 
 namespace zq {
 class AssetStore;

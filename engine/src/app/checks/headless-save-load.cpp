@@ -16,7 +16,7 @@
 #include "app/startup/text-paths.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "data/persist-records.h"
+#include "data/persist/persist-records.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "data/defs-sides.h"
+#include "data/definitions/sides.h"
 #include "formats/fnt.h"
 #include "ui/hud/side-layout.h"
 

@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "app/match-setup/feature-art.h"
-#include "data/defs-categories.h"
-#include "data/defs-units.h"
-#include "data/unit-definitions.h"
+#include "data/definitions/categories.h"
+#include "data/definitions/unit-definitions.h"
+#include "data/definitions/units.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/orders/map-runtime.h"
 #include "sim/orders/unit-spawn.h"

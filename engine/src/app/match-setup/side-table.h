@@ -1,7 +1,7 @@
 // The sides that can be played, and the files each must have.
 #pragma once
 
-#include "data/defs-sides.h"
+#include "data/definitions/sides.h"
 
 namespace zq::app {
 

@@ -4,7 +4,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 #include "formats/tdf.h"
 
 namespace zq::app {

@@ -15,7 +15,7 @@
 #include "app/startup/loading-phase.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"

@@ -5,7 +5,7 @@
 
 #include "audio/unit-sounds.h"
 #include "audio/wav-player.h"
-#include "data/defs-sounds.h"
+#include "data/definitions/sounds.h"
 
 namespace zq::app {
 

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "data/defs-locale.h"
-#include "data/defs-units.h"
+#include "data/definitions/locale.h"
+#include "data/definitions/units.h"
 #include "data/languages.h"
 
 namespace zq::app {

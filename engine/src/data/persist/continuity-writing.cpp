@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "data/persist-records.h"
 #include "data/persist/bank.h"
 #include "data/persist/byte-stream.h"
 #include "data/persist/continuity.h"
+#include "data/persist/persist-records.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/queue-walk.h"

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "data/persist-records.h"
+#include "data/persist/persist-records.h"
 
 namespace zq {
 struct World;

@@ -1,8 +1,8 @@
 // Building sites: how a structure may be turned, and where it may stand.
 #include <algorithm>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::sim::match_runtime {

@@ -1,9 +1,9 @@
 // Damage events in a match: what a hit does to a unit, and how units change hands.
 #include <algorithm>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/unit-instance.h"

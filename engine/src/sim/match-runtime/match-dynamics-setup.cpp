@@ -3,7 +3,7 @@
 
 #include "base/ascii.h"
 #include "base/game-math.h"
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "formats/tnt.h"
 #include "sim/match-runtime/match-dynamics.h"
 #include "sim/match-runtime/match.h"

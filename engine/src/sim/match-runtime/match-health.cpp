@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/health-host.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/unit-instance.h"

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "base/game-math.h"
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/command-summary.h"
 #include "sim/orders/ground-missions.h"

@@ -1,6 +1,6 @@
 // Match: mission units are created in it, and ordered about by the rules for the pointer.
 #include "data/campaigns/mission-records.h"
-#include "data/defs-units.h"
+#include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"

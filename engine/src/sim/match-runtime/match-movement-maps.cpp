@@ -1,5 +1,5 @@
 // Movement maps of a match: one for each movement class in use, kept up to date as footprints change.
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::sim::match_runtime {

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "data/defs-units.h"
+#include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"

@@ -1,8 +1,8 @@
 // Where units stand: their records among the plots, moving them by hand, and what joins two of them in view.
 #include <string>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/mission-types.h"
-#include "data/unit-definitions.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/unit-instance.h"

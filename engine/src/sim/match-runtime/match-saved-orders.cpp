@@ -3,7 +3,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "data/persist-records.h"
+#include "data/persist/persist-records.h"
 #include "formats/tdf.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/queue-walk.h"

@@ -2,7 +2,7 @@
 #include <stdexcept>
 
 #include "base/game-loop.h"
-#include "data/persist-records.h"
+#include "data/persist/persist-records.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match-dynamics.h"
 #include "sim/match-runtime/match.h"

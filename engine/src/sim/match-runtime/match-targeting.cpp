@@ -1,7 +1,7 @@
 // Targeting in a match: whom units shoot at by themselves, and how attacks are ordered.
 #include <algorithm>
 
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/target-host.h"
 #include "sim/match-runtime/tick-host.h"

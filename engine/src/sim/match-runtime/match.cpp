@@ -1,6 +1,6 @@
 #include "sim/match-runtime/match.h"
 
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "formats/gaf.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/command-summary.h"

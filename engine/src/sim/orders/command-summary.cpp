@@ -1,7 +1,7 @@
 #include "sim/orders/command-summary.h"
 
+#include "data/definitions/unit-definitions.h"
 #include "data/mission-types.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/ground-runtime.h"

@@ -3,9 +3,9 @@
 
 #include <array>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/health-host.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/unit-instance.h"

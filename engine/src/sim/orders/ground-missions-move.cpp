@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/queue-walk.h"
 #include "sim/orders/attack-adapter.h"

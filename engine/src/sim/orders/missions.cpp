@@ -2,7 +2,7 @@
 #include "sim/orders/missions.h"
 
 #include "base/game-math.h"
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/queue-walk.h"
 #include "sim/orders/attack-adapter.h"

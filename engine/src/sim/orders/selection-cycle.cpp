@@ -1,7 +1,7 @@
 // Selection: one unit after another, and the keys for whole classes of units.
 #include <algorithm>
 
-#include "data/defs-categories.h"
+#include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/simulation-state.h"

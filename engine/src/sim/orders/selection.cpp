@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "data/defs-categories.h"
+#include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/selection-units.h"

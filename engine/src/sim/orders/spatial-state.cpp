@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 
 namespace zq::sim::spatial_state {
 

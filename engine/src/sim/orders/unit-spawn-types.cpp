@@ -3,7 +3,7 @@
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 #include "formats/cob.h"
 #include "formats/objects3d.h"
 #include "formats/tdf.h"

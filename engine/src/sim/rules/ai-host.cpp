@@ -1,8 +1,8 @@
 // Computer players and their match: what they may ask of it, and when it lets them play.
 #include <algorithm>
 
+#include "data/definitions/unit-definitions.h"
 #include "data/mission-types.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/gameplay-input.h"
 #include "sim/rules/ai.h"

@@ -1,5 +1,5 @@
 // Weapon files: the registry filled straight from the texts of the game.
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 #include "sim/rules/combat-state.h"
 
 namespace zq::sim::combat_state {

@@ -1,7 +1,7 @@
 // Target selection: whom a unit shoots at, and with which orders it attacks.
 #include "base/game-math.h"
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat-state.h"
 #include "sim/rules/unit-activation.h"

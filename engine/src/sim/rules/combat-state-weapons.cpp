@@ -1,7 +1,7 @@
 // Weapon registry: the weapon types of a match and the slots of a unit.
 #include <algorithm>
 
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 #include "sim/rules/combat-state.h"
 
 namespace zq::sim::combat_state {

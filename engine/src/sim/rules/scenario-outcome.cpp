@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "base/ascii.h"
-#include "data/defs-units.h"
+#include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/player-setups.h"

@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "data/defs-units.h"
+#include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/legacy-records.h"
 

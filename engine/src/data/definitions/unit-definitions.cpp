@@ -1,10 +1,10 @@
-#include "data/unit-definitions.h"
+#include "data/definitions/unit-definitions.h"
 
 #include <algorithm>
 
-#include "data/defs-categories.h"
-#include "data/defs-sounds.h"
-#include "data/defs-units.h"
+#include "data/definitions/categories.h"
+#include "data/definitions/sounds.h"
+#include "data/definitions/units.h"
 #include "data/text-keys.h"
 
 namespace zq::data::unit_definitions {

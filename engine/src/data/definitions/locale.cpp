@@ -1,7 +1,7 @@
-#include "data/defs-locale.h"
+#include "data/definitions/locale.h"
 
 #include "base/ascii.h"
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 #include "formats/tdf.h"
 
 namespace zq::data::defs {

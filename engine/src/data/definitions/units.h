@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 #include "data/legacy-defs.h"
 #include "data/limits.h"
 #include "data/match-rules.h"

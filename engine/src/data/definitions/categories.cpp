@@ -1,4 +1,4 @@
-#include "data/defs-categories.h"
+#include "data/definitions/categories.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
-#include "data/defs-sounds.h"
+#include "data/definitions/sounds.h"
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 #include "formats/tdf.h"
 
 namespace zq::data::defs {

@@ -1,4 +1,4 @@
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 
 #include <algorithm>
 #include <cstring>

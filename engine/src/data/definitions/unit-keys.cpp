@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "data/defs-files.h"
-#include "data/defs-units.h"
+#include "data/definitions/files.h"
+#include "data/definitions/units.h"
 #include "data/text-keys.h"
 
 namespace zq::data::defs {

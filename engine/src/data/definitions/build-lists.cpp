@@ -2,8 +2,8 @@
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
-#include "data/defs-files.h"
-#include "data/defs-units.h"
+#include "data/definitions/files.h"
+#include "data/definitions/units.h"
 #include "data/text-keys.h"
 
 namespace zq::data::defs {

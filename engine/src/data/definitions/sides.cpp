@@ -1,9 +1,9 @@
-#include "data/defs-sides.h"
+#include "data/definitions/sides.h"
 
 #include <algorithm>
 
 #include "data/data-layout.h"
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 #include "data/text-keys.h"
 
 namespace zq::data::defs {

@@ -1,10 +1,10 @@
-#include "data/defs-weapons.h"
+#include "data/definitions/weapons.h"
 
 #include <algorithm>
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
-#include "data/defs-files.h"
+#include "data/definitions/files.h"
 #include "data/text-keys.h"
 
 namespace zq::data::defs {

@@ -1,12 +1,12 @@
-#include "data/defs-units.h"
+#include "data/definitions/units.h"
 
 #include <algorithm>
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
-#include "data/defs-categories.h"
-#include "data/defs-files.h"
-#include "data/defs-sounds.h"
+#include "data/definitions/categories.h"
+#include "data/definitions/files.h"
+#include "data/definitions/sounds.h"
 #include "data/mission-types.h"
 #include "data/text-keys.h"
 
