@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
+#include "app/frontend/frontend-session.h"
 #include "app/frontend/menu-sounds.h"
-#include "app/frontend/preference-host.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
@@ -57,12 +57,13 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
   app::start_menu_music(runtime);
   for (int second = 0; second < 30; ++second) ASSERT_TRUE(heard()) << second;
-  app::write_preference_number(runtime, app::general_preferences, "fxvol", 0);
+  auto& preferences = app::frontend_session(runtime).preferences;
+  preferences.fx_volume = 0;
   app::apply_saved_volumes(runtime);
   EXPECT_FALSE(heard());
   app::stop_menu_music(runtime);
   EXPECT_TRUE(heard()) << "the music of the match";
-  app::write_preference_number(runtime, app::general_preferences, "musicmode", 0);
+  preferences.music_flags = 0;
   app::step_music(runtime);
   EXPECT_FALSE(heard());
 }

@@ -19,8 +19,9 @@ enum class EndgameStep : u8 { begin, glamour, scores, panel };
 
 struct EndgameState {
   // Over the battlefield.
-  i32 outcome = 0;      // of the match that is over: 1 victory, 2 defeat
-  u32 title_since = 0;  // in thirtieths of a second, as all times here
+  i32 outcome = 0;       // of the match that is over: 1 victory, 2 defeat
+  u32 title_since = 0;   // in thirtieths of a second, as all times here
+  u32 victory_told = 0;  // the tick at which it was last announced
   formats::gaf::Archive titles;
 
   // The screen that follows.

@@ -48,7 +48,7 @@ struct FrontendSession {
   ui::frontend::CurrentBackground background;
 
   // Values that preferences hand over and ask back.
-  i32 sound_on = 0;
+  bool placed_sounds = false;  // sounds of a match come from where they happen
   u32 mixing_buffers = 0, cd_volume = 0;
   std::string nickname_override, game_name_override;
 };

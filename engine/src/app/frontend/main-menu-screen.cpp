@@ -39,6 +39,9 @@ ui::frontend::MainMenuHost main_menu_host(Runtime& runtime) {
   host.measure_text = [](void* user, const char* text) {
     return static_cast<i32>(formats::fnt::measure_text(frontend_view(runtime_of(user)).resources.font, text));
   };
+  host.foreign_player_running = [](void* user) { return music_foreign_player(runtime_of(user)); };
+  host.close_foreign_player = [](void* user) { music_close_foreign_player(runtime_of(user)); };
+  host.no_sound_driver = [](void* user) { return music_no_driver(runtime_of(user)); };
   host.reset_sparks = [](void* user) {
     FrontendView& view = frontend_view(runtime_of(user));
     reset_menu_sparks(view.sparks, view.resources.background);

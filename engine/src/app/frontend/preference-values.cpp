@@ -28,7 +28,7 @@ void FrontendHosts::write_string(std::string_view section, std::string_view key,
 }
 
 void FrontendHosts::audio_mode(AudioMode mode) {
-  if (mode != AudioMode::unchanged) frontend_session(runtime).sound_on = mode == AudioMode::placed;
+  if (mode != AudioMode::unchanged) frontend_session(runtime).placed_sounds = mode == AudioMode::placed;
 }
 void FrontendHosts::mixing_buffers(u32 count) { frontend_session(runtime).mixing_buffers = count; }
 u32 FrontendHosts::mixing_buffer_count() { return frontend_session(runtime).mixing_buffers; }

@@ -177,6 +177,9 @@ void bind_hooks(Runtime& runtime) {
                       [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
                         play_point_sound(*static_cast<Runtime*>(user), name, sound);
                       }};
+  match.scenario_hooks = {
+      &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
+      [](void* user, const char* event, const FixedVec3&) { return sound_file(*static_cast<Runtime*>(user), event); }};
   match.announcement_hook = {
       &runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
         const std::optional<std::string_view> text = caption ? std::optional<std::string_view>{caption} : std::nullopt;

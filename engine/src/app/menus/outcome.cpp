@@ -9,6 +9,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
+#include "app/sound/music-host.h"
 #include "app/view/armed-commands.h"
 #include "formats/gaf.h"
 #include "sim/match-runtime/match.h"
@@ -38,6 +39,7 @@ void present_match_outcome(Runtime& runtime) {
   EndgameState& endgame = runtime.endgame.make();
   endgame.title_since = endgame_now(runtime);
   endgame.outcome = runtime.match->outcome;
+  endgame.victory_told = 0;
   if (endgame.titles.sequences.empty()) append_gaf_file(runtime, endgame.titles, "anims/igtitles.gaf");
   runtime.state.status_text = endgame.outcome == victory ? "Victory" : "Defeat";
 }
@@ -55,6 +57,7 @@ void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   if (current_extension_state(runtime) & watching_only) return;
 
   const EndgameState& endgame = runtime.endgame.make();
+  if (endgame.outcome == victory) announce_victory(runtime);
   const auto* title = gaf_sequence(endgame.titles, endgame.outcome == victory ? "igvictory" : "igdefeat");
   if (!title || title->frames.empty()) return;
   const auto& frame = title->frames.front();

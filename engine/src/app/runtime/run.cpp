@@ -3,6 +3,7 @@
 
 #include "app/checks/headless-match.h"
 #include "app/checks/headless-save-load.h"
+#include "app/checks/self-checks.h"
 #include "app/control/local-control.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/preference-host.h"
@@ -62,6 +63,10 @@ int Runtime::run() {
   }
   initialize_sdl(*this);
   const LifecycleWatch watch{*this};
+  if (run_self_check(*this)) {
+    flush_preferences(*this);
+    return 0;
+  }
   if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_menu_music(*this);
   start_local_control(*this);
   play(*this);

@@ -14,8 +14,6 @@ namespace {
 namespace game_audio = audio::game_audio;
 namespace preferences = ui::frontend_state::initialization;
 
-constexpr u16 placed_mode = 2;
-
 u16 sound_mode(Runtime& runtime) {
   return frontend_session(runtime).preferences.sound_flags & preferences::sound::mode_mask;
 }
@@ -30,7 +28,7 @@ game_audio::PlaybackState playback(Runtime& runtime) {
 
 }  // namespace
 
-bool sounds_are_placed(Runtime& runtime) { return sound_mode(runtime) == placed_mode; }
+bool sounds_are_placed(Runtime& runtime) { return frontend_session(runtime).placed_sounds; }
 
 void play_point_sound(Runtime& runtime, std::string_view name, const sim::match_runtime::PointSound& sound) {
   const game_audio::PlaybackState state = playback(runtime);

@@ -1,8 +1,9 @@
 #include "app/sound/sounds.h"
 
+#include <algorithm>
 #include <cstdio>
 
-#include "app/frontend/preference-host.h"
+#include "app/frontend/frontend-session.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/music-host.h"
 #include "data/asset-files.h"
@@ -26,8 +27,8 @@ PlaybackState interface_playback(const Runtime& runtime) {
 
 void report(const char* what, const std::string& error) { std::fprintf(stderr, "%s: %s\n", what, error.c_str()); }
 
-u32 effects_level(const Runtime& runtime) {
-  return read_preference_number(runtime, general_preferences, "fxvol").value_or(27);
+u32 effects_level(Runtime& runtime) {
+  return static_cast<u32>(std::max(frontend_session(runtime).preferences.fx_volume, 0));
 }
 
 }  // namespace
@@ -61,10 +62,15 @@ void apply_saved_volumes(Runtime& runtime) {
 }
 
 f32 movie_gain(Runtime& runtime) {
-  constexpr u32 mode_bits = 7;
-  const u32 mode = read_preference_number(runtime, general_preferences, "Sound Mode").value_or(1);
-  if ((mode & mode_bits) == 0) return 0;
+  const u16 flags = frontend_session(runtime).preferences.sound_flags;
+  if ((flags & ui::frontend_state::initialization::sound::mode_mask) == 0) return 0;
   return audio::game_audio::output_gain(sounds(runtime).wave_volume, effects_level(runtime));
+}
+
+const char* sound_file(Runtime& runtime, std::string_view name) {
+  const auto& registry = sounds(runtime).registry;
+  const i16 number = registry.find(name);
+  return number < 0 ? nullptr : registry.get(static_cast<u16>(number))->file.c_str();
 }
 
 void play_interface_sound(Runtime& runtime, std::string_view name) {

@@ -32,6 +32,8 @@ bool load_all_sounds(Runtime&);  // the names of the game's definitions; false w
 void apply_saved_volumes(Runtime&);
 f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
 
+const char* sound_file(Runtime&, std::string_view name);  // null when the game has no such sound
+
 // A sound that can't be played is one line on the error stream.
 void play_interface_sound(Runtime&, std::string_view name);
 void play_sound_resource(Runtime&, std::string_view resource);

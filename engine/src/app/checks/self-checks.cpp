@@ -1,0 +1,27 @@
+#include "app/checks/self-checks.h"
+
+#include "app/checks/briefing-narration-check.h"
+#include "app/runtime/runtime.h"
+
+namespace zq::app {
+namespace {
+
+constexpr struct {
+  bool Options::*asked;
+  void (*run)(Runtime& runtime);
+} checks[] = {
+    {&Options::check_briefing_narration, check_briefing_narration},
+};
+
+}  // namespace
+
+bool run_self_check(Runtime& runtime) {
+  for (const auto& check : checks) {
+    if (!(runtime.options.*check.asked)) continue;
+    check.run(runtime);
+    return true;
+  }
+  return false;
+}
+
+}  // namespace zq::app

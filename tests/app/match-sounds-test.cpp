@@ -1,0 +1,68 @@
+// What a player hears of a match and of the way there.
+#include <gtest/gtest.h>
+
+#include "app/checks/briefing-narration-check.h"
+#include "app/checks/headless-match.h"
+#include "app/runtime/runtime.h"
+#include "app/settings/settings-state.h"
+#include "app/sound/music-host.h"
+#include "app/view/match-entry.h"
+#include "assets/store/asset-store.h"
+#include "audio/music/music-host.h"
+#include "audio/test-output.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct MatchSounds : testing::Test {
+  test::TestOutput output;
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+
+  MatchSounds() {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.unattended = options.fixed_clock = true;
+    options.seed = 1;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+  }
+};
+
+}  // namespace
+
+TEST_F(MatchSounds, FightsOfThePlayerStirTheMusic) {
+  start_benchmark_skirmish(*runtime);
+  const auto& mood = music_host(*runtime)->session.mood;
+  step_music(*runtime);
+  ASSERT_TRUE(match_tells_music_of_combat(*runtime));
+
+  sim::match_runtime::Match& match = *runtime->match;
+  sim::unit_spawn::Slot* units[2] = {};
+  for (auto& slot : match.slots) {
+    if (slot.legacy.type_index && slot.legacy.player_id < 2) units[slot.legacy.player_id] = &slot;
+  }
+  ASSERT_TRUE(units[0] && units[1]);
+  match.apply_damage_event(*units[0], units[1], 1, 0, 0);
+  EXPECT_EQ(mood.activity[mood.slot], 1);
+  match.apply_damage_event(*units[1], units[1], 1, 0, 0);
+  EXPECT_EQ(mood.activity[mood.slot], 1) << "a quarrel among others";
+
+  leave_match(*runtime);
+  start_skirmish(*runtime, run_unit_limit(*runtime));
+  step_music(*runtime);
+  EXPECT_TRUE(match_tells_music_of_combat(*runtime)) << "the next match, too";
+}
+
+TEST_F(MatchSounds, BriefingsAreReadAloudUntilTheyAreLeft) {
+  testing::internal::CaptureStdout();
+  EXPECT_NO_THROW(check_briefing_narration(*runtime));
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 15);
+}
