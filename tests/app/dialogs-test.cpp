@@ -92,24 +92,24 @@ TEST_F(Dialogs, HelpHasThreePages) {
 
 TEST_F(Dialogs, DarkenWhatLiesBelow) {
   open_message_box(context, "A message", 200, true, true);
-  compose_dialogs(frame);
+  compose_stack(frame);
   EXPECT_LT(frame.pixels[0], 150);
-  const auto layer = dialog_layer(640, 480);
+  const auto layer = dialog_draw_layer(640, 480);
   EXPECT_EQ(layer[3], 0);
   EXPECT_EQ(layer[(240 * 640 + 320) * 4 + 3], 255);
 }
 
 TEST_F(Dialogs, LinesBreakWhereTheyCan) {
   open_message_box(context, "", 100, true, true);
-  const auto& font = dialog_top()->resources.font;
-  const i32 width = static_cast<i32>(formats::fnt::measure_text(font, "one two"));
+  const i32 width = dialog_text_width(*dialog_top(), "one two") + 1;
+  ASSERT_GT(dialog_text_width(*dialog_top(), "one-two"), width);
   const struct {
     const char* text;
     std::vector<std::string> lines;
   } cases[] = {{"one two", {"one two"}},
-               {"one two three", {"one two", "three"}},
+               {"one two three four", {"one two", "three four"}},
                {"one\n\ntwo", {"one", "", "two"}},
-               {"one-two-three", {"one-", "two-", "three"}},
-               {"indivisible word", {"indivisible", "word"}}};
-  for (const auto& c : cases) EXPECT_EQ(wrap_lines(font, c.text, width), c.lines) << c.text;
+               {"one-two-three-four-five-six", {"one", "two", "three", "four", "five-six"}},
+               {"indivisible word", {"indivisible word"}}};
+  for (const auto& c : cases) EXPECT_EQ(dialog_wrap(*dialog_top(), c.text, width), c.lines) << c.text;
 }

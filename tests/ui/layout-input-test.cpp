@@ -15,7 +15,7 @@ Gadget gadget(u8 kind, i16 x, i16 y, i16 width = 20, i16 height = 10) {
   made.common.id = kind;
   made.common.xpos = x, made.common.ypos = y, made.common.width = width, made.common.height = height;
   made.common.active = 1;
-  if (kind == button_kind) made.fields = ButtonFields{};
+  if (kind == ui::gui_layout::kinds::button) made.fields = ButtonFields{};
   return made;
 }
 

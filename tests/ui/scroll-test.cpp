@@ -16,15 +16,15 @@ Gadget gadget(u8 kind, i16 x, i16 y, i16 width, i16 height, u8 group) {
   made.common.xpos = x, made.common.ypos = y, made.common.width = width, made.common.height = height;
   made.common.assoc = group;
   made.common.active = 1;
-  if (kind == list_kind) made.fields = ui::gui_layout::ListBoxFields{.itemheight = 10};
-  if (kind == scroll_bar_kind) made.fields = ui::gui_layout::ScrollBarFields{};
+  if (kind == ui::gui_layout::kinds::list_box) made.fields = ui::gui_layout::ListBoxFields{.itemheight = 10};
+  if (kind == ui::gui_layout::kinds::scroll_bar) made.fields = ui::gui_layout::ScrollBarFields{};
   return made;
 }
 
 // A list of 100 pixels with lines of 8, and a bar with arrows of 12 x 10 beside it.
 struct ListWithBar : testing::Test {
-  Layout layout{gadget(0, 0, 0, 640, 480, 0), gadget(list_kind, 10, 10, 80, 104, 3),
-                gadget(scroll_bar_kind, 90, 10, 20, 100, 3)};
+  Layout layout{gadget(0, 0, 0, 640, 480, 0), gadget(ui::gui_layout::kinds::list_box, 10, 10, 80, 104, 3),
+                gadget(ui::gui_layout::kinds::scroll_bar, 90, 10, 20, 100, 3)};
   ScrollArtFrames art{{}, std::vector<ScrollFrame>(20, {12, 10})};
   ui::frontend_renderer::LayoutScrolls scrolls = ui::frontend_renderer::bind_layout_scrolls(layout, art, 8, 1);
 

@@ -218,6 +218,29 @@ const Sprite* gaf_frame(const GafSequence* sequence, i32 index) {
   return sequence->frames[index].sprite;
 }
 
+namespace {
+
+Sprite& own_sprite(GafSprites& sprites, const GafFrameSlot& slot) {
+  return sprites.sprites[static_cast<std::size_t>(slot.sprite - sprites.sprites.data())];
+}
+
+}  // namespace
+
+void move_gaf_origins(GafSprites& sprites, const GafSequence& sequence, i32 down) {
+  for (const GafFrameSlot& slot : std::span{sequence.frames, sequence.frame_count}) {
+    Sprite& sprite = own_sprite(sprites, slot);
+    sprite.origin_y = static_cast<i16>(sprite.origin_y + down);
+  }
+}
+
+void clear_gaf_origins(GafSprites& sprites, const GafSequence* sequence) {
+  if (!sequence) return;
+  for (const GafFrameSlot& slot : std::span{sequence->frames, sequence->frame_count}) {
+    Sprite& sprite = own_sprite(sprites, slot);
+    sprite.origin_x = sprite.origin_y = 0;
+  }
+}
+
 const GafSequence* find_gaf_sequence(const GafSprites& sprites, const char* name) {
   if (!name) return nullptr;
   const std::string_view wanted = name;

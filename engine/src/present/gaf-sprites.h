@@ -51,6 +51,9 @@ GafStatus relocate_gaf(std::span<const u8> file, GafSprites& sprites);
 GafStatus relocate_gaf(std::vector<u8>&& file, GafSprites& sprites);
 
 const Sprite* gaf_frame(const GafSequence* sequence, i32 index);  // null when there is none
+// Where the pictures of a sequence lie when they are drawn. The sequence is one of `sprites`.
+void move_gaf_origins(GafSprites& sprites, const GafSequence& sequence, i32 down);
+void clear_gaf_origins(GafSprites& sprites, const GafSequence* sequence);
 // Ignores the case of A to Z.
 const GafSequence* find_gaf_sequence(const GafSprites& sprites, const char* name);
 

@@ -11,6 +11,7 @@ namespace zq::app {
 namespace {
 
 constexpr std::size_t channels = 4;
+constexpr u8 shade_of_battlefield = 96;
 
 // Every pixel as large as those of the panels around the battlefield.
 void enlarge(const std::vector<u8>& layer, i32 layer_width, i32 width, i32 height, f64 scale, std::vector<u8>& out) {
@@ -45,8 +46,10 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   if (!ui::frontend_dialogs::dialog_top()) return false;
   const f64 scale = match_dialog_scale(runtime);
   const i32 layer_width = trunc_i32((width - 1) / scale) + 1, layer_height = trunc_i32((height - 1) / scale) + 1;
-  const std::vector<u8> layer =
-      ui::frontend_dialogs::dialog_layer(static_cast<u32>(layer_width), static_cast<u32>(layer_height));
+  std::vector<u8> layer =
+      ui::frontend_dialogs::dialog_draw_layer(static_cast<u32>(layer_width), static_cast<u32>(layer_height));
+  ui::frontend_dialogs::dialog_shade_layer_below(layer, layer_width, layer_height,
+                                                 {0, 0, layer_width - 1, layer_height - 1}, shade_of_battlefield);
   enlarge(layer, layer_width, width, height, scale, pixels);
   return true;
 }

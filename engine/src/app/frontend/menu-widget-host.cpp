@@ -127,7 +127,7 @@ void FrontendHosts::create_slot_widget(const front::skirmish_ui::SlotWidget& slo
     throw std::runtime_error("dynamic skirmish widgets exceed the GUI's gadget capacity");
   }
   Gadget gadget;
-  gadget.common.id = slot.picture ? ui::gui_input::hot_surface_kind : ui::gui_input::button_kind;
+  gadget.common.id = slot.picture ? ui::gui_layout::kinds::hot_surface : ui::gui_layout::kinds::button;
   gadget.common.name = slot.name;
   gadget.common.xpos = slot.x;
   gadget.common.ypos = slot.y;

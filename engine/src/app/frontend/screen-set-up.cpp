@@ -22,7 +22,7 @@ void bind_dialogs(Runtime& runtime) {
   host.user = &runtime;
   host.play_sound = [](void* user, const char* name) { play_interface_sound(*static_cast<Runtime*>(user), name); };
   host.translate = data::languages::installed_translation;
-  host.column_width = [](void* user) {
+  host.hud_strip_width = [](void* user) {
     const Runtime& runtime = *static_cast<Runtime*>(user);
     return match_shown(user) ? trunc_i32(runtime.layout.side_width / match_dialog_scale(runtime)) : 0;
   };

@@ -32,7 +32,7 @@ void press(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   view.selected_gadget = FrontendView::none;
   if (const auto hovered = view.hovered_gadget; hovered && *hovered < view.resources.layout.size()) {
     if (frontend_gadget_pressable(runtime, *hovered)) view.selected_gadget = static_cast<i32>(*hovered);
-    if (common_of(view, *hovered).id == ui::gui_input::list_kind) view.focus_index = static_cast<i32>(*hovered);
+    if (common_of(view, *hovered).id == ui::gui_layout::kinds::list_box) view.focus_index = static_cast<i32>(*hovered);
   }
   if (runtime.options.trace_input) {
     std::fprintf(stderr, "input down button=%u selected=%d\n", unsigned{button.button}, view.selected_gadget);

@@ -41,7 +41,8 @@ void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
 bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const i32 focus = frontend_focus(runtime);
   const auto& layout = frontend_view(runtime).resources.layout;
-  const bool on_button = focus < 0 || layout[static_cast<std::size_t>(focus)].common.id == ui::gui_input::button_kind;
+  const bool on_button =
+      focus < 0 || layout[static_cast<std::size_t>(focus)].common.id == ui::gui_layout::kinds::button;
   FocusDirection direction;
   if (key.key == SDLK_TAB) {
     direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;

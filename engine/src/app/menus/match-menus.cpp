@@ -108,7 +108,7 @@ void open_restart_dialog(Runtime& runtime) {
   const i32 field = dialog_find(*dialog, "MISSIONNAME"), difficulty = dialog_find(*dialog, "Difficulty");
   if (field >= 0) {
     const i32 width = dialog->resources.layout[static_cast<std::size_t>(field)].common.width;
-    const auto lines = ui::frontend_dialogs::wrap_lines(dialog->resources.font, name, width);
+    const auto lines = ui::frontend_dialogs::dialog_wrap(*dialog, name, width);
     if (!lines.empty()) set_dialog_text(*dialog, "MISSIONNAME", lines[0]);
     if (lines.size() > 1) set_dialog_text(*dialog, "MISSIONNAME1", lines[1]);
   }

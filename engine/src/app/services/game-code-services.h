@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/numbers.h"
+#include "ui/gadgets/gui-keys.h"
 
 union SDL_Event;
 
@@ -12,7 +13,7 @@ namespace zq::app {
 class Runtime;
 
 // The keys that rules ask about.
-enum class ControlKey : u8 { space = 32, left = 244, up, right, down, shift = 249, control, alt };
+using ui::gui_input::ControlKey;
 bool control_key_down(const Runtime&, ControlKey key);
 
 void note_window_activation(Runtime&, const SDL_Event&);

@@ -2,143 +2,173 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
-#include "ui/frontend-renderer/colour-map.h"
-#include "ui/frontend-renderer/screen-rendering.h"
+#include "present/game-text.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/frontend-renderer/palette-index.h"
+#include "ui/frontend-renderer/panel-shading.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {
 
-using frontend_renderer::blit;
-using frontend_renderer::ButtonCondition;
-using frontend_renderer::ButtonPresentation;
-using frontend_renderer::fill;
+using frontend_renderer::PaletteBytes;
+using frontend_renderer::PaletteIndex;
 using present::world_renderer::Surface;
 
-constexpr u8 message_edge[3] = {90, 111, 111}, message_line[3] = {142, 123, 70}, message_face[3] = {24, 29, 32};
+// Texts in outline fonts that the panel draws belong to the frame once the dialog is on it, and to nobody otherwise.
+class TextLayerCapture {
+ public:
+  TextLayerCapture() : hooks_(present::game_text_hooks()) {
+    if (hooks_.text_mark && hooks_.move_text) mark_ = hooks_.text_mark(hooks_.context);
+  }
+  ~TextLayerCapture() { end(0, 0, false); }
+  TextLayerCapture(const TextLayerCapture&) = delete;
+  TextLayerCapture& operator=(const TextLayerCapture&) = delete;
 
-Rect32 whole(const Surface& surface) {
-  return {0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1};
-}
+  void commit(const Dialog& dialog) { end(dialog.root().common.xpos, dialog.root().common.ypos, true); }
+
+ private:
+  void end(i32 x, i32 y, bool keep) {
+    if (mark_) hooks_.move_text(hooks_.context, *mark_, x, y, keep);
+    mark_.reset();
+  }
+
+  const present::GameTextHooks& hooks_;
+  std::optional<std::size_t> mark_;
+};
 
 Rect32 area_of(const Dialog& dialog) {
-  const auto& panel = dialog.resources.layout.front().common;
+  const auto& panel = dialog.root().common;
   return {panel.xpos, panel.ypos, panel.xpos + panel.width - 1, panel.ypos + panel.height - 1};
 }
 
-void paint_message_face(Surface& face) {
-  const Rect32 all = whole(face);
-  fill(face, all, message_edge);
-  fill(face, {1, 1, all.right - 1, all.bottom - 1}, message_face);
-  fill(face, {1, 1, all.right - 1, 1}, message_line);
-}
-
-// Nine tiles of the game make a panel of any size.
-void paint_tiles(Surface& face, const frontend_renderer::ScreenResources& screen) {
-  const auto& sequences = screen.shared_sprites.sequences;
-  const auto tiles = std::ranges::find_if(
-      sequences, [](const formats::gaf::Sequence& sequence) { return base::same_letters(sequence.name, "BackTile"); });
-  if (tiles == sequences.end() || tiles->frames.size() < 9) return paint_message_face(face);
-  const auto& first = tiles->frames.front();
-  for (const auto& tile :
-       gui_layout::skin_tiles(static_cast<i32>(face.width), static_cast<i32>(face.height), first.width, first.height)) {
-    const auto picture = formats::gaf::render_normal(tiles->frames[tile.frame]);
-    if (picture) blit(face, *picture.value, tile.x, tile.y, screen.palette);
+// Calls `visit` with the pixel of the frame and the place in the area.
+template <class Visit>
+void each_pixel(Surface& frame, const Rect32& rect, Visit visit) {
+  std::size_t i = 0;
+  for (i32 y = rect.top; y <= rect.bottom; ++y) {
+    u8* pixel = &frame.pixels[(static_cast<std::size_t>(y) * frame.width + static_cast<u32>(rect.left)) * 3];
+    for (i32 x = rect.left; x <= rect.right; ++x, ++i, pixel += 3) visit(pixel, i);
   }
 }
 
-// What the panel looks like without its gadgets.
-void paint_face(Dialog& dialog) {
-  const auto& panel = dialog.root().common;
-  Image& face = dialog.resources.background;
-  if (dialog.own_picture || (face.width == panel.width && face.height == panel.height)) return;
-  Surface painted{
-      static_cast<u32>(std::max<i16>(panel.width, 0)), static_cast<u32>(std::max<i16>(panel.height, 0)), {}};
-  painted.pixels.resize(std::size_t{painted.width} * painted.height * 3);
-  dialog.kind == DialogKind::message_box ? paint_message_face(painted) : paint_tiles(painted, dialog.resources);
-  face.width = panel.width;
-  face.height = panel.height;
-  face.rgb = std::move(painted.pixels);
-}
-
-std::vector<ButtonPresentation> present_buttons(const Dialog& dialog) {
-  const auto& layout = dialog.resources.layout;
-  std::vector<ButtonPresentation> buttons;
-  for (std::size_t i = 1; i < layout.size(); ++i) {
-    const auto* fields = std::get_if<gui_layout::ButtonFields>(&layout[i].fields);
-    if (!fields) continue;
-    const i32 index = static_cast<i32>(i);
-    ButtonPresentation& button = buttons.emplace_back();
-    button.gadget = layout[i].common.name;
-    if (fields->grayedout) button.condition = ButtonCondition::greyed;
-    if (dialog.pressed == index && dialog.hover == index) button.condition = ButtonCondition::pressed;
-    button.stage = dialog.stages[i];
-    button.quick_key = fields->quickkey;
-    button.focused = dialog.focus == index;
-  }
-  return buttons;
-}
-
-void copy_onto(Surface& frame, const Surface& panel, i32 x, i32 y) {
-  const i32 left = std::max(-x, 0), right = std::min(static_cast<i32>(panel.width), static_cast<i32>(frame.width) - x);
-  if (right <= left) return;
-  for (i32 row = std::max(-y, 0); row < static_cast<i32>(panel.height) && y + row < static_cast<i32>(frame.height);
-       ++row) {
-    const auto from = static_cast<std::size_t>(row) * panel.width + static_cast<std::size_t>(left),
-               to = static_cast<std::size_t>(y + row) * frame.width + static_cast<std::size_t>(x + left);
-    std::copy_n(&panel.pixels[from * 3], (right - left) * 3, &frame.pixels[to * 3]);
-  }
-}
-
-void shade_below(Surface& frame, const Dialog& dialog, const Dialog* below) {
-  if (!(dialog.flags & flag::shades_below)) return;
+void shade_below(Surface& frame, const Dialog& dialog, const Dialog* below, const u8* key) {
+  if (!(dialog.flags & flag::shades_below) || (!below && key)) return;
   const DialogHost& host = dialog_host();
-  Rect32 area = whole(frame);
+  Rect32 area{0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1};
   if (below) {
     area = area_of(*below);
   } else if (host.panel_below) {
     host.panel_below(host.user, area);
   }
-  frontend_renderer::shade_panel_below(frame, area, dialog.resources.palette, dialog.resources.shade);
+  frontend_renderer::shade_panel_below(frame, area, dialog.resources.palette, dialog.resources.shade, key);
 }
 
-void compose(Surface& frame, Dialog& dialog) {
-  paint_face(dialog);
-  thread_local Surface panel;
-  render_screen_into(panel, dialog.resources, present_buttons(dialog), {});
-  copy_onto(frame, panel, dialog.root().common.xpos, dialog.root().common.ypos);
+// Answers null, or what went wrong.
+const char* compose(Surface& frame, Dialog& dialog, const Dialog* below, const u8* key) {
+  const i32 width = static_cast<i32>(frame.width), height = static_cast<i32>(frame.height);
+  if (dialog.placed_width != width || dialog.placed_height != height) dialog_place(dialog, width, height);
+  shade_below(frame, dialog, below, key);
+
+  IndexedArea drawn{face_area(dialog, width, height), {}};
+  const Rect32& rect = drawn.rect;
+  if (rect.right < rect.left || rect.bottom < rect.top) return nullptr;
+  thread_local PaletteIndex index;
+  index.use(dialog.resources.palette);
+  const auto is_key = [key](const u8* pixel) { return key && std::equal(key, key + 3, pixel); };
+  drawn.pixels.resize(static_cast<std::size_t>(rect.right - rect.left + 1) *
+                      static_cast<std::size_t>(rect.bottom - rect.top + 1));
+  each_pixel(frame, rect, [&](const u8* pixel, std::size_t i) { drawn.pixels[i] = index(pixel); });
+  const std::vector<u8> under = drawn.pixels;
+  TextLayerCapture texts;
+  if (const char* problem = render_panel(dialog, width, height, drawn)) return problem;
+
+  // Where the key shows, the panel may have drawn the very index that the key has. On another ground that shows.
+  bool ambiguous = false;
+  if (key)
+    each_pixel(frame, rect,
+               [&](const u8* pixel, std::size_t i) { ambiguous |= is_key(pixel) && drawn.pixels[i] == under[i]; });
+  IndexedArea probe{rect, under};
+  if (ambiguous) {
+    each_pixel(frame, rect, [&](const u8* pixel, std::size_t i) {
+      if (is_key(pixel)) probe.pixels[i] = static_cast<u8>(~under[i]);
+    });
+    const TextLayerCapture drawn_twice;
+    if (const char* problem = render_panel(dialog, width, height, probe)) return problem;
+  }
+  each_pixel(frame, rect, [&](u8* pixel, std::size_t i) {
+    const u8 colour = drawn.pixels[i];
+    if (colour != under[i] || (ambiguous && is_key(pixel) && colour == probe.pixels[i])) {
+      std::copy_n(index.colour(colour), 3, pixel);
+    }
+  });
+  texts.commit(dialog);
+  return nullptr;
+}
+
+void report(const char* problem) {
+  const DialogHost& host = dialog_host();
+  if (host.report) host.report(host.user, (std::string{"cannot draw a frontend dialog: "} + problem).c_str());
+}
+
+// A colour that no dialog can draw.
+std::array<u8, 3> key_colour(const PaletteBytes& palette) {
+  std::array<u8, 3> key{1, 2, 3};
+  const auto taken = [&] {
+    for (std::size_t i = 0; i < palette.size(); i += 4) {
+      if (std::equal(key.begin(), key.end(), &palette[i])) return true;
+    }
+    return false;
+  };
+  while (taken()) ++key[2];
+  return key;
 }
 
 }  // namespace
 
-void compose_dialogs(Surface& frame) {
-  if (frame.pixels.empty()) return;
-  const i32 width = static_cast<i32>(frame.width), height = static_cast<i32>(frame.height);
-  Dialog* below = nullptr;
-  for (Dialog& dialog : open_dialogs()) {
-    if (dialog.placed_width != width || dialog.placed_height != height) dialog_place(dialog, width, height);
-    shade_below(frame, dialog, below);
-    compose(frame, dialog);
-    below = &dialog;
+void compose_stack(Surface& frame, const u8* key) {
+  if (frame.pixels.empty() || frame.pixels.size() != std::size_t{frame.width} * frame.height * 3) return;
+  auto& dialogs = open_dialogs();
+  for (std::size_t i = 0; i < dialogs.size();) {
+    if (const char* problem = compose(frame, dialogs[i], i ? &dialogs[i - 1] : nullptr, key)) {
+      report(problem);
+      dialog_close(dialogs[i]);
+    } else {
+      ++i;
+    }
   }
 }
 
-std::vector<u8> dialog_layer(u32 width, u32 height) {
-  std::vector<u8> layer(std::size_t{width} * height * 4);
+std::vector<u8> dialog_draw_layer(u32 width, u32 height) {
+  const std::size_t pixels = std::size_t{width} * height;
+  std::vector<u8> layer(pixels * 4);
   if (open_dialogs().empty()) return layer;
-  Surface frame{width, height, std::vector<u8>(std::size_t{width} * height * 3)};
-  compose_dialogs(frame);
-  for (const Dialog& dialog : open_dialogs()) {
-    const Rect32 area = frontend_renderer::clip_to(frame, area_of(dialog));
-    for (i32 y = area.top; y <= area.bottom; ++y) {
-      for (i32 x = area.left; x <= area.right; ++x) {
-        const std::size_t pixel = static_cast<std::size_t>(y) * width + static_cast<std::size_t>(x);
-        std::copy_n(&frame.pixels[pixel * 3], 3, &layer[pixel * 4]);
-        layer[pixel * 4 + 3] = 255;
-      }
-    }
+  const std::array<u8, 3> key = key_colour(open_dialogs().front().resources.palette);
+  Surface frame{width, height, std::vector<u8>(pixels * 3)};
+  for (std::size_t i = 0; i < pixels; ++i) std::ranges::copy(key, &frame.pixels[i * 3]);
+  compose_stack(frame, key.data());
+  for (std::size_t i = 0; i < pixels; ++i) {
+    const u8* pixel = &frame.pixels[i * 3];
+    if (std::equal(key.begin(), key.end(), pixel)) continue;
+    std::copy_n(pixel, 3, &layer[i * 4]);
+    layer[i * 4 + 3] = 255;
   }
   return layer;
+}
+
+void dialog_shade_layer_below(std::vector<u8>& layer, i32 width, i32 height, const Rect32& rect, u8 amount) {
+  const auto& dialogs = open_dialogs();
+  const std::size_t pixels = static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+  if (dialogs.empty() || !(dialogs.front().flags & flag::shades_below) || layer.size() != pixels * 4) return;
+  for (i32 y = std::max(rect.top, 0); y <= std::min(rect.bottom, height - 1); ++y) {
+    for (i32 x = std::max(rect.left, 0); x <= std::min(rect.right, width - 1); ++x) {
+      u8* pixel =
+          &layer[(static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x)) * 4];
+      const i32 alpha = pixel[3], total = alpha + (255 - alpha) * amount / 255;
+      if (total == alpha) continue;
+      for (i32 channel = 0; channel < 3; ++channel) pixel[channel] = static_cast<u8>(pixel[channel] * alpha / total);
+      pixel[3] = static_cast<u8>(total);
+    }
+  }
 }
 
 }  // namespace zq::ui::frontend_dialogs

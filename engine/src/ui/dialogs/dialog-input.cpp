@@ -4,6 +4,7 @@
 #include "base/ascii.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-kinds.h"
+#include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/layout-input.h"
 
 namespace zq::ui::frontend_dialogs {
@@ -39,7 +40,7 @@ i32 button_at(const Dialog& dialog, const ScreenInput& input) {
   const f64 scale = host.layer_scale ? host.layer_scale(host.user) : 1.0;
   const auto hit =
       gui_input::hit_test(layout, -1, trunc_i32(input.x / scale) - panel.xpos, trunc_i32(input.y / scale) - panel.ypos);
-  return hit && layout[*hit].common.id == gui_input::button_kind ? static_cast<i32>(*hit) : -1;
+  return hit && layout[*hit].common.id == gui_layout::kinds::button ? static_cast<i32>(*hit) : -1;
 }
 
 bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key) {
@@ -56,14 +57,10 @@ bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key
 }
 
 void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
-  if (input.key == tab) {
-    const bool back = input.modifiers & shift_keys;
-    dialog.focus =
-        gui_input::nearest_focus(dialog.resources.layout, std::max(dialog.focus, 0),
-                                 back ? gui_input::FocusDirection::previous : gui_input::FocusDirection::next);
-    return;
+  if (input.key == tab || input.key == space) {
+    const i32 pressed = press_panel_key(dialog, input.key, input.modifiers & shift_keys);
+    return activate(context, dialog, pressed);
   }
-  if (input.key == space) return activate(context, dialog, dialog.focus);
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape || (dialog.escape_too && input.key == dialog.escape_too);
   const std::string usual = !panel ? "" : escapes ? panel->escdefault : input.key == enter ? panel->crdefault : "";
@@ -111,7 +108,7 @@ i32 dialog_event(const app::ScreenContext& context, void*) {
 
 void dialog_draw(const app::ScreenContext& context, void*) {
   const DialogHost& host = dialog_host();
-  if (context.frame && !(host.draws_layer && host.draws_layer(host.user))) compose_dialogs(*context.frame);
+  if (context.frame && !(host.draws_layer && host.draws_layer(host.user))) compose_stack(*context.frame);
 }
 
 }  // namespace

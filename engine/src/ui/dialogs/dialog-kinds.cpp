@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "app/frontend/screen-registry.h"
-#include "formats/decoded.h"
+#include "present/bitmap-text.h"
+#include "present/world/viewport.h"
+#include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/help-lines.h"
+#include "ui/gadgets/quick-keys.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {
@@ -14,7 +17,7 @@ using gui_layout::LabelFields;
 using gui_layout::PanelFields;
 
 constexpr u32 centred_text = 2, left_text = 1;
-constexpr i32 most_message = 254;
+constexpr std::size_t most_message = 254;
 constexpr i16 help_top = 50, help_step = 18;
 
 ButtonFields* button_named(Dialog& dialog, std::string_view name) {
@@ -36,29 +39,35 @@ void place_on_frame(const app::ScreenContext& context, Dialog& dialog) {
   dialog_place(dialog, sized ? static_cast<i32>(frame->width) : 640, sized ? static_cast<i32>(frame->height) : 480);
 }
 
-// The letter under which a caption can be pressed, unless another button has it.
-char free_quick_key(const Dialog& dialog, const std::string& caption) {
-  const auto taken = [&](char key) {
-    return std::ranges::any_of(dialog.resources.layout, [&](const gui_layout::Gadget& gadget) {
-      const auto* button = std::get_if<ButtonFields>(&gadget.fields);
-      return button && std::tolower(button->quickkey) == std::tolower(static_cast<u8>(key));
-    });
-  };
-  const auto free = std::ranges::find_if(caption, [&](char key) { return key != ' ' && !taken(key); });
-  return free == caption.end() ? '\0' : *free;
+std::string quick_keys_of(const Dialog& dialog) {
+  std::string keys;
+  for (const gui_layout::Gadget& gadget : dialog.resources.layout) {
+    const auto* button = std::get_if<ButtonFields>(&gadget.fields);
+    if (button && button->quickkey) keys += static_cast<char>(button->quickkey);
+  }
+  return keys;
+}
+
+void find_quick_key(Dialog& dialog, gui_layout::Gadget& gadget) {
+  ButtonFields& button = std::get<ButtonFields>(gadget.fields);
+  const auto source = gui_input::caption_quick_key(gadget.common.attribs, button.stages, button.text);
+  if (source == gui_input::QuickKeySource::none) return;
+  button.quickkey = 0;
+  if (source == gui_input::QuickKeySource::own) return;  // what shows several captions has none
+  button.quickkey = static_cast<u8>(gui_input::free_quick_key(button.text, quick_keys_of(dialog)));
 }
 
 void set_caption(Dialog& dialog, std::string_view name, const std::string& caption) {
   ButtonFields* button = button_named(dialog, name);
   if (!button) return;
   button->text = dialog_translate(caption);
-  button->quickkey = 0;
-  button->quickkey = static_cast<u8>(free_quick_key(dialog, button->text));
+  find_quick_key(dialog, dialog.resources.layout[static_cast<std::size_t>(dialog_find(dialog, name))]);
 }
 
 void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page) {
   dialog.resources.layout.resize(dialog.help_base);
   dialog.stages.resize(dialog.help_base);
+  dialog.help_page = page;
   i16 y = help_top;
   for (const HelpLine& line : help_lines(*context.assets, page)) {
     dialog_add_label(dialog, dialog_translate(line.key), 40, y, 78, left_text);
@@ -102,13 +111,12 @@ bool open_message_box(const app::ScreenContext& context, const std::string& text
     dialog_pop();
     return false;
   }
-  const formats::fnt::Font& font = dialog->resources.font;
-  const i32 step = formats::fnt::line_height(font) + 5;
+  const i32 step = present::font_height(dialog_art(*context.assets)->comix.data()) + 5;
   i32 lines = 0, widest = 0;
-  for (const std::string& line : wrap_lines(font, dialog_translate(text).substr(0, most_message), wrap_width)) {
+  for (const std::string& line : dialog_wrap(*dialog, dialog_translate(text).substr(0, most_message), wrap_width)) {
     if (line.empty()) continue;
     dialog_add_label(*dialog, line, 0, static_cast<i16>(20 + lines++ * step), to_the_edge, centred_text);
-    widest = std::max(widest, static_cast<i32>(formats::fnt::measure_text(font, line)));
+    widest = std::max(widest, dialog_text_width(*dialog, line));
   }
   auto& panel = dialog->root().common;
   auto& button = dialog->resources.layout[1].common;
@@ -142,12 +150,13 @@ bool open_continue_watching(const app::ScreenContext& context, std::function<voi
 
 bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
                  std::function<void(NoticeChoice choice)> on_notice) {
-  Dialog* dialog = dialog_push(context, DialogKind::notice, "demomsg.gui", "bitmaps/demotextbg.pcx", flag::centred);
+  Dialog* dialog =
+      dialog_push(context, DialogKind::notice, "demomsg.gui", "bitmaps/demotextbg.pcx", flag::centred | flag::bare);
   if (!dialog) return false;
   dialog->on_notice = std::move(on_notice);
   if (ButtonFields* button = button_named(*dialog, "GotoWebsite"); button && !action.empty()) button->text = action;
   i16 y = 105;
-  for (const std::string& line : wrap_lines(dialog->resources.font, dialog_translate(message), 540)) {
+  for (const std::string& line : dialog_wrap(*dialog, dialog_translate(message), 540)) {
     if (!line.empty()) dialog_add_label(*dialog, line, 50, y, 540, left_text);
     y += 15;
   }
@@ -156,8 +165,8 @@ bool open_notice(const app::ScreenContext& context, const std::string& message, 
 }
 
 bool open_help(const app::ScreenContext& context) {
-  Dialog* dialog =
-      dialog_push(context, DialogKind::help, "help.gui", "bitmaps/dhelp.pcx", flag::shades_below | flag::beside_column);
+  Dialog* dialog = dialog_push(context, DialogKind::help, "help.gui", "bitmaps/dhelp.pcx",
+                               flag::shades_below | flag::beside_column | flag::bare);
   if (!dialog) return false;
   dialog->help_base = dialog->resources.layout.size();
   show_help_page(context, *dialog, 0);
@@ -168,7 +177,12 @@ bool open_help(const app::ScreenContext& context) {
 Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 flags,
                    std::function<void(const std::string& button)> on_button) {
   Dialog* dialog = dialog_push(context, DialogKind::panel, layout, nullptr, flags);
-  if (dialog) dialog->on_button = std::move(on_button);
+  if (!dialog) return nullptr;
+  dialog->on_button = std::move(on_button);
+  for (gui_layout::Gadget& gadget : dialog->resources.layout) {
+    const auto* button = std::get_if<ButtonFields>(&gadget.fields);
+    if (button && !button->quickkey) find_quick_key(*dialog, gadget);
+  }
   return dialog;
 }
 

@@ -5,13 +5,15 @@
 
 #include "app/frontend/screen-registry.h"
 #include "data/data-layout.h"
+#include "formats/palette.h"
+#include "ui/dialogs/dialog-art.h"
+#include "ui/gadgets/panel-text.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {
 
-constexpr std::size_t most_dialogs = 4, most_gadgets = 200, most_text = 127;
-constexpr i32 usual_column = 128;
-constexpr u8 label_kind = 5;
+constexpr std::size_t most_dialogs = 4, most_text = 127;
+constexpr i32 usual_strip = 128;
 
 struct Stack {
   std::vector<Dialog> dialogs;
@@ -23,20 +25,31 @@ Stack& stack() {
   return the_stack;
 }
 
-// Where the next line has to begin. Spaces go with the line that they end.
-std::size_t line_length(const formats::fnt::Font& font, std::string_view text, i32 width) {
-  std::size_t last_break = 0;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const i32 needed = static_cast<i32>(formats::fnt::measure_text(font, text.substr(0, i + 1)));
-    if (text[i] != ' ' && needed > width && last_break) return last_break;
-    if (text[i] == ' ' || text[i] == '-') last_break = i + 1;
+std::string stem(std::string_view path) {
+  path.remove_prefix(path.find_last_of("/\\") + 1);
+  return std::string{path.substr(0, path.find('.'))};
+}
+
+// Pictures may come with a palette of their own.
+present::SurfaceBuffer take_background(frontend_renderer::ScreenResources& resources) {
+  const Image picture = std::exchange(resources.background, {});
+  const std::size_t pixels = static_cast<std::size_t>(picture.width) * static_cast<std::size_t>(picture.height);
+  if (!pixels || picture.indices.size() != pixels) return {};
+  present::SurfaceBuffer background = present::create_surface(picture.width, picture.height);
+  std::ranges::copy(picture.indices, background.storage.begin());
+  if (picture.palette) {
+    const auto indices = remap_palette(*picture.palette, resources.palette);
+    for (u8& pixel : background.storage) pixel = indices[pixel];
   }
-  return text.size();
+  return background;
 }
 
 }  // namespace
 
-void dialogs_bind_host(const DialogHost& host) { stack().host = host; }
+void dialogs_bind_host(const DialogHost& host) {
+  stack().host = host;
+  forget_dialog_art();  // it belongs to the files of the program that goes
+}
 const DialogHost& dialog_host() { return stack().host; }
 std::vector<Dialog>& open_dialogs() { return stack().dialogs; }
 Dialog* dialog_top() { return open_dialogs().empty() ? nullptr : &open_dialogs().back(); }
@@ -44,7 +57,7 @@ Dialog* dialog_top() { return open_dialogs().empty() ? nullptr : &open_dialogs()
 Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const char* layout, const char* picture,
                     u32 flags) {
   auto& dialogs = open_dialogs();
-  if (!context.assets || dialogs.size() >= most_dialogs) return nullptr;
+  if (!context.assets || dialogs.size() >= most_dialogs || !dialog_art(*context.assets)) return nullptr;
   dialogs.reserve(most_dialogs);  // callers hold on to dialogs while others open
   Dialog dialog;
   dialog.resources = frontend_renderer::load_screen(*context.assets, {.layout = data::defs::gui_path(layout),
@@ -55,13 +68,18 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
   if (dialog.resources.layout.empty()) return nullptr;
   dialog.kind = kind;
   dialog.flags = flags;
-  dialog.own_picture = picture != nullptr;
+  dialog.name = stem(layout);
+  dialog.background = take_background(dialog.resources);
   dialog.stages.resize(dialog.resources.layout.size());
   dialog.x = dialog.root().common.xpos;
   dialog.y = dialog.root().common.ypos;
   return &dialogs.emplace_back(std::move(dialog));
 }
 
+void dialog_close(const Dialog& dialog) {
+  auto& dialogs = open_dialogs();
+  std::erase_if(dialogs, [&](const Dialog& open) { return &open == &dialog; });
+}
 void dialog_pop() {
   if (!open_dialogs().empty()) open_dialogs().pop_back();
 }
@@ -77,9 +95,9 @@ i32 dialog_find(const Dialog& dialog, std::string_view gadget) {
 
 bool dialog_add_label(Dialog& dialog, std::string_view text, i16 x, i16 y, i16 width, u32 attribs) {
   auto& layout = dialog.resources.layout;
-  if (layout.size() >= most_gadgets) return false;
+  if (layout.size() >= gui_layout::most_gadgets) return false;
   gui_layout::Gadget label;
-  label.common.id = label_kind;
+  label.common.id = gui_layout::kinds::label;
   label.common.name = "TEXT";
   label.common.xpos = x;
   label.common.ypos = y;
@@ -100,17 +118,13 @@ void dialog_place(Dialog& dialog, i32 frame_width, i32 frame_height) {
   dialog.placed_width = frame_width;
   dialog.placed_height = frame_height;
   const DialogHost& host = dialog_host();
-  i32 column = host.column_width ? host.column_width(host.user) : 0;
-  if (column < 1) column = usual_column;
+  const i32 strip = host.hud_strip_width ? host.hud_strip_width(host.user) : 0;
   auto& panel = dialog.root().common;
-  i32 x = dialog.x, y = dialog.y;
-  const i32 middle_x = (frame_width - panel.width) / 2, middle_y = (frame_height - panel.height) / 2;
-  if (dialog.flags & flag::centred || x < 0) x = middle_x, y = middle_y;
-  if (dialog.flags & flag::beside_column) x = column + (frame_width - panel.width - column) / 2, y = middle_y;
-  if (x + panel.width > frame_width) x = middle_x;
-  if (y + panel.height > frame_height) y = middle_y;
-  panel.xpos = static_cast<i16>(x);
-  panel.ypos = static_cast<i16>(y);
+  const gui_input::PanelPlace place =
+      gui_input::place_root({dialog.x, dialog.y}, panel.width, panel.height, dialog.flags | flag::opening, frame_width,
+                            frame_height, strip < 1 ? usual_strip : strip);
+  panel.xpos = static_cast<i16>(place.x);
+  panel.ypos = static_cast<i16>(place.y);
 }
 
 std::string dialog_translate(const std::string& text) {
@@ -123,19 +137,23 @@ void dialog_play_sound(const char* name) {
   if (dialog_host().play_sound) dialog_host().play_sound(dialog_host().user, name);
 }
 
-std::vector<std::string> wrap_lines(const formats::fnt::Font& font, std::string_view text, i32 width) {
+i32 dialog_text_width(const Dialog& dialog, std::string_view text) {
+  return static_cast<i32>(formats::fnt::measure_text(dialog.resources.font, text));
+}
+
+std::vector<std::string> dialog_wrap(const Dialog& dialog, std::string_view text, i32 width) {
+  gui_input::GadgetPanel panel;
+  panel.hooks.host = const_cast<Dialog*>(&dialog);  // only measured with
+  panel.hooks.text_width = [](void* host, const present::GafSprites*, const char* line) {
+    return dialog_text_width(*static_cast<const Dialog*>(host), line);
+  };
+  std::string wrapped = gui_input::wrap_text(panel, text, width, -1);
+  std::erase(wrapped, '\r');
   std::vector<std::string> lines;
-  while (!text.empty()) {
-    std::string_view paragraph = text.substr(0, text.find('\n'));
-    text.remove_prefix(std::min(paragraph.size() + 1, text.size()));
-    if (paragraph.empty()) lines.emplace_back();
-    while (!paragraph.empty()) {
-      const std::size_t length = line_length(font, paragraph, width);
-      std::string_view line = paragraph.substr(0, length);
-      while (line.ends_with(' ') || line.ends_with('\r')) line.remove_suffix(1);
-      lines.emplace_back(line);
-      paragraph.remove_prefix(length);
-    }
+  for (std::string_view rest = wrapped; !rest.empty();) {
+    const std::size_t end = std::min(rest.find('\n'), rest.size());
+    lines.emplace_back(rest.substr(0, end));
+    rest.remove_prefix(std::min(end + 1, rest.size()));
   }
   return lines;
 }

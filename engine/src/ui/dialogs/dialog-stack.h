@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "base/geometry.h"
-#include "present/world/viewport.h"
+#include "present/surface.h"
 #include "ui/frontend-renderer/screen-resources.h"
+#include "ui/gadgets/gadget-panel.h"
 
 namespace zq::app {
 struct ScreenContext;
@@ -18,26 +18,31 @@ namespace zq::ui::frontend_dialogs {
 enum class DialogKind : u8 { none, message_box, help = 3, continue_watching, notice, panel };
 enum class NoticeChoice : u8 { ok, action };
 
-namespace flag {
-inline constexpr u32 centred = 0x100, shades_below = 0x800, beside_column = 0x1000;
-}
+// `bare` ones have a picture instead of the game's own face.
+namespace flag = gui_input::panel_flag;
 
+// Between two frames a dialog is only this; a live panel is made of it whenever it's drawn or a key is pressed.
 struct Dialog {
   DialogKind kind = DialogKind::none;
   u32 flags = 0;
+  std::string name;                              // of its layout's file, without folder and ending
   frontend_renderer::ScreenResources resources;  // its layout begins with the panel, which is placed on the frame
-  bool own_picture = false;                      // else a face is painted in the panel's size
+  present::SurfaceBuffer background;             // in the interface's palette; empty when there is none
   std::vector<u8> stages;                        // of the layout's buttons
-  i16 x = 0, y = 0;                              // where the file places it
+  i16 x = 0, y = 0;                              // where the file places it; (-1, -1): in the middle
   i32 placed_width = 0, placed_height = 0;       // of the frame that it was placed on
-  i32 focus = -1, hover = -1, pressed = -1;
+  i32 focus = -1;
+  bool has_focus = false;  // `focus` counts: a live panel has set it
+  i32 hover = -1, pressed = -1;
   std::function<void(bool yes)> on_choice;
   std::function<void(NoticeChoice choice)> on_notice;
   std::function<void(const std::string& button)> on_button;
-  i32 escape_too = 0;         // a key that does what Escape does
+  i32 escape_too = 0;  // a key that does what Escape does
+  i32 help_page = 0;
   std::size_t help_base = 0;  // gadgets before the lines of a page
 
   gui_layout::Gadget& root() { return resources.layout.front(); }
+  const gui_layout::Gadget& root() const { return resources.layout.front(); }
 };
 
 // What dialogs ask of the program. Every slot may be empty.
@@ -46,9 +51,10 @@ struct DialogHost {
   void (*play_sound)(void* user, const char* name) = nullptr;
   const char* (*translate)(void* user, const char* text) = nullptr;  // null for the text itself
   bool (*panel_below)(void* user, Rect32& panel) = nullptr;          // what the lowest dialog shades
-  i32 (*column_width)(void* user) = nullptr;                         // of a match's side column, on the frame
-  bool (*draws_layer)(void* user) = nullptr;                         // dialogs are drawn apart from the frame
-  f64 (*layer_scale)(void* user) = nullptr;  // pixels that the pointer crosses for one of theirs
+  void (*report)(void* user, const char* problem) = nullptr;
+  i32 (*hud_strip_width)(void* user) = nullptr;  // of a match's side column, on the frame
+  bool (*draws_layer)(void* user) = nullptr;     // dialogs are drawn apart from the frame
+  f64 (*layer_scale)(void* user) = nullptr;      // pixels that the pointer crosses for one of theirs
 };
 
 void dialogs_bind_host(const DialogHost& host);  // one for the process; an empty one when the program goes
@@ -61,6 +67,7 @@ Dialog* dialog_top();  // null when none is open
 // Null when too many are open, or when there are no files to read from. A file that is missing throws.
 Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const char* layout, const char* picture,
                     u32 flags);
+void dialog_close(const Dialog& dialog);
 void dialog_pop();
 void reset_dialogs();
 
@@ -71,7 +78,8 @@ void dialog_place(Dialog& dialog, i32 frame_width, i32 frame_height);
 
 std::string dialog_translate(const std::string& text);
 void dialog_play_sound(const char* name);
+i32 dialog_text_width(const Dialog& dialog, std::string_view text);
 // Lines end where the text has a line end, and at a space or a hyphen before they get too wide.
-std::vector<std::string> wrap_lines(const formats::fnt::Font& font, std::string_view text, i32 width);
+std::vector<std::string> dialog_wrap(const Dialog& dialog, std::string_view text, i32 width);
 
 }  // namespace zq::ui::frontend_dialogs

@@ -3,12 +3,6 @@
 #include <algorithm>
 
 namespace zq::ui::frontend_renderer {
-namespace {
-
-constexpr std::size_t shade_bytes = 32 * 256, level_below_panels = 8;
-
-}  // namespace
-
 void ColourMap::use(const PaletteBytes& palette, const Indices& indices) {
   if (!slots_.empty() && palette_ == palette && indices_ == indices) return;
   palette_ = palette;
@@ -29,15 +23,6 @@ const u8* ColourMap::changed(const u8* colour) {
   Slot& slot = slots_[key * 0x9E3779B1u >> 20];
   if (slot.key != key) slot = {key, indices_[nearest_index(palette_, colour)]};
   return &palette_[slot.index * std::size_t{4}];
-}
-
-void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes& palette, std::span<const u8> shade) {
-  if (shade.size() != shade_bytes) return;
-  ColourMap::Indices darker;
-  std::copy_n(shade.begin() + level_below_panels * 256, 256, darker.begin());
-  thread_local ColourMap map;
-  map.use(palette, darker);
-  map.apply(surface, rect);
 }
 
 }  // namespace zq::ui::frontend_renderer

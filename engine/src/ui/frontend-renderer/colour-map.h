@@ -27,7 +27,4 @@ class ColourMap {
   std::vector<Slot> slots_;
 };
 
-// Darkens what lies below a panel. Nothing without a whole shade table.
-void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes& palette, std::span<const u8> shade);
-
 }  // namespace zq::ui::frontend_renderer

@@ -1,14 +1,9 @@
 #include "ui/frontend-renderer/focus-glow.h"
 
-#include <algorithm>
+#include "ui/frontend-renderer/gadget-shapes.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
-
-constexpr struct {
-  i32 distance;
-  i32 level;
-} rings[] = {{1, 31}, {2, 28}, {3, 24}, {4, 19}, {5, 13}, {6, 6}};
 
 u8* pixel_at(Surface& surface, i32 x, i32 y) {
   return &surface.pixels[(static_cast<std::size_t>(y) * surface.width + static_cast<u32>(x)) * 3];
@@ -19,9 +14,8 @@ u8* pixel_at(Surface& surface, i32 x, i32 y) {
 void draw_focus_glow(Surface& surface, const Rect32& gadget, const Rect32& panel, const PaletteBytes& palette,
                      std::span<const u8> light) {
   const Rect32 area = clip_to(surface, panel);
-  for (const auto& ring : rings) {
-    const Rect32 r{gadget.left - ring.distance, gadget.top - ring.distance, gadget.right + ring.distance,
-                   gadget.bottom + ring.distance};
+  for (const FocusRing& ring : focus_rings(gadget)) {
+    const Rect32& r = ring.rect;
     const auto row = light.subspan(static_cast<std::size_t>(ring.level) * 256, 256);
     const auto brighten = [&](i32 x, i32 y) {
       if (x < area.left || x > area.right || y < area.top || y > area.bottom) return;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "ui/frontend-renderer/gadget-text.h"
+
 namespace zq::ui::frontend_renderer {
 namespace {
 
@@ -13,7 +15,7 @@ using present::TextLayers;
 using present::TextRun;
 using present::world_renderer::Surface;
 
-constexpr i32 scale = 1, largest_percent = 100;  // modern runs fit between the others
+constexpr i32 scale = 1;
 
 const Glyph* glyph_of(const Font& font, char character) {
   const auto byte = static_cast<u8>(character);
@@ -36,7 +38,7 @@ bool utf8_continues(char character) { return (static_cast<u8>(character) & 0xC0)
 
 std::optional<TextLayers> modern_layers(const TextRun& run, TextFace face) {
   if (!run.modern) return {};
-  return present::modern_text(run.text, face, scale, std::min(run.size_percent, largest_percent), true);
+  return present::modern_text(run.text, face, scale, screen_text_size(run), true);
 }
 
 // The bytes that the game's font shows of a run, also when the outline fonts have failed.
@@ -112,8 +114,8 @@ bool Painter::modern(const TextRun& run, const TextLayers& layers, i32& pen) con
     pen += layers.advance;
     return true;
   }
-  const std::size_t bytes = present::modern_text_fit(run.text, face, scale, std::min(run.size_percent, largest_percent),
-                                                     clip.right + 1 - pen);
+  const std::size_t bytes =
+      present::modern_text_fit(run.text, face, scale, screen_text_size(run), clip.right + 1 - pen);
   if (bytes) {
     const TextRun start{.modern = true, .text = run.text.substr(0, bytes), .size_percent = run.size_percent};
     if (const auto fitted = modern_layers(start, face)) lay(*fitted, pen);
@@ -221,8 +223,7 @@ std::optional<std::pair<i32, i32>> fnt_game_text_character_span(const GameTextLi
     i32 start = 0, end = 0;
     if (layers) {
       const present::GameTextHooks& hooks = present::game_text_hooks();
-      const auto mask =
-          hooks.text_mask(hooks.context, run.text, face, scale, std::min(run.size_percent, largest_percent));
+      const auto mask = hooks.text_mask(hooks.context, run.text, face, scale, screen_text_size(run));
       if (!mask || index >= mask->character_ends.size()) return {};
       start = index ? mask->character_ends[index - 1] : 0;
       end = mask->character_ends[index];

@@ -102,13 +102,13 @@ LayoutScrolls bind_layout_scrolls(Layout& layout, const gui_input::ScrollArtFram
   scrolls.line = line;
   for (std::size_t i = std::max<std::size_t>(first, 1); i < layout.size(); ++i) {
     gui_layout::CommonFields& common = layout[i].common;
-    if (common.id == gui_input::scroll_bar_kind) {
+    if (common.id == gui_layout::kinds::scroll_bar) {
       ScrollBar bar = gui_input::scroll_bar_from_gadget(layout[i]);
       bind_scroll_bar(bar, art);
       common.xpos = bar.track.x, common.ypos = bar.track.y;
       common.width = bar.track.width, common.height = bar.track.height;
       scrolls.bars.push_back({i, bar});
-    } else if (common.id == gui_input::list_kind) {
+    } else if (common.id == gui_layout::kinds::list_box) {
       ScrollList list = gui_input::scroll_list_from_gadget(layout[i]);
       scroll_list_trim(list, line);
       common.height = list.height;

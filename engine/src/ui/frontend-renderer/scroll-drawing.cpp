@@ -5,6 +5,7 @@
 #include "ui/frontend-renderer/grayed-shade.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-resources.h"
+#include "ui/gadgets/slider-pieces.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -22,12 +23,19 @@ class Pieces {
         sliders_(sliders),
         first_(first) {}
 
-  i32 width(i32 piece) const { return at(piece) ? at(piece)->width : 0; }
-  i32 height(i32 piece) const { return at(piece) ? at(piece)->height : 0; }
   void draw(i32 piece, i32 x, i32 y) const {
     const formats::gaf::Frame* frame = at(piece);
     if (!frame) return;
     if (const auto picture = formats::gaf::render_normal(*frame)) blit(surface_, *picture.value, x, y, palette_);
+  }
+  void draw_track(const ScrollBar& bar) const {
+    gui_input::SliderSizes sizes;
+    for (i32 piece = 0; const formats::gaf::Frame* frame = piece < 6 ? at(piece) : nullptr; ++piece) {
+      sizes[static_cast<std::size_t>(piece)] = {frame->width, frame->height};
+    }
+    for (const auto& [piece, x, y] : gui_input::slider_pieces(bar.track, bar.knob_pos, bar.knob_size, sizes)) {
+      draw(piece, x, y);
+    }
   }
 
  private:
@@ -39,33 +47,6 @@ class Pieces {
   u8 first_;
 };
 
-void draw_vertical(const Pieces& pieces, const ScrollBar& bar) {
-  const auto& [x, y, w, h] = bar.track;
-  pieces.draw(0, x, y);
-  const i32 step = std::max(pieces.height(1), 1);
-  for (i32 at = y + pieces.height(0); at + step < y + h; at += step) pieces.draw(1, x, at);
-  pieces.draw(2, x, y + h - pieces.height(2));
-
-  const i32 size = std::min<i32>(h - 6, bar.knob_size), knob_x = x + pieces.width(2) / 2 - pieces.width(3) / 2;
-  const i32 bottom = std::min(y + h - 4, y + bar.knob_pos + size + 2),
-            top = std::min(bottom - size + 1, y + bar.knob_pos + 3);
-  const i32 middle = std::max(pieces.height(4), 1);
-  pieces.draw(3, knob_x, top);
-  for (i32 at = top + pieces.height(3); at + middle <= bottom; at += middle) pieces.draw(4, knob_x, at);
-  pieces.draw(4, knob_x, bottom - middle + 1);
-  pieces.draw(5, knob_x, bottom - pieces.height(5) + 1);
-}
-
-void draw_horizontal(const Pieces& pieces, const ScrollBar& bar) {
-  const auto& [x, y, w, h] = bar.track;
-  pieces.draw(0, x, y);
-  const i32 step = std::max(pieces.width(1), 1);
-  for (i32 at = x + pieces.width(0); at + step < x + w; at += step) pieces.draw(1, at, y);
-  pieces.draw(2, x + w - pieces.width(2), y);
-  pieces.draw(3, std::min(x + w - pieces.width(3) - 3, x + bar.knob_pos + 3),
-              y + pieces.height(2) / 2 - pieces.height(3) / 2);
-}
-
 void draw_bar(Surface& surface, const ScreenResources& screen, const formats::gaf::Sequence& sliders,
               const ScrollBar& bar, ScrollPart pressed) {
   const Pieces pieces{surface, screen, sliders, bar.frame_base};
@@ -73,7 +54,7 @@ void draw_bar(Surface& surface, const ScreenResources& screen, const formats::ga
   const auto finish = [&](const ScrollArea& a) {
     if (greyed) gray_and_shade(surface, {a.x, a.y, a.x + a.width - 1, a.y + a.height - 1}, screen);
   };
-  bar.track.width < bar.track.height ? draw_vertical(pieces, bar) : draw_horizontal(pieces, bar);
+  pieces.draw_track(bar);
   finish(bar.track);
   const auto arrow = [&](const ScrollArea& area, i32 piece, ScrollPart part) {
     if (area.width <= 0 || area.height <= 0) return;

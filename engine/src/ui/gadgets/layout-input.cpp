@@ -10,7 +10,12 @@ namespace {
 using gui_layout::Gadget;
 using gui_layout::Layout;
 
-constexpr std::size_t most_gadgets = 200;
+namespace attrib = gui_layout::attrib;
+namespace kinds = gui_layout::kinds;
+using gui_layout::most_gadgets;
+
+constexpr u32 keeps_its_stage =
+    attrib::release_toggle | attrib::radio | attrib::toggle | attrib::art_cycle | attrib::arrows;
 constexpr i32 column_width = 9;     // gadgets so near to one another stand in one column
 constexpr i64 line_weight = 5'000;  // orders lines before what stands in them
 constexpr i64 round_trip = 25'000'000;
@@ -19,26 +24,26 @@ bool takes_focus(const Gadget& gadget) {
   const gui_layout::CommonFields& common = gadget.common;
   if (!common.active || (common.attribs & attrib::no_focus)) return false;
   switch (common.id) {
-    case button_kind: {
+    case kinds::button: {
       const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
       return !(button && button->grayedout);
     }
-    case list_kind:
-      return !(common.attribs & attrib::list_without_focus);
-    case scroll_bar_kind: {
+    case kinds::list_box:
+      return !(common.attribs & attrib::disabled);
+    case kinds::scroll_bar: {
       const auto* bar = std::get_if<gui_layout::ScrollBarFields>(&gadget.fields);
       return !(bar && bar->grayed) && common.width >= common.height;
     }
     default:
-      return common.id == text_box_kind || common.id == hot_surface_kind;
+      return common.id == kinds::text_box || common.id == kinds::hot_surface;
   }
 }
 
 // The x of each gadget's column.
-std::array<i32, most_gadgets> columns_of(const Layout& layout, std::size_t count) {
+std::array<i32, most_gadgets> columns_of(std::span<const FocusStop> stops) {
   std::array<i32, most_gadgets> columns{};
-  for (std::size_t i = 1; i < count; ++i) {
-    const i32 x = layout[i].common.xpos;
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    const i32 x = stops[i].x;
     columns[i] = x;
     for (std::size_t earlier = 1; earlier < i && columns[earlier]; ++earlier) {
       if (std::abs(columns[earlier] - x) > column_width) continue;
@@ -64,7 +69,7 @@ std::optional<std::size_t> hit_test(const Layout& layout, i32 selected, i32 x, i
   for (std::size_t i = 1; i < end; ++i) {
     const gui_layout::CommonFields& common = layout[i].common;
     const Rect32 area = *gadget_geometry(layout, i);
-    if (common.active && common.id <= hot_surface_kind && base::geometry::rect_contains_point(&area, x, y)) hit = i;
+    if (common.active && common.id <= kinds::hot_surface && base::geometry::rect_contains_point(&area, x, y)) hit = i;
   }
   return hit;
 }
@@ -76,25 +81,32 @@ bool button_result(const Layout& layout, i32 selected, std::string_view name) {
 
 i32 released_button_stage(const Gadget& gadget, i32 stage) {
   const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
-  if (!button || button->grayedout || !button->stages || (gadget.common.attribs & attrib::no_stage_step)) return stage;
+  if (!button || button->grayedout || !button->stages || (gadget.common.attribs & keeps_its_stage)) return stage;
   return stage + 1 < button->stages ? stage + 1 : 0;
 }
 
 i32 nearest_focus(const Layout& layout, i32 start, FocusDirection direction) {
+  std::array<FocusStop, most_gadgets> stops;
   const std::size_t count = std::min(layout.size(), most_gadgets);
-  if (start < 0 || static_cast<std::size_t>(start) >= count) return start;
+  for (std::size_t i = 0; i < count; ++i) {
+    stops[i] = {layout[i].common.xpos, layout[i].common.ypos, takes_focus(layout[i])};
+  }
+  return nearest_focus(std::span{stops}.first(count), start, direction);
+}
+
+i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection direction) {
+  if (start < 0 || static_cast<std::size_t>(start) >= stops.size()) return start;
   const bool by_column = direction == FocusDirection::up || direction == FocusDirection::down;
   const bool forward = direction == FocusDirection::next || direction == FocusDirection::down;
-  const auto columns = columns_of(layout, count);
+  const auto columns = columns_of(stops);
   const auto key = [&](std::size_t i) {
-    const gui_layout::CommonFields& common = layout[i].common;
-    return by_column ? columns[i] * line_weight + common.ypos : common.ypos * line_weight + common.xpos;
+    return by_column ? columns[i] * line_weight + stops[i].y : stops[i].y * line_weight + stops[i].x;
   };
   const i64 start_key = key(static_cast<std::size_t>(start));
   i64 nearest = round_trip;  // how far it is, once round at the most
   i32 found = start;
-  for (std::size_t i = 1; i < count; ++i) {
-    if (!takes_focus(layout[i])) continue;
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    if (!stops[i].takes_focus) continue;
     i64 distance = forward ? key(i) - start_key : start_key - key(i);
     if (distance <= 0) distance += round_trip;
     if (distance >= nearest) continue;

@@ -2,19 +2,14 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "base/geometry.h"
 #include "formats/gui-layout.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::ui::gui_input {
-
-namespace attrib {
-inline constexpr u32 no_stage_step = 0x8 | 0x10 | 0x40 | 0x100 | 0x800 | 0x1000, no_focus = 0x400,
-                     list_without_focus = 0x100;
-}
-inline constexpr u8 button_kind = 1, list_kind = 2, text_box_kind = 3, scroll_bar_kind = 4, label_kind = 5,
-                    hot_surface_kind = 6;
 
 // The panel itself begins at (0, 0). Nothing for an index outside the layout.
 std::optional<Rect32> gadget_geometry(const gui_layout::Layout& layout, std::size_t index);
@@ -31,5 +26,11 @@ i32 released_button_stage(const gui_layout::Gadget& gadget, i32 stage);
 enum class FocusDirection : u8 { previous, next, up, down };
 // The next gadget that keys can operate, from `start` on; 0 starts at the panel. Answers `start` when there is none.
 i32 nearest_focus(const gui_layout::Layout& layout, i32 start, FocusDirection direction);
+
+struct FocusStop {
+  i32 x = 0, y = 0;
+  bool takes_focus = false;
+};
+i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection direction);
 
 }  // namespace zq::ui::gui_input

@@ -1,0 +1,198 @@
+// How buttons look: a picture for each state, or a box, and the caption on it.
+#include <algorithm>
+
+#include "present/modern-text.h"
+#include "present/rectangles.h"
+#include "present/sprite-drawing.h"
+#include "ui/frontend-renderer/gadget-shapes.h"
+#include "ui/frontend-renderer/gadget-text.h"
+#include "ui/gadget-render/gadget-drawing.h"
+#include "ui/gadget-render/panel-drawing.h"
+#include "ui/gadgets/gadget-state.h"
+
+namespace zq::ui::gadget_render {
+namespace {
+
+namespace attrib = gui_layout::attrib;
+using gui_input::gadget_at;
+using gui_input::GadgetRecord;
+using present::TextAlignment;
+
+constexpr i32 edge = 3;  // between a caption and the side that it is aligned to
+
+bool modern_interface() { return present::game_text_settings().modern_interface; }
+
+i32 frame_of(const GadgetRecord& record) {
+  const gui_layout::ButtonPart& button = record.button;
+  const i32 frames = button.art->frame_count, first = button.art_frame;
+  if (button.grayed & 1) {
+    if (record.attribs & attrib::art_cycle) return frames - 1;
+    if (button.stages) return button.stage;
+    return record.attribs & attrib::arrows ? first : first + std::min(frames - 1, button.status + 2);
+  }
+  if (button.status && button.stages < frames) return button.stages ? frames - 2 : first + button.status;
+  return button.stages ? button.stage : first;
+}
+
+bool dulled_when_grayed(const GadgetRecord& record) {
+  if (!record.button.art || (record.attribs & attrib::art_cycle)) return false;
+  return record.button.stages || (record.attribs & attrib::arrows) || !(record.attribs & attrib::check_box);
+}
+
+void draw_body(const GadgetPanel& panel, const GadgetRecord& record, const Rect32& rect) {
+  const Surface* face = panel_face(panel);
+  const gui_layout::ButtonPart& button = record.button;
+  if (button.art) {
+    const Sprite* sprite = present::gaf_frame(button.art, frame_of(record));
+    if (!sprite) sprite = present::gaf_frame(button.art, button.art_frame);
+    if (!sprite) return;
+    const i32 x = rect.left + sprite->origin_x, y = rect.top + sprite->origin_y;
+    const i32 light = std::clamp(record.colour, 0, 31);
+    light ? present::draw_sprite_lit(face, sprite, x, y, light) : present::draw_sprite(face, sprite, x, y);
+    return;
+  }
+  const u8 dark = panel_colour(panel, 0), light = panel_colour(panel, 17), ground = panel_colour(panel, 20),
+           dull = panel_colour(panel, 19);
+  if (button.grayed & 1) {
+    frontend_renderer::fill_box_raised(face, rect, dark, dull, dull);
+  } else if (button.status) {
+    frontend_renderer::fill_box_raised(face, rect, dark, light, ground);
+  } else {
+    frontend_renderer::fill_box_sunken(face, rect, dark, light, ground);
+  }
+}
+
+struct Caption {
+  std::string text;
+  i32 x = 0, y = 0;
+  TextAlignment alignment = TextAlignment::left;
+  i32 anchor_x = 0;
+};
+
+// None for a button whose picture says it all.
+std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, const Rect32& r) {
+  const bool modern = modern_interface(), below = record.attribs & attrib::below;
+  const i32 line = text_height(panel), pressed = record.button.status != 0;
+  Caption caption;
+  caption.text = record_caption(record, gui_input::staged_text(record));
+  while (modern && !caption.text.empty() && text_width(panel, caption.text) > r.right - r.left - 5) {
+    caption.text.resize(present::game_text_settings().utf8 ? present::last_character_start(caption.text)
+                                                           : caption.text.size() - 1);
+  }
+  const i32 width = text_width(panel, caption.text);
+  caption.y = below ? pressed + r.bottom - line - 4 : r.top + pressed + (r.bottom - r.top - line) / 2;
+  const bool centred = (record.attribs & attrib::centre) || below;
+  if ((record.attribs & attrib::left) || (modern && !centred && !(record.attribs & attrib::right))) {
+    caption.x = caption.anchor_x = r.left + pressed + edge;
+  } else if (record.attribs & attrib::right) {
+    caption.alignment = TextAlignment::right;
+    caption.anchor_x = r.right - edge;
+    caption.x = std::max(r.left, caption.anchor_x - width);
+  } else if (centred) {
+    caption.alignment = TextAlignment::centre;
+    caption.anchor_x = r.left + pressed + (r.right - r.left) / 2 + 1;
+    caption.x = r.left + pressed + (r.right - r.left - width) / 2 + 1;
+  } else {
+    return std::nullopt;
+  }
+  return caption;
+}
+
+void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Caption& caption) {
+  const u8 key = record.button.quick_key;
+  i32 at = frontend_renderer::quick_key_offset(caption.text, key);
+  if (at < 0 && modern_interface() && key >= 'A' && key <= 'Z') {  // the caption may have changed its case
+    at = frontend_renderer::quick_key_offset(caption.text, static_cast<u8>(key - 'A' + 'a'));
+  }
+  const bool shown = modern_interface() || caption.alignment == TextAlignment::centre;
+  if (at < 0 || (record.button.grayed & 1) || !shown) return;
+  const std::string_view text = caption.text;
+  const i32 left = caption.x + text_width(panel, text.substr(0, static_cast<std::size_t>(at))),
+            right = left + text_width(panel, text.substr(static_cast<std::size_t>(at), 1)) - 1;
+  const i32 y = caption.y + text_height(panel) - 1;
+  const bool pressed = record.button.status && !modern_interface();
+  present::draw_clipped_line(panel_face(panel), left, y, right, y, panel_colour(panel, pressed ? 0 : 2));
+}
+
+}  // namespace
+
+void draw_button(GadgetPanel& panel, i32 index) {
+  panel.owner->redraw = true;
+  GadgetRecord& record = gadget_at(panel, index);
+  const Rect32 rect = gui_layout::panel_relative_rect(record);
+  gui_input::apply_gadget_font(panel, index);
+  if (!modern_interface() && !record.button.stages) gui_input::fit_text_to_width(panel, index);
+  draw_body(panel, record, rect);
+
+  if (record.attribs & attrib::alternate_font) gui_input::select_gaf_font(panel, GadgetPanel::alternate_font);
+  if (const auto caption = lay_out(panel, record, rect)) {
+    set_font_colour(panel_colour(panel, record.button.status ? 0 : record.colour));
+    const present::TextAnchorScope anchor{caption->alignment, caption->anchor_x, caption->x,
+                                          present::decode_game_text(caption->text, present::game_text_settings().utf8)};
+    draw_text(panel, panel_face(panel), caption->text, caption->x, caption->y, rect.right - rect.left + 1, 0);
+    draw_quick_key(panel, record, *caption);
+  }
+  gui_input::select_gaf_font(panel, GadgetPanel::normal_font);
+  if ((record.button.grayed & 1) && dulled_when_grayed(record)) shade_record(panel, index);
+}
+
+void draw_label(GadgetPanel& panel, i32 index) {
+  gui_input::select_gaf_font(panel, GadgetPanel::alternate_font);
+  const i32 font = gui_input::apply_gadget_font(panel, index);
+  const Surface* face = panel_face(panel);
+  GadgetRecord& record = gadget_at(panel, index);
+  const std::string text = record_caption(record, gui_input::gadget_text(record));
+  const i32 width =
+      font == -1 ? text_width(panel, text) : panel.hooks.text_width(panel.hooks.host, nullptr, text.c_str());
+  const bool centred_on_panel = record.x == -1;
+  if (centred_on_panel) record.x = static_cast<i16>((panel.owner->records[0].width - width) / 2);
+  const Rect32 r = gui_layout::panel_relative_rect(record);
+  if (record.back_colour) present::fill_clipped_rect(face, r, panel_colour(panel, record.back_colour));
+
+  const i32 line = text_height(panel);
+  const bool wrapped = font == -1 && 2 * line < r.bottom - r.top;
+  i32 x = r.left, anchor_x = r.left;
+  TextAlignment alignment = TextAlignment::left;
+  if (record.attribs & attrib::right) {
+    x += record.width - width;
+    anchor_x = r.left + record.width;
+    alignment = TextAlignment::right;
+  } else if (record.attribs & attrib::centre) {
+    x += record.width / 2 - width / 2;
+    anchor_x = r.left + record.width / 2;
+    alignment = TextAlignment::centre;
+  } else if (centred_on_panel) {
+    anchor_x = panel.owner->records[0].width / 2;
+    alignment = TextAlignment::centre;
+  }
+  if (wrapped) alignment = TextAlignment::left, anchor_x = x;
+
+  const present::TextAnchorScope anchor{alignment, anchor_x, x,
+                                        present::decode_game_text(text, present::game_text_settings().utf8)};
+  const i32 light = std::clamp(record.colour, 0, 31);
+  if (font != -1) {
+    const auto write = [&](i32 colour, i32 at_x, i32 at_y) {
+      set_font_colour(panel_colour(panel, colour));
+      frontend_renderer::draw_gadget_text(face, {nullptr, text}, at_x, at_y, frontend_renderer::any_width, 0);
+    };
+    if (record.attribs & attrib::shadowed) write(0, x + 1, r.top + 3);
+    write(record.colour, x, r.top);
+  } else if (wrapped) {
+    draw_wrapped_text(panel, face, text, x, r.top, record.width, record.height, light);
+  } else {
+    draw_text(panel, face, text, x, r.top, record.width, light);
+  }
+
+  const i32 key = frontend_renderer::quick_key_offset(text, record.label.quick_key);
+  if (record.label.disabled & 1) {
+    shade_record(panel, index);
+  } else if (key >= 0) {
+    const std::string_view whole = text;
+    const i32 left = x + text_width(panel, whole.substr(0, static_cast<std::size_t>(key))),
+              right = left + text_width(panel, whole.substr(static_cast<std::size_t>(key), 1)) - 1;
+    present::draw_clipped_line(face, left, r.top + line - 1, right, r.top + line - 1, panel_colour(panel, 2));
+  }
+  gui_input::select_gaf_font(panel, GadgetPanel::normal_font);
+}
+
+}  // namespace zq::ui::gadget_render
