@@ -29,6 +29,7 @@ class Registry {
   u16 resolve(const std::string_view* name, std::string_view file);  // without a name the file tells sounds apart
   i16 find(std::string_view name) const;                             // -1 when there is none
   const Sound* get(u16 number) const { return number < sounds_.size() ? &sounds_[number] : nullptr; }
+  std::size_t size() const { return sounds_.size(); }
   void clear() { sounds_.clear(); }
 
  private:

@@ -6,10 +6,16 @@
 #include <stdexcept>
 
 #include "app/campaign/mission-services.h"
+#include "app/checks/combat-armies.h"
+#include "app/checks/stage-direction.h"
+#include "app/checks/stage-lines.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/screen-loading.h"
 #include "app/match-setup/selected-map.h"
+#include "app/output/flat-match-picture.h"
+#include "app/output/ppm.h"
+#include "app/output/render.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/services/game-code-services.h"
@@ -25,14 +31,6 @@ using Milliseconds = std::chrono::duration<f64, std::milli>;
 constexpr u64 ticks_between_reports = 30;
 constexpr f32 least_zoom = 0.5f;
 constexpr i16 no_fragment = -1;
-
-void prepare_headless_match(Runtime& runtime) {
-  start_benchmark_skirmish(runtime);
-  const Options& options = runtime.options;
-  MatchCamera& camera = match_camera(runtime);
-  camera.zoom = camera.target_zoom = std::clamp(options.zoom, least_zoom, MatchCamera::greatest_zoom);
-  if (options.camera) set_camera(runtime, {options.camera->x, options.camera->z});
-}
 
 struct TickTimes {
   u32 count = 0;
@@ -67,6 +65,7 @@ void report(const sim::match_runtime::Match& match, u64 tick, const TickTimes& t
 void step_match_simulation(Runtime& runtime) {
   sim::match_runtime::Match& match = *runtime.match;
   match.world.game_tick = static_cast<i32>(++match_clock(runtime).timing.tick);
+  run_due_stage_lines(runtime);
   match.tick();
   raise_match_fault(match);
 }
@@ -79,6 +78,24 @@ void start_benchmark_skirmish(Runtime& runtime) {
   exercise_click(runtime, "Start");
   if (runtime.state.screen != Screen::match || !runtime.match)
     throw std::runtime_error("benchmark Start did not enter a match");
+}
+
+void prepare_headless_match(Runtime& runtime) {
+  start_benchmark_skirmish(runtime);
+  const Options& options = runtime.options;
+  lay_out_match(runtime, options.resolution_width, options.resolution_height);
+  MatchCamera& camera = match_camera(runtime);
+  camera.zoom = camera.target_zoom = std::clamp(options.zoom, least_zoom, MatchCamera::greatest_zoom);
+  if (options.combat_units) spawn_combat_armies(runtime, options.combat_units);
+  if (!options.stage.empty()) apply_stage(runtime);
+  if (options.camera) set_camera(runtime, {options.camera->x, options.camera->z});
+}
+
+void write_match_snapshot(Runtime& runtime) {
+  if (runtime.options.snapshot.empty()) return;
+  present::world_renderer::Surface picture;
+  compose_match_frame(runtime, picture);
+  write_ppm(runtime.options.snapshot, picture);
 }
 
 void run_headless_match(Runtime& runtime, u64 ticks) {
@@ -97,6 +114,7 @@ void run_headless_match(Runtime& runtime, u64 ticks) {
     report(*runtime.match, tick, times);
     times = {};
   }
+  write_match_snapshot(runtime);
   print_memory_status();
 }
 

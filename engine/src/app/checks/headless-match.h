@@ -10,10 +10,15 @@ class Runtime;
 // From the main menu to a running match of two players, by the same buttons that players press.
 void start_benchmark_skirmish(Runtime&);
 
+// The same with all that the options ask of a run without a player: size and place of the view, armies, stage file.
+void prepare_headless_match(Runtime&);
+
 // One tick, whatever the time. Throws what goes wrong in it.
 void step_match_simulation(Runtime&);
 
 // Plays so many ticks and prints how long they took.
 void run_headless_match(Runtime&, u64 ticks);
+
+void write_match_snapshot(Runtime&);  // what shows now, where `--snapshot` wants it
 
 }  // namespace zq::app

@@ -7,6 +7,7 @@
 #include "app/hud/active-palette.h"
 #include "app/output/draw-jobs.h"
 #include "app/pacing/frame-pacer.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "present/world/viewport.h"
@@ -91,7 +92,7 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
   const std::span<const i8> coverage = match.player_coverage(player);
   if (coverage.empty() || !match.sight_grid.width || !match.sight_grid.height) return;
 
-  const u64 began = frame_pacing::steady_now_ns();
+  const ProfileSpan profiled{frame_clock(runtime).profile.fog};
   MatchFog& fog = match_fog(runtime);
   fog.shading.dithered = (match.state.world->game_options & dithered_fog_option) != 0;
   const u32 step = std::max<u32>(static_cast<u32>(std::lround((view.scale > 0 ? view.scale : 1) * 65536)), 1);
@@ -106,7 +107,6 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
       world::build_fog_grid(match.sight_grid, player, coverage, options, on_map.map_x, on_map.map_y,
                             world::fog_map_span(step, on_map.width), world::fog_map_span(step, on_map.height));
   world::draw_fog_grid(surface, on_map, grid, fog.tiles, fog.shading, draw_pool(runtime));
-  fog.spent_ns += frame_pacing::steady_now_ns() - began;
 }
 
 }  // namespace zq::app

@@ -19,7 +19,6 @@ struct MatchFog {
   present::world_renderer::FogTileSet tiles;
   present::world_renderer::FogShading shading;
   FogOverride forced = FogOverride::as_played;  // by the match's console
-  u64 spent_ns = 0;
 };
 
 MatchFog& match_fog(Runtime&);

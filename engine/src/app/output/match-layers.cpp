@@ -91,8 +91,12 @@ void present_match_layers(Runtime& runtime) {
   if (!renderer || pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
   const bool dialogs = upload_dialogs(runtime);
   const u64 upload_began = steady_now_ns();
-  upload(runtime, output_layers(runtime).hud, pictures.hud);
-  upload(runtime, output_layers(runtime).battlefield, pictures.battlefield);
+  {
+    const ProfileSpan profiled{frame_clock(runtime).profile.upload};
+    upload(runtime, output_layers(runtime).hud, pictures.hud);
+    upload(runtime, output_layers(runtime).battlefield, pictures.battlefield);
+  }
+  const ProfileSpan profiled{frame_clock(runtime).profile.present};
   if (!SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255) || !SDL_RenderClear(renderer))
     throw_present_error("SDL_RenderClear");
   draw_hud(runtime);

@@ -37,7 +37,6 @@ void apply_frontend_mode(Runtime& runtime) {
 }
 
 void apply_match_mode(Runtime& runtime) {
-  constexpr f64 largest_interface = 2.0;
   SDL_Window* window = runtime.sdl.window;
   int width = frame_width, height = frame_height;
   const bool dense = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
@@ -46,13 +45,18 @@ void apply_match_mode(Runtime& runtime) {
   } else if (window) {
     SDL_GetWindowSizeInPixels(window, &width, &height);
   }
-  runtime.layout = ui::display_layout::make_match_layout(width, height, largest_interface);
+  lay_out_match(runtime, width, height);
   if (!SDL_SetRenderLogicalPresentation(runtime.sdl.renderer, runtime.layout.canvas_width, runtime.layout.canvas_height,
                                         dense ? SDL_LOGICAL_PRESENTATION_STRETCH : SDL_LOGICAL_PRESENTATION_DISABLED))
     throw_present_error("SDL logical presentation");
 }
 
 }  // namespace
+
+void lay_out_match(Runtime& runtime, i32 width, i32 height) {
+  constexpr f64 largest_interface = 2.0;
+  runtime.layout = ui::display_layout::make_match_layout(width, height, largest_interface);
+}
 
 void take_renderer_names(Runtime& runtime, RendererHost* host) {
   runtime.render_run.make().host = host;
@@ -92,7 +96,10 @@ void render(Runtime& runtime) {
   update_render_tier(runtime);
   watch_accelerated_memory(runtime);
   const u64 began = frame_pacing::steady_now_ns();
-  rebuild_surface(runtime);
+  {
+    const ProfileSpan profiled{frame_clock(runtime).profile.render};
+    rebuild_surface(runtime);
+  }
   note_frame_measure(runtime, frame_pacing::FrameMeasure::draw, began);
 
   if (screen == Screen::loading) return;  // its frames come by another way

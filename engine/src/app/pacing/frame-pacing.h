@@ -13,6 +13,27 @@ namespace zq::app {
 
 class Runtime;
 
+// Where the time of frames went, in nanoseconds since it was last cleared.
+struct FrameProfile {
+  u64 simulation = 0;
+  u64 render = 0;  // all of the processor's drawing, with the two that follow
+  u64 fog = 0, hud = 0;
+  u64 upload = 0, present = 0;
+};
+
+// Adds the time until it goes.
+class ProfileSpan {
+ public:
+  explicit ProfileSpan(u64& sum) : sum_(sum), began_(frame_pacing::steady_now_ns()) {}
+  ProfileSpan(const ProfileSpan&) = delete;
+  ProfileSpan& operator=(const ProfileSpan&) = delete;
+  ~ProfileSpan() { sum_ += frame_pacing::steady_now_ns() - began_; }
+
+ private:
+  u64& sum_;
+  u64 began_;
+};
+
 // Nanoseconds of the steady clock where nothing else is said. How far between two ticks the frame stands is in
 // `RunState::tick_alpha`.
 struct FrameClock {
@@ -37,6 +58,7 @@ struct FrameClock {
   std::optional<u32> pending_eases;
 
   u32 units_drawn = 0, units_between_ticks = 0;  // in this frame
+  FrameProfile profile;
 };
 
 FrameClock& frame_clock(Runtime&);

@@ -4,6 +4,7 @@
 #include <exception>
 #include <string>
 
+#include "app/checks/stage-direction.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/pacing/frame-pacing.h"
@@ -27,6 +28,7 @@ void run_own_tick(Runtime& runtime) {
   const u64 began = frame_pacing::steady_now_ns();
   ++clock.timing.tick;
   runtime.match->state.world->game_tick = static_cast<i32>(clock.timing.tick);
+  run_due_stage_lines(runtime);
   runtime.match->tick();
   note_frame_measure(runtime, frame_pacing::FrameMeasure::tick, began);
 }

@@ -1,8 +1,13 @@
 // The run of the program: the modes that options ask for, else frames until the player quits.
 #include <SDL3/SDL.h>
 
+#include <span>
+
+#include "app/checks/benchmark-scenes.h"
+#include "app/checks/frame-run.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/headless-save-load.h"
+#include "app/checks/native-check.h"
 #include "app/checks/self-checks.h"
 #include "app/control/local-control.h"
 #include "app/frontend/menu-sounds.h"
@@ -49,21 +54,48 @@ void play(Runtime& runtime) {
   }
 }
 
+// What the program is to do instead of being played. The first whose option is given decides.
+struct RunMode {
+  bool (*wanted)(const Options& options);
+  void (*run)(Runtime& runtime);
+};
+
+constexpr RunMode windowless_modes[] = {
+    {[](const Options& o) { return o.save_after || !o.load_file.empty(); }, run_headless_saveload},
+    {[](const Options& o) { return o.match_ticks && o.frame_rate; },
+     [](Runtime& r) { run_headless_frames(r, *r.options.match_ticks, *r.options.frame_rate); }},
+    {[](const Options& o) { return o.match_ticks.has_value(); },
+     [](Runtime& r) { run_headless_match(r, *r.options.match_ticks); }},
+    {[](const Options&) { return true; }, report_native_check},
+};
+
+constexpr RunMode windowed_modes[] = {
+    {[](const Options& o) { return o.benchmark_frames.has_value(); },
+     [](Runtime& r) { run_benchmark(r, *r.options.benchmark_frames); }},
+};
+
+bool run_mode(Runtime& runtime, std::span<const RunMode> modes) {
+  for (const RunMode& mode : modes) {
+    if (!mode.wanted(runtime.options)) continue;
+    mode.run(runtime);
+    return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 int Runtime::run() {
   int exit_code = 0;
   if (call_hook_or_raise(extension, &Extension::run_mode, *this, RunPhase::before_all, exit_code)) return exit_code;
-
-  const bool saves = options.save_after || !options.load_file.empty();
-  if (options.headless_check && (saves || options.match_ticks)) {
-    saves ? run_headless_saveload(*this) : run_headless_match(*this, *options.match_ticks);
+  if (options.headless_check) {
+    run_mode(*this, windowless_modes);
     flush_preferences(*this);
     return 0;
   }
   initialize_sdl(*this);
   const LifecycleWatch watch{*this};
-  if (run_self_check(*this)) {
+  if (run_self_check(*this) || run_mode(*this, windowed_modes)) {
     flush_preferences(*this);
     return 0;
   }

@@ -24,6 +24,12 @@ namespace zq::app {
 
 class Runtime;
 
+// A unit whose place on the picture somebody wants to know.
+struct WatchedUnit {
+  u16 unit = 0;                       // 0: none
+  std::optional<FixedVec3> drawn_at;  // where it was drawn last
+};
+
 // Where between the match's ticks a frame stands.
 struct MatchPresentation {
   u32 fraction = whole_tick;
@@ -31,6 +37,7 @@ struct MatchPresentation {
   u32 tick = 0;   // last observed
   bool observed = false;
   u64 frame = 0;  // counts the frames
+  WatchedUnit watched;
 
   bool between_ticks() const { return fraction < whole_tick; }
 };

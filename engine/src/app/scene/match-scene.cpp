@@ -8,6 +8,7 @@
 #include "app/output/draw-jobs.h"
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/interface-pass.h"
 #include "app/scene/match-models.h"
@@ -172,7 +173,10 @@ void render_match_surface(Runtime& runtime) {
 
   draw_match_interface(runtime, models, camera);
   draw_build_site(runtime);
-  draw_match_hud(runtime);
+  {
+    const ProfileSpan profiled{frame_clock(runtime).profile.hud};
+    draw_match_hud(runtime);
+  }
   pictures.layered = true;
 }
 

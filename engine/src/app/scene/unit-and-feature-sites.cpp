@@ -185,6 +185,8 @@ void draw_unit(Runtime& runtime, SceneModels& models, const SceneView& view, u16
   if (draw.presented) ++clock.units_between_ticks;
   draw.ref = draw.presented ? presented_unit(models, unit) : unit_model(models, unit);
   if (!draw.ref.instance) return;
+  if (WatchedUnit& watched = models.presentation.watched; watched.unit == unit)
+    watched.drawn_at = FixedVec3{draw.ref.unit->x, draw.ref.unit->y, draw.ref.unit->z};
   draw_selection_box(runtime, models, view, draw.ref);
   if (draw.ref.unit->carried_by) return;  // its carrier shows it
   model::each_carried(models.match->state.world.get(), *draw.ref.unit, [&](const Unit& carried) {

@@ -194,6 +194,7 @@ void draw_world_bands(const WorldDrawList& list, const WorldFrameDraw& frame,
   model::RgbBridge& bridge = *frame.bridge;
   const i32 wanted = static_cast<i32>(prepare_band_tools(renderer, bands, pool));
   const u32 count = static_cast<u32>(std::max(model::bridge_split(bridge, wanted, bands.bands), 0));
+  bands.most_bands = std::max(bands.most_bands, count);
   for (u32 i = 1; i < count; ++i) model::bridge_band_colours(bridge, bands.bands[i]);
   run_scene_bands(pool, count, *frame.display, [&](u32 i) {
     BandPainter{list, frame, bands.bands[i], bands.tools[i]}.paint();

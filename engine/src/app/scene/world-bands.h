@@ -35,6 +35,7 @@ struct BandTools {
 struct WorldBands {
   std::vector<present::model::BridgeBand> bands;
   std::vector<BandTools> tools;
+  u32 most_bands = 0;  // of any frame so far
 };
 
 // A renderer with these settings for each thread that takes part; answers how many do.

@@ -48,6 +48,7 @@ struct MatchCamera {
 
   f64 scroll_remainder = 0;  // of a map pixel
   u64 last_scroll = 0;       // nanoseconds, 0 for none yet
+  i32 scripted_scroll = 0;   // -1 to the left, 1 to the right: runs without a player scroll by themselves
   ui::hud::EdgeScrollIntent edge;
   MapPoint edge_began_at;
   ViewOffset offset;

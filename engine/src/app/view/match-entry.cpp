@@ -63,6 +63,7 @@ void teardown_match(Runtime& runtime) {
   runtime.hud_page.reset();
   runtime.radar.reset();
   runtime.match_clock.reset();
+  runtime.stage.reset();
   release_services(runtime);
   runtime.match.reset();
 }

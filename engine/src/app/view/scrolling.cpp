@@ -63,6 +63,7 @@ void pan_match_camera(Runtime& runtime) {
     dx = keys[SDL_SCANCODE_RIGHT] - keys[SDL_SCANCODE_LEFT];
     dy = keys[SDL_SCANCODE_DOWN] - keys[SDL_SCANCODE_UP];
   }
+  dx = std::clamp(dx + camera.scripted_scroll, -1, 1);
   if (dx != 0 || dy != 0) {
     const f64 remainder = camera.scroll_remainder;
     reset_edge_scroll(runtime);
