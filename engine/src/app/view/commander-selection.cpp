@@ -1,12 +1,14 @@
 #include "app/view/commander-selection.h"
 
 #include "app/frontend/frontend-services.h"
+#include "app/frontend/screen-registry.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/seating.h"
 #include "app/runtime/runtime.h"
 #include "app/view/match-camera.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/selection.h"
+#include "ui/dialogs/dialog-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -39,9 +41,23 @@ void show_side_commander(void* user) {
   selection::find_commander(of(user).match->world, true, view_hooks(of(user)));
 }
 
+// A match may end while the question is open.
+void answer_watching(Runtime& runtime, bool keep) {
+  if (!runtime.match) return;
+  runtime.match->choose_continue_watching(keep);
+  if (!keep) return;
+  call_hook_or_report(runtime.extension, &Extension::match_event, hook_error_report(runtime), runtime,
+                      MatchEvent::watching);
+}
+
 void tell_watcher(void* user, WatchNotice notice) {
   Runtime& runtime = of(user);
   reset_radar(runtime);
+  if (notice == WatchNotice::ask) {
+    ui::frontend_dialogs::open_continue_watching(screen_context(runtime),
+                                                 [&runtime](bool keep) { answer_watching(runtime, keep); });
+    return;
+  }
   const char* text = nullptr;
   if (notice == WatchNotice::host_stays) {
     text = "You have been defeated.  You stay in the game as a watcher so that it goes on for the other players.";

@@ -101,7 +101,7 @@ std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, c
 void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Caption& caption) {
   const u8 key = record.button.quick_key;
   i32 at = frontend_renderer::quick_key_offset(caption.text, key);
-  if (at < 0 && modern_interface() && key >= 'A' && key <= 'Z') {  // the caption may have changed its case
+  if (at < 0 && key >= 'A' && key <= 'Z') {  // "X" stands for the second letter of "Exit", too
     at = frontend_renderer::quick_key_offset(caption.text, static_cast<u8>(key - 'A' + 'a'));
   }
   const bool shown = modern_interface() || caption.alignment == TextAlignment::centre;
