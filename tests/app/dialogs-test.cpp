@@ -69,6 +69,66 @@ TEST_F(Dialogs, TheDefeatedAreAsked) {
   EXPECT_FALSE(type("y"));
 }
 
+TEST_F(Dialogs, TheMousePressesButtons) {
+  const auto send_mouse = [&](ScreenInputKind kind, const char* gadget) {
+    const auto& panel = dialog_top()->root().common;
+    const auto& button =
+        dialog_top()->resources.layout[static_cast<std::size_t>(dialog_find(*dialog_top(), gadget))].common;
+    ScreenInput input;
+    input.kind = kind;
+    input.button = 1;
+    input.x = static_cast<f32>(panel.xpos + button.xpos + 3);
+    input.y = static_cast<f32>(panel.ypos + button.ypos + 3);
+    EXPECT_TRUE(send(input));
+  };
+  std::string answer;
+  open_continue_watching(context, [&](bool yes) { answer = yes ? "yes" : "no"; });
+  compose_stack(frame);  // which places it
+  const auto look = frame.pixels;
+  send_mouse(ScreenInputKind::motion, "CHOICE1");
+  send_mouse(ScreenInputKind::button_down, "CHOICE1");
+  compose_stack(frame);
+  EXPECT_NE(frame.pixels, look) << "the button is down";
+  send_mouse(ScreenInputKind::button_up, "CHOICE2");
+  EXPECT_EQ(answer, "") << "let go elsewhere";
+  send_mouse(ScreenInputKind::button_down, "CHOICE2");
+  send_mouse(ScreenInputKind::button_up, "CHOICE2");
+  EXPECT_EQ(answer, "no");
+}
+
+TEST_F(Dialogs, TabAndSpaceDoWithoutAMouse) {
+  constexpr i32 tab = 9, space = 32;
+  std::string answer;
+  open_continue_watching(context, [&](bool yes) { answer = yes ? "yes" : "no"; });
+  compose_stack(frame);
+  const i32 first = dialog_top()->focus;
+  EXPECT_EQ(first, dialog_find(*dialog_top(), "CHOICE2"));
+  key(tab);
+  EXPECT_EQ(dialog_top()->focus, dialog_find(*dialog_top(), "CHOICE1"));
+  ScreenInput back;
+  back.key = tab, back.modifiers = 1;
+  send(back);
+  EXPECT_EQ(dialog_top()->focus, first);
+  key(tab);
+  key(space);
+  EXPECT_EQ(answer, "yes");
+}
+
+TEST_F(Dialogs, WhatCannotBeDrawnIsReportedAndCloses) {
+  static std::string problem;
+  DialogHost host;
+  host.report = [](void*, const char* text) { problem = text; };
+  dialogs_bind_host(host);
+  open_message_box(context, "below", 200, true, true);
+  open_message_box(context, "too large", 200, true, true);
+  open_message_box(context, "above", 200, true, true);
+  open_dialogs()[1].root().common.width = 700;
+  compose_stack(frame);
+  EXPECT_EQ(problem, "cannot draw a frontend dialog: the panel does not fit the frame");
+  EXPECT_EQ(dialog_count(), 2u);
+  dialogs_bind_host({});
+}
+
 TEST_F(Dialogs, FourLieOverEachOther) {
   for (int i = 0; i < 4; ++i) EXPECT_TRUE(open_message_box(context, "Well?", 200, true, true));
   EXPECT_FALSE(open_help(context));
@@ -94,9 +154,13 @@ TEST_F(Dialogs, DarkenWhatLiesBelow) {
   open_message_box(context, "A message", 200, true, true);
   compose_stack(frame);
   EXPECT_LT(frame.pixels[0], 150);
-  const auto layer = dialog_draw_layer(640, 480);
-  EXPECT_EQ(layer[3], 0);
-  EXPECT_EQ(layer[(240 * 640 + 320) * 4 + 3], 255);
+  auto layer = dialog_draw_layer(640, 480);
+  const std::size_t corner = 3, middle = (240 * 640 + 320) * 4 + 3;
+  EXPECT_EQ(layer[corner], 0);
+  EXPECT_EQ(layer[middle], 255);
+  dialog_shade_layer_below(layer, 640, 480, {0, 0, 639, 479}, 128);
+  EXPECT_EQ(layer[corner], 128);
+  EXPECT_EQ(layer[middle], 255);
 }
 
 TEST_F(Dialogs, LinesBreakWhereTheyCan) {

@@ -1,11 +1,14 @@
 // Fills the registry of screens, once, when the program starts.
 #include <algorithm>
+#include <cstdio>
 #include <stdexcept>
 #include <string>
 
 #include "app/campaign/endgame.h"
 #include "app/frontend/builtin-screens.h"
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/match-dialogs.h"
+#include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
@@ -22,6 +25,18 @@ void bind_dialogs(Runtime& runtime) {
   host.user = &runtime;
   host.play_sound = [](void* user, const char* name) { play_interface_sound(*static_cast<Runtime*>(user), name); };
   host.translate = data::languages::installed_translation;
+  host.panel_below = [](void* user, Rect32& panel) {
+    const auto& layout = frontend_view(*static_cast<Runtime*>(user)).resources.layout;
+    if (match_shown(user) || layout.empty()) return false;
+    const auto& root = layout.front().common;
+    const PanelOrigin at = panel_origin(*static_cast<Runtime*>(user));
+    panel = {at.x, at.y, at.x + root.width - 1, at.y + root.height - 1};
+    return true;
+  };
+  host.report = [](void* user, const char* problem) {
+    static_cast<Runtime*>(user)->state.status_text = problem;
+    std::fprintf(stderr, "%s\n", problem);
+  };
   host.hud_strip_width = [](void* user) {
     const Runtime& runtime = *static_cast<Runtime*>(user);
     return match_shown(user) ? trunc_i32(runtime.layout.side_width / match_dialog_scale(runtime)) : 0;
