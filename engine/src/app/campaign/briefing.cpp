@@ -10,6 +10,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
+#include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
@@ -98,6 +99,10 @@ void show_mission_briefing(Runtime& runtime) {
     return show_frontend_message(runtime, "No campaign mission is selected.", 320);
   }
   load(runtime, Screen::briefing);
+}
+
+bool briefing_as_configured(Runtime& runtime) {
+  return runtime.options.visuals_dir.empty() || native_frontend_shown(runtime);
 }
 
 const char* briefing_background(const ScreenContext& context, void*) {

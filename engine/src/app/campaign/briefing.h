@@ -23,6 +23,8 @@ struct BriefingState {
 };
 
 void show_mission_briefing(Runtime&);  // of the chosen mission; the status text says why there is none
+// Is the briefing of high resolution shown, if the player has one?
+bool briefing_as_configured(Runtime&);
 void tick_mission_briefing(Runtime&);
 void click_briefing_gadget(Runtime&, const std::string& gadget);
 bool press_briefing_default(Runtime&, bool back);  // false when that button isn't there

@@ -28,7 +28,7 @@ std::string last_message;
 
 // Anew for each use: the game's files may be others since.
 const CampaignFiles& install_files(Runtime& runtime) {
-  CampaignState& state = runtime.campaign.make();
+  CampaignState& state = campaign_state(runtime);
   state.files = data::campaign::campaign_asset_files(runtime.assets);
   state.files.message = [](void*, const char* text) { last_message = text; };
   return state.files;
@@ -55,17 +55,14 @@ bool told(Runtime& runtime, bool done) {
 
 }  // namespace
 
-CampaignState& campaign_state(Runtime& runtime) {
-  if (!runtime.campaign) {
-    CampaignState& state = runtime.campaign.make();
-    data::campaign::campaign_file_construct(state.campaign, data::campaign::SessionKind::campaign, {});
-    data::campaign::campaign_file_construct(state.map_session, data::campaign::SessionKind::skirmish, {});
-  }
-  return *runtime.campaign.get();
+CampaignState::CampaignState() {
+  campaign_file_construct(campaign, data::campaign::SessionKind::campaign, {});
+  campaign_file_construct(map_session, data::campaign::SessionKind::skirmish, {});
 }
 
+CampaignState& campaign_state(Runtime& runtime) { return runtime.campaign.make(); }
+
 CampaignEnv campaign_env(Runtime& runtime) {
-  campaign_state(runtime);
   CampaignEnv env;
   env.files = &install_files(runtime);
   env.difficulty = frontend_session(runtime).preferences.difficulty;

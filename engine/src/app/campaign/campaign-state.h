@@ -13,6 +13,8 @@ namespace zq::app {
 class Runtime;
 
 struct CampaignState {
+  CampaignState();
+
   data::campaign::CampaignFile campaign;     // with the mission that is bound
   data::campaign::CampaignFile map_session;  // the scenario of the skirmish's map
   data::campaign::CampaignFiles files;

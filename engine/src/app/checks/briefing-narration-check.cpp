@@ -12,7 +12,6 @@
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/output/ppm.h"
-#include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
 #include "app/view/match-entry.h"
@@ -74,15 +73,6 @@ struct NarrationCheck {
     require(on(Screen::new_campaign), "New Campaign did not open NEWGAME.GUI");
   }
 
-  void press(SDL_Keycode key) {
-    SDL_Event event{};
-    event.type = SDL_EVENT_KEY_DOWN;
-    event.key.key = key;
-    event.key.down = true;
-    bool running = true;
-    dispatch_event(runtime, event, running);
-  }
-
   void snapshot(const char* label) {
     const auto& wanted = runtime.options.snapshot;
     if (wanted.empty()) return;
@@ -123,7 +113,7 @@ struct NarrationCheck {
     tick_mission_briefing(runtime);
     expect_narration(narration_off, "once the narration is over");
     snapshot("over");
-    press(SDLK_ESCAPE);
+    press_check_key(runtime, SDLK_ESCAPE);
     expect_campaigns("Escape");
   }
 
@@ -138,7 +128,7 @@ struct NarrationCheck {
     open_campaigns();
     click("Start");
     expect_narration(narration_on, "as the briefing opens for Enter");
-    press(SDLK_RETURN);
+    press_check_key(runtime, SDLK_RETURN);
     expect_silent_mission("Enter");
   }
 };

@@ -1,5 +1,6 @@
 #include "app/checks/self-checks.h"
 
+#include "app/checks/audio-routing-check.h"
 #include "app/checks/briefing-narration-check.h"
 #include "app/runtime/runtime.h"
 
@@ -11,6 +12,7 @@ constexpr struct {
   void (*run)(Runtime& runtime);
 } checks[] = {
     {&Options::check_briefing_narration, check_briefing_narration},
+    {&Options::check_audio_routing, check_audio_routing},
 };
 
 }  // namespace

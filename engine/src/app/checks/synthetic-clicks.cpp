@@ -1,5 +1,7 @@
 #include "app/checks/synthetic-clicks.h"
 
+#include <SDL3/SDL.h>
+
 #include <algorithm>
 #include <stdexcept>
 #include <string>
@@ -7,6 +9,7 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/screen-loading.h"
 #include "app/input/frontend-pointer.h"
+#include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
 #include "app/view/pointer.h"
 
@@ -44,6 +47,54 @@ void exercise_click(Runtime& runtime, std::string_view name) {
   }
   activate(runtime);
   view.selected_gadget = FrontendView::none;
+}
+
+namespace {
+
+void dispatch_check_event(Runtime& runtime, SDL_Event& event, const char* what) {
+  bool running = true;
+  dispatch_event(runtime, event, running);
+  if (!running) throw std::runtime_error(std::string{what} + " ended the run");
+}
+
+}  // namespace
+
+void send_check_pointer(Runtime& runtime, u32 type, MapPoint at, u8 button, u8 clicks) {
+  f32 x = static_cast<f32>(at.x), y = static_cast<f32>(at.y);
+  if (runtime.sdl.renderer && !SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, x, y, &x, &y)) {
+    throw std::runtime_error(std::string{"SDL_RenderCoordinatesToWindow: "} + SDL_GetError());
+  }
+  const SDL_WindowID window = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
+  SDL_Event event{};
+  event.type = type;
+  if (type == SDL_EVENT_MOUSE_MOTION) {
+    event.motion.windowID = window;
+    event.motion.x = x;
+    event.motion.y = y;
+  } else {
+    event.button.windowID = window;
+    event.button.x = x;
+    event.button.y = y;
+    event.button.button = button;
+    event.button.clicks = clicks;
+    event.button.down = type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+  }
+  dispatch_check_event(runtime, event, "a pointer event");
+}
+
+void click_check_point(Runtime& runtime, MapPoint at) {
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT);
+}
+
+void press_check_key(Runtime& runtime, u32 key) {
+  SDL_Event event{};
+  event.type = SDL_EVENT_KEY_DOWN;
+  event.key.key = key;
+  event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
+  event.key.down = true;
+  dispatch_check_event(runtime, event, "a key");
 }
 
 }  // namespace zq::app

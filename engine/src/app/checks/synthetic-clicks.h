@@ -3,11 +3,19 @@
 
 #include <string_view>
 
+#include "app/view/match-camera.h"
+#include "base/numbers.h"
+
 namespace zq::app {
 
 class Runtime;
 
 // Throws when there is no such button, or when it does not take the click.
 void exercise_click(Runtime&, std::string_view name);
+
+// Events as the system sends them, at a point of the frame. Throws when one ends the run.
+void send_check_pointer(Runtime&, u32 type, MapPoint at, u8 button = 0, u8 clicks = 1);
+void click_check_point(Runtime&, MapPoint at);  // moves there, presses and releases the left button
+void press_check_key(Runtime&, u32 key);        // by the character on it
 
 }  // namespace zq::app

@@ -7,12 +7,16 @@
 #include "app/services/offline-services.h"
 #include "app/sound/point-sounds.h"
 #include "app/view/match-camera.h"
+#include "audio/routing-probe.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 
 void present_unit_announcements(Runtime& runtime) {
   if (!runtime.services) return;
   for (const auto& announcement : match_services(runtime).offline.pump_announcements()) {
+    const u32 tick = runtime.match ? static_cast<u32>(runtime.match->world.game_tick) : 0;
+    audio::routing_probe::announcement(static_cast<u8>(announcement.category), tick, announcement.sound.value_or(""));
     if (announcement.sound) play_wave_file(runtime, *announcement.sound);
     if (announcement.text) post_unit_report(runtime, announcement.unit, *announcement.text);
   }

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "app/checks/audio-routing-check.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/main-menu-screen.h"
 #include "app/frontend/map-list-host.h"
@@ -53,6 +54,7 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
   choose_web_links(*this);
   call_hook_or_raise(extension, &Extension::startup, *this);
 
+  prepare_audio_routing_check(options);
   load_all_sounds(*this);
   register_screens(*this);
   call_hook_or_raise(extension, &Extension::ready, *this);

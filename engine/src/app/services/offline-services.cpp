@@ -48,7 +48,7 @@ void NativeOfflineServices::enqueue_announcement(Slot& slot, u32 number, std::op
 
   const bool full = queue_.size() == game_audio::AnnouncementQueue::most_entries;
   if (queue_.enqueue(request) != game_audio::Enqueued::yes || !full) return;
-  if (auto pushed_out = queue_.present_evicted(*catalog_, gates_, next_random(), tick)) {
+  if (auto pushed_out = queue_.present_evicted(*catalog_, gates, next_random(), tick)) {
     ready_.push_back(std::move(*pushed_out));
   }
 }
@@ -56,7 +56,7 @@ void NativeOfflineServices::enqueue_announcement(Slot& slot, u32 number, std::op
 std::vector<game_audio::UnitAnnouncement> NativeOfflineServices::pump_announcements() {
   if (catalog_ && match_ && queue_.size()) {
     const u32 tick = static_cast<u32>(match_->world.game_tick);
-    if (auto announcement = queue_.pump(*catalog_, gates_, next_random(), tick)) {
+    if (auto announcement = queue_.pump(*catalog_, gates, next_random(), tick)) {
       ready_.push_back(std::move(*announcement));
     }
   }
@@ -65,11 +65,11 @@ std::vector<game_audio::UnitAnnouncement> NativeOfflineServices::pump_announceme
 
 void NativeOfflineServices::bind_announcements(const game_audio::UnitSoundCatalog& catalog,
                                                sim::match_runtime::Match& match, std::vector<std::string> names,
-                                               const game_audio::AnnouncementPresentationGates& gates) {
+                                               const game_audio::AnnouncementPresentationGates& presentation) {
   catalog_ = &catalog;
   match_ = &match;
   names_ = std::move(names);
-  gates_ = gates;
+  gates = presentation;
   random_ = 1;
   queue_.reset_cooldowns();
   ready_.clear();

@@ -49,6 +49,7 @@ class NativeOfflineServices final : public sim::match_runtime::OfflineServices {
   void notify_object_footprint_removed(sim::spatial_state::Unit&, u32) override {}
 
   sim::match_runtime::Effects* effects = nullptr;
+  audio::game_audio::AnnouncementPresentationGates gates;  // what the player wants to hear and read of units
 
   struct ViewTest {
     void* user = nullptr;
@@ -67,7 +68,6 @@ class NativeOfflineServices final : public sim::match_runtime::OfflineServices {
   sim::match_runtime::Match* match_ = nullptr;
   std::vector<std::string> names_;  // by type
   audio::game_audio::AnnouncementQueue queue_;
-  audio::game_audio::AnnouncementPresentationGates gates_;
   std::vector<audio::game_audio::UnitAnnouncement> ready_;
   u32 random_ = 1;  // chooses among phrases only
 };

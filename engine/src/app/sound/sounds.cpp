@@ -67,6 +67,11 @@ f32 movie_gain(Runtime& runtime) {
   return audio::game_audio::output_gain(sounds(runtime).wave_volume, effects_level(runtime));
 }
 
+std::string interface_sound_resource(Runtime& runtime, std::string_view name) {
+  const auto selection = audio::game_audio::select(sounds(runtime).registry, name, false, interface_playback(runtime));
+  return selection.status == SelectionStatus::playable ? selection.sound->resource : "";
+}
+
 const char* sound_file(Runtime& runtime, std::string_view name) {
   const auto& registry = sounds(runtime).registry;
   const i16 number = registry.find(name);

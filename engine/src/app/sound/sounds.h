@@ -1,6 +1,7 @@
 // Sounds of the program: those of its screens, the loop of the menu, and what units say.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "audio/unit-sounds.h"
@@ -32,7 +33,8 @@ bool load_all_sounds(Runtime&);  // the names of the game's definitions; false w
 void apply_saved_volumes(Runtime&);
 f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
 
-const char* sound_file(Runtime&, std::string_view name);  // null when the game has no such sound
+std::string interface_sound_resource(Runtime&, std::string_view name);  // empty when it wouldn't be heard
+const char* sound_file(Runtime&, std::string_view name);                // null when the game has no such sound
 
 // A sound that can't be played is one line on the error stream.
 void play_interface_sound(Runtime&, std::string_view name);

@@ -1,0 +1,45 @@
+// The sounds of a match on their way to the device: units that speak, effects in their places, music.
+#pragma once
+
+#include <string>
+
+#include "audio/routing-probe.h"
+
+namespace zq {
+struct Unit;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+void require_route(bool fulfilled, const std::string& text);  // throws the text as the check's own
+void silence_routes(Runtime&);
+bool is_effect(const audio::routing_probe::Start& start, const std::string& resource);
+
+// Starts a skirmish, whose first unit of the player speaks and is hit.
+class MatchRoutes {
+ public:
+  explicit MatchRoutes(Runtime& runtime);
+
+  void check_responses();
+  std::string battle_sound();  // the resource of what the speaker's weapon hits with
+  void check_placed_effects();
+  void check_music();
+
+ private:
+  struct Effect {
+    const char* label;
+    i32 offset;          // of the speaker from the middle of the view, to the left
+    bool twice = false;  // once from each side
+  };
+  audio::routing_probe::Phase play_effect(const Effect& effect);
+  void look_away();
+  void enqueue(u32 category);
+
+  Runtime& runtime_;
+  u16 speaker_ = 0;
+  std::string hit_sound_;  // as the weapon names it
+};
+
+}  // namespace zq::app
