@@ -1,5 +1,5 @@
 // The side column of a match of the fixture game, worked with the mouse.
-#include "app/hud/build-tool.h"
+#include "app/build-tool/build-tool.h"
 #include "app/hud/hud-pages.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"

@@ -5,12 +5,10 @@
 
 #include "app/runtime/match-clock.h"
 #include "app/view/armed-commands.h"
-#include "app/view/click-snap.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/reclaim-point.h"
 #include "app/view/selected-units.h"
 #include "data/legacy-defs.h"
-#include "data/mods/mod-profile.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -101,7 +99,7 @@ TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
   for (const bool snaps : {false, true}) {
     data::mod_profile::ModProfile profile;
     profile.ui.click_snap = {.on = snaps, .wreck_default = 2, .wreck_max = 3};
-    runtime->options.mod_profile = std::make_shared<data::mod_profile::ModProfile>(profile);
+    use_profile(profile);
     ASSERT_TRUE(arm_match_command(*runtime, "RECLAIM", false));
     click(on_canvas(on_rock(-12, 20)), SDL_BUTTON_LEFT);
     EXPECT_EQ(runtime->state.status_text, snaps ? "Reclaim" : "Nothing to reclaim.");
@@ -115,18 +113,6 @@ TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
   const auto stands = [&] { return world().plots[plot].feature < world().feature_def_count; };
   for (int i = 0; i < 60 && stands(); ++i) ticks(60);
   EXPECT_FALSE(stands());
-}
-
-TEST(ClickSnap, TakesTheBestPlotAndThenTheNearest) {
-  const auto score = [](i32 x, i32 z) {
-    if (x == 12 && z == 10) return 2;
-    return (x == 9 || x == 11) && z == 10 ? 1 : 0;
-  };
-  const SnapCell start{10, 10};
-  EXPECT_EQ(snap_cell(start, 0, 168, 168, score), std::nullopt);
-  EXPECT_EQ(snap_cell(start, 1, 168, 168, score), (SnapCell{9, 10, 1})) << "both are as near: the first";
-  EXPECT_EQ(snap_cell(start, 1, 170, 168, score), (SnapCell{11, 10, 1}));
-  EXPECT_EQ(snap_cell(start, 2, 162, 168, score), (SnapCell{12, 10, 2}));
 }
 
 TEST_F(MatchMouse, FindsNothingToReclaimInAnOreField) {

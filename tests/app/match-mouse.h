@@ -10,7 +10,9 @@
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
 #include "app/view/match-camera.h"
+#include "app/view/view-settings.h"
 #include "assets/store/asset-store.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 
@@ -86,6 +88,10 @@ struct MatchMouse : testing::Test {
     event.key.down = true;
     bool running = true;
     dispatch_event(*runtime, event, running);
+  }
+  void use_profile(const data::mod_profile::ModProfile& profile) {
+    runtime->options.mod_profile = std::make_shared<data::mod_profile::ModProfile>(profile);
+    load_view_settings(*runtime);
   }
   void ticks(int count) {
     for (int i = 0; i < count; ++i) step_match_simulation(*runtime);

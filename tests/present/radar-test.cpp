@@ -195,14 +195,14 @@ TEST(Camera, ThePointerDragsTheMap) {
                         },
                         [](void* user) { ++static_cast<Pointer*>(user)->finished; }};
   world.pointer[0] = 5;
-  world.pointer_flags = 2;
+  world.key_state = 2;
   mouse_look_begin(world, sink);
   EXPECT_EQ(world.pointer[0], 320);
   world.pointer[0] += 8;
   mouse_look_update(world, sink);
   EXPECT_EQ(world.camera_x, 160 + 32);
   EXPECT_EQ(pointer.finished, 0);
-  world.pointer_flags = 0;
+  world.key_state = 0;
   mouse_look_update(world, sink);
   EXPECT_EQ(pointer.finished, 1);
   EXPECT_EQ(world.pointer[0], 5);

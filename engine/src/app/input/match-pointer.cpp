@@ -2,22 +2,30 @@
 
 #include <SDL3/SDL.h>
 
+#include <cstdio>
 #include <utility>
 
+#include "app/build-tool/build-tool.h"
+#include "app/build-tool/order-drag.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-hud.h"
+#include "app/menus/outcome.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
+#include "app/view/commander-placement.h"
+#include "app/view/game-cursors.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
+#include "app/view/mouse-look.h"
 #include "app/view/pointer.h"
 #include "app/view/radar.h"
 #include "app/view/right-press.h"
 #include "app/view/selected-units.h"
 #include "app/view/selection-orders.h"
+#include "app/view/selection-shortcuts.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -55,12 +63,15 @@ bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& poi
   return true;
 }
 
-// While the radar is dragged, the view goes where the pointer is on it.
-bool follow_radar_scroll(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+// Mouse look and a dragged radar follow the pointer until their button is let go.
+bool follow_pointer_modes(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
   constexpr u8 radar_scrolls = 16;
+  if (follow_mouse_look(runtime)) return true;
   World& world = runtime.match->world;
   if (!(input::pointer_flags(world) & radar_scrolls)) return false;
-  if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) input::end_radar_scroll(world, pointer.button == SDL_BUTTON_RIGHT);
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
+    if (input::end_radar_scroll(world, pointer.button == SDL_BUTTON_RIGHT)) return true;
+  }
   center_camera_on_radar_point(runtime, pointer.x, pointer.y);
   return true;
 }
@@ -73,30 +84,47 @@ bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
   if (!input::start_radar_scroll(world, right, on_view) && (right || !input::start_left_radar_scroll(world))) {
     return false;
   }
+  constexpr i32 normal_cursor = 19;
+  select_game_cursor(runtime, normal_cursor);
   center_camera_on_radar_point(runtime, pointer.x, pointer.y);
   return true;
 }
 
-void press(Runtime& runtime, const PointerEvent& pointer) {
-  if (begin_radar_scroll(runtime, pointer)) return;
-  if (pointer.button == SDL_BUTTON_RIGHT) {
-    if (!begin_match_right_drag(runtime, pointer.x, pointer.y)) {
-      handle_match_right_press(runtime, pointer.x, pointer.y, {}, {});
-    }
-  } else if (pointer.button == SDL_BUTTON_LEFT && command_state(runtime).armed != ArmedCommand::place_building &&
-             !radar_contains(runtime, pointer.x, pointer.y) && battlefield_contains(runtime, pointer.x, pointer.y)) {
-    begin_match_drag(runtime, pointer.x, pointer.y);
+// Commands that may be given to all that lies in a band, and none, which selects it.
+bool draws_band(ArmedCommand armed) {
+  switch (armed) {
+    case ArmedCommand::none:
+    case ArmedCommand::attack:
+    case ArmedCommand::blast:
+    case ArmedCommand::repair:
+    case ArmedCommand::reclaim:
+      return true;
+    default:
+      return false;
   }
 }
 
-void release_left(Runtime& runtime, const PointerEvent& pointer) {
-  LeftDrag& drag = pointer_state(runtime).left;
-  if (match_drag_is_click(runtime)) {
-    drag.active = false;
-    return handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
+void press(Runtime& runtime, const PointerEvent& pointer) {
+  const auto [x, y, button, clicks] = pointer;
+  if (button != SDL_BUTTON_LEFT && button != SDL_BUTTON_RIGHT) return;
+  if (begin_radar_scroll(runtime, pointer)) return;
+  if (button == SDL_BUTTON_RIGHT) {
+    if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
+      handle_match_right_press(runtime, x, y, {}, {});
+    }
+  } else if (draws_band(command_state(runtime).armed) && !radar_contains(runtime, x, y) &&
+             battlefield_contains(runtime, x, y)) {
+    begin_match_drag(runtime, x, y);
   }
-  const DragCorners corners = match_drag_corners(runtime);
-  drag.active = false;
+}
+
+void trace_click(Runtime& runtime, const PointerEvent& pointer, const char* what) {
+  if (!runtime.options.trace_input) return;
+  std::fprintf(stderr, "input match %s x=%g y=%g tick=%d\n", what, f64{pointer.x}, f64{pointer.y},
+               runtime.match->world.game_tick);
+}
+
+void order_band(Runtime& runtime, const DragCorners& corners) {
   switch (command_state(runtime).armed) {
     case ArmedCommand::attack:
     case ArmedCommand::blast:
@@ -110,6 +138,23 @@ void release_left(Runtime& runtime, const PointerEvent& pointer) {
   }
 }
 
+void release_left(Runtime& runtime, const PointerEvent& pointer) {
+  LeftDrag& drag = pointer_state(runtime).left;
+  if (!match_drag_is_click(runtime)) {
+    trace_click(runtime, pointer, "drag release");
+    const DragCorners corners = match_drag_corners(runtime);
+    drag.active = false;
+    return order_band(runtime, corners);
+  }
+  drag.active = false;
+  trace_click(runtime, pointer, "left click release");
+  handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
+  if (!runtime.options.trace_input || !runtime.match) return;
+  const PointerState& state = pointer_state(runtime);
+  std::fprintf(stderr, "input match click result hovered=%u selected=%u command=%d\n", state.cursor_unit,
+               state.primary_unit, static_cast<i32>(command_state(runtime).armed));
+}
+
 }  // namespace
 
 bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
@@ -121,12 +166,19 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
       (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
   update_pointer(runtime, pointer.x, pointer.y);
   record_pointer_event(runtime, event);
-  if (follow_match_right_drag(runtime, event) || match_clock(runtime).paused) return true;
-
-  if (follow_radar_scroll(runtime, event, pointer)) return true;
+  if (follow_match_right_drag(runtime, event)) return true;
+  LeftDrag& drag = pointer_state(runtime).left;
+  if (match_clock(runtime).paused || outcome_title_shown(runtime)) {
+    drag.active = false;
+    return true;
+  }
+  if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (follow_pointer_modes(runtime, event, pointer)) return true;
   update_match_pointer(runtime, pointer.x, pointer.y);
+  build_tool_motion(runtime, pointer.x, pointer.y);
+  if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
   hover_match_hud(runtime, pointer.x, pointer.y);
-  if (!pointer_state(runtime).left.active && press_hud(runtime, event, pointer)) return true;
+  if (!drag.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
       press(runtime, pointer);

@@ -26,6 +26,7 @@
 #include "app/startup/loading-phase.h"
 #include "app/view/commander-selection.h"
 #include "app/view/match-entry.h"
+#include "app/view/view-settings.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
@@ -154,6 +155,7 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   if (const auto* profile = mod_profile(runtime)) {
     inputs.limits = profile->limits;
     inputs.rules = profile->match_rules;
+    apply_builder_options(view_settings(runtime), inputs.rules.orders_con_patrol_guard_options);
     inputs.profile_digest = profile->simulation_digest;
   }
   return inputs;

@@ -35,7 +35,6 @@ void present_match_outcome(Runtime& runtime) {
   if (!runtime.match || outcome_title_shown(runtime) || runtime.match->outcome == 0) return;
   close_match_menu_panels(runtime);
   reset_match_command(runtime);
-  command_state(runtime).build_type = 0;
   EndgameState& endgame = runtime.endgame.make();
   endgame.title_since = endgame_now(runtime);
   endgame.outcome = runtime.match->outcome;

@@ -17,7 +17,6 @@ void show_match_pause_menu(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
   runtime.menus.make().shown = true;
   reset_match_command(runtime);
-  command_state(runtime).build_type = 0;
   runtime.state.status_text = "Game paused";
   open_match_menu_panel(runtime);
 }

@@ -11,10 +11,18 @@ class Runtime;
 
 inline constexpr u32 match_clock_scale = 30;  // ticks a second
 
+// Bounds that the players agreed on for the speed of the game.
+struct SpeedLock {
+  bool on = false;
+  i32 low = 0, high = 0;
+};
+
 struct MatchClock {
   base::game_loop::Timing timing;
   bool paused = false;  // by the game itself
   bool held = false;    // while a saved game is put back, or a scene is prepared
+
+  SpeedLock speed_lock;
 
   MatchClock();
 };

@@ -21,7 +21,7 @@
 #include "app/text/interface-language.h"
 #include "app/user-folder/player-folder.h"
 #include "app/user-folder/start-notices.h"
-#include "app/view/view-rules.h"
+#include "app/view/view-settings.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
 

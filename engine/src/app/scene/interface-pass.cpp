@@ -1,20 +1,13 @@
 #include "app/scene/interface-pass.h"
 
-#include <SDL3/SDL.h>
-
-#include <algorithm>
 #include <string>
 
 #include "app/hud/hud-paint.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
-#include "app/scene/order-overlays.h"
 #include "app/scene/overlay-canvas.h"
 #include "app/scene/unit-poses.h"
-#include "app/touch/camera-and-modifiers.h"
-#include "app/view/match-pointer-state.h"
-#include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/health-bars.h"
 
@@ -23,31 +16,6 @@ namespace {
 
 using present::world_renderer::BattlefieldViewport;
 using present::world_renderer::Surface;
-
-// The map on the battlefield's own picture.
-BattlefieldViewport battlefield_viewport(Runtime& runtime, MapPoint camera) {
-  BattlefieldViewport view = live_viewport(runtime, camera);
-  view.screen_x = view.screen_y = 0;
-  return view;
-}
-
-void draw_outline(Surface& surface, const Rect32& rect, const RgbColour& colour) {
-  draw_match_line(surface, {rect.left, rect.top, rect.right, rect.top, colour, 0});
-  draw_match_line(surface, {rect.right, rect.top, rect.right, rect.bottom, colour, 0});
-  draw_match_line(surface, {rect.right, rect.bottom, rect.left, rect.bottom, colour, 0});
-  draw_match_line(surface, {rect.left, rect.bottom, rect.left, rect.top, colour, 0});
-}
-
-void draw_selection_band(Runtime& runtime, Surface& surface) {
-  if (!pointer_state(runtime).left.active || match_drag_is_click(runtime)) return;
-  constexpr u8 outer = 15, inner = 0;
-  const MapPoint corner = battlefield_corner(runtime);
-  const DragCorners drag = match_drag_corners(runtime);
-  const auto [left, right] = std::minmax({drag.first.x - corner.x, drag.last.x - corner.x});
-  const auto [top, bottom] = std::minmax({drag.first.y - corner.y, drag.last.y - corner.y});
-  draw_outline(surface, {left, top, right, bottom}, ui_colour_rgb(runtime, outer));
-  draw_outline(surface, {left + 1, top + 1, right - 1, bottom - 1}, ui_colour_rgb(runtime, inner));
-}
 
 // Its squad below the bar, and above it the seconds until it blows itself up.
 void draw_unit_texts(Runtime& runtime, SceneModels& models, const Unit& unit, i32 x, i32 y, i32 half_height) {
@@ -81,13 +49,9 @@ void draw_unit_markers(Runtime& runtime, SceneModels& models, Surface& surface, 
 
 }  // namespace
 
-void draw_match_interface(Runtime& runtime, SceneModels& models, MapPoint camera) {
+void draw_match_interface(Runtime& runtime, SceneModels& models, const BattlefieldViewport& view) {
   MatchPictures& pictures = match_pictures(runtime);
-  Surface& battlefield = pictures.battlefield;
-  const BattlefieldViewport view = battlefield_viewport(runtime, camera);
-  if (input_modifiers(runtime) & SDL_KMOD_SHIFT) draw_order_overlays(runtime, battlefield, view);
-  draw_selection_band(runtime, battlefield);
-  draw_unit_markers(runtime, models, battlefield, view);
+  draw_unit_markers(runtime, models, pictures.battlefield, view);
 
   // Black, unless there are files to draw column and bars with.
   constexpr u32 width = 640, height = 480;

@@ -1,12 +1,13 @@
 // Interface pass: what is drawn over the battlefield, and beside it.
 #pragma once
 
-#include "app/view/match-camera.h"
+#include "present/world/viewport.h"
 
 namespace zq::app {
 
+class Runtime;
 struct SceneModels;
 
-void draw_match_interface(Runtime&, SceneModels& models, MapPoint camera);
+void draw_match_interface(Runtime&, SceneModels& models, const present::world_renderer::BattlefieldViewport& view);
 
 }  // namespace zq::app

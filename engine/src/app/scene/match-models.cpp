@@ -1,11 +1,14 @@
 #include "app/scene/match-models.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <exception>
 
 #include "app/hud/active-palette.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/scene/unit-poses.h"
+#include "assets/store/asset-store.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/unit-instance.h"
@@ -66,6 +69,20 @@ SceneModels& match_models(Runtime& runtime) {
   models.feature_unit.state_flags2 = 1;
   take_shadow_sprite(runtime, models);
   return models;
+}
+
+std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime& runtime, const char* what,
+                                                                   const std::string& name) {
+  if (name.empty()) return nullptr;
+  const std::string path = "objects3d/" + name + ".3do";
+  try {
+    auto model = formats::objects3d::load_3do(runtime.assets.read(path).bytes);
+    if (model) return std::make_shared<const formats::objects3d::Model>(std::move(*model.value));
+    std::fprintf(stderr, "%s %s: %s\n", what, path.c_str(), model.error.message);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s %s: %s\n", what, path.c_str(), error.what());
+  }
+  return nullptr;
 }
 
 void observe_match_tick(SceneModels& models) {

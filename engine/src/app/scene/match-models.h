@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/scene/build-preview.h"
 #include "app/scene/shot-interpolation.h"
 #include "app/scene/unit-and-feature-sites.h"
 #include "app/scene/unit-interpolation.h"
@@ -81,6 +82,7 @@ struct SceneModels {
   DebrisFall debris;
 
   Unit feature_unit;  // stands in for models that are features
+  BuildPreview preview;
   present::model::BuildPulseClock pulse;
   u32 texture_tick = 0;
   bool textures_started = false;
@@ -94,6 +96,9 @@ struct SceneModels {
 };
 
 SceneModels& match_models(Runtime&);  // of the match that runs now
+
+// Of "objects3d". Null without a name, or when it can't be read: then the error stream says so, after `what` it is.
+std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime&, const char* what, const std::string& name);
 
 void observe_match_tick(SceneModels& models);  // before a frame is drawn
 

@@ -3,19 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/hud/build-tool.h"
 #include "app/hud/match-hud.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/battlefield-overlays.h"
 #include "app/scene/interface-pass.h"
 #include "app/scene/match-models.h"
 #include "app/scene/model-planning.h"
 #include "app/scene/particle-draws.h"
 #include "app/scene/projectile-draws.h"
 #include "app/scene/terrain-picture.h"
+#include "app/view/commander-placement.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
@@ -33,6 +34,13 @@ BattlefieldViewport scene_viewport(MapPoint camera, const WorldScaling& scaling)
   const u32 width = static_cast<u32>(scaling.scene_width), height = static_cast<u32>(scaling.scene_height);
   return {static_cast<u32>(camera.x), static_cast<u32>(camera.y), 0, 0, width, height, width, height,
           scaling.draw_scale};
+}
+
+// The map on the battlefield's own picture.
+BattlefieldViewport battlefield_viewport(Runtime& runtime, MapPoint camera) {
+  BattlefieldViewport view = live_viewport(runtime, camera);
+  view.screen_x = view.screen_y = 0;
+  return view;
 }
 
 SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scaling) {
@@ -116,6 +124,7 @@ void fill_draw_list(Runtime& runtime, SceneModels& models, const SceneView& view
   draw_match_explosions(runtime, models, view);
   layers({7});
   for (const u32 unit : sites.plan.other_units) draw_unit(runtime, models, view, sites.units[unit]);
+  draw_build_preview(runtime, models);
   layers({8, 9});
 }
 
@@ -171,8 +180,10 @@ void render_match_surface(Runtime& runtime) {
   draw_world(runtime, models, world, view);
   apply_match_fog(runtime, world, view.on_scene);
 
-  draw_match_interface(runtime, models, camera);
-  draw_build_site(runtime);
+  const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera);
+  draw_battlefield_overlays(runtime, on_battlefield);
+  draw_match_interface(runtime, models, on_battlefield);
+  draw_commander_placement(runtime);
   {
     const ProfileSpan profiled{frame_clock(runtime).profile.hud};
     draw_match_hud(runtime);

@@ -64,6 +64,13 @@ void draw_match_line(present::world_renderer::Surface& surface, const LineDraw& 
   draw_world_line(whole(surface), line);
 }
 
+void draw_match_frame(present::world_renderer::Surface& surface, const Rect32& frame, const RgbColour& colour) {
+  draw_match_line(surface, {frame.left, frame.top, frame.right, frame.top, colour, 0});
+  draw_match_line(surface, {frame.right, frame.top, frame.right, frame.bottom, colour, 0});
+  draw_match_line(surface, {frame.right, frame.bottom, frame.left, frame.bottom, colour, 0});
+  draw_match_line(surface, {frame.left, frame.bottom, frame.left, frame.top, colour, 0});
+}
+
 void fill_match_rect(present::world_renderer::Surface& surface, const SquareDraw& rect) {
   fill_world_square(whole(surface), rect);
 }

@@ -18,6 +18,7 @@ u8 ui_colour_index(Runtime&, u8 colour);
 RgbColour ui_colour_rgb(Runtime&, u8 colour);
 
 void draw_match_line(present::world_renderer::Surface& surface, const LineDraw& line);
+void draw_match_frame(present::world_renderer::Surface& surface, const Rect32& frame, const RgbColour& colour);
 void fill_match_rect(present::world_renderer::Surface& surface, const SquareDraw& rect);
 void draw_match_sprite(present::world_renderer::Surface& surface, const SpritePlacement& sprite,
                        const present::world_renderer::PaletteBytes& palette);

@@ -2,16 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <cstdlib>
-#include <exception>
 
 #include "app/match-setup/match-content.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/scene/match-models.h"
 #include "app/scene/overlay-canvas.h"
-#include "assets/store/asset-store.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 
@@ -39,19 +36,6 @@ void each_shot(SceneModels& models, bool with_model, Show&& show) {
 }
 
 // --- Models ---
-
-std::shared_ptr<const formats::objects3d::Model> load_weapon_model(Runtime& runtime, const std::string& name) {
-  if (name.empty()) return nullptr;
-  const std::string path = "objects3d/" + name + ".3do";
-  try {
-    auto model = formats::objects3d::load_3do(runtime.assets.read(path).bytes);
-    if (model) return std::make_shared<const formats::objects3d::Model>(std::move(*model.value));
-    std::fprintf(stderr, "weapon model %s: %s\n", path.c_str(), model.error.message);
-  } catch (const std::exception& error) {
-    std::fprintf(stderr, "weapon model %s: %s\n", path.c_str(), error.what());
-  }
-  return nullptr;
-}
 
 RotationWords rotation_of(u8 look, const ShotPose& pose) {
   constexpr u16 half_turn = 0x8000;
@@ -150,8 +134,9 @@ void draw_model_projectiles(Runtime& runtime, SceneModels& models, const SceneVi
     const u8 id = static_cast<u8>(shot.weapon - 1);
     auto known = models.weapon_models.find(id);
     if (known == models.weapon_models.end())
-      known =
-          models.weapon_models.emplace(id, load_weapon_model(runtime, match_content(runtime).weapon_models[id])).first;
+      known = models.weapon_models
+                  .emplace(id, load_object_model(runtime, "weapon model", match_content(runtime).weapon_models[id]))
+                  .first;
     const auto& model = known->second;
     if (!model || model->objects.empty()) return;
     const auto* prepared = present::model::prepare_model(models.library, model);

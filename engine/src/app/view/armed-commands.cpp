@@ -1,10 +1,13 @@
 #include "app/view/armed-commands.h"
 
+#include <SDL3/SDL.h>
+
 #include <algorithm>
 
 #include "app/hud/hud-pages.h"
 #include "app/hud/order-panel-host.h"
 #include "app/runtime/runtime.h"
+#include "app/touch/camera-and-modifiers.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
@@ -48,6 +51,7 @@ bool run_command(Runtime& runtime, const char* name, bool on) {
   CommandState& state = command_state(runtime);
   state.armed = ArmedCommand::none;
   state.build_type = 0;
+  state.held_by_shift = false;
   runtime.state.status_text = std::string_view{name}.find("STOP") != std::string_view::npos ? "Stop" : "";
   const OrderCommand order = sim::gameplay_input::pointer_command(runtime.match->world);
   for (const Command& command : commands) {
@@ -114,7 +118,11 @@ bool match_command_lit(Runtime& runtime, std::size_t gadget) {
 bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.key_state & held_shift) != 0; }
 
 void reset_match_command(Runtime& runtime) {
-  command_state(runtime).armed = ArmedCommand::none;
+  CommandState& command = command_state(runtime);
+  command.armed = ArmedCommand::none;
+  command.build_type = 0;
+  command.held_by_shift = false;
+  command.tool.line_active = command.tool.ring_active = false;
   if (runtime.match) sim::gameplay_input::set_pointer_command(runtime.match->world, OrderCommand::click);
   HudPage* page = runtime.hud_page.get();
   if (!page) return;
@@ -130,7 +138,15 @@ void reset_match_command(Runtime& runtime) {
 }
 
 void finish_issued_command(Runtime& runtime) {
-  if (!queueing(runtime)) reset_match_command(runtime);
+  if (!queueing(runtime)) return reset_match_command(runtime);
+  command_state(runtime).held_by_shift = true;
+}
+
+void follow_shift_release(Runtime& runtime) {
+  if (command_state(runtime).held_by_shift && !(input_modifiers(runtime) & SDL_KMOD_SHIFT)) {
+    reset_match_command(runtime);
+    runtime.state.status_text.clear();
+  }
 }
 
 }  // namespace zq::app

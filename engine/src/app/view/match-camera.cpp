@@ -191,6 +191,11 @@ void bind_match_view(Runtime& runtime) {
   // The game's own screen: the battlefield begins at (128, 32) and is as large as what it shows of the map.
   const i32 rectangle[] = {128, 32, visible.width + 127, visible.height + 31};
   std::copy(std::begin(rectangle), std::end(rectangle), world->view_rect);
+  CameraView& view = world->view.camera;
+  view.width = visible.width;
+  view.height = visible.height;
+  view.columns = visible.width / 16;
+  view.rows = visible.height / 16;
 }
 
 void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {

@@ -4,162 +4,213 @@
 
 #include "app/frontend/frontend-session.h"
 #include "app/hud/build-pages.h"
+#include "app/hud/match-messages.h"
+#include "app/input/input-trace.h"
+#include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/profile-layers.h"
 #include "app/view/armed-commands.h"
+#include "app/view/commander-selection.h"
+#include "app/view/game-speed.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
+#include "app/view/selection-shortcuts.h"
 #include "app/view/squads.h"
+#include "data/languages.h"
 #include "data/legacy-defs.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/messages.h"
-#include "sim/rules/speed.h"
 
 namespace zq::app {
 namespace {
 
-constexpr u32 same_type_set = 512;  // unit types
+// What became of a key: who looked at it, for the trace, and whether it was taken. Without a name it goes on to the
+// next who may want it.
+struct KeyRoute {
+  const char* name = nullptr;
+  bool taken = true;
+};
 
-bool is(const SDL_KeyboardEvent& key, SDL_Keycode code, SDL_Scancode place) {
-  return key.key == code || key.scancode == place;
-}
+struct Key {
+  const SDL_KeyboardEvent& event;
+
+  bool is(SDL_Keycode code) const { return event.key == code; }
+  bool is(SDL_Keycode code, SDL_Scancode place) const { return event.key == code || event.scancode == place; }
+  bool enter() const { return is(SDLK_RETURN) || is(SDLK_KP_ENTER); }
+  bool control() const { return event.mod & SDL_KMOD_CTRL; }
+  bool shift() const { return event.mod & SDL_KMOD_SHIFT; }
+  bool alt() const { return event.mod & SDL_KMOD_ALT; }
+};
 
 bool builds(const UnitDef& definition) { return (definition.unit_flags & unit_flag_builder) != 0; }
-bool moves(const UnitDef& definition) { return definition.max_velocity != 0; }
+bool moves(const UnitDef& definition) { return definition.bmcode != 0; }
 
-void toggle_self_destruct(Runtime& runtime) {
-  const std::vector<u16> units = selected_local_ids(runtime);
-  runtime.match->toggle_self_destruct(units);
-  runtime.state.status_text = "Self-destruct";
+void show_selected_count(Runtime& runtime) {
+  const std::size_t count = selected_local_ids(runtime).size();
+  runtime.state.status_text = count ? std::to_string(count) + " selected" : std::string("No units");
 }
+
+// --- Keys that work while the match is paused, too ---
+
+KeyRoute press_at_any_time(Runtime& runtime, const Key& key) {
+  World& world = runtime.match->world;
+  if (key.is(SDLK_F2, SDL_SCANCODE_F2)) {
+    match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
+    return {"pause_menu"};
+  }
+  if (key.is(SDLK_F3, SDL_SCANCODE_F3)) {
+    sim::messages::cycle_reported_units(world, message_hooks(runtime));
+    return {"reported_unit"};
+  }
+  if (key.is(SDLK_F12, SDL_SCANCODE_F12)) {
+    sim::messages::clear_messages(world);
+    return {"clear_messages"};
+  }
+  if (key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE)) {
+    if (outcome_title_shown(runtime) || match_menu_shown(runtime)) return {"simulation_pause"};
+    bool& paused = match_clock(runtime).paused;
+    paused = !paused;
+    runtime.state.status_text = paused ? "Game paused" : "Resumed";
+    return {"simulation_pause"};
+  }
+  if (key.is(SDLK_ESCAPE)) {
+    match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
+    return {"escape"};
+  }
+  return {};
+}
+
+// --- Selections ---
 
 // Digits alone open build pages, with Alt they select squads; or the other way round, as the player likes it.
-void press_digit(Runtime& runtime, const SDL_KeyboardEvent& key, i32 digit) {
-  if ((key.mod & SDL_KMOD_CTRL) != 0) return assign_squad(runtime, digit);
-  const bool alt = (key.mod & SDL_KMOD_ALT) != 0;
+KeyRoute press_digit(Runtime& runtime, const Key& key) {
+  const i32 digit = squad_from_key(key.event);
+  if (digit == 0) return {};
+  if (key.control()) {
+    assign_squad(runtime, digit);
+    return {"assign_squad"};
+  }
   const u16 visuals = frontend_session(runtime).preferences.visual_flags;
   const bool squads_without_alt = (visuals & ui::frontend_state::initialization::visual::switch_alt) != 0;
-  if (alt != squads_without_alt) return select_squad(runtime, digit, (key.mod & SDL_KMOD_SHIFT) != 0);
-  show_match_page_by_key(runtime, static_cast<u32>(digit - 1));
+  if (key.alt() != squads_without_alt) {
+    select_squad(runtime, digit, key.shift());
+  } else {
+    show_match_page_by_key(runtime, static_cast<u32>(digit - 1));
+  }
+  return {"squad_or_build_page"};
 }
 
-bool press_with_control(Runtime& runtime, SDL_Keycode key) {
-  World& world = runtime.match->world;
-  switch (key) {
+void select_same_types(Runtime& runtime) {
+  constexpr u32 plain_types = 512, all_types = 65536;
+  const auto& shortcuts = ui_rules(runtime).selection_shortcuts;
+  const bool whole = shortcuts.on && shortcuts.same_type_bitset_fix;
+  sim::selection::select_matching_types(runtime.match->world, selection_hooks(runtime),
+                                        whole ? all_types : plain_types);
+  adopt_selected_units(runtime);
+  show_selected_count(runtime);
+}
+
+KeyRoute press_with_control(Runtime& runtime, const Key& key) {
+  if (key.is(SDLK_D, SDL_SCANCODE_D)) {
+    if (pointer_state(runtime).primary_unit == 0) return {"self_destruct", false};
+    runtime.match->toggle_self_destruct(selected_local_ids(runtime));
+    runtime.state.status_text = "Self-destruct";
+    return {"self_destruct"};
+  }
+  if (selection_shortcut_key(runtime, key.event.key, key.shift())) return {"selection_shortcut"};
+  switch (key.event.key) {
     case SDLK_A:
       select_units_matching(runtime, [](const Unit&, const UnitDef&) { return true; });
-      return true;
+      return {"select_all"};
     case SDLK_B:
       select_units_matching(runtime, [](const Unit&, const UnitDef& type) { return builds(type) && moves(type); });
-      return true;
+      return {"select_builders"};
     case SDLK_C:
-      select_units_matching(runtime, [&world](const Unit& unit, const UnitDef&) {
-        return sim::match_runtime::side_commander(world, unit);
-      });
-      center_camera_on_unit(runtime, pointer_state(runtime).primary_unit);
-      return true;
-    case SDLK_D:
-      toggle_self_destruct(runtime);
-      return true;
+      select_and_follow_commander(runtime, key.shift());
+      adopt_selected_units(runtime);
+      return {"select_commander"};
     case SDLK_F:
       select_units_matching(runtime, [](const Unit&, const UnitDef& type) { return builds(type) && !moves(type); });
-      return true;
+      return {"select_factories"};
     case SDLK_S:
-      sim::selection::select_visible_units(world, on_screen_lists(runtime), selection_hooks(runtime));
+      sim::selection::select_visible_units(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
       adopt_selected_units(runtime);
-      return true;
+      return {"select_visible"};
     case SDLK_V:
       select_units_matching(
           runtime, [](const Unit&, const UnitDef& type) { return (type.unit_flags & unit_flag_can_fly) != 0; });
-      return true;
-    case SDLK_Z: {
-      sim::selection::select_matching_types(world, selection_hooks(runtime), same_type_set);
-      adopt_selected_units(runtime);
-      const std::size_t count = selected_local_ids(runtime).size();
-      runtime.state.status_text = count ? std::to_string(count) + " selected" : std::string("No units");
-      return true;
-    }
+      return {"select_aircraft"};
+    case SDLK_Z:
+      select_same_types(runtime);
+      return {"select_same_types"};
     default:
-      return false;
+      return {"unhandled", false};
   }
 }
 
+// --- The view ---
+
 void center_on_selection(Runtime& runtime) {
-  if (pointer_state(runtime).primary_unit == 0) press_with_control(runtime, SDLK_C);
-  center_camera_on_unit(runtime, pointer_state(runtime).primary_unit);
+  PointerState& pointer = pointer_state(runtime);
+  if (pointer.primary_unit == 0) {
+    select_local_commander(runtime);
+    adopt_selected_units(runtime);
+  }
+  center_camera_on_unit(runtime, pointer.primary_unit);
   runtime.state.status_text = "Center";
 }
 
 void select_next_unit(Runtime& runtime) {
-  sim::selection::cycle_next_unit(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
+  World& world = runtime.match->world;
+  sim::selection::cycle_next_unit(world, on_screen_lists(runtime), selection_hooks(runtime));
   adopt_selected_units(runtime);
+  const UnitDef* next = definition_of(world, world.units[pointer_state(runtime).primary_unit]);
+  if (next) runtime.state.status_text = "Next " + std::string{data::languages::unit_display_name(*next)};
 }
 
-bool press_alone(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  if (const i32 step = game_speed_key_step(key)) {
-    if ((current_extension_state(runtime) & watching_only) == 0) adjust_game_speed(runtime, step);
-    return true;
+KeyRoute press_alone(Runtime& runtime, const Key& key) {
+  if (key.is(SDLK_T, SDL_SCANCODE_T)) {
+    cycle_match_tracking(runtime, key.shift());
+    return {"tracking"};
   }
-  if (is(key, SDLK_T, SDL_SCANCODE_T)) {
-    cycle_match_tracking(runtime, (key.mod & SDL_KMOD_SHIFT) != 0);
-    return true;
-  }
-  if (key.key == SDLK_SPACE || key.scancode == SDL_SCANCODE_HOME) {
+  if (key.is(SDLK_SPACE, SDL_SCANCODE_HOME)) {
     center_on_selection(runtime);
-    return true;
+    return {"center_camera"};
   }
-  if (key.key == SDLK_N) {
+  if (key.is(SDLK_N)) {
     select_next_unit(runtime);
-    return true;
+    return {"next_unit"};
   }
-  if (key.key == SDLK_PERIOD || key.key == SDLK_COMMA) {
-    turn_match_panel_page(runtime, key.key == SDLK_PERIOD);
-    return true;
+  if (key.is(SDLK_H)) return {"multiplayer_h"};
+  if (const i32 step = game_speed_key_step(key.event)) {
+    if ((current_extension_state(runtime) & watching_only) == 0) adjust_game_speed(runtime, step);
+    return {"game_speed"};
   }
-  return key.key < 128 && press_match_quick_key(runtime, static_cast<char>(key.key));
+  if (key.is(SDLK_PERIOD) || key.is(SDLK_COMMA)) {
+    turn_match_panel_page(runtime, key.is(SDLK_PERIOD));
+    return {key.is(SDLK_PERIOD) ? "build_page_forward" : "build_page_back"};
+  }
+  const bool taken = key.event.key < 128 && press_match_quick_key(runtime, static_cast<char>(key.event.key));
+  return {"unit_panel_quick_key", taken};
+}
+
+KeyRoute route_key(Runtime& runtime, const Key& key) {
+  if (key.event.repeat && game_speed_key_step(key.event) == 0) return {"repeat_ignored", false};
+  if (const KeyRoute route = press_at_any_time(runtime, key); route.name) return route;
+  if (match_menu_shown(runtime) || match_clock(runtime).paused) return {"paused_unhandled", false};
+  if (const KeyRoute route = press_digit(runtime, key); route.name) return route;
+  return key.control() ? press_with_control(runtime, key) : press_alone(runtime, key);
 }
 
 }  // namespace
 
-i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
-  if (is(key, SDLK_MINUS, SDL_SCANCODE_MINUS) || is(key, SDLK_KP_MINUS, SDL_SCANCODE_KP_MINUS)) return -1;
-  if (key.key == SDLK_PLUS || is(key, SDLK_EQUALS, SDL_SCANCODE_EQUALS) ||
-      is(key, SDLK_KP_PLUS, SDL_SCANCODE_KP_PLUS)) {
-    return 1;
-  }
-  return 0;
-}
-
-void adjust_game_speed(Runtime& runtime, i32 step) {
-  if (!runtime.match || step == 0) return;
-  World& world = runtime.match->world;
-  const u16 before = world.game_speed;
-  const sim::messages::Hooks hooks;
-  if (step < 0) {
-    sim::speed::lower_speed(world, hooks, {});
-  } else {
-    sim::speed::raise_speed(world, hooks, {});
-  }
-  auto& preferences = frontend_session(runtime).preferences;
-  preferences.game_speed = world.speed_setting;
-  preferences.game_speed_in_use = world.game_speed;
-  match_clock(runtime).timing.chosen_speed = world.speed_setting;
-  match_clock(runtime).timing.speed = world.game_speed;
-  if (world.game_speed != before) {
-    call_hook_or_report(runtime.extension, &Extension::speed_changed, hook_error_report(runtime), runtime,
-                        world.game_speed);
-  }
-}
-
 void clear_or_cancel_match_command(Runtime& runtime) {
   if (!runtime.match) return;
-  CommandState& command = command_state(runtime);
-  if (command.armed != ArmedCommand::none || command.build_type != 0) {
+  if (command_state(runtime).armed != ArmedCommand::none) {
     reset_match_command(runtime);
-    command.build_type = 0;
-    sim::gameplay_input::set_pointer_command(runtime.match->world, sim::gameplay_input::OrderCommand::click);
     runtime.state.status_text = "Command cancelled";
   } else {
     clear_local_selection(runtime);
@@ -169,33 +220,13 @@ void clear_or_cancel_match_command(Runtime& runtime) {
 }
 
 bool handle_match_hotkey(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  if (!runtime.match || runtime.state.screen != Screen::match) return false;
-  if (key.repeat && game_speed_key_step(key) == 0) return false;
-  if (is(key, SDLK_F2, SDL_SCANCODE_F2) || key.key == SDLK_ESCAPE) {
-    match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
-    return true;
-  }
-  if (is(key, SDLK_F3, SDL_SCANCODE_F3)) {
-    sim::messages::cycle_reported_units(runtime.match->world, {});
-    return true;
-  }
-  if (is(key, SDLK_F12, SDL_SCANCODE_F12)) {
-    sim::messages::clear_messages(runtime.match->world);
-    return true;
-  }
-  if (match_menu_shown(runtime)) return false;
-  if (is(key, SDLK_PAUSE, SDL_SCANCODE_PAUSE)) {
-    bool& paused = match_clock(runtime).paused;
-    paused = !paused;
-    runtime.state.status_text = paused ? "Game paused" : "Resumed";
-    return true;
-  }
-  if (match_clock(runtime).paused) return false;
-  if (const i32 digit = squad_from_key(key)) {
-    press_digit(runtime, key, digit);
-    return true;
-  }
-  return (key.mod & SDL_KMOD_CTRL) != 0 ? press_with_control(runtime, key.key) : press_alone(runtime, key);
+  SDL_Event event;
+  event.key = key;
+  trace_keyboard_input(runtime, event, "hotkey_begin", "unhandled");
+  const bool in_match = runtime.match && runtime.state.screen == Screen::match;
+  const KeyRoute route = in_match ? route_key(runtime, {key}) : KeyRoute{"unhandled", false};
+  trace_keyboard_input(runtime, event, "hotkey_end", route.name);
+  return route.taken;
 }
 
 }  // namespace zq::app

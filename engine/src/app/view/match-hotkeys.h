@@ -1,8 +1,6 @@
 // The keys of a match: squads, selections, the camera, the speed of the game, its menu.
 #pragma once
 
-#include "base/numbers.h"
-
 struct SDL_KeyboardEvent;
 
 namespace zq::app {
@@ -10,9 +8,6 @@ namespace zq::app {
 class Runtime;
 
 bool handle_match_hotkey(Runtime&, const SDL_KeyboardEvent& key);  // true when it took the key
-
-i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
-void adjust_game_speed(Runtime&, i32 step);
 
 // Lets go of the armed command, or of the selected units when none is armed.
 void clear_or_cancel_match_command(Runtime&);

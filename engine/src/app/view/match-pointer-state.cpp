@@ -7,11 +7,14 @@
 
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/runtime.h"
+#include "app/services/offline-services.h"
+#include "app/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "app/touch/camera-and-modifiers.h"
 #include "app/view/armed-commands.h"
 #include "app/view/game-cursors.h"
 #include "app/view/radar.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/unit-instance.h"
 #include "sim/orders/unit-spawn.h"
@@ -59,9 +62,24 @@ bool battlefield_contains(Runtime& runtime, f32 x, f32 y) {
 
 MapPoint game_screen_point(Runtime& runtime, f32 x, f32 y) {
   const MapPoint corner = battlefield_corner(runtime);
-  const f32 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
-  return {128 + static_cast<i32>(std::floor((x - static_cast<f32>(corner.x)) / zoom)),
-          32 + static_cast<i32>(std::floor((y - static_cast<f32>(corner.y)) / zoom))};
+  const MapSize visible = visible_map_size(runtime);
+  const FinePoint offset = view_offset(runtime);
+  const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
+  // The last pixel that shows stays the last one, however the view is shifted.
+  const auto shown = [](f64 pixel, f64 shift, i32 size) {
+    const i32 plain = static_cast<i32>(std::lround(pixel));
+    return std::min(static_cast<i32>(std::lround(pixel + shift)), std::max(size - 1, plain));
+  };
+  return {128 + shown((static_cast<i32>(x) - corner.x) / zoom, offset.x, visible.width),
+          32 + shown((static_cast<i32>(y) - corner.y) / zoom, offset.y, visible.height)};
+}
+
+MapPoint game_screen_canvas(Runtime& runtime, MapPoint point) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const FinePoint offset = view_offset(runtime);
+  const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
+  return {corner.x + static_cast<i32>(std::lround((point.x - 128 - offset.x) * zoom)),
+          corner.y + static_cast<i32>(std::lround((point.y - 32 - offset.y) * zoom))};
 }
 
 std::optional<FixedVec3> match_world_point(Runtime& runtime, f32 x, f32 y) {
@@ -85,17 +103,21 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   const MapPoint point = game_screen_point(runtime, x, y);
   world.pointer[0] = point.x;
   world.pointer[1] = point.y;
-  const bool over_battlefield = battlefield_contains(runtime, x, y);
-  sim::gameplay_input::set_pointer_area(world, radar_contains(runtime, x, y), over_battlefield);
-  if (over_battlefield) {
+  const bool over_battlefield = battlefield_contains(runtime, x, y), over_radar = radar_contains(runtime, x, y);
+  sim::gameplay_input::set_pointer_area(world, over_radar, over_battlefield);
+  if (over_battlefield || over_radar) {
     if (const auto ground = match_world_point(runtime, x, y)) {
       sim::gameplay_input::set_pointer_position(world, *ground);
     }
   }
-  sim::selection::VisibleLists lists = on_screen_lists(runtime);
-  const u16 unit =
-      over_battlefield ? sim::selection::unit_under_pointer(world, lists, selection_hooks(runtime)) : u16{0};
+  u16 unit = 0;
+  if (over_radar) unit = pick_radar_unit(runtime, x, y);
+  if (over_battlefield && command_state(runtime).armed != ArmedCommand::place_building) unit = unit_at_pointer(runtime);
   pointer_state(runtime).cursor_unit = world.hover_unit = unit;
+}
+
+u16 unit_at_pointer(Runtime& runtime) {
+  return sim::selection::unit_under_pointer(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
 }
 
 void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
@@ -110,6 +132,9 @@ void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
   const u16 modifiers = input_modifiers(runtime);
   set(held_shift, (modifiers & SDL_KMOD_SHIFT) != 0);
   set(held_control, (modifiers & SDL_KMOD_CTRL) != 0);
+  const MapPoint point = game_screen_point(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
+  runtime.match->world.pointer[0] = point.x;
+  runtime.match->world.pointer[1] = point.y;
 }
 
 sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
@@ -119,8 +144,15 @@ sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
   pointer.units_on_screen.resize(world.unit_count);
   lists.units = pointer.units_on_screen;
   std::copy(std::begin(world.minimap_rect), std::end(world.minimap_rect), lists.minimap_rect.begin());
+  const ScreenMoment now{world.game_tick, world.camera_x, world.camera_z, world.view_rect[2], world.view_rect[3]};
+  if (pointer.listed_at == now) return lists;
+  pointer.listed_at = now;
   sim::selection::collect_visible_units(world, lists, selection_hooks(runtime));
   return lists;
+}
+
+bool unit_on_screen(Runtime& runtime, u16 unit) {
+  return sim::selection::unit_listed(runtime.match->world, on_screen_lists(runtime), unit);
 }
 
 sim::selection::Hooks selection_hooks(Runtime& runtime) {
@@ -130,11 +162,12 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
     return owner(user).match->unit_visible(static_cast<u8>(&viewer - world.players), unit);
   };
   hooks.pointer_hits_unit = pointer_hits_unit;
-  hooks.interface_sound = [](void* user, const char* name) { play_interface_sound(owner(user), name); };
-  hooks.selection_changed = [](void* user) {
-    reset_match_command(owner(user));
-    command_state(owner(user)).build_type = 0;
+  hooks.announce = [](void* user, Unit& unit, u32 event) {
+    if (unit.type_index)
+      match_services(owner(user)).offline.enqueue_announcement(owner(user).match->slots[unit.index], event);
   };
+  hooks.interface_sound = [](void* user, const char* name) { play_interface_sound(owner(user), name); };
+  hooks.selection_changed = [](void* user) { reset_match_command(owner(user)); };
   hooks.selection_cleared = [](void* user) { pointer_state(owner(user)).primary_unit = 0; };
   hooks.center_view = [](void* user, const FixedVec3& position, bool) {
     const MapSize visible = visible_map_size(owner(user));
@@ -157,7 +190,13 @@ sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime& runtime) {
   hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
     return owner(user).match->weapon_can_reach(unit.index, target.index, 0);
   };
+  hooks.weapon_reaches_point = [](void* user, World&, Unit& unit, const FixedVec3& point) {
+    const auto& match = *owner(user).match;
+    return sim::weapon_execution::slot_reaches_point(match.world, unit, point, 0, match.rules_view());
+  };
   if (runtime.match) hooks.rules = runtime.match->rules_view();
+  const auto& fixes = ui_rules(runtime).interface_fixes;
+  hooks.air_pad_cursor = fixes.on && fixes.fixes[data::mod_profile::fix_pad_cursor];
   return hooks;
 }
 

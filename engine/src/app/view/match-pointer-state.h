@@ -35,12 +35,26 @@ struct RightDrag {
   u16 modifiers = 0;
 };
 
+// What the button went down on while commanders are placed.
+enum class PlacementPress : u8 { none, commander, done_button };
+
+// What the list of units on the screen was made for.
+struct ScreenMoment {
+  i32 tick = -1;
+  i32 camera_x = 0, camera_z = 0, right = 0, bottom = 0;
+  bool operator==(const ScreenMoment&) const = default;
+};
+
 struct PointerState {
   u16 cursor_unit = 0;   // under the pointer, 0 for none
   u16 primary_unit = 0;  // whose orders the side column shows
   bool mouse = false;    // not a finger that the system turned into one
   std::vector<u16> units_on_screen;
-  i32 last_squad = 0;  // selected last; selecting it again centres the view
+  ScreenMoment listed_at;
+  PlacementPress placement = PlacementPress::none;
+  u16 dragged_unit = 0;  // see `order_drag_pointer`
+  i32 last_squad = 0;    // selected last; selecting it again centres the view
+  sim::selection::IdleCycle idle_cycle;
   LeftDrag left;
   RightDrag right;
 };
@@ -48,14 +62,18 @@ struct PointerState {
 PointerState& pointer_state(Runtime&);
 
 bool battlefield_contains(Runtime&, f32 x, f32 y);
-MapPoint game_screen_point(Runtime&, f32 x, f32 y);  // on the match's own screen, see `bind_match_view`
+// On the match's own screen, see `bind_match_view`, and back.
+MapPoint game_screen_point(Runtime&, f32 x, f32 y);
+MapPoint game_screen_canvas(Runtime&, MapPoint point);
 std::optional<FixedVec3> match_world_point(Runtime&, f32 x, f32 y);
 std::optional<FixedVec3> match_pointer_ground(Runtime&, f32 x, f32 y);  // nearest on the battlefield, whole pixels
 
 void update_match_pointer(Runtime&, f32 x, f32 y);
+u16 unit_at_pointer(Runtime&);  // the frontmost on the battlefield; 0 for none
 void record_pointer_event(Runtime&, const SDL_Event& event);
 
 sim::selection::VisibleLists on_screen_lists(Runtime&);
+bool unit_on_screen(Runtime&, u16 unit);
 sim::selection::Hooks selection_hooks(Runtime&);
 sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime&);
 sim::gameplay_input::OrderCursor pick_match_cursor(Runtime&);

@@ -8,6 +8,7 @@
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-hud.h"
 #include "app/runtime/runtime.h"
+#include "app/view/armed-commands.h"
 #include "app/view/game-cursors.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
@@ -56,7 +57,9 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   if (shown != 0 && (unit.type_index == 0 || !(unit.state_flags & unit_state::selected))) adopt_selected_units(runtime);
   constexpr i32 normal = 19;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
+  follow_shift_release(runtime);
   update_match_pointer(runtime, x, y);
+  build_tool_motion(runtime, x, y);
   hover_match_hud(runtime, x, y);
   if (hud_page(runtime).hovered) {
     select_game_cursor(runtime, normal);

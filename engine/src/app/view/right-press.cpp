@@ -14,6 +14,7 @@
 #include "app/view/armed-commands.h"
 #include "app/view/game-cursors.h"
 #include "app/view/match-pointer-state.h"
+#include "app/view/mouse-look.h"
 #include "app/view/radar.h"
 #include "app/view/selected-units.h"
 #include "app/view/selection-orders.h"
@@ -122,12 +123,12 @@ void handle_match_right_press(Runtime& runtime, f32 x, f32 y, std::optional<bool
   World& world = runtime.match->world;
   switch (static_cast<RightPress>(input::right_press(world))) {
     case RightPress::nothing:
-    case RightPress::look_around:
       return;
+    case RightPress::look_around:
+      return begin_mouse_look(runtime);
     case RightPress::disarm:
       reset_match_command(runtime);
-      command_state(runtime).build_type = 0;
-      input::set_pointer_command(world, OrderCommand::click);
+      runtime.state.status_text.clear();
       return;
     case RightPress::deselect:
       clear_local_selection(runtime);

@@ -11,6 +11,7 @@
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selection-orders.h"
+#include "app/view/selection-shortcuts.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 
@@ -117,6 +118,7 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
   if (!additive) pointer_state(runtime).primary_unit = 0;
   const bool found =
       sim::selection::select_units_in_box(world, on_screen_lists(runtime), additive, selection_hooks(runtime));
+  selection_shortcut_drag_filter(runtime);
   adopt_selected_units(runtime);
   runtime.state.status_text =
       found ? std::to_string(selected_local_ids(runtime).size()) + " selected" : std::string("No units");

@@ -104,7 +104,6 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
   }
 }
 
-// The same order given again to the end of the queue takes the first one back.
 bool takes_back(Runtime& runtime, u16 unit, const SelectionOrder& order, const Aim& aim) {
   if (!aim.queued) return false;
   const bool follows = order.order == UnitOrder::follow_ground || order.order == UnitOrder::vtol_follow;
@@ -145,6 +144,18 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   }
   world.hover_unit = hovered;
   return text;
+}
+
+bool cancels_queued_command(Runtime& runtime, u16 unit, OrderCommand command, u16 target,
+                            const std::optional<FixedVec3>& ground, bool queued) {
+  if (!queued || !runtime.match) return false;
+  World& world = runtime.match->world;
+  const FixedVec3* point = ground ? &*ground : nullptr;
+  const UnitOrder order = sim::gameplay_input::unit_order(
+      world, command, world.units[unit], target ? &world.units[target] : nullptr, point, order_cursor_hooks(runtime));
+  if (order == UnitOrder::none) return false;
+  const u8 kind = data::mission_types::index_for_name(sim::gameplay_input::unit_order_name(order));
+  return runtime.match->cancel_queued_order(unit, kind, target, point, command_state(runtime).snapped_point);
 }
 
 void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool queued) {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "app/hud/build-pages.h"
+#include "app/match-setup/match-content.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
@@ -44,7 +45,9 @@ void assign_squad(Runtime& runtime, i32 squad) {
 void select_squad(Runtime& runtime, i32 squad, bool additive) {
   if (!squad_number(squad) || !runtime.match) return;
   World& world = runtime.match->world;
-  sim::selection::select_squad(world, squad, additive, {}, selection_hooks(runtime));
+  const auto* factories = data::defs::category_registry_find(match_content(runtime).categories, "CTRL_F");
+  sim::selection::select_squad(world, squad, additive, factories ? factories->words : sim::selection::TypeMask{},
+                               selection_hooks(runtime));
   play_interface_sound(runtime, "SelectSquad");
   PointerState& pointer = pointer_state(runtime);
   pointer.primary_unit = 0;

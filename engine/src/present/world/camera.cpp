@@ -10,7 +10,7 @@ namespace {
 constexpr i32 plot = 16;
 constexpr i32 fastest_glide = 320;  // map pixels a tick
 constexpr u8 fog_is_current = 8;    // in World::sight_rules
-constexpr u8 look_button = 2;       // in World::pointer_flags
+constexpr u8 look_button = 2;       // in World::key_state
 constexpr i32 look_divisor = 4;     // pixels of the pointer to a plot
 
 CameraPoint on_map(const Game& game, i32 x, i32 y) {
@@ -174,7 +174,7 @@ void mouse_look_update(Game& game, const CursorSink& sink) {
   jump(game, on_map(game, x * plot, y * plot));
   look.anchor = {game.camera_x / plot, game.camera_z / plot};
   warp(sink, look.centre.x, look.centre.y);
-  if (!(game.pointer_flags & look_button)) mouse_look_end(game, sink);
+  if (!(game.key_state & look_button)) mouse_look_end(game, sink);
 }
 
 void mouse_look_end(Game& game, const CursorSink& sink) {

@@ -1,0 +1,91 @@
+#include "app/view/commander-placement.h"
+
+#include <SDL3/SDL.h>
+
+#include <utility>
+
+#include "app/hud/hud-paint.h"
+#include "app/menus/pause-menu.h"
+#include "app/output/match-pictures.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/overlay-canvas.h"
+#include "app/view/match-pointer-state.h"
+#include "sim/match-runtime/match.h"
+#include "ui/display-layout/layout-mapping.h"
+
+namespace zq::app {
+namespace {
+
+using ui::display_layout::Rect;
+using Phase = sim::match_runtime::Match::CommanderPlacement;
+
+// In the 640 by 480 picture that the interface was drawn for.
+constexpr Rect button{340, 130, 96, 20}, button_face{341, 131, 94, 18};
+constexpr i32 prompt_x = 240, prompt_y = 100, caption_x = 343, caption_y = 134;
+
+Rect on_canvas(Runtime& runtime, const Rect& source) {
+  return ui::display_layout::source_rect_to_canvas(runtime.layout, source.x, source.y, source.width, source.height);
+}
+
+bool on_button(Runtime& runtime, f32 x, f32 y) {
+  const Rect area = on_canvas(runtime, button_face);
+  return x >= static_cast<f32>(area.x) && y >= static_cast<f32>(area.y) && x < static_cast<f32>(area.x + area.width) &&
+         y < static_cast<f32>(area.y + area.height);
+}
+
+bool press(Runtime& runtime, f32 x, f32 y) {
+  PlacementPress& pressed = pointer_state(runtime).placement;
+  auto& match = *runtime.match;
+  if (match.commander_placement == Phase::placing && on_button(runtime, x, y)) {
+    pressed = PlacementPress::done_button;
+    return true;
+  }
+  if (!battlefield_contains(runtime, x, y)) return false;
+  if (const auto ground = match_world_point(runtime, x, y)) match.place_commander(ground->x >> 16, ground->z >> 16);
+  pressed = PlacementPress::commander;
+  return true;
+}
+
+void fill(Runtime& runtime, const Rect& source, u8 colour) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const Rect area = on_canvas(runtime, source);
+  const i32 x = area.x - corner.x, y = area.y - corner.y;
+  fill_match_rect(match_pictures(runtime).battlefield,
+                  {x, y, x + area.width, y + area.height, ui_colour_rgb(runtime, colour)});
+}
+
+void label(Runtime& runtime, i32 x, i32 y, const char* text) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const auto at = ui::display_layout::source_to_canvas(runtime.layout, x, y);
+  draw_battlefield_label(runtime, at.x - corner.x, at.y - corner.y, text, hud_colour::plain);
+}
+
+}  // namespace
+
+bool commander_placement_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) {
+  PlacementPress& pressed = pointer_state(runtime).placement;
+  if (match_menu_shown(runtime) || runtime.match->commander_placement == Phase::none) {
+    pressed = PlacementPress::none;
+    return false;
+  }
+  const bool down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN, up = event.type == SDL_EVENT_MOUSE_BUTTON_UP;
+  if ((!down && !up) || event.button.button != SDL_BUTTON_LEFT) return false;
+  if (down) return press(runtime, x, y);
+  const PlacementPress began = std::exchange(pressed, PlacementPress::none);
+  if (began == PlacementPress::done_button && on_button(runtime, x, y)) runtime.match->finish_commander_placement();
+  return began != PlacementPress::none;
+}
+
+void draw_commander_placement(Runtime& runtime) {
+  if (runtime.match->commander_placement == Phase::none) return;
+  if (runtime.match->commander_placement == Phase::placed) {
+    return label(runtime, prompt_x, prompt_y, "Waiting for others to finish");
+  }
+  label(runtime, prompt_x, prompt_y, "Place your commander and click done");
+  fill(runtime, button, hud_colour::label);
+  fill(runtime, button_face, 0);
+  const i32 moved = pointer_state(runtime).placement == PlacementPress::done_button;
+  label(runtime, caption_x + moved, caption_y + moved, "Done");
+}
+
+}  // namespace zq::app

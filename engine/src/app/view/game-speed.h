@@ -1,0 +1,22 @@
+// Game speed: how the player changes it, and what may hold it in bounds.
+#pragma once
+
+#include "base/numbers.h"
+
+struct SDL_KeyboardEvent;
+namespace zq::sim::speed {
+struct Range;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
+void adjust_game_speed(Runtime&, i32 step);
+sim::speed::Range game_speed_range(Runtime&);
+
+// A line of chat may hold the speed within bounds, or let it go, where the mod has that.
+void read_speed_lock_line(Runtime&, const char* line);
+
+}  // namespace zq::app

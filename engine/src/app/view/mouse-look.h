@@ -1,0 +1,11 @@
+// Mouse look: the pointer pulls the view along while Control and the right button are held.
+#pragma once
+
+namespace zq::app {
+
+class Runtime;
+
+void begin_mouse_look(Runtime&);
+bool follow_mouse_look(Runtime&);  // false when the pointer is free
+
+}  // namespace zq::app

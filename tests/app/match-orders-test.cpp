@@ -1,0 +1,89 @@
+// Orders with the mouse: armed commands, the radar, and what the keys add to a click.
+#include "app/view/armed-commands.h"
+#include "app/view/commander-placement.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/radar.h"
+#include "app/view/selected-units.h"
+#include "data/mission-types.h"
+#include "match-mouse.h"
+
+using namespace zq;
+using namespace zq::app;
+
+struct MatchOrders : MatchMouse {
+  ~MatchOrders() override { SDL_SetModState(SDL_KMOD_NONE); }
+
+  u8 first_order() {
+    sim::match_runtime::Match::OrderRecordView order;
+    return runtime->match->queue_records(commander, false, {&order, 1}) ? order.kind : u8{0};
+  }
+};
+
+TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
+  const struct {
+    const char* button;
+    const char* text;
+    u8 order;
+  } cases[] = {{"MOVE", "Move", data::mission_types::move_ground},
+               {"PATROL", "Patrol", data::mission_types::repair_patrol},
+               {"ATTACK", "Attack ground", data::mission_types::suppress}};
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  for (const auto& c : cases) {
+    runtime->match->stop_orders(commander);
+    ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
+    click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+    EXPECT_EQ(first_order(), c.order) << c.button;
+    EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none) << c.button;
+    EXPECT_EQ(runtime->state.status_text, c.text) << c.button;
+  }
+}
+
+TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsReleased) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
+  SDL_SetModState(SDL_KMOD_LSHIFT);
+  idle_tick(*runtime);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
+  SDL_SetModState(SDL_KMOD_NONE);
+  idle_tick(*runtime);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+}
+
+TEST_F(MatchOrders, ControlAttacksWhateverIsThere) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "Force attack ground");
+}
+
+TEST_F(MatchOrders, MouseLookMovesTheViewWhileTheButtonIsHeld) {
+  set_camera(*runtime, {320, 320});
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  send(SDL_EVENT_MOUSE_MOTION, {300, 200}, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, {300, 200}, SDL_BUTTON_RIGHT, 1);
+  const MapPoint centre{static_cast<i32>(runtime->state.pointer_x), static_cast<i32>(runtime->state.pointer_y)};
+  send(SDL_EVENT_MOUSE_MOTION, {centre.x + 8, centre.y - 4}, 0, 0);
+  EXPECT_EQ(view_camera(*runtime), (MapPoint{320 + 32, 320 - 16}));
+  send(SDL_EVENT_MOUSE_BUTTON_UP, centre, SDL_BUTTON_RIGHT, 1);
+  EXPECT_EQ(runtime->state.pointer_x, 300) << "the pointer is where it was";
+  send(SDL_EVENT_MOUSE_MOTION, {centre.x + 8, centre.y}, 0, 0);
+  EXPECT_EQ(view_camera(*runtime), (MapPoint{320 + 32, 320 - 16}));
+}
+
+TEST_F(MatchOrders, CommandersArePlacedBeforeTheGameBegins) {
+  auto& match = *runtime->match;
+  match.begin_commander_placement();
+  const i32 x = unit().x >> 16, z = unit().z >> 16;
+  click(on_canvas(unit(), 96, 0), SDL_BUTTON_LEFT);
+  EXPECT_NEAR(unit().x >> 16, x + 96, 2);
+  EXPECT_NEAR(unit().z >> 16, z, 8);
+  EXPECT_EQ(first_order(), 0) << "it was put there, not sent";
+
+  using Phase = sim::match_runtime::Match::CommanderPlacement;
+  const MapPoint done{380, 140};
+  drag(done, {200, 300}, SDL_BUTTON_LEFT);
+  EXPECT_EQ(match.commander_placement, Phase::placing) << "let go beside the button";
+  click(done, SDL_BUTTON_LEFT);
+  EXPECT_EQ(match.commander_placement, Phase::placed);
+}
