@@ -9,9 +9,9 @@
 #include "app/view/armed-commands.h"
 #include "app/view/reclaim-point.h"
 #include "app/view/view-settings.h"
+#include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
-#include "data/unit-definitions.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
