@@ -1,8 +1,8 @@
 // Placing buildings: lines, rings, facings, and clicks that find what lies near.
-#include "app/build-tool/build-tool.h"
+#include "app/placing/build-tool.h"
 
-#include "app/build-tool/build-outlines.h"
-#include "app/build-tool/click-snap.h"
+#include "app/placing/build-outlines.h"
+#include "app/placing/click-snap.h"
 #include "app/scene/build-preview.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
@@ -169,6 +169,8 @@ TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {
   const i32 width = pending_build_footprint(*runtime).width * 16;
   click(on_canvas(unit(), -100 + 3 * width, 70), SDL_BUTTON_LEFT);
   EXPECT_EQ(builds_queued(), 4u);
+  click(on_canvas(unit(), -100 + 3 * width, 70 + 2 * width), SDL_BUTTON_LEFT);
+  EXPECT_EQ(builds_queued(), 6u) << "the next line begins at the last building";
 
   SDL_Event release{};
   release.type = SDL_EVENT_KEY_UP;

@@ -1,6 +1,6 @@
 // The side column of a match of the fixture game, worked with the mouse.
-#include "app/build-tool/build-tool.h"
 #include "app/hud/hud-pages.h"
+#include "app/placing/build-tool.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/pointer.h"

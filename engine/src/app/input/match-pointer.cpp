@@ -5,13 +5,13 @@
 #include <cstdio>
 #include <utility>
 
-#include "app/build-tool/build-tool.h"
-#include "app/build-tool/order-drag.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-hud.h"
 #include "app/menus/outcome.h"
+#include "app/placing/build-tool.h"
+#include "app/placing/order-drag.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"

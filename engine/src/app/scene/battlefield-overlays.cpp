@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "app/build-tool/build-outlines.h"
 #include "app/output/match-pictures.h"
+#include "app/placing/build-outlines.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/order-overlays.h"
 #include "app/scene/overlay-canvas.h"

@@ -2,8 +2,8 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/build-tool/build-tool.h"
 #include "app/match-setup/match-content.h"
+#include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "app/settings/profile-layers.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-#include "app/build-tool/build-facing.h"
+#include "app/placing/build-facing.h"
 #include "present/model/model-renderer.h"
 
 namespace zq::app {

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <string_view>
 
-#include "app/build-tool/build-tool.h"
+#include "app/placing/build-tool.h"
 
 namespace zq::app {
 

@@ -1,9 +1,9 @@
 // A left click in a match: selects, or carries out the armed command at what lies under the pointer.
 #include <utility>
 
-#include "app/build-tool/build-tool.h"
-#include "app/build-tool/click-snap.h"
 #include "app/hud/build-pages.h"
+#include "app/placing/build-tool.h"
+#include "app/placing/click-snap.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
 #include "app/view/map-orders.h"

@@ -1,6 +1,6 @@
 #include "app/view/map-orders.h"
 
-#include "app/build-tool/build-tool.h"
+#include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"

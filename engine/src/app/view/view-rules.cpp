@@ -4,8 +4,8 @@
 
 #include <utility>
 
-#include "app/build-tool/build-tool.h"
 #include "app/hud/match-messages.h"
+#include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/view/game-speed.h"

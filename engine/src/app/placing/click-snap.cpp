@@ -1,9 +1,9 @@
-#include "app/build-tool/click-snap.h"
+#include "app/placing/click-snap.h"
 
 #include <algorithm>
 
-#include "app/build-tool/build-tool.h"
 #include "app/match-setup/selected-map.h"
+#include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/view/armed-commands.h"

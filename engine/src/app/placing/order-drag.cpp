@@ -1,10 +1,10 @@
-#include "app/build-tool/order-drag.h"
+#include "app/placing/order-drag.h"
 
 #include <SDL3/SDL.h>
 
 #include <utility>
 
-#include "app/build-tool/build-tool.h"
+#include "app/placing/build-tool.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"

@@ -1,12 +1,12 @@
-#include "app/build-tool/build-tool.h"
+#include "app/placing/build-tool.h"
 
 #include <SDL3/SDL.h>
 
 #include <algorithm>
 #include <string>
 
-#include "app/build-tool/click-snap.h"
 #include "app/match-setup/match-content.h"
+#include "app/placing/click-snap.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/sound/sounds.h"
@@ -64,14 +64,18 @@ void lay_ring(Runtime& runtime, BuildToolState& tool) {
 }
 
 void give_build_tool_orders(Runtime& runtime) {
-  const BuildToolState& tool = tool_of(runtime);
+  BuildToolState& tool = tool_of(runtime);
   BuildLine line = tool.line;
   const bool small_blocks = tool.footprint.width == 2 && tool.footprint.depth == 2;
   if (!tool.ring_active && small_blocks && view_settings(runtime).optimize_dt_rows) optimize_dt_rows(line);
   const u16 type = command_state(runtime).build_type;
   for (const BuildSlot& slot : line.slots) {
     if (command_state(runtime).build_type != type) return;
-    place_pending_build_at(runtime, {slot.x * 65536, 0, slot.z * 65536}, true);
+    const auto site = pending_build_site(runtime, {slot.x * 65536, 0, slot.z * 65536});
+    // Lines meet in a corner, and the same order again would take it back.
+    if (!site || tool.corner == site->position) continue;
+    place_pending_build_at(runtime, site->position, true);
+    if (&slot == &line.slots.back()) tool.corner = site->position;
   }
 }
 
@@ -252,6 +256,7 @@ bool handle_build_tool_key(Runtime& runtime, const SDL_Event& event) {
       BuildToolState& tool = tool_of(runtime);
       tool.line_active = tool.ring_active = false;
       tool.line.slots.clear();
+      tool.corner.reset();
     }
     return false;
   }

@@ -1,9 +1,9 @@
-#include "app/build-tool/build-facing.h"
+#include "app/placing/build-facing.h"
 
 #include <cmath>
 #include <cstdlib>
 
-#include "app/build-tool/build-tool.h"
+#include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/sound/sounds.h"

@@ -1,4 +1,4 @@
-#include "app/build-tool/build-lines.h"
+#include "app/placing/build-lines.h"
 
 #include <cstdlib>
 #include <utility>

@@ -1,8 +1,8 @@
 // Build tool: places buildings under the pointer, one at a time or in lines and rings.
 #pragma once
 
-#include "app/build-tool/build-facing.h"
-#include "app/build-tool/build-lines.h"
+#include "app/placing/build-facing.h"
+#include "app/placing/build-lines.h"
 #include "sim/match-runtime/legacy-records.h"
 
 union SDL_Event;
@@ -24,10 +24,11 @@ struct BuildToolState {
   bool line_active = false, ring_active = false;
   u16 ring_unit = 0;  // which the ring goes round
   WorldPoint line_start, line_end;
-  i32 gap = 0;              // free plots between neighbours
-  Plots footprint;          // of the building
-  BuildLine line;           // as laid last; of a ring, its slots only
-  BuildFacing facing = {};  // as the player chose it
+  i32 gap = 0;                      // free plots between neighbours
+  Plots footprint;                  // of the building
+  BuildLine line;                   // as laid last; of a ring, its slots only
+  std::optional<FixedVec3> corner;  // the last building that was ordered, where the next line begins
+  BuildFacing facing = {};          // as the player chose it
 };
 
 bool placing_building(Runtime&);  // a building is to be placed by the next click

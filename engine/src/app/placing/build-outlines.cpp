@@ -1,12 +1,12 @@
-#include "app/build-tool/build-outlines.h"
+#include "app/placing/build-outlines.h"
 
 #include <SDL3/SDL.h>
 
 #include <algorithm>
 #include <cmath>
 
-#include "app/build-tool/build-tool.h"
 #include "app/hud/hud-paint.h"
+#include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/overlay-canvas.h"
 #include "app/settings/profile-layers.h"
