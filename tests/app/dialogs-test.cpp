@@ -6,11 +6,15 @@
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/gadgets/gadget-state.h"
+#include "ui/gadgets/panel-scrolling.h"
 
 using namespace zq;
 using namespace zq::ui::frontend_dialogs;
 using app::ScreenInput;
 using app::ScreenInputKind;
+using ui::gui_input::GadgetPanel;
 
 namespace {
 
@@ -112,6 +116,43 @@ TEST_F(Dialogs, TabAndSpaceDoWithoutAMouse) {
   key(tab);
   key(space);
   EXPECT_EQ(answer, "yes");
+}
+
+TEST_F(Dialogs, PanelsHaveListsAndTextBoxes) {
+  std::string pressed;
+  const std::string games = "first\nsecond\nthird\n";
+  Dialog* dialog =
+      open_panel(context, "loadgame.gui", flag::centred, [&](const std::string& gadget) { pressed = gadget; });
+  ASSERT_NE(dialog, nullptr);
+  dialog->on_open = [&](GadgetPanel& panel) { init_text_list(panel, "GAMES", games, 3); };
+  compose_stack(frame);
+  GadgetPanel& panel = dialog->live->panel;
+  const auto record = [&](const char* name) { return ui::gui_layout::find_gadget_record(panel.owner->records, name); };
+  const auto click = [&](const char* name, i32 down, u8 clicks) {
+    const auto& gadget = *record(name);
+    const auto& root = dialog->root().common;
+    for (const auto kind : {ScreenInputKind::button_down, ScreenInputKind::button_up}) {
+      ScreenInput input;
+      input.kind = kind;
+      input.button = 1, input.clicks = clicks;
+      input.x = static_cast<f32>(root.xpos + gadget.x + 5);
+      input.y = static_cast<f32>(root.ypos + gadget.y + down);
+      send(input);
+    }
+  };
+  click("GAMES", 5, 1);
+  key(0x40000051);
+  EXPECT_EQ(record("GAMES")->list.selected, 1);
+  EXPECT_EQ(pressed, "");
+  click("GAMES", 5, 2);
+  EXPECT_EQ(pressed, "GAMES");
+
+  click("GAMENAME", 5, 1);
+  type("My game");
+  key(8);
+  EXPECT_EQ(ui::gui_input::gadget_text(*record("GAMENAME")), "My gam");
+  key(13);
+  EXPECT_EQ(pressed, "LOAD") << "as the panel says";
 }
 
 TEST_F(Dialogs, WhatCannotBeDrawnIsReportedAndCloses) {

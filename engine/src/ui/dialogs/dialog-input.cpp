@@ -26,21 +26,37 @@ void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
   if (index <= 0 || static_cast<std::size_t>(index) >= layout.size()) return;
   const gui_layout::Gadget& gadget = layout[static_cast<std::size_t>(index)];
   const auto* button = std::get_if<ButtonFields>(&gadget.fields);
-  if (!button || button->grayedout || !gadget.common.active) return;
+  if ((button ? button->grayedout : dialog.kind != DialogKind::panel) || !gadget.common.active) return;
   u8& stage = dialog.stages[static_cast<std::size_t>(index)];
   stage = static_cast<u8>(gui_input::released_button_stage(gadget, stage));
   const std::string name = gadget.common.name;  // the dialog may be gone afterwards
   answer_dialog(context, dialog, name);
 }
 
-i32 button_at(const Dialog& dialog, const ScreenInput& input) {
-  const auto& layout = dialog.resources.layout;
-  const auto& panel = layout.front().common;
+i32 gadget_key(i32 key) {
+  using gui_input::ControlKey;
+  constexpr std::pair<i32, ControlKey> arrows[] = {{0x40000050, ControlKey::left},
+                                                   {0x4000004F, ControlKey::right},
+                                                   {0x40000052, ControlKey::up},
+                                                   {0x40000051, ControlKey::down}};
+  for (const auto& [code, control] : arrows) {
+    if (key == code) return static_cast<i32>(control);
+  }
+  constexpr i32 home = 0x4000004A, end = 0x4000004D, delete_key = 127;
+  return key == home ? 240 : key == end ? 241 : key == delete_key ? 239 : key;
+}
+
+void point(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
   const DialogHost& host = dialog_host();
   const f64 scale = host.layer_scale ? host.layer_scale(host.user) : 1.0;
-  const auto hit =
-      gui_input::hit_test(layout, -1, trunc_i32(input.x / scale) - panel.xpos, trunc_i32(input.y / scale) - panel.ypos);
-  return hit && layout[*hit].common.id == gui_layout::kinds::button ? static_cast<i32>(*hit) : -1;
+  gui_input::PointerEvent event{trunc_i32(input.x / scale), trunc_i32(input.y / scale), 0, 0};
+  if (input.kind == ScreenInputKind::button_down) {
+    dialog.held = true;
+    event.message = input.clicks > 1 ? gui_input::message::left_double_click : gui_input::message::left_press;
+  }
+  if (input.kind == ScreenInputKind::button_up) dialog.held = false;
+  event.buttons = dialog.held;
+  activate(context, dialog, send_panel_pointer(dialog, event));
 }
 
 bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key) {
@@ -57,9 +73,12 @@ bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key
 }
 
 void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
-  if (input.key == tab || input.key == space) {
-    const i32 pressed = press_panel_key(dialog, input.key, input.modifiers & shift_keys);
-    return activate(context, dialog, pressed);
+  const bool shift = input.modifiers & shift_keys, typing = player_types(dialog);
+  const i32 key = gadget_key(input.key);
+  const bool letter = key >= space && key < 127, leaves = key == enter || key == escape;
+  if (typing && letter) return;  // it comes as text, too
+  if (typing ? !leaves : key == tab || key == space || (dialog.kind == DialogKind::panel && key != input.key)) {
+    return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape || (dialog.escape_too && input.key == dialog.escape_too);
@@ -88,22 +107,28 @@ i32 dialog_event(const app::ScreenContext& context, void*) {
     case ScreenInputKind::key_down:
       press_key(context, *dialog, input);
       break;
+    case ScreenInputKind::text:
+      for (const char* letter = input.text; player_types(*dialog) && letter && *letter; ++letter) {
+        send_panel_key(*dialog, static_cast<u8>(*letter), false);
+      }
+      break;
     case ScreenInputKind::motion:
-      dialog->hover = button_at(*dialog, input);
+      point(context, *dialog, input);
       break;
     case ScreenInputKind::button_down:
-      if (input.button == left_button) dialog->pressed = dialog->hover = button_at(*dialog, input);
+    case ScreenInputKind::button_up:
+      if (input.button == left_button) point(context, *dialog, input);
       break;
-    case ScreenInputKind::button_up: {
-      if (input.button != left_button) break;
-      const i32 pressed = std::exchange(dialog->pressed, -1);
-      if (pressed >= 0 && pressed == button_at(*dialog, input)) activate(context, *dialog, pressed);
-      break;
-    }
     default:
       break;
   }
   return 1;
+}
+
+// A held arrow goes on, and so does a list that is dragged past its edge.
+void dialog_tick(const app::ScreenContext& context, void*) {
+  Dialog* dialog = dialog_top();
+  if (dialog && dialog->held) activate(context, *dialog, tick_panel(*dialog));
 }
 
 void dialog_draw(const app::ScreenContext& context, void*) {
@@ -119,6 +144,7 @@ void register_frontend_dialog_screens(app::ScreenRegistry& registry) {
   dialogs.name = "frontend dialogs";
   dialogs.order = above_all;
   dialogs.input = dialog_event;
+  dialogs.tick = dialog_tick;
   dialogs.draw = dialog_draw;
   overlay_register(registry, dialogs);
 }

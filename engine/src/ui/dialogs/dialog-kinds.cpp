@@ -68,6 +68,7 @@ void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page)
   dialog.resources.layout.resize(dialog.help_base);
   dialog.stages.resize(dialog.help_base);
   dialog.help_page = page;
+  dialog_changed(dialog);
   i16 y = help_top;
   for (const HelpLine& line : help_lines(*context.assets, page)) {
     dialog_add_label(dialog, dialog_translate(line.key), 40, y, 78, left_text);
@@ -192,10 +193,12 @@ void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string&
   auto& fields = dialog.resources.layout[static_cast<std::size_t>(index)].fields;
   if (auto* label = std::get_if<LabelFields>(&fields)) label->text = dialog_translate(text);
   if (std::get_if<ButtonFields>(&fields)) set_caption(dialog, gadget, text);
+  dialog_changed(dialog);
 }
 
 void grey_dialog_button(Dialog& dialog, std::string_view gadget) {
   if (ButtonFields* button = button_named(dialog, gadget)) button->grayedout = true;
+  dialog_changed(dialog);
 }
 
 void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std::string& button) {

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "formats/palette.h"
+#include "base/game-loop.h"
+#include "platform/threads.h"
 #include "present/display-context.h"
 #include "present/rectangles.h"
 #include "ui/dialogs/dialog-art.h"
@@ -18,7 +19,6 @@ namespace kinds = gui_layout::kinds;
 using gui_input::GadgetPanel;
 using gui_input::GadgetRecord;
 
-constexpr u32 placement = flag::centred | flag::not_drawn | flag::shades_below | flag::beside_column;
 constexpr u8 message_edge[3] = {90, 111, 111}, message_line[3] = {142, 123, 70}, message_face[3] = {24, 29, 32};
 
 // The display that dialogs draw on, as large as the frame and bound only while one does.
@@ -77,25 +77,83 @@ bool takes_quick_keys(const Dialog& dialog) {
   return dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
 }
 
+// Between two frames the program may have changed them.
 void set_button_states(const Dialog& dialog, GadgetPanel& panel) {
-  for (i32 i = 1; i <= gui_input::last_gadget(panel); ++i) {
-    GadgetRecord& gadget = gui_input::gadget_at(panel, i);
+  for (std::size_t i = 1; i < dialog.stages.size(); ++i) {
+    GadgetRecord& gadget = panel.owner->records[i];
+    if (gadget.kind == kinds::button) gadget.button.stage = dialog.stages[i];
+  }
+}
+
+void drop_quick_keys(GadgetPanel& panel) {
+  for (GadgetRecord& gadget : panel.owner->records) {
     if (gadget.kind != kinds::button) continue;
-    gadget.button.stage = dialog.stages[static_cast<std::size_t>(i)];
-    gadget.button.status = dialog.pressed == i && dialog.hover == i;
-    if (takes_quick_keys(dialog)) continue;
     gadget.attribs |= attrib::no_quick_key;  // none is underlined that does nothing
     gadget.button.quick_key = 0;
   }
 }
 
-void share_focus(Dialog& dialog, GadgetPanel& panel) {
-  if (dialog.has_focus) {
-    panel.owner->focus = dialog.focus;
-  } else {
-    dialog.focus = panel.owner->focus;
-    dialog.has_focus = true;
-  }
+DialogPanel& live_of(void* host) { return *static_cast<DialogPanel*>(host); }
+
+template <class Item>
+Item take(std::deque<Item>& queue) {
+  const Item item = queue.front();
+  queue.pop_front();
+  return item;
+}
+
+void bind_input(DialogPanel& live) {
+  gui_input::PanelHooks& hooks = live.panel.hooks;
+  hooks.host = &live;
+  hooks.draw_panel = nullptr;  // it's drawn with every frame anyway
+  hooks.clock = [](void*) { return static_cast<i32>(base::game_loop::scaled_clock(platform::tick_ms(), 30)); };
+  hooks.take_key = [](void* host) { return live_of(host).keys.empty() ? 0 : take(live_of(host).keys); };
+  hooks.peek_key = [](void* host) { return live_of(host).keys.empty() ? 0 : live_of(host).keys.front(); };
+  hooks.key_down = [](void* host, gui_input::ControlKey key) {
+    return key == gui_input::ControlKey::shift && live_of(host).shift;
+  };
+  hooks.poll_pointer = [](void* host, gui_input::PointerEvent& event) {
+    if (live_of(host).pointer.empty()) return false;
+    event = take(live_of(host).pointer);
+    return true;
+  };
+}
+
+// Null when the dialog can't come to life.
+DialogPanel* live_panel(Dialog& dialog) {
+  if (dialog.live) return dialog.live.get();
+  DialogArt* art = current_dialog_art();
+  if (!art) return nullptr;
+  auto live = std::make_shared<DialogPanel>();
+  GadgetPanel& panel = live->panel;
+  gui_input::init_gadget_panel(panel);
+  gadget_render::bind_renderer(panel, art->renderer);
+  bind_input(*live);
+  gui_input::set_gaf_path(panel, "anims");
+  panel.default_font = art->comix.empty() ? nullptr : art->comix.data();
+  panel.fonts = {&art->font, art->label_font.sequences.empty() ? &art->font : &art->label_font, nullptr, &art->font};
+  panel.default_art = art->common;
+  panel.reset_quick_keys = false;
+  for (std::size_t i = 0; i < 256; ++i) panel.colour_table[i] = static_cast<u8>(i);
+  if (!gui_input::load_panel(panel, dialog.resources.layout, dialog.name, flag::not_drawn)) return nullptr;
+  panel.owner->keys_from_queue = true;
+  if (!takes_quick_keys(dialog)) drop_quick_keys(panel);
+  if (dialog.focus >= 0) panel.owner->focus = dialog.focus;
+  dialog.focus = panel.owner->focus;
+  panel.owner->on_activate = [](GadgetPanel& activated) {
+    live_of(activated.hooks.host).activated = activated.activated;
+    gui_input::clear_activation(activated);  // the dialog decides whether it closes
+  };
+  dialog.live = std::move(live);
+  return dialog.live.get();
+}
+
+i32 update(Dialog& dialog, DialogPanel& live) {
+  live.activated = -1;
+  live.panel.dirty = false;
+  gui_input::update_panel(live.panel);
+  dialog.focus = live.panel.owner->focus;
+  return live.activated;
 }
 
 }  // namespace
@@ -109,50 +167,60 @@ Rect32 face_area(const Dialog& dialog, i32 frame_width, i32 frame_height) {
 const char* render_panel(Dialog& dialog, i32 frame_width, i32 frame_height, IndexedArea& area) {
   DialogArt* art = current_dialog_art();
   if (!art) return "GUI art is not loaded";
+  DialogPanel* live = live_panel(dialog);
+  if (!live) return "the panel records cannot be loaded";
   const DialogDisplay display{*art, frame_width, frame_height};
   each_row(display.surface(), area,
            [](u8* pixels, const u8* row, std::size_t width) { std::copy_n(row, width, pixels); });
 
-  GadgetPanel panel;
-  gui_input::init_gadget_panel(panel);
-  gadget_render::bind_renderer(panel, art->renderer);
-  gui_input::set_gaf_path(panel, "anims");
-  panel.default_font = art->comix.empty() ? nullptr : art->comix.data();
-  panel.fonts = {&art->font, art->label_font.sequences.empty() ? &art->font : &art->label_font, nullptr, &art->font};
-  panel.default_art = art->common;
-  panel.reset_quick_keys = false;
-  for (std::size_t i = 0; i < 256; ++i) panel.colour_table[i] = static_cast<u8>(i);
-
   const bool message_box = dialog.kind == DialogKind::message_box;
   if (message_box) paint_message_face(dialog);
-  const u32 flags = (dialog.flags & ~placement) | (message_box ? flag::bare : 0);
-  if (!gui_input::load_panel(panel, dialog.resources.layout, dialog.name, flags | flag::not_drawn)) {
-    return "the panel records cannot be loaded";
-  }
-  if ((flags & flag::bare) && dialog.background.surface.pixels) panel.owner->backdrop = &dialog.background.surface;
+  const u32 flags = (dialog.flags & flag::bare) | (message_box ? flag::bare : 0);
+  GadgetPanel& panel = live->panel;
+  GadgetRecord& header = panel.owner->records[0];
+  header.x = dialog.root().common.xpos;  // the frame may have another size now
+  header.y = dialog.root().common.ypos;
+  panel.owner->backdrop =
+      (flags & flag::bare) && dialog.background.surface.pixels ? &dialog.background.surface : nullptr;
   set_button_states(dialog, panel);
-  share_focus(dialog, panel);
-  if (!gadget_render::draw_panel(art->renderer, panel, flags | flag::opening))
-    return "the panel does not fit the frame";
+  if (live->drawn) gadget_render::take_ground(panel);
+  const u32 how = flags | (live->drawn ? flag::redraw : flag::opening);
+  if (!gadget_render::draw_panel(art->renderer, panel, how)) return "the panel does not fit the frame";
+  if (!std::exchange(live->drawn, true) && dialog.on_open) {
+    dialog.on_open(panel);
+    gadget_render::take_ground(panel);
+    gadget_render::draw_panel(art->renderer, panel, flags | flag::redraw);
+  }
+  panel.owner->redraw = true;
   gadget_render::blit_panel_stack(panel, display.surface(), nullptr);
   each_row(display.surface(), area,
            [](const u8* pixels, u8* row, std::size_t width) { std::copy_n(pixels, width, row); });
-  gadget_render::draw_panel(art->renderer, panel, flag::closing);
   return nullptr;
 }
 
-i32 press_panel_key(Dialog& dialog, i32 key, bool shift) {
-  GadgetPanel panel;
-  panel.hooks.host = &shift;
-  panel.hooks.key_down = [](void* host, gui_input::ControlKey asked) {
-    return asked == gui_input::ControlKey::shift && *static_cast<bool*>(host);
-  };
-  if (!gui_input::load_panel(panel, dialog.resources.layout, dialog.name, flag::not_drawn)) return -1;
-  if (dialog.has_focus) panel.owner->focus = dialog.focus;
-  gui_input::dispatch_key(panel, key);
-  dialog.focus = panel.owner->focus;
-  dialog.has_focus = true;
-  return panel.activated;
+i32 send_panel_pointer(Dialog& dialog, const gui_input::PointerEvent& event) {
+  DialogPanel* live = live_panel(dialog);
+  if (!live) return -1;
+  live->pointer.push_back(event);
+  return update(dialog, *live);
+}
+
+i32 tick_panel(Dialog& dialog) { return dialog.live ? update(dialog, *dialog.live) : -1; }
+
+i32 send_panel_key(Dialog& dialog, i32 key, bool shift) {
+  DialogPanel* live = live_panel(dialog);
+  if (!live) return -1;
+  live->shift = shift;
+  live->keys = {key};
+  const i32 activated = update(dialog, *live);
+  live->keys.clear();
+  return activated;
+}
+
+bool player_types(Dialog& dialog) {
+  const DialogPanel* live = live_panel(dialog);
+  if (!live || live->panel.captured < 0) return false;
+  return live->panel.owner->records[static_cast<std::size_t>(live->panel.captured)].kind == kinds::text_box;
 }
 
 }  // namespace zq::ui::frontend_dialogs

@@ -111,6 +111,7 @@ bool dialog_add_label(Dialog& dialog, std::string_view text, i16 x, i16 y, i16 w
   label.fields = std::move(fields);
   layout.push_back(std::move(label));
   dialog.stages.push_back(0);
+  dialog_changed(dialog);
   return true;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -21,7 +22,8 @@ enum class NoticeChoice : u8 { ok, action };
 // `bare` ones have a picture instead of the game's own face.
 namespace flag = gui_input::panel_flag;
 
-// Between two frames a dialog is only this; a live panel is made of it whenever it's drawn or a key is pressed.
+struct DialogPanel;
+
 struct Dialog {
   DialogKind kind = DialogKind::none;
   u32 flags = 0;
@@ -31,13 +33,14 @@ struct Dialog {
   std::vector<u8> stages;                        // of the layout's buttons
   i16 x = 0, y = 0;                              // where the file places it; (-1, -1): in the middle
   i32 placed_width = 0, placed_height = 0;       // of the frame that it was placed on
-  i32 focus = -1;
-  bool has_focus = false;  // `focus` counts: a live panel has set it
-  i32 hover = -1, pressed = -1;
+  std::shared_ptr<DialogPanel> live;             // made when it's needed; to be dropped when the layout changes
+  i32 focus = -1;                                // of the live panel, also after it was dropped
   std::function<void(bool yes)> on_choice;
   std::function<void(NoticeChoice choice)> on_notice;
-  std::function<void(const std::string& button)> on_button;
-  i32 escape_too = 0;  // a key that does what Escape does
+  std::function<void(const std::string& gadget)> on_button;    // or on the list or text box that was activated
+  std::function<void(gui_input::GadgetPanel& panel)> on_open;  // fills lists and text boxes, which open empty
+  bool held = false;                                           // the left button is down
+  i32 escape_too = 0;                                          // a key that does what Escape does
   i32 help_page = 0;
   std::size_t help_base = 0;  // gadgets before the lines of a page
 
@@ -70,6 +73,7 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
 void dialog_close(const Dialog& dialog);
 void dialog_pop();
 void reset_dialogs();
+inline void dialog_changed(Dialog& dialog) { dialog.live.reset(); }  // after its layout was changed
 
 i32 dialog_find(const Dialog& dialog, std::string_view gadget);  // -1 when there is none
 constexpr i16 to_the_edge = -1;

@@ -1,7 +1,6 @@
 // Gadget renderer: draws the layouts of a gadget panel on the thread's 8-bit display, with the art of its host.
 #pragma once
 
-#include <array>
 #include <string>
 
 #include "present/gaf-sprites.h"
@@ -11,19 +10,11 @@ namespace zq::ui::gadget_render {
 
 using gui_input::GadgetPanel;
 
-// One open layout: its picture, and what the display showed there before.
-struct PanelSlot {
-  gui_input::GadgetOwner* owner = nullptr;  // null: free
-  present::SurfaceBuffer face, saved;
-  bool has_saved = false;
-};
-
 struct GadgetRenderer {
   void* user = nullptr;  // the first argument of both
   // Null when there is no such file. What they answer stays the host's, and must outlive the layouts that use it.
   present::GafSprites* (*load_gaf)(void* user, const std::string& path) = nullptr;
   const u8* (*load_file)(void* user, const std::string& path) = nullptr;  // its bytes
-  std::array<PanelSlot, 8> slots;
 };
 
 void bind_renderer(GadgetPanel& panel, GadgetRenderer& renderer);

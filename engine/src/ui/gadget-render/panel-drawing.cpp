@@ -16,15 +16,10 @@ using gui_input::gadget_at;
 using gui_input::GadgetOwner;
 using gui_input::GadgetRecord;
 
-constexpr i32 side_column = 128;
+constexpr i32 side_column = 128, most_layouts = 8;
 constexpr u32 everything = flag::opening | flag::redraw;
 
-PanelSlot* panel_slot(GadgetRenderer& renderer, const GadgetOwner* owner) {
-  for (PanelSlot& slot : renderer.slots) {
-    if (slot.owner == owner) return &slot;
-  }
-  return nullptr;
-}
+i32 layouts_open(const GadgetOwner* owner) { return owner ? 1 + layouts_open(owner->parent.get()) : 0; }
 
 void place(GadgetPanel& panel, u32 flags) {
   GadgetRecord& header = panel.owner->records[0];
@@ -35,32 +30,30 @@ void place(GadgetPanel& panel, u32 flags) {
   header.y = static_cast<i16>(at.y);
 }
 
-// The face begins with what the display shows there.
 bool open(GadgetRenderer& renderer, GadgetPanel& panel, u32 flags) {
-  GadgetRecord& header = panel.owner->records[0];
+  GadgetOwner& owner = *panel.owner;
+  GadgetRecord& header = owner.records[0];
   if (header.width > present::display_width() || header.height > present::display_height()) return false;
+  if (layouts_open(&owner) > most_layouts) return false;
   while (panel.hooks.take_key && panel.hooks.take_key(panel.hooks.host)) {
   }
   find_gadget_art(renderer, panel);
-  PanelSlot* slot = panel_slot(renderer, panel.owner.get());
-  if (!slot) slot = panel_slot(renderer, nullptr);
-  if (!slot) return false;
-  slot->owner = panel.owner.get();
-  slot->face = present::create_surface(header.width, header.height);
-  header.header.surface = &slot->face.surface;
-  present::blit_surface(&slot->face.surface, nullptr, -header.x, -header.y);
-  slot->has_saved = !(flags & flag::in_placeholder);
-  slot->saved = slot->has_saved ? present::create_surface(header.width, header.height) : present::SurfaceBuffer{};
-  if (slot->has_saved) present::copy_surface_clipped(slot->saved.surface, slot->face.surface, 0, 0);
+  if (!owner.face.surface.pixels) owner.face = present::create_surface(header.width, header.height);
+  header.header.surface = &owner.face.surface;
+  take_ground(panel);
+  if (flags & flag::in_placeholder) return true;
+  owner.saved = present::create_surface(header.width, header.height);
+  present::copy_surface_clipped(owner.saved.surface, owner.face.surface, 0, 0);
   return true;
 }
 
-void close(GadgetRenderer& renderer, GadgetPanel& panel) {
-  const GadgetRecord& header = panel.owner->records[0];
-  if (PanelSlot* slot = panel_slot(renderer, panel.owner.get())) {
-    if (slot->has_saved) present::blit_surface(nullptr, &slot->saved.surface, header.x, header.y);
-    *slot = {};
+void close(GadgetPanel& panel) {
+  GadgetOwner& owner = *panel.owner;
+  if (owner.saved.surface.pixels) {
+    present::blit_surface(nullptr, &owner.saved.surface, owner.records[0].x, owner.records[0].y);
   }
+  owner.face = {};
+  owner.saved = {};
   forget_gadget_art(panel);
 }
 
@@ -158,8 +151,13 @@ bool draw_panel(GadgetRenderer& renderer, GadgetPanel& panel, u32 flags) {
   place(panel, flags);
   if ((flags & flag::opening) && !open(renderer, panel, flags)) return false;
   draw(panel, flags);
-  if (flags & flag::closing) close(renderer, panel);
+  if (flags & flag::closing) close(panel);
   return true;
+}
+
+void take_ground(GadgetPanel& panel) {
+  const GadgetRecord& header = panel.owner->records[0];
+  present::blit_surface(panel_face(panel), nullptr, -header.x, -header.y);
 }
 
 const Surface* panel_face(const GadgetPanel& panel) {

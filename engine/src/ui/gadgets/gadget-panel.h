@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "present/surface.h"
 #include "sim/models/sprite-animation.h"
 #include "ui/gadgets/gadget-records.h"
 #include "ui/gadgets/gui-keys.h"
@@ -59,6 +60,9 @@ struct GadgetOwner {
   std::array<char, 15> recent_keys{};  // the oldest first, letters in upper case
   i32 last_message = 0;
   void (*on_key)(GadgetPanel& panel) = nullptr;
+
+  // For whoever draws the layout: its picture while it is open, and what lay there before if that is to come back.
+  present::SurfaceBuffer face, saved;
 };
 
 // How a panel reaches its host. Every slot may be empty; without a clock the time is 0, without keys there are none,
