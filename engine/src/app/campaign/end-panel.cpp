@@ -82,7 +82,7 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
   if (gadget != "Start" && gadget != "MainMenu") return;
   play_interface_sound(runtime, "BigButton");
   if (gadget == "Start") return show_mission_briefing(runtime);
-  runtime.endgame.reset();
+  release_endgame(runtime);
   load(runtime, Screen::main_menu);
 }
 

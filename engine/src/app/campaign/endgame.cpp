@@ -19,14 +19,17 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/match-setup/selected-map.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
+#include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "formats/decoded.h"
 #include "sim/match-runtime/match.h"
 #include "ui/campaign/score-drawing.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -40,6 +43,7 @@ using ui::frontend_renderer::Surface;
 
 constexpr u32 second = 30, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
 constexpr i32 title_x = 320, title_y = 28;
+constexpr i32 victory = 1;
 
 ui::campaign::ScoreFactors score_factors(Runtime& runtime, bool campaign) {
   if (campaign) {
@@ -71,20 +75,41 @@ void show_scores(Runtime& runtime, EndgameState& endgame) {
   open_end_panel(runtime);
 }
 
+bool is_won_mission(const FinishedMatch& match) {
+  return match.kind == data::campaign::SessionKind::campaign && match.outcome == victory;
+}
+
+void tell_extensions(Runtime& runtime, MatchEvent event) {
+  call_hook_or_report(runtime.extension, &Extension::match_event, hook_error_report(runtime), runtime, event);
+}
+
 // After the last mission of a campaign comes its movie, and then the main menu.
 void end_campaign(Runtime& runtime) {
   FrontendSession& session = frontend_session(runtime);
-  const u8 ending = !offers_movies(runtime)         ? front::at::main_menu
+  const bool movies = offers_movies(runtime) && (session.state.application_flags & front::movies_allowed);
+  const u8 ending = !movies                         ? front::at::main_menu
                     : session.preferences.side == 0 ? front::at::first_ending
                                                     : front::at::second_ending;
-  runtime.endgame.reset();
+  release_endgame(runtime);
   set_frontend_state(session.state, frontend_hosts(runtime), ending);
   for (i32 pass = 0; pass < 3 && runtime.state.screen == Screen::campaign_end; ++pass) run_frontend_states(runtime);
   if (runtime.state.screen == Screen::campaign_end) load(runtime, Screen::main_menu);
 }
 
 void begin(Runtime& runtime, EndgameState& endgame) {
-  const bool mission_won = endgame.campaign && endgame.won;
+  endgame.step = EndgameStep::choose;
+  if (endgame.match->kind != data::campaign::SessionKind::multiplayer) return;
+  tell_extensions(runtime, MatchEvent::endgame_started);
+  endgame.step = EndgameStep::message;
+  constexpr u8 left_by_choice = 2;
+  const u8 reason = std::exchange(endgame.match->leave_reason, u8{0});
+  if (reason == 0 || reason == left_by_choice || !runtime.extension.disconnect_text) return;
+  const char* text = call_hook_or_raise(runtime.extension, &Extension::disconnect_text, reason);
+  if (text) show_frontend_message(runtime, translate_ui(text), 320, true, true);
+}
+
+void choose(Runtime& runtime, EndgameState& endgame) {
+  const bool mission_won = is_won_mission(*endgame.match);
   if (mission_won && !endgame.can_continue && campaign_state(runtime).campaign.no_movie == 0) {
     return end_campaign(runtime);
   }
@@ -134,11 +159,16 @@ void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
 void tick_endgame(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   EndgameState* endgame = runtime.endgame.get();
-  if (!endgame) return;
+  if (!endgame || !endgame->match) return;
   const u32 now = endgame_now(runtime);
   switch (endgame->step) {
     case EndgameStep::begin:
       return begin(runtime, *endgame);
+    case EndgameStep::message:
+      if (!ui::frontend_dialogs::dialog_top()) endgame->step = EndgameStep::choose;
+      return;
+    case EndgameStep::choose:
+      return choose(runtime, *endgame);
     case EndgameStep::glamour:
       return tick_glamour(runtime, *endgame, now);
     case EndgameStep::scores:
@@ -151,7 +181,7 @@ void tick_endgame(const ScreenContext& context, void*) {
 // Until the scores stand, every key and every click only hurries them.
 i32 take_endgame_input(const ScreenContext& context, void*) {
   EndgameState* endgame = context.runtime->endgame.get();
-  if (!endgame || endgame->step == EndgameStep::panel || !context.input) return 0;
+  if (!endgame || !endgame->match || endgame->step == EndgameStep::panel || !context.input) return 0;
   switch (context.input->kind) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
@@ -186,7 +216,7 @@ void draw_continue_label(Surface& frame, const ui::frontend_renderer::ScreenReso
 }
 
 void draw_title(Surface& frame, const EndgameState& endgame, const ui::frontend_renderer::PaletteBytes& palette) {
-  const auto* title = gaf_sequence(endgame.titles, endgame.won ? "igvictory" : "igdefeat");
+  const auto* title = gaf_sequence(endgame.titles, endgame.match->outcome == victory ? "igvictory" : "igdefeat");
   if (!title || title->frames.empty()) return;
   const auto& picture = title->frames.front();
   const auto rendered = formats::gaf::render_normal(picture);
@@ -198,10 +228,10 @@ void draw_title(Surface& frame, const EndgameState& endgame, const ui::frontend_
 void draw_endgame(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   const EndgameState* endgame = runtime.endgame.get();
-  if (!endgame || !context.frame || context.frame->pixels.empty()) return;
+  if (!endgame || !endgame->match || !context.frame || context.frame->pixels.empty()) return;
   Surface& frame = *context.frame;
   const FrontendView& view = frontend_view(runtime);
-  if (endgame->step == EndgameStep::begin) {
+  if (endgame->step < EndgameStep::glamour) {
     std::ranges::fill(frame.pixels, u8{0});
   } else if (endgame->step == EndgameStep::glamour) {
     const u32 shown_for = endgame_now(runtime) - endgame->glamour_since;
@@ -221,35 +251,76 @@ u32 endgame_now(Runtime& runtime) {
   return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
 }
 
+const formats::gaf::Archive& match_titles(Runtime& runtime) {
+  auto& titles = runtime.endgame.make().titles;
+  if (titles.sequences.empty()) append_gaf_file(runtime, titles, "anims/igtitles.gaf");
+  return titles;
+}
+
+namespace {
+
+FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
+  using data::campaign::SessionKind;
+  const CampaignState& campaign = campaign_state(runtime);
+  const World& world = runtime.match->world;
+  const bool networked = current_extension_state(runtime) & network_match;
+  FinishedMatch match;
+  match.kind = campaign.session_active ? SessionKind::campaign
+               : networked             ? SessionKind::multiplayer
+                                       : SessionKind::skirmish;
+  match.outcome = outcome;
+  match.tick = match_clock(runtime).timing.tick;
+  match.local_player = world.local_player < player_count ? world.local_player : u8{0};
+  match.leave_reason = world.players[match.local_player].leave_reason;
+  match.mission = campaign_mission_index(&campaign.campaign);
+  return match;
+}
+
+// A letter for each mission, and the next one chosen for the player.
+void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
+  auto& results = frontend_session(runtime).state.mission_results;
+  const auto mission = static_cast<std::size_t>(endgame.match->mission);
+  const bool won = endgame.match->outcome == victory;
+  if (mission < results.size()) results[mission] = won ? 'W' : 'L';
+  campaign_state(runtime).selected_mission = mission + (won && endgame.can_continue ? 1 : 0);
+}
+
+}  // namespace
+
 void keep_finished_match(Runtime& runtime) {
   if (!runtime.match) return;
   EndgameState& endgame = runtime.endgame.make();
-  const CampaignState& campaign = campaign_state(runtime);
-  endgame.won = std::exchange(endgame.outcome, 0) == 1;  // the next match has its own
-  endgame.campaign = campaign.session_active;
-  endgame.mission = campaign_mission_index(&campaign.campaign);
+  const FinishedMatch match = finished_match(runtime, std::exchange(endgame.outcome, 0));  // the next has its own
+  const auto& campaign = campaign_state(runtime).campaign;
+  const bool mission = match.kind == data::campaign::SessionKind::campaign;
+  endgame.match = match;
   endgame.can_continue =
-      endgame.campaign && (!endgame.won || campaign_has_next_mission(campaign.campaign, endgame.mission + 1));
+      mission && (match.outcome != victory || campaign_has_next_mission(campaign, match.mission + 1));
   endgame.scores = layout_score_entries(
-      ui::campaign::build_score_summary(*runtime.match->state.world, score_factors(runtime, endgame.campaign)));
+      ui::campaign::build_score_summary(*runtime.match->state.world, score_factors(runtime, mission)));
   endgame.step = EndgameStep::begin;
   endgame.next_column = 0;
   endgame.continue_at = 0;
   endgame.narrated = endgame.clicked = false;
-  if (endgame.campaign) {
-    auto& results = frontend_session(runtime).state.mission_results;
-    const auto mission = static_cast<std::size_t>(endgame.mission);
-    if (mission < results.size()) results[mission] = endgame.won ? 'W' : 'L';
-    campaign_state(runtime).selected_mission = mission + (endgame.won && endgame.can_continue ? 1 : 0);
-  }
-  call_hook_or_report(runtime.extension, &Extension::match_event, hook_error_report(runtime), runtime,
-                      MatchEvent::finished_kept);
+  if (mission) note_mission_result(runtime, endgame);
+  music_end_game(runtime);
+  tell_extensions(runtime, MatchEvent::finished_kept);
   leave_match(runtime);
   load(runtime, Screen::campaign_end);
 }
 
+void release_endgame(Runtime& runtime) {
+  EndgameState* endgame = runtime.endgame.get();
+  if (!endgame || !endgame->match) return;
+  tell_extensions(runtime, MatchEvent::endgame_released);
+  EndgameState fresh;
+  fresh.titles = std::move(endgame->titles);
+  fresh.pinned_clock = endgame->pinned_clock;
+  *endgame = std::move(fresh);
+}
+
 void run_pending_ending(Runtime& runtime) {
-  if (runtime.state.screen == Screen::main_menu) runtime.endgame.reset();
+  if (runtime.state.screen == Screen::main_menu) release_endgame(runtime);
 }
 
 void register_campaign_screens(ScreenRegistry& registry) {
@@ -273,7 +344,7 @@ void enter_campaign_end(const ScreenContext& context, void*) {
   hide_end_panel(runtime);
   load_logo_textures(runtime);
   const EndgameState* endgame = runtime.endgame.get();
-  if (!endgame || endgame->step == EndgameStep::panel) open_end_panel(runtime);
+  if (!endgame || !endgame->match || endgame->step == EndgameStep::panel) open_end_panel(runtime);
 }
 
 }  // namespace zq::app

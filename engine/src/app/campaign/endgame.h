@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "data/campaigns/campaign.h"
 #include "formats/gaf.h"
 #include "formats/pcx.h"
 #include "ui/campaign/score-screen.h"
@@ -15,7 +16,18 @@ class Runtime;
 struct ScreenContext;
 struct ScreenRegistry;
 
-enum class EndgameStep : u8 { begin, glamour, scores, panel };
+// A match with other machines may first say why it ended.
+enum class EndgameStep : u8 { begin, message, choose, glamour, scores, panel };
+
+// What is left of a match when it is over.
+struct FinishedMatch {
+  data::campaign::SessionKind kind = data::campaign::SessionKind::none;
+  i32 outcome = 0;  // 1 victory, 2 defeat
+  u32 tick = 0;
+  u8 local_player = 0;
+  u8 leave_reason = 0;  // why the player left it, of a match with other machines
+  i32 mission = 0;      // of a campaign
+};
 
 struct EndgameState {
   // Over the battlefield.
@@ -26,8 +38,8 @@ struct EndgameState {
 
   // The screen that follows.
   EndgameStep step = EndgameStep::begin;
-  bool won = false, campaign = false, can_continue = false;
-  i32 mission = 0;
+  std::optional<FinishedMatch> match;
+  bool can_continue = false;
   ui::campaign::ScoreLayout scores;
   std::size_t next_column = 0;
   u32 continue_at = 0;
@@ -40,8 +52,10 @@ struct EndgameState {
 };
 
 u32 endgame_now(Runtime&);
+const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.
 void keep_finished_match(Runtime&);
+void release_endgame(Runtime&);     // when that screen is left for good
 void run_pending_ending(Runtime&);  // once a frame
 
 void register_campaign_screens(ScreenRegistry& registry);

@@ -5,44 +5,67 @@
 #include <optional>
 #include <stdexcept>
 
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/frontend-session.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/runtime.h"
+#include "app/view/match-camera.h"
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
-#include "data/campaigns/campaign.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/ai.h"
+#include "sim/rules/mission-units.h"
+#include "ui/campaign/unit-availability.h"
+#include "ui/hud/player-slots.h"
 
 namespace zq::app {
 namespace {
 
 using data::campaign::CampaignFile;
 
-// The description as it is for the players of the skirmish screen.
-std::optional<CampaignFile> read_scenario(Runtime& runtime) {
-  const std::string& map = selected_map(runtime).name;
-  if (map.empty()) return {};
-  auto files = data::campaign::campaign_asset_files(runtime.assets);
-  files.translation = data::languages::installed_translation;
-  files.language_word = data::languages::installed_word();
-  const FrontendSession& session = frontend_session(runtime);
-  data::campaign::CampaignEnv env;
-  env.files = &files;
-  env.difficulty = session.preferences.difficulty;
-  const auto& slots = session.skirmish.slots;
-  const auto last = std::find_if(slots.rbegin(), slots.rend(), [](const auto& slot) { return slot.enabled(); });
-  env.player_count = static_cast<i32>(slots.rend() - last);
+constexpr i32 start_view_width = 512, start_view_height = 416;
 
-  CampaignFile file;
-  data::campaign::campaign_file_init(file);
-  file.kind = data::campaign::SessionKind::skirmish;
-  if (!data::campaign::campaign_load_mission_info(file, env, map)) return {};
-  return file;
-}
+// That of the mission, or that of a map for the players of the skirmish screen.
+class Scenario {
+ public:
+  explicit Scenario(Runtime& runtime) {
+    const CampaignState& campaign = campaign_state(runtime);
+    if (campaign.session_active) {
+      file_ = &campaign.campaign;
+    } else if (read_map(runtime)) {
+      file_ = &map_;
+    }
+  }
+  Scenario(const Scenario&) = delete;
+  Scenario& operator=(const Scenario&) = delete;
+  explicit operator bool() const { return file_ != nullptr; }
+  const CampaignFile* operator->() const { return file_; }
+  const CampaignFile* file() const { return file_; }
+
+ private:
+  bool read_map(Runtime& runtime) {
+    const std::string& map = selected_map(runtime).name;
+    if (map.empty()) return false;
+    auto files = data::campaign::campaign_asset_files(runtime.assets);
+    files.translation = data::languages::installed_translation;
+    files.language_word = data::languages::installed_word();
+    const FrontendSession& session = frontend_session(runtime);
+    data::campaign::CampaignEnv env;
+    env.files = &files;
+    env.difficulty = session.preferences.difficulty;
+    const auto& slots = session.skirmish.slots;
+    const auto last = std::find_if(slots.rbegin(), slots.rend(), [](const auto& slot) { return slot.enabled(); });
+    env.player_count = static_cast<i32>(slots.rend() - last);
+    map_.kind = data::campaign::SessionKind::skirmish;
+    return data::campaign::campaign_load_mission_info(map_, env, map);
+  }
+
+  CampaignFile map_;
+  const CampaignFile* file_ = nullptr;
+};
 
 std::optional<std::string> file_text(const Runtime& runtime, const std::string& path) {
   const auto bytes = runtime.assets.load_file_contents(path);
@@ -50,17 +73,24 @@ std::optional<std::string> file_text(const Runtime& runtime, const std::string& 
   return std::string{bytes->begin(), bytes->end()};
 }
 
+void give_mission_resources(World& world, const CampaignFile& mission) {
+  ui::hud::MissionResources resources;
+  std::ranges::copy(mission.metal, resources.metal);
+  std::ranges::copy(mission.energy, resources.energy);
+  set_starting_resources(world, ui::hud::SessionKind::campaign, &resources, {});
+}
+
 }  // namespace
 
 std::string session_schema(Runtime& runtime) {
-  const auto scenario = read_scenario(runtime);
+  const Scenario scenario{runtime};
   return scenario ? scenario->schema_name : "";
 }
 
 void load_mission_features(Runtime& runtime, const sim::map_runtime::FeatureDefHost& host) {
   MatchContent& content = match_content(runtime);
   content.mission_features.clear();
-  const auto scenario = read_scenario(runtime);
+  const Scenario scenario{runtime};
   if (!scenario) return;
   for (const auto& feature : scenario->features) {
     auto& placement = content.mission_features.emplace_back();
@@ -75,9 +105,52 @@ void load_mission_features(Runtime& runtime, const sim::map_runtime::FeatureDefH
   }
 }
 
+void mark_campaign_units(Runtime& runtime, UnitDef* records, u32 count) {
+  const CampaignFile& mission = campaign_state(runtime).campaign;
+  const data::campaign::CampaignFiles& files = *campaign_env(runtime).files;
+  if (ui::campaign::load_unit_availability(records, count, mission, files)) return;
+  const std::string* path = campaign_path(&mission, data::campaign::CampaignPath::use_only_units);
+  if (!path || path->empty() || !campaign_file_exists(files, *path)) return;
+  std::fprintf(stderr, "use-only file %s unreadable; every unit stays buildable\n", path->c_str());
+}
+
+void campaign_session_rules(Runtime& runtime, i32 (&rules)[4]) {
+  campaign_session_record(campaign_state(runtime).campaign, rules);
+}
+
+u32 spawn_campaign_units(Runtime& runtime) {
+  sim::match_runtime::Match& match = *runtime.match;
+  const CampaignFile& mission = campaign_state(runtime).campaign;
+  if (!create_mission_units(match, mission.units)) {
+    raise_match_fault(match);
+    throw std::runtime_error("campaign mission units were not created");
+  }
+  raise_match_fault(match);
+  place_campaign_camera(runtime);
+  give_mission_resources(match.world, mission);
+  match.reset_sight_buffers(true);
+  return static_cast<u32>(
+      std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; }));
+}
+
+void place_campaign_camera(Runtime& runtime) {
+  const auto& starts = campaign_state(runtime).campaign.starts;
+  const auto own = std::ranges::find_if(starts, [](const data::campaign::StartEntry& start) {
+    return start.kind == data::campaign::StartKind::player && start.number == 0;
+  });
+  if (!runtime.match || own == starts.end()) return;
+  const World& world = runtime.match->world;
+  const auto corner = [](i32 middle, i32 view, i32 map) {
+    return std::clamp(middle - view / 2, 0, std::max(map - view, 0));
+  };
+  set_camera(runtime,
+             {corner(own->x, start_view_width, world.map_width), corner(own->z, start_view_height, world.map_height)});
+}
+
 std::string session_ai_profile_path(Runtime& runtime) {
-  const auto scenario = read_scenario(runtime);
-  const auto* path = scenario ? campaign_path(&*scenario, data::campaign::CampaignPath::computer_profile) : nullptr;
+  const Scenario scenario{runtime};
+  const auto* path =
+      scenario ? campaign_path(scenario.file(), data::campaign::CampaignPath::computer_profile) : nullptr;
   return path ? *path : "";
 }
 
@@ -93,7 +166,8 @@ void configure_computer_players(Runtime& runtime) {
   if (!runtime.match) return;
   const auto sides = file_text(runtime, data::defs::data_path(data::defs::DataDirectory::gamedata, "sidedata.tdf"));
   if (!sides) throw std::runtime_error("cannot load gamedata/sidedata.tdf");
-  if (!sim::ai::configure_match_computer_players(*runtime.match, read_computer_profile(runtime), *sides, false)) {
+  const bool mission = campaign_state(runtime).session_active;
+  if (!sim::ai::configure_match_computer_players(*runtime.match, read_computer_profile(runtime), *sides, mission)) {
     throw std::runtime_error("cannot store the computer players' profile");
   }
 }

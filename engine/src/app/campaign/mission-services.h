@@ -1,8 +1,14 @@
-// What the map's own description asks of a match: its section, its features, and how computers play on it.
+// What the description of a mission or map asks of its match: who stands where, what may be built, and how computers
+// play.
 #pragma once
 
 #include <string>
 
+#include "base/numbers.h"
+
+namespace zq {
+struct UnitDef;
+}
 namespace zq::sim::map_runtime {
 struct FeatureDefHost;
 }
@@ -18,6 +24,12 @@ std::string session_schema(Runtime&);  // the name of the section; empty without
 
 // Features that the description places beside those of the terrain. Throws for one that the game does not have.
 void load_mission_features(Runtime&, const sim::map_runtime::FeatureDefHost& host);
+
+// Only for missions.
+void mark_campaign_units(Runtime&, UnitDef* records, u32 count);  // leaves those that it allows
+void campaign_session_rules(Runtime&, i32 (&rules)[4]);           // commanders, mapping, line of sight, its kind
+u32 spawn_campaign_units(Runtime&);  // with what their players own; answers how many. Throws when it can't.
+void place_campaign_camera(Runtime&);
 
 std::string session_ai_profile_path(Runtime&);
 std::string read_computer_profile(Runtime&);  // empty when the game has none

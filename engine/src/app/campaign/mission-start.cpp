@@ -1,12 +1,10 @@
 #include "app/campaign/mission-start.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <stdexcept>
 
 #include "app/campaign/campaign-state.h"
-#include "app/campaign/mission-services.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/match-setup/bootstrap.h"
@@ -17,8 +15,6 @@
 #include "assets/store/asset-store.h"
 #include "formats/decoded.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/mission-units.h"
-#include "ui/hud/player-slots.h"
 
 namespace zq::app {
 namespace {
@@ -59,17 +55,6 @@ void configure_campaign_players(Runtime& runtime) {
   session.state.player_count = 2;
 }
 
-void place_mission_units(Runtime& runtime) {
-  sim::match_runtime::Match& match = *runtime.match;
-  const auto& mission = campaign_state(runtime).campaign;
-  ui::hud::MissionResources resources;
-  std::ranges::copy(mission.metal, resources.metal);
-  std::ranges::copy(mission.energy, resources.energy);
-  set_starting_resources(match.world, ui::hud::SessionKind::campaign, &resources, {});
-  if (!create_mission_units(match, mission.units)) throw std::runtime_error("no memory for the mission's units");
-  raise_match_fault(match);
-}
-
 void start(Runtime& runtime, const std::string& file) {
   if (!load_campaign_map(runtime, file)) {
     throw std::runtime_error("Campaign mission map '" + file + "' is not available");
@@ -79,7 +64,6 @@ void start(Runtime& runtime, const std::string& file) {
   request.unit_limit = campaign_state(runtime).campaign.unit_limit;
   request.local_plays = request.mission = true;
   bootstrap_match(runtime, request);
-  if (runtime.match) place_mission_units(runtime);
   if (runtime.match) enter_match_view(runtime);
 }
 

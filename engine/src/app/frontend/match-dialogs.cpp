@@ -43,7 +43,13 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
     draw_outcome_title(runtime, width, height, pixels);
     return true;
   }
-  if (!ui::frontend_dialogs::dialog_top()) return false;
+  const bool dialogs = ui::frontend_dialogs::dialog_top() != nullptr, paused = pause_title_shown(runtime);
+  if (!dialogs) {
+    if (!paused) return false;
+    pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels, 0);
+    draw_pause_title(runtime, width, height, pixels);
+    return true;
+  }
   const f64 scale = match_dialog_scale(runtime);
   const i32 layer_width = trunc_i32((width - 1) / scale) + 1, layer_height = trunc_i32((height - 1) / scale) + 1;
   std::vector<u8> layer =
@@ -51,6 +57,7 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   ui::frontend_dialogs::dialog_shade_layer_below(layer, layer_width, layer_height,
                                                  {0, 0, layer_width - 1, layer_height - 1}, shade_of_battlefield);
   enlarge(layer, layer_width, width, height, scale, pixels);
+  if (paused) draw_pause_title(runtime, width, height, pixels);
   return true;
 }
 

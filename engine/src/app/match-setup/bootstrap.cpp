@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/campaign/endgame.h"
 #include "app/campaign/mission-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/loading-screen.h"
@@ -89,6 +90,14 @@ u32 choose_seed(const Options& options) {
   return static_cast<u32>(now) + static_cast<u32>(now >> 32);
 }
 
+// The player's, unless a mission has its own.
+front::initialization::Rules session_rules(Runtime& runtime, bool mission) {
+  if (!mission) return frontend_session(runtime).preferences.skirmish_rules;
+  i32 rules[4];
+  campaign_session_rules(runtime, rules);
+  return {rules[0], rules[1], rules[2], rules[3]};
+}
+
 u16 sight_flags(const front::initialization::Rules& rules) {
   using namespace sim::match_runtime;
   return static_cast<u16>((rules.mapping & 1 ? map_starts_unmapped : 0) |
@@ -132,7 +141,7 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   inputs.resuming = request.resuming;
 
   inputs.unit_pool_limit = request.unit_limit;
-  inputs.world_flags = sight_flags(frontend_session(runtime).preferences.skirmish_rules);
+  inputs.world_flags = sight_flags(session_rules(runtime, request.mission));
   inputs.viewpoint = content.local_slot;
   inputs.tick_rate = match_clock_scale;
   inputs.seed = choose_seed(runtime.options);
@@ -222,7 +231,7 @@ void bind_announcements(Runtime& runtime) {
 
 void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
   const auto& preferences = frontend_session(runtime).preferences;
-  const auto& rules = preferences.skirmish_rules;
+  const auto rules = session_rules(runtime, request.mission);
   World& world = runtime.match->world;
   world.ai_difficulty = preferences.difficulty;
   world.interface_mode = preferences.interface_type;  // which mouse button gives orders
@@ -259,6 +268,7 @@ u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator
   bind_alliances(runtime, request, spectator);
   start_clock(runtime, request.network);
   configure_computer_players(runtime);
+  if (request.mission && !request.resuming) return spawn_campaign_units(runtime);
   return request.start_positions ? start_commanders(runtime) : 0;
 }
 
@@ -269,12 +279,12 @@ void open_trace(Runtime& runtime) {
                            (options.trace_units.empty() ? "" : " or " + options.trace_units));
 }
 
-void tell_summary(Runtime& runtime, u32 commanders) {
+void tell_summary(Runtime& runtime, u32 placed, bool mission) {
   const MatchContent& content = match_content(runtime);
   std::string& text = runtime.state.status_text;
   text = "Offline match world prepared for " + selected_map(runtime).name + " with " +
          std::to_string(content.units.count - 1) + " unit runtimes, " + std::to_string(content.features.size()) +
-         " feature definitions and " + std::to_string(commanders) + " commanders" +
+         " feature definitions and " + std::to_string(placed) + (mission ? " placed units" : " commanders") +
          (content.sight_blocked ? "; altitude sight blocks match entry." : ".");
   std::fprintf(stderr, "%s\n", text.c_str());
 }
@@ -289,6 +299,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
     throw std::runtime_error("the mod's files are missing, so its games cannot start");
   }
   teardown_match(runtime);
+  release_endgame(runtime);
   const auto& roster = frontend_session(runtime).skirmish;
   const bool spectator = request.skirmish_roster && !request.network && !request.demo_playback &&
                          front::game_entry::spectator_skirmish(roster);
@@ -310,11 +321,11 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   set_up_game(runtime, request, spectator);
   set_load_progress(runtime, LoadingBar::animation, 100);
   set_load_progress(runtime, LoadingBar::data_3d, 70);
-  const u32 commanders = seat_players(runtime, request, spectator);
+  const u32 placed = seat_players(runtime, request, spectator);
   set_load_progress(runtime, LoadingBar::data_3d, 100);
   set_load_progress(runtime, LoadingBar::explosions, 100);
   open_trace(runtime);
-  tell_summary(runtime, commanders);
+  tell_summary(runtime, placed, request.mission);
 }
 
 }  // namespace zq::app

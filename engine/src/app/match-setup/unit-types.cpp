@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/campaign/campaign-state.h"
+#include "app/campaign/mission-services.h"
 #include "app/hud/loading-screen.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/match-source-hosts.h"
@@ -266,6 +268,7 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   for (u32 i = 1; i < count; ++i) {
     if (!unit_def_is_unavailable(records[i])) content.available_units.emplace_back(records[i].unit_name);
   }
+  if (campaign_state(runtime).session_active) mark_campaign_units(runtime, records, count);
   marker(records, count);
   count = unit_defs_finalize_catalog(records, count);
 }

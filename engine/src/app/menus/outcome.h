@@ -1,4 +1,4 @@
-// The outcome of a match, told to the player.
+// The outcome of a match, told to the player, and the title of a match that is held.
 #pragma once
 
 #include <vector>
@@ -13,7 +13,9 @@ void present_match_outcome(Runtime&);
 void finish_match_outcome(Runtime&);  // once the battlefield is dark
 bool outcome_title_shown(const Runtime&);
 
-// The title and the darkness over the whole canvas: red, green, blue and how opaque.
-void draw_outcome_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);
+// Over the whole canvas: red, green, blue and how opaque.
+void draw_outcome_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);  // with the darkness that comes
+bool pause_title_shown(Runtime&);
+void draw_pause_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);  // behind what is opaque there
 
 }  // namespace zq::app

@@ -1,0 +1,14 @@
+// How the last match ended, for programs that steer this one.
+#pragma once
+
+namespace zq::formats::zqscript {
+struct Node;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+formats::zqscript::Node local_control_last_session(const Runtime&);  // null once its end has been left
+
+}  // namespace zq::app
