@@ -1,6 +1,8 @@
 // What a mission asks of its match, and how its end is told.
 #include <gmock/gmock.h>
 
+#include <cstring>
+
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/campaign/last-session.h"
@@ -43,6 +45,7 @@ struct Missions : testing::Test {
     start_campaign_mission(*runtime);
   }
   World& world() { return runtime->match->world; }
+  bool ended() { return local_control_last_session(*runtime).kind != formats::zqscript::NodeKind::null; }
   std::string last_session() {
     return write_document(local_control_last_session(*runtime), formats::zqscript::DocumentForm::json);
   }
@@ -71,7 +74,7 @@ TEST_F(Missions, BeginAsTheirMapSays) {
 TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
   start(0);
   ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
-  EXPECT_EQ(last_session(), "null\n");
+  EXPECT_FALSE(ended());
   for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
   EXPECT_EQ(runtime->match->outcome, 0);
   for (auto& slot : runtime->match->slots) {
@@ -85,7 +88,7 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
   EXPECT_THAT(last_session(), testing::HasSubstr("victory"));
   EXPECT_THAT(last_session(), testing::HasSubstr("campaign"));
   start(1);
-  EXPECT_EQ(last_session(), "null\n");
+  EXPECT_FALSE(ended());
 }
 
 TEST_F(Missions, MayLeaveOutKindsOfUnits) {
