@@ -4,3 +4,9 @@ target_link_libraries(zq-app PUBLIC SDL3::SDL3)
 set(icon ${CMAKE_CURRENT_SOURCE_DIR}/src/app/output/window-icon.png)
 set_source_files_properties(
   src/app/output/window-icon.cpp PROPERTIES COMPILE_DEFINITIONS ZQ_WINDOW_ICON="${icon}" OBJECT_DEPENDS ${icon})
+
+# Our own layer on SDL 2 knows no folder dialog, so the game's own screen takes its place.
+if(TARGET sdl3_on_sdl2)
+  set_source_files_properties(
+    src/app/startup/game-folder-search.cpp PROPERTIES COMPILE_DEFINITIONS ZQ_WITHOUT_FOLDER_DIALOG)
+endif()

@@ -1,7 +1,10 @@
 #ifndef _WIN32
+#include <fcntl.h>
 #include <sys/stat.h>
 
+#include <cerrno>
 #include <climits>
+#include <cstdio>
 #include <cstring>
 
 #include "platform/files.h"
@@ -22,6 +25,16 @@ std::FILE* open_file(const std::filesystem::path& path, const char* mode) {
     return nullptr;
   }
   return file;
+}
+
+std::error_code rename_exclusively(const std::filesystem::path& from, const std::filesystem::path& to) {
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
+  if (errno != EINVAL && errno != ENOSYS) return {errno, std::generic_category()};
+  // Some file systems don't know that request. Nothing else makes sure of it for folders too.
+  struct stat there;
+  if (lstat(to.c_str(), &there) == 0) return std::make_error_code(std::errc::file_exists);
+  if (std::rename(from.c_str(), to.c_str()) == 0) return {};
+  return {errno, std::generic_category()};
 }
 
 bool long_paths_turned_off() { return false; }

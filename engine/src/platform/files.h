@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <system_error>
 
 namespace zq::platform {
 
@@ -31,6 +32,9 @@ struct FileOps {
 };
 
 FileOps stdio_files();
+
+// Renames a file or folder on the same volume, and never replaces anything.
+std::error_code rename_exclusively(const std::filesystem::path& from, const std::filesystem::path& to);
 
 bool long_paths_turned_off();
 std::size_t longest_path();  // in characters

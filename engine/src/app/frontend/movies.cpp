@@ -8,8 +8,8 @@
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
 #include "app/startup/text-paths.h"
+#include "app/user-folder/user-paths.h"
 #include "assets/store/asset-store.h"
-#include "base/ascii.h"
 #include "data/mods/mod-profile.h"
 #include "media/intro-player.h"
 
@@ -41,19 +41,11 @@ bool plain_file_name(std::string_view name) {
   return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\:") == name.npos;
 }
 
-std::optional<fs::path> entry_of(const fs::path& folder, std::string_view name) {
-  std::error_code error;
-  for (fs::directory_iterator entry{folder, error}, end; !error && entry != end; entry.increment(error)) {
-    if (base::same_letters(path_to_utf8(entry->path().filename()), name)) return entry->path();
-  }
-  return std::nullopt;
-}
-
 std::optional<fs::path> path_below(fs::path folder, std::string_view relative) {
   while (!relative.empty()) {
     const std::string_view name = relative.substr(0, relative.find('/'));
     relative.remove_prefix(std::min(name.size() + 1, relative.size()));
-    auto entry = entry_of(folder, name);
+    auto entry = entry_without_case(folder, name);
     if (!entry) return std::nullopt;
     folder = std::move(*entry);
   }

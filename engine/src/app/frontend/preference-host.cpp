@@ -4,6 +4,8 @@
 #include <charconv>
 #include <stdexcept>
 
+#include "app/game-folder/game-directory.h"
+#include "app/game-folder/mod-settings.h"
 #include "app/runtime/runtime.h"
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"
@@ -21,8 +23,7 @@ constexpr std::size_t most_earlier_bytes = 1'048'576;
 // Each mod that names a place of its own has its own values.
 std::string key_prefix(const Runtime& runtime) {
   const auto* profile = runtime.options.mod_profile.get();
-  if (!profile || profile->identity.registry_root == data::mod_profile::Identity{}.registry_root) return "";
-  return "registry:" + profile->identity.registry_root + "\\";
+  return profile ? registry_key_prefix(*profile) : "";
 }
 
 std::string key_of(const Runtime& runtime, std::string_view section, std::string_view name) {
@@ -87,7 +88,7 @@ void write(Runtime& runtime, std::string_view section, std::string_view name, st
 void load_preference_file(Runtime& runtime) {
   const Options& options = runtime.options;
   PreferenceStore& store = runtime.preferences.make();
-  store.file = options.preferences_file ? *options.preferences_file : platform::preferences::default_file();
+  store.file = preference_file(options.preferences_file);
   if (fs::exists(store.file) || options.preferences_file) {
     store.values = platform::preferences::load(store.file);
   } else if (auto earlier = load_earlier(options.game_dir / earlier_file); !earlier.empty()) {

@@ -7,6 +7,7 @@
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
 #include "app/startup/text-paths.h"
+#include "app/user-folder/player-folder.h"
 #include "platform/environment.h"
 
 namespace zq::app {
@@ -58,7 +59,7 @@ std::optional<std::string> FrontendHosts::user_name() {
   return std::nullopt;
 }
 std::string FrontendHosts::application_directory() { return path_to_utf8(runtime.options.game_dir); }
-std::string FrontendHosts::own_image_output_directory() { return {}; }
+std::string FrontendHosts::own_image_output_directory() { return path_to_utf8(user_folder(runtime)); }
 bool FrontendHosts::keep_stored_password() {
   return call_hook_or_raise(runtime.extension, &Extension::keep_stored_password);
 }

@@ -32,6 +32,7 @@ data::defs::DataLayout data_layout_of(const data::mod_profile::ModProfile* profi
 
 DiscoveryPlan discovery_plan_of(const data::mod_profile::ModProfile* profile) {
   DiscoveryPlan plan;
+  plan.extra_in_roots = true;
   if (!profile) return plan;
   plan.revision_archive = profile->layout.revision_archive;
   plan.expansion_pattern = profile->layout.archive_patterns.vmx;

@@ -1,6 +1,7 @@
 // A game installation as the program finds it: its archives, its mod, and what it lacks.
 #pragma once
 
+#include "app/game-folder/demo-setup.h"
 #include "app/game-folder/mod-choice.h"
 
 namespace zq::app {
@@ -17,11 +18,20 @@ struct GameInstall {
   std::vector<std::filesystem::path> search_folders;  // the one that hides the others first
   std::shared_ptr<const data::mod_profile::ModProfile> profile;
   std::vector<std::string> profile_errors, profile_warnings;
-  std::filesystem::path data_folder;
+  std::string path_problem;           // the path is too long for the system
+  std::filesystem::path data_folder;  // holds the archives
+  DemoSetup demo;
   std::vector<SkippedArchive> skipped;
 };
 
-GameInstall inspect_game_install(const std::filesystem::path& folder, const ModChoice& choice);
+// Writes nothing into the folder. A demo's archive is unpacked into `data_folder`.
+struct InspectionPlaces {
+  std::filesystem::path data_folder{};  // of the program; may be empty
+  DemoRelease release = demo_1997();
+  std::filesystem::path overlay{};  // hides files of the mod and the game; may be empty
+};
+GameInstall inspect_game_install(const std::filesystem::path& folder, const ModChoice& choice,
+                                 const InspectionPlaces& places = {});
 bool usable(const GameInstall& install);
 // For players: why it can't be played.
 std::string describe_install_problem(const GameInstall& install);

@@ -4,7 +4,9 @@
 #include <fstream>
 #include <system_error>
 
+#include "app/game-folder/mod-settings.h"
 #include "app/startup/text-paths.h"
+#include "app/user-folder/user-paths.h"
 #include "base/ascii.h"
 
 namespace zq::app {
@@ -21,8 +23,27 @@ std::string folded_name(const fs::path& path) {
   return name;
 }
 
-void add_lines(const std::vector<data::mod_profile::Diagnostic>& diagnostics, std::vector<std::string>& lines) {
+std::vector<std::string> lines_of(const std::vector<data::mod_profile::Diagnostic>& diagnostics) {
+  std::vector<std::string> lines;
   for (const auto& diagnostic : diagnostics) lines.push_back(format_diagnostic(diagnostic));
+  return lines;
+}
+
+std::optional<std::vector<u8>> read_profile(const fs::path& file) {
+  std::ifstream stream{file, std::ios::binary};
+  if (!stream) return {};
+  std::vector<u8> text(longest_profile);
+  stream.read(reinterpret_cast<char*>(text.data()), static_cast<std::streamsize>(text.size()));
+  text.resize(static_cast<std::size_t>(stream.gcount()));
+  return text;
+}
+
+// The file that says how the folders are played, if there is one.
+std::optional<fs::path> profile_file_of(const std::vector<fs::path>& folders, const ModChoice& choice,
+                                        std::string& message) {
+  message.clear();
+  if (!choice.profile_file.empty()) return choice.profile_file;
+  return find_mod_profile(folders.front(), message);
 }
 
 }  // namespace
@@ -52,19 +73,16 @@ std::optional<fs::path> find_mod_profile(const fs::path& folder, std::string& me
 
 data::mod_profile::ResolveResult load_mod_profile(const fs::path& file, bool accept_unimplemented_hacks,
                                                   const data::mod_profile::Settings& settings) {
-  std::ifstream stream{file, std::ios::binary};
-  if (!stream) {
+  const auto text = read_profile(file);
+  if (!text) {
     data::mod_profile::ResolveResult result;
     result.errors.push_back({path_to_utf8(file), 0, 0, "", "cannot be read"});
     return result;
   }
-  std::vector<u8> text(longest_profile);
-  stream.read(reinterpret_cast<char*>(text.data()), static_cast<std::streamsize>(text.size()));
-  text.resize(static_cast<std::size_t>(stream.gcount()));
   data::mod_profile::ResolveOptions options;
   options.settings = settings;
   options.accept_unimplemented_hacks = accept_unimplemented_hacks;
-  return resolve_profile(text, path_to_utf8(file), options);
+  return resolve_profile(*text, path_to_utf8(file), options);
 }
 
 FolderProfile resolve_folder_profile(const std::vector<fs::path>& folders, const ModChoice& choice) {
@@ -83,20 +101,64 @@ FolderProfile resolve_folder_profile(const std::vector<fs::path>& folders, const
       return result;
     }
   }
-  fs::path file = choice.profile_file;
-  if (file.empty()) {
-    const auto found = find_mod_profile(folders.front(), message);
-    if (!message.empty()) result.errors = {message};
-    if (!found) return result;
-    file = *found;
+  const auto file = profile_file_of(folders, choice, message);
+  if (!message.empty()) result.errors = {message};
+  if (!file) return result;
+  // Its own names tell where its settings are, and those can change what it says.
+  auto resolved = load_mod_profile(*file, choice.accept_unimplemented_hacks, {});
+  if (resolved.resolution) {
+    const auto settings = mod_settings_of(resolved.resolution->profile, folders, choice.preferences);
+    resolved = load_mod_profile(*file, choice.accept_unimplemented_hacks, settings);
   }
-  const auto resolved = load_mod_profile(file, choice.accept_unimplemented_hacks, {});
-  add_lines(resolved.errors, result.errors);
-  add_lines(resolved.warnings, result.warnings);
+  result.errors = lines_of(resolved.errors);
+  result.warnings = lines_of(resolved.warnings);
   if (resolved.resolution) {
     result.profile = std::make_shared<const data::mod_profile::ModProfile>(resolved.resolution->profile);
   }
   return result;
+}
+
+std::optional<data::mod_profile::ProfileSource> folder_profile_source(const std::vector<fs::path>& folders,
+                                                                      const ModChoice& choice) {
+  if (folders.empty()) return {};
+  std::string message;
+  const auto file = profile_file_of(folders, choice, message);
+  auto text = file ? read_profile(*file) : std::nullopt;
+  if (!text) return {};
+  data::mod_profile::ProfileSource source{std::move(*text), path_to_utf8(*file), {}};
+  source.options.accept_unimplemented_hacks = choice.accept_unimplemented_hacks;
+  const auto resolved = resolve_profile(source.text, source.name, source.options);
+  if (!resolved.resolution) return {};
+  source.options.settings = mod_settings_of(resolved.resolution->profile, folders, choice.preferences);
+  return source;
+}
+
+PickedFolderCheck check_picked_mod_folder(const fs::path& picked, const fs::path& game_folder,
+                                          const ModChoice& choice) {
+  PickedFolderCheck check;
+  std::error_code error;
+  if (!fs::is_directory(picked, error)) {
+    check.problem = "That folder cannot be found.";
+    return check;
+  }
+  std::string message;
+  const bool has_profile = find_mod_profile(picked, message).has_value();
+  if (!message.empty()) {
+    check.problem = "That folder's zqmod.yaml cannot be read.";
+    check.details = {message};
+    return check;
+  }
+  const FolderProfile resolved = resolve_folder_profile(
+      {picked, game_folder}, {picked, {}, choice.accept_unimplemented_hacks, choice.preferences});
+  if (!resolved.errors.empty() || (has_profile && !resolved.profile)) {
+    check.problem = has_profile ? "Its zqmod.yaml cannot be played; the log says why."
+                                : "That folder cannot be played; the log says why.";
+    check.details = resolved.errors;
+    return check;
+  }
+  check.folder_only = !has_profile;
+  check.overrides_id = has_profile ? resolved.profile->id : folder_overrides_id(picked);
+  return check;
 }
 
 std::string folder_overrides_id(const fs::path& folder) {
@@ -131,12 +193,8 @@ std::vector<fs::path> list_mods_in(const fs::path& folder) {
 }
 
 std::vector<fs::path> list_mod_folders(const fs::path& game_folder) {
-  std::error_code error;
-  for (fs::directory_iterator entry{game_folder, error}; !error && entry != fs::directory_iterator{};
-       entry.increment(error)) {
-    if (folded_name(entry->path()) == mods_folder) return list_mods_in(entry->path());
-  }
-  return {};
+  const auto mods = entry_without_case(game_folder, mods_folder);
+  return mods ? list_mods_in(*mods) : std::vector<fs::path>{};
 }
 
 }  // namespace zq::app

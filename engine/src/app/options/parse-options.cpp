@@ -7,10 +7,12 @@
 #include <string_view>
 
 #include "app/extensions/extension.h"
+#include "app/mods/names.h"
 #include "app/options/option-rules.h"
 #include "app/options/option-table.h"
 #include "app/options/usage-text.h"
 #include "app/options/value-parsers.h"
+#include "app/startup/text-paths.h"
 #include "ui/engine-settings/hardware-acceleration.h"
 
 namespace zq::app {
@@ -151,7 +153,7 @@ Options parse_options(int argument_count, char** arguments, const Extension& ext
     } else if (text.starts_with("--")) {
       take_extension_option(options, argument, walk, requests, extension);
     } else if (text.starts_with("-psn_")) {  // the system's own way to start a program
-    } else if (names_mod_package(text)) {
+    } else if (mod_install::names_mod_package(path_from_utf8(text))) {
       options.install_mods.push_back(mod_package_path(text));
     } else {
       if (!old_switches.empty()) old_switches += ' ';

@@ -33,15 +33,6 @@ std::optional<Value> one_of(std::string_view text, const std::array<std::string_
   return {};
 }
 
-bool same_letters(std::string_view a, std::string_view lower) {
-  if (a.size() != lower.size()) return false;
-  for (std::size_t i = 0; i < a.size(); ++i) {
-    const char c = a[i] >= 'A' && a[i] <= 'Z' ? static_cast<char>(a[i] + 32) : a[i];
-    if (c != lower[i]) return false;
-  }
-  return true;
-}
-
 }  // namespace
 
 u64 parse_count(std::string_view text) {
@@ -173,13 +164,6 @@ std::filesystem::path mod_package_path(std::string_view text) {
   std::error_code error;
   std::filesystem::path absolute = std::filesystem::absolute(path, error);
   return error ? path : absolute;
-}
-
-bool names_mod_package(std::string_view text) {
-  static constexpr std::string_view ending = ".zqmod";
-  const std::string name = path_to_utf8(path_from_utf8(text).filename());
-  return name.size() >= ending.size() &&
-         same_letters(std::string_view{name}.substr(name.size() - ending.size()), ending);
 }
 
 void check_motion_profile(std::string_view text) {

@@ -21,8 +21,7 @@ using platform::render_probe::DeviceState;
 using renderer_state::Strike;
 using renderer_state::StrikeKind;
 
-constexpr std::string_view device_lost_reason = "the graphics device was lost",
-                           device_resets_reason = "three device resets within 60 s";
+constexpr std::string_view device_resets_reason = "three device resets within 60 s";
 
 void log_driver(const RenderRun& run, std::string_view what) {
   log_graphics(run.host->facts.renderer + std::string{what});

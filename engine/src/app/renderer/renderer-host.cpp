@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 #include "app/renderer/acceleration-facts.h"
 #include "app/renderer/renderer-facts.h"
@@ -44,6 +45,19 @@ void RendererHost::create(SDL_Window* game_window, RenderFaultHooks fault_hooks)
   window = game_window;
   faults = std::move(fault_hooks);
   make_renderer("", false);
+}
+
+bool RendererHost::take_event(const SDL_Event& event) {
+  if (event.type < SDL_EVENT_RENDER_TARGETS_RESET || event.type > SDL_EVENT_RENDER_DEVICE_LOST) return false;
+  const bool ours = window && event.render.windowID == SDL_GetWindowID(window);
+  if (ours && renderer && event.type == SDL_EVENT_RENDER_DEVICE_LOST) device_lost = true;
+  return true;
+}
+
+void RendererHost::service() {
+  if (std::exchange(device_lost, false) && renderer) {
+    rebuild(device_lost_reason, {renderer_state::StrikeKind::lost});
+  }
 }
 
 void RendererHost::rebuild(std::string_view reason, const renderer_state::Strike& strike) {

@@ -50,6 +50,8 @@ struct RendererDeleter {
   void operator()(SDL_Renderer* renderer) const { SDL_DestroyRenderer(renderer); }
 };
 
+inline constexpr std::string_view device_lost_reason = "the graphics device was lost";
+
 struct RendererHost {
   SDL_Window* window = nullptr;
   std::unique_ptr<SDL_Renderer, RendererDeleter> renderer;
@@ -68,6 +70,7 @@ struct RendererHost {
   u64 stage_started_ms = 0;
   u8 paths_begun = 0;  // a bit for each
   bool function_test_ran = false;
+  bool device_lost = false;  // told by an event
 
   // Before anything is made. Without a folder nothing is kept.
   void open_records(const std::filesystem::path& folder);
@@ -77,6 +80,10 @@ struct RendererHost {
   void create(SDL_Window* game_window, RenderFaultHooks fault_hooks = {});
   void rebuild(std::string_view reason, const renderer_state::Strike& strike = {});
   void destroy();
+
+  // For a movie that plays before the game: a lost device is remembered, and mended when the movie is over.
+  bool take_event(const SDL_Event& event);  // true when it was about the renderer alone
+  void service();
 
   // Tells who is going to draw, once, when the renderer is made.
   void decide_start_tier(const TierRequest& request);

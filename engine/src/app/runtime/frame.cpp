@@ -28,7 +28,7 @@
 #include "app/touch/camera-and-modifiers.h"
 #include "app/touch/finger-dispatch.h"
 #include "app/touch/lifecycle.h"
-#include "app/user-folder/player-folder.h"
+#include "app/user-folder/player-notice.h"
 #include "app/view/cinematic.h"
 #include "app/view/pointer.h"
 #include "app/view/view-rules.h"

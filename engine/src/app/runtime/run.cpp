@@ -12,6 +12,7 @@
 #include "app/control/local-control.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/preference-host.h"
+#include "app/mods/install-queue.h"
 #include "app/mods/running-installs.h"
 #include "app/output/render.h"
 #include "app/pacing/frame-pacing.h"
@@ -20,6 +21,7 @@
 #include "app/services/game-code-services.h"
 #include "app/sound/music-host.h"
 #include "app/touch/lifecycle.h"
+#include "platform/log-files.h"
 
 namespace zq::app {
 namespace {
@@ -37,6 +39,16 @@ bool active(Runtime& runtime) {
   return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_INPUT_FOCUS) != 0;
 }
 
+// Nobody looks at the game. Another start may still bring it mod packages.
+void wait_for_event(Runtime& runtime, bool& running) {
+  constexpr Sint32 handoff_poll = 1000, for_ever = -1;
+  const bool takes_packages = mod_install::handoff_folder().has_value();
+  SDL_Event event{};
+  if (SDL_WaitEventTimeout(&event, takes_packages ? handoff_poll : for_ever)) dispatch_event(runtime, event, running);
+  if (takes_packages) take_handed_mod_files(runtime);
+  platform::log_files::maintain();
+}
+
 void play(Runtime& runtime) {
   bool running = true;
   u64 frames = 0;
@@ -48,8 +60,7 @@ void play(Runtime& runtime) {
       pace_next_frame(runtime, running);
       ++frames;
     } else {
-      SDL_Event event{};
-      if (SDL_WaitEvent(&event)) dispatch_event(runtime, event, running);
+      wait_for_event(runtime, running);
     }
   }
 }

@@ -1,4 +1,4 @@
-// Finding the game's folder at the start, with message boxes for the player.
+// Finding the game's folder at the start, while there is no window to ask the player in.
 #pragma once
 
 #include "app/game-folder/game-directory.h"
@@ -6,9 +6,16 @@
 
 namespace zq::app {
 
-// Nothing when there is no game to play and the player has been told so.
-std::optional<GameDirectory> find_game_directory(const Options& options);
+// Nothing when there is no game to play: `needed` then asks for a screen, or the player has been told. Without
+// `needed` no screen can be shown.
+std::optional<GameDirectory> find_game_directory(const Options& options, GameFilesNeeded* needed);
 
-void tell_player(Notice notice, const std::string& message);
+// A folder that the player named on such a screen. Nothing when it can't be played; `problem` says why.
+std::optional<GameDirectory> take_chosen_folder(const Options& options, const std::filesystem::path& folder,
+                                                std::string& problem);
+
+bool unattended_run(const Options& options);  // nobody can answer a dialog
+bool folder_chooser_offered(const Options& options);
+std::filesystem::path data_folder_of(const Options& options);  // throws when the system knows none
 
 }  // namespace zq::app

@@ -3,7 +3,9 @@
 #include <cstdio>
 
 #include "app/output/window-icon.h"
+#include "app/services/platform-hooks.h"
 #include "app/startup/sdl-start.h"
+#include "app/user-folder/opened-files.h"
 #include "platform/application-folders.h"
 #include "platform/steam-deck.h"
 
@@ -27,6 +29,17 @@ void set_window_icon(SDL_Window* window) {
   SDL_DestroySurface(surface);
 }
 
+// Empty when they can live for this run only.
+std::filesystem::path records_folder(const Options& options) {
+  if (options.preferences_file) return {};
+  try {
+    return platform::preferences::default_file().parent_path();
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "zaqmire: the renderer records are kept in memory for this run: %s\n", error.what());
+    return {};
+  }
+}
+
 bool only_software_may_start(const Options& options) {
   return options.check_renderer_ladder && options.render_fault &&
          options.render_fault->point == RenderFaultPoint::create;
@@ -39,17 +52,19 @@ void HostDisplay::initialize(const Options& options) {
   start_sdl(options.windowless_control);
   sdl_started = true;
   if (options.windowless_control) return;
+  watch_opened_files();
   open_window(options);
   SDL_SetHint(SDL_HINT_RENDER_DIRECT3D_THREADSAFE, "1");
 
   RenderFaultHooks faults;
   if (only_software_may_start(options))
     faults.refuse = [](std::string_view driver) { return driver != platform::render_probe::software_renderer; };
-  const bool stored = !options.preferences_file;
-  renderer_host.open_records(stored ? platform::preferences::default_file().parent_path() : std::filesystem::path{});
-  renderer_host.tier_inputs.records_on_disk = stored;
+  const std::filesystem::path records = records_folder(options);
+  renderer_host.open_records(records);
+  renderer_host.tier_inputs.records_on_disk = !records.empty();
   renderer_host.create(window, std::move(faults));
   renderer_host.decide_start_tier({.option = options.hardware_acceleration, .force_capable = options.force_capable});
+  if (platform_hooks().window_ready) platform_hooks().window_ready(window);
 }
 
 void HostDisplay::open_window(const Options& options) {

@@ -6,14 +6,21 @@
 #include <cstdlib>
 #include <exception>
 #include <filesystem>
-#include <fstream>
+#include <memory>
 #include <new>
 
-#include "app/extensions/extension.h"
+#include "app/extensions/extension-list.h"
+#include "app/game-folder/path-length.h"
+#include "app/game-folder/profile-report.h"
+#include "app/mods/install-queue.h"
 #include "app/options/parse-options.h"
+#include "app/startup/beside-program.h"
 #include "app/startup/host-display.h"
+#include "app/startup/lookup-log.h"
+#include "app/startup/running-copy.h"
 #include "app/startup/start-pass.h"
 #include "app/startup/text-paths.h"
+#include "base/float-precision.h"
 #include "platform/application-folders.h"
 #include "platform/error-reports.h"
 #include "platform/log-files.h"
@@ -22,9 +29,9 @@ namespace zq::app {
 namespace {
 
 namespace fs = std::filesystem;
+using base::float_precision::FloatControl;
 
 constexpr const char* title = "Halvek's Brunmark";
-constexpr std::uintmax_t longest_folder_file = 16384;
 
 std::string error_log_folder;
 
@@ -35,6 +42,15 @@ std::string error_log_folder;
   std::_Exit(3);
 }
 
+void report_float_control_change(void*, const FloatControl& found, const FloatControl& expected) {
+  std::fprintf(
+      stderr,
+      "zaqmire: the floating-point settings had changed and have been put back (found %x %x %llx, started with "
+      "%x %x %llx)\n",
+      found.x87, found.sse, static_cast<unsigned long long>(found.extra), expected.x87, expected.sse,
+      static_cast<unsigned long long>(expected.extra));
+}
+
 void report_fatal(const std::string& text) {
   const std::string line = "zaqmire: " + text + "\n";
   if (!platform::log_files::current_file().empty()) std::fputs(line.c_str(), stderr);
@@ -43,32 +59,14 @@ void report_fatal(const std::string& text) {
   }
 }
 
-void use_game_folder(Options& options, const fs::path& folder) {
-  options.game_dir = folder;
-  if (options.mod_file.empty() && options.mod_dir.empty()) options.base_game = true;
-}
-
-// The game that lies in a folder "Content" beside the program, or the folder that a file beside it names.
-void use_what_lies_beside_the_program(Options& options) {
-  const char* base = SDL_GetBasePath();
-  if (!base || options.choose_game_dir || !options.game_dir.empty()) return;
-  const fs::path program_folder = path_from_utf8(base);
-  std::error_code error;
-  if (fs::is_regular_file(program_folder / "Content/gamedata/content-root.tdf", error)) {
-    use_game_folder(options, program_folder / "Content");
-    std::printf("bundled content: %s\n", path_to_utf8(options.game_dir).c_str());
-    return;
+// A path that is too long gets an explanation that the system doesn't give.
+std::string fatal_text(const std::exception& error) {
+  const auto* of_file = dynamic_cast<const fs::filesystem_error*>(&error);
+  if (of_file && of_file->code() == std::errc::filename_too_long) {
+    const std::string problem = path_length_problem(of_file->path1(), 0);
+    if (!problem.empty()) return path_to_utf8(of_file->path1()) + ": " + problem;
   }
-  const fs::path file = program_folder / "game-folder.txt";
-  if (!options.visuals_dir.empty() || !fs::is_regular_file(file, error) ||
-      fs::file_size(file, error) > longest_folder_file) {
-    return;
-  }
-  std::ifstream stream{file};
-  std::string line;
-  if (!std::getline(stream, line) || line.empty()) return;
-  if (line.back() == '\r') line.pop_back();
-  use_game_folder(options, path_from_utf8(line));
+  return error.what();
 }
 
 void begin_log(const Options& options) {
@@ -83,20 +81,41 @@ void begin_log(const Options& options) {
   }
 }
 
-int start(int argument_count, char** arguments) {
-  const Extension extension;
-  Options options = parse_options(argument_count, arguments, extension);
-  use_what_lies_beside_the_program(options);
-  begin_log(options);
+int run_passes(const Options& options, const Extension& extension) {
   HostDisplay display;
+  std::unique_ptr<LookupLog> lookups;
+  if (!options.trace_lookups.empty() || !options.trace_resources.empty()) {
+    lookups = std::make_unique<LookupLog>(options.trace_lookups, options.trace_resources);
+  }
+  ModSwitchMemory memory;
   for (u32 pass = 0;; ++pass) {
     Options of_pass = options;
     of_pass.start_pass = pass;
     of_pass.native_density_forced = false;
     if (pass > 0) of_pass.skip_intro = true;
-    const int result = run_once(std::move(of_pass), extension, display);
+    const int result = run_once(std::move(of_pass), {extension, display, lookups.get(), memory});
     if (result != start_again) return result;
   }
+}
+
+int start(int argument_count, char** arguments) {
+  platform::preferences::set_application_folders("HalveksBrunmark", title);
+  const ExtensionList extensions{registered_extensions()};
+  Options options = parse_options(argument_count, arguments, extensions.combined());
+  if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
+  if (options.print_profile) {
+    return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
+                             options.accept_unimplemented_hacks, stdout, stderr);
+  }
+  begin_log(options);
+  const RunningCopy running_copy = take_part_of_running_copy(options);
+  if (running_copy.handed_over) {
+    std::fprintf(stderr, "zaqmire: the mod packages went to the copy already running\n");
+    return 0;
+  }
+  for (const fs::path& package : options.install_mods) mod_install::post_mod_file(package);
+  register_file_type(options);
+  return run_passes(options, extensions.combined());
 }
 
 }  // namespace
@@ -105,11 +124,11 @@ int program_entry(int argument_count, char** arguments) {
   const char* base = SDL_GetBasePath();
   error_log_folder = platform::error_log_directory(base ? base : "");
   std::set_new_handler(handle_out_of_memory);
-  platform::preferences::set_application_folders("HalveksBrunmark", title);
+  base::float_precision::program_float_control().on_change = report_float_control_change;
   try {
     return start(argument_count, arguments);
   } catch (const std::exception& error) {
-    report_fatal(error.what());
+    report_fatal(fatal_text(error));
     return 1;
   }
 }

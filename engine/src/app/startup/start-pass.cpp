@@ -5,12 +5,18 @@
 #include <stdexcept>
 
 #include "app/game-folder/data-layout.h"
+#include "app/game-folder/profile-report.h"
+#include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
 #include "app/startup/game-folder-search.h"
 #include "app/startup/host-display.h"
+#include "app/startup/intro-movies.h"
 #include "app/startup/loading-phase.h"
+#include "app/startup/lookup-log.h"
+#include "app/startup/mod-switch-memory.h"
 #include "app/startup/text-paths.h"
 #include "assets/store/asset-store.h"
+#include "base/float-precision.h"
 #include "data/mods/mod-profile.h"
 
 namespace zq::app {
@@ -20,7 +26,19 @@ namespace fs = std::filesystem;
 
 constexpr u64 remembered_loose_entries = 16384;
 
-void take_directory(Options& options, const GameDirectory& directory) {
+void take_named_profile(Options& options, GameDirectory& directory) {
+  FolderProfile named =
+      resolve_folder_profile(options.content_roots, {{}, options.mod_file, options.accept_unimplemented_hacks});
+  if (!named.errors.empty()) {
+    std::string text = "the mod profile cannot be used:";
+    for (const std::string& line : named.errors) text += "\n  " + line;
+    throw std::runtime_error(text);
+  }
+  options.mod_profile = std::move(named.profile);
+  directory.profile_warnings = std::move(named.warnings);
+}
+
+void take_directory(Options& options, GameDirectory& directory) {
   options.game_dir = directory.data_folder;
   if (directory.source == GameDirectorySource::picked || directory.source == GameDirectorySource::found) {
     options.remember_game_dir = directory.folder;
@@ -34,18 +52,10 @@ void take_directory(Options& options, const GameDirectory& directory) {
   options.content_roots = directory.search_folders;
   if (options.content_roots.empty()) options.content_roots = {options.game_dir};
   options.mod_profile = directory.profile;
-  if (!options.archives.empty() && !options.mod_file.empty()) {
-    FolderProfile named =
-        resolve_folder_profile(options.content_roots, {{}, options.mod_file, options.accept_unimplemented_hacks});
-    if (!named.errors.empty()) {
-      std::string text = "the mod profile cannot be used:";
-      for (const std::string& line : named.errors) text += "\n  " + line;
-      throw std::runtime_error(text);
-    }
-    options.mod_profile = std::move(named.profile);
-  }
-  for (const std::string& line : directory.profile_warnings) std::printf("zaqmire: %s\n", line.c_str());
-  if (!options.mod_profile && options.content_roots.size() > 1) {
+  if (!options.archives.empty() && !options.mod_file.empty()) take_named_profile(options, directory);
+  if (options.mod_profile) {
+    report_mod_profile(*options.mod_profile, directory.profile_warnings, stdout);
+  } else if (options.content_roots.size() > 1) {
     std::printf(
         "zaqmire: the mod folder %s holds no zqmod.yaml; its files are layered over the game folder, which plays by "
         "3.1c's own rules\n",
@@ -54,7 +64,7 @@ void take_directory(Options& options, const GameDirectory& directory) {
   data::defs::use_data_layout(data_layout_of(options.mod_profile.get()));
 }
 
-void mount_archives(AssetStore& assets, const Options& options, const GameDirectory& directory) {
+void mount_archives(AssetStore& assets, const Options& options, const GameDirectory& directory, LookupLog* lookups) {
   const LoadingPhase phase{"startup.asset-store.mount"};
   static constexpr std::array<std::string_view, 9> replaced{"guis/*.gui",     "guis/*.fnt",     "fonts/*.fnt",
                                                             "anims/*.gaf",    "textures/*.gaf", "bitmaps/*.pcx",
@@ -64,36 +74,60 @@ void mount_archives(AssetStore& assets, const Options& options, const GameDirect
   if (!options.visuals_dir.empty() && fs::is_regular_file(interface / "interface-assets.txt", error)) {
     assets.prepend_loose_overlay(interface, replaced);
   }
+  if (lookups) assets.observe_lookups(lookups->observer());
   const auto& archives = options.archives.empty() ? directory.archives : options.archives;
   if (archives.empty()) throw std::runtime_error("no game archives were selected");
   for (const fs::path& archive : archives) assets.mount(options.game_dir / archive);  // absolute ones as they are
 }
 
+int play(Options options, const StartPassHost& host, AssetStore& assets) {
+  const u32 pass = options.start_pass;
+  const bool check_mod_switch = options.check_mod_switch;
+  HostDisplay& display = host.display;
+  std::optional<Runtime> runtime;
+  {
+    const LoadingPhase phase{"startup.runtime.construct"};
+    runtime.emplace(std::move(options), assets, host.extension, display.window, display.renderer_host.renderer.get(),
+                    &display.renderer_host);
+  }
+  if (check_mod_switch) sample_mod_switch_memory(host.mod_switches, pass);
+  output_layers(*runtime).full_screen = display.full_screen;
+  LoadingPhase phase{"startup.runtime.run"};
+  const int exit_code = runtime->run();
+  phase.finish();
+  if (runtime->state.soft_restart) {
+    display.full_screen = output_layers(*runtime).full_screen;
+    release_renderer_textures(*runtime);
+    return start_again;
+  }
+  return exit_code == 0 && check_mod_switch ? judge_mod_switch_memory(host.mod_switches) : exit_code;
+}
+
 }  // namespace
 
-int run_once(Options options, const Extension& extension, HostDisplay& display) {
+int run_once(Options options, const StartPassHost& host) {
   const LoadingPhase whole{"startup.run-once"};
   std::optional<GameDirectory> directory;
   {
     const LoadingPhase phase{"startup.game-directory.resolve"};
-    directory = find_game_directory(options);
+    directory = find_game_directory(options, nullptr);
   }
   if (!directory) return 1;
   take_directory(options, *directory);
-  if (!options.headless_check && !display.initialized) display.initialize(options);
+  if (!options.headless_check && !host.display.initialized) host.display.initialize(options);
+
+  const bool first_pass = options.start_pass == 0;
+  if (first_pass && !options.skip_intro && options.switches.direct_launch != 1) {
+    play_intro_movies(options, options.headless_check ? nullptr : &host.display);
+  }
+  base::float_precision::restore_program_float_control();  // the movies may have changed it
 
   AssetStore assets{options.content_roots, remembered_loose_entries};
-  mount_archives(assets, options, *directory);
-
-  std::optional<Runtime> runtime;
-  {
-    const LoadingPhase phase{"startup.runtime.construct"};
-    runtime.emplace(std::move(options), assets, extension, display.window, display.renderer_host.renderer.get(),
-                    &display.renderer_host);
+  mount_archives(assets, options, *directory, host.lookups);
+  if (directory->demo.outcome == DemoSetup::Outcome::ready) {
+    std::printf("zaqmire: %s\n", describe_ready(directory->demo).c_str());
   }
-  const LoadingPhase phase{"startup.runtime.run"};
-  const int exit_code = runtime->run();
-  return runtime->state.soft_restart ? start_again : exit_code;
+  return play(std::move(options), host, assets);
 }
 
 }  // namespace zq::app

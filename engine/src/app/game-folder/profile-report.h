@@ -1,0 +1,22 @@
+// Profile report: which mod profile a run plays, and everything that a profile says.
+#pragma once
+
+#include <cstdio>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace zq::data::mod_profile {
+struct ModProfile;
+}
+
+namespace zq::app {
+
+void report_mod_profile(const data::mod_profile::ModProfile& profile, const std::vector<std::string>& warnings,
+                        std::FILE* output);
+
+// Of the file, else of the one in the folder. Answers the program's exit code.
+int print_mod_profile(const std::filesystem::path& file, const std::filesystem::path& folder,
+                      bool accept_unimplemented_hacks, std::FILE* output, std::FILE* errors);
+
+}  // namespace zq::app

@@ -1,0 +1,25 @@
+// Platform hooks: what a device does in place of the desktop's own ways. A desktop fills none.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+struct SDL_Window;
+
+namespace zq::app {
+
+// Texts and paths are in UTF-8.
+struct PlatformHooks {
+  std::function<std::optional<std::string>()> game_folder;  // where the device keeps the game's files
+  std::function<std::string()> folder_advice;               // what to do when there is no game, instead of the usual
+  std::function<std::string()> retry_label;                 // a button that looks for the game's files again
+  std::function<void(SDL_Window* window)> window_ready;
+  // True when the device shows the folder, else `error` says why not.
+  std::function<bool(const std::string& folder, std::string& error)> open_folder;
+};
+
+const PlatformHooks& platform_hooks();
+void set_platform_hooks(PlatformHooks hooks);
+
+}  // namespace zq::app
