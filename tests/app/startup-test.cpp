@@ -132,7 +132,8 @@ TEST_F(Program, UsesWhatLiesBesideIt) {
   EXPECT_EQ(start_with().game_dir, beside / "Content");
   EXPECT_EQ(start_with().visuals_dir, beside / "Visuals");
   write(beside / "Visuals/runtime-motion.txt", std::string(65, 'x'));
-  EXPECT_THROW(start_with(), std::runtime_error);
+  Options with_motion;
+  EXPECT_THROW(use_what_lies_beside_the_program(with_motion, beside), std::runtime_error);
 }
 
 TEST_F(Program, BeginsWithItsMovies) {

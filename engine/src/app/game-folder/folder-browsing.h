@@ -1,9 +1,14 @@
-// Choosing a game folder in the system's own dialog.
+// Folder browsing: what a folder holds for the player who looks for the game.
 #pragma once
+
+#include <string>
 
 namespace zq::app {
 
 class Runtime;
+struct GameDirectory;
+
+std::string verdict_of(const GameDirectory& directory);  // what can be played there
 
 void tell_found_install(Runtime&);
 

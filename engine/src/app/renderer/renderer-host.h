@@ -95,6 +95,7 @@ struct RendererHost {
   bool step_sentinel(renderer_state::LifeEvent event, renderer_state::AcceleratedPath path = {},
                      std::string_view creating = {});
   void note_presented_frame();
+  bool start_stage_open() const;  // frames are still to prove that the renderer works
   void note_failure(const renderer_state::Strike& strike);
 
   u32 texture_limit() const;  // the longest side, 0 for any

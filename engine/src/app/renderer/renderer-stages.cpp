@@ -1,4 +1,5 @@
 // The steps of a run as the renderer's records know them: each is written down before it is taken.
+#include "app/options/program-version.h"
 #include "app/renderer/acceleration-facts.h"
 #include "app/renderer/renderer-facts.h"
 #include "app/renderer/renderer-host.h"
@@ -11,7 +12,6 @@ using namespace renderer_state;
 
 namespace {
 
-constexpr const char* program_version = "0.7.1";
 constexpr u32 frames_of_a_path = 60;
 
 std::string_view path_text(AcceleratedPath path) {
@@ -92,6 +92,10 @@ bool RendererHost::begin_path(AcceleratedPath path) {
   paths_begun |= bit;
   stage_frames = 0;
   return true;
+}
+
+bool RendererHost::start_stage_open() const {
+  return life.active && (life.stage == SentinelStage::standard || life.stage == SentinelStage::accelerated);
 }
 
 void RendererHost::note_presented_frame() {

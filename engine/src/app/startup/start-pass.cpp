@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/game-folder/chooser-screen.h"
 #include "app/game-folder/data-layout.h"
 #include "app/game-folder/profile-report.h"
 #include "app/output/output-layers.h"
@@ -107,10 +108,15 @@ int play(Options options, const StartPassHost& host, AssetStore& assets) {
 
 int run_once(Options options, const StartPassHost& host) {
   const LoadingPhase whole{"startup.run-once"};
+  GameFilesNeeded needed;
   std::optional<GameDirectory> directory;
   {
     const LoadingPhase phase{"startup.game-directory.resolve"};
-    directory = find_game_directory(options, nullptr);
+    directory = find_game_directory(options, folder_chooser_offered(options) ? &needed : nullptr);
+  }
+  if (!directory && needed.chooser) {
+    directory = choose_game_directory(options, host.display, needed);
+    if (!directory) return 0;  // the player left
   }
   if (!directory) return 1;
   take_directory(options, *directory);

@@ -53,19 +53,6 @@ std::vector<fs::path> catalogue_files() {
   return files;
 }
 
-void read_interface_catalogue(LanguageState& state) {
-  for (const fs::path& path : catalogue_files()) {
-    std::ifstream file{path, std::ios::binary};
-    std::ostringstream text;
-    text << file.rdbuf();
-    std::string error;
-    if (file && state.catalogue.add(text.str(), error)) continue;
-    if (!error.empty()) error.insert(0, ": ");
-    std::fprintf(stderr, "zaqmire: the interface catalogue %s was not read%s\n", path_to_utf8(path).c_str(),
-                 error.c_str());
-  }
-}
-
 // The languages of the choice, unless the old command line named one.
 struct Wanted {
   const languages::Language* shown;
@@ -112,6 +99,19 @@ void collect_unit_words(const Runtime& runtime, LanguageState& state) {
 
 }  // namespace
 
+void read_interface_catalogue(languages::InterfaceText& catalogue) {
+  for (const fs::path& path : catalogue_files()) {
+    std::ifstream file{path, std::ios::binary};
+    std::ostringstream text;
+    text << file.rdbuf();
+    std::string error;
+    if (file && catalogue.add(text.str(), error)) continue;
+    if (!error.empty()) error.insert(0, ": ");
+    std::fprintf(stderr, "zaqmire: the interface catalogue %s was not read%s\n", path_to_utf8(path).c_str(),
+                 error.c_str());
+  }
+}
+
 LanguageState::~LanguageState() {
   languages::set_unit_texts(nullptr, {});
   languages::set_unit_text_sink(nullptr);
@@ -125,7 +125,7 @@ void start_language(Runtime& runtime) {
   collect_unit_words(runtime, state);
   languages::set_unit_text_sink(&state.unit_text_sink);
   languages::set_translation_hooks({&state, translate, data_word});
-  read_interface_catalogue(state);
+  read_interface_catalogue(state.catalogue);
   apply_language(runtime);
 }
 

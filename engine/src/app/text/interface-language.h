@@ -35,6 +35,8 @@ struct LanguageState {
   ~LanguageState();  // takes back what it has lent to others
 };
 
+void read_interface_catalogue(data::languages::InterfaceText& catalogue);  // the files beside the program
+
 void start_language(Runtime&);
 void set_language_choice(Runtime&, std::string_view choice);
 const data::languages::Language& shown_language(const Runtime&);
