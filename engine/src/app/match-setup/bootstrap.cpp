@@ -9,6 +9,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/hud/loading-screen.h"
 #include "app/hud/match-messages.h"
+#include "app/match-setup/map-units.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/match-source-hosts.h"
 #include "app/match-setup/meteors.h"
@@ -19,6 +20,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
+#include "app/scene/presentation-shatter.h"
 #include "app/services/game-code-services.h"
 #include "app/services/offline-services.h"
 #include "app/settings/profile-layers.h"
@@ -196,7 +198,11 @@ void bind_hooks(Runtime& runtime) {
         const std::optional<std::string_view> text = caption ? std::optional<std::string_view>{caption} : std::nullopt;
         match_services(*static_cast<Runtime*>(user)).offline.enqueue_announcement(unit, event, text);
       }};
-  match.tick_hook = {&runtime, [](void* user) { step_meteors(*static_cast<Runtime*>(user)); }};
+  match.tick_hook = {&runtime, [](void* user) {
+                       step_meteors(*static_cast<Runtime*>(user));
+                       step_timed_map_units(*static_cast<Runtime*>(user));
+                       advance_presentation_shatter(*static_cast<Runtime*>(user));
+                     }};
   bind_message_log(runtime);
   bind_respawn_view(runtime);
   match.key_hook = {&runtime,
@@ -206,6 +212,9 @@ void bind_hooks(Runtime& runtime) {
 void bind_effects(Runtime& runtime) {
   MatchServices& services = match_services(runtime);
   services.boundary.bind(&runtime.match->world);
+  services.boundary.observer = {&runtime, [](void* user, const sim::unit_effects::Event& event, u32 tick, u64 number) {
+                                  capture_presentation_shatter(*static_cast<Runtime*>(user), event, tick, number);
+                                }};
   services.effects.bind(*runtime.match);
   services.offline.effects = &services.effects;
 }
@@ -268,6 +277,7 @@ u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator
   bind_alliances(runtime, request, spectator);
   start_clock(runtime, request.network);
   configure_computer_players(runtime);
+  begin_map_units(runtime);
   if (request.mission && !request.resuming) return spawn_campaign_units(runtime);
   return request.start_positions ? start_commanders(runtime) : 0;
 }

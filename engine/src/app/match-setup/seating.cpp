@@ -49,12 +49,12 @@ bool lacks_sight_data(std::string_view fault) {
          fault == "the alternate altitude sight algorithm is not implemented";
 }
 
-void start_commander(Runtime& runtime, u8 slot) {
+void start_commander(Runtime& runtime, u8 slot, i32 start) {
   const SkirmishSlot& seat = roster_of(runtime).slots[slot];
   const sim::unit_spawn::PlayerSetup setup{static_cast<u8>(seat.side), static_cast<u8>(seat.color), seat.metal,
                                            seat.energy};
   Match& match = *runtime.match;
-  const auto started = match.start_player(slot, setup, selected_map(runtime).start_markers, slot, start_view_width,
+  const auto started = match.start_player(slot, setup, selected_map(runtime).start_markers, start, start_view_width,
                                           start_view_height, match_source_hosts(runtime));
   raise_match_fault(match);
   if (!started.first || !started.second) throw std::runtime_error("offline commander start failed");
@@ -121,13 +121,22 @@ void bind_alliances(Runtime& runtime, const MatchBootstrap& request, bool specta
   }
 }
 
+StartPositions start_positions(Runtime& runtime) {
+  StartPositions positions;
+  for (u8 slot = 0; slot < player_count; ++slot) {
+    positions[slot] = roster_of(runtime).slots[slot].enabled() ? slot : -1;
+  }
+  return positions;
+}
+
 u32 start_commanders(Runtime& runtime) {
   const SkirmishSettings& roster = roster_of(runtime);
+  StartPositions positions = start_positions(runtime);
   u32 started = 0;
   try {
     for (u8 slot = 0; slot < player_count; ++slot) {
       if (!roster.slots[slot].enabled()) continue;
-      start_commander(runtime, slot);
+      if (!place_map_units(runtime, slot, positions)) start_commander(runtime, slot, positions[slot]);
       ++started;
     }
   } catch (const std::exception& error) {

@@ -1,6 +1,7 @@
 // Seating: the players of the skirmish screen take their places in a match, with their commanders.
 #pragma once
 
+#include "app/match-setup/map-units.h"
 #include "ui/frontend-state/game-entry.h"
 
 namespace zq::app {
@@ -20,7 +21,9 @@ void seat_roster(Runtime&, bool mission);
 // Who is allied and who can win. Throws for a slot that is neither empty, human nor computer.
 void bind_alliances(Runtime&, const MatchBootstrap& request, bool spectator);
 
-// A commander for each player, and what the roster gives them to start with. Answers how many there are.
+StartPositions start_positions(Runtime&);
+// A commander for each player, or what the map has for them, and what the roster gives them to start with. Answers how
+// many players there are.
 u32 start_commanders(Runtime&);
 
 // The local player only looks on.

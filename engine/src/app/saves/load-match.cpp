@@ -7,6 +7,7 @@
 #include "app/match-setup/bootstrap.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/meteors.h"
+#include "app/match-setup/seating.h"
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -142,6 +143,7 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
     std::copy_n(match.world.players[player].allies, row.size(), row.begin());
     match.configure_player_alliances(player, row);
   }
+  resume_map_units(runtime, start_positions(runtime));
 }
 
 void load(Runtime& runtime, const std::filesystem::path& path) {

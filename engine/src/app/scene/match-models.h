@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/scene/build-preview.h"
+#include "app/scene/presentation-shatter.h"
 #include "app/scene/shot-interpolation.h"
 #include "app/scene/unit-and-feature-sites.h"
 #include "app/scene/unit-interpolation.h"
@@ -80,6 +81,7 @@ struct SceneModels {
   ShotFlight flight;
   std::vector<ShotPose> shots;  // of this frame, by projectile
   DebrisFall debris;
+  std::unique_ptr<PresentationShatter> shatter;  // from the first model that breaks
 
   Unit feature_unit;  // stands in for models that are features
   BuildPreview preview;

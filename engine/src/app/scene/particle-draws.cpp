@@ -118,6 +118,7 @@ void draw_match_explosions(Runtime& runtime, SceneModels& models, const SceneVie
                                       view.visible_height + 31};
   ParticleContext context{runtime, models, view};
   particles::draw_explosions(*models.match->effects, seen, &context, draw_particle);
+  if (models.shatter) particles::draw_explosions(models.shatter->world, seen, &context, draw_particle);
 }
 
 }  // namespace zq::app

@@ -12,12 +12,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-struct Binding {
-  Match& match;
-  std::string report;
-};
-
-Match& match_of(void* user) { return static_cast<Binding*>(user)->match; }
+Match& match_of(void* user) { return static_cast<MissionUnitBinding*>(user)->match; }
 
 u8 order_kind(void* user, mission_units::OrderCategory category, zq::Unit& unit, zq::Unit* target,
               const FixedVec3* point) {
@@ -42,7 +37,9 @@ void fit_position(void* user, const UnitDef& def, FixedVec3& position) {
   position.y = match.footprint_height(def.type_id, corner(position.x, width), corner(position.z, depth), 0) * 65536;
 }
 
-mission_units::Hooks mission_unit_hooks(Binding& binding) {
+}  // namespace
+
+mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
   mission_units::Hooks hooks;
   hooks.user = &binding;
   hooks.type_id = [](void* user, const char* name) {
@@ -61,7 +58,7 @@ mission_units::Hooks mission_unit_hooks(Binding& binding) {
     return plays ? mission_units::PlayerRecord{&record, record.player_id != no_player} : mission_units::PlayerRecord{};
   };
   hooks.report = [](void* user, const char* text) {
-    auto& binding = *static_cast<Binding*>(user);
+    auto& binding = *static_cast<MissionUnitBinding*>(user);
     if (binding.report.empty()) binding.report = text;
   };
   hooks.fit_position = fit_position;
@@ -100,10 +97,8 @@ mission_units::Hooks mission_unit_hooks(Binding& binding) {
   return hooks;
 }
 
-}  // namespace
-
 bool create_mission_units(Match& match, std::span<const data::campaign::MissionUnit> units) {
-  Binding binding{match, {}};
+  MissionUnitBinding binding{match, {}};
   const bool done = mission_units::create_mission_units(match.world, units, mission_unit_hooks(binding));
   if (!done) match.fault.raise("mission unit table cannot be allocated");
   if (!binding.report.empty()) match.fault.raise(binding.report);

@@ -90,7 +90,11 @@ void OfflineEffects::effect(const Event& event) {
     effect_particles::DebrisPiece debris;
     if (prepare_debris(event, debris)) {
       if (event.debris_flags & effect_particles::debris_shatter) {
-        shatter(match_->slots[event.unit], debris);
+        effect_particles::ShatterPiece piece;
+        if (prepare_shatter(debris, piece)) {
+          effect_particles::shatter_piece(*match_->effects, match_->world, match_->effect_host(), debris,
+                                          match_->slots[event.unit].legacy, movement(event.unit), piece);
+        }
       } else {
         effect_particles::add_debris(*match_->effects, debris);
       }
@@ -121,11 +125,11 @@ bool OfflineEffects::prepare_debris(const Event& event, effect_particles::Debris
   return true;
 }
 
-void OfflineEffects::shatter(Slot& slot, const effect_particles::DebrisPiece& debris) {
-  const auto* state = find_piece(slot, debris.piece);
-  if (!state || !debris.model) return;
-  effect_particles::ShatterPiece piece;
-  if (!match_->loaded_primitives(*debris.model, state->object, primitives_, piece.excluded)) return;
+bool OfflineEffects::prepare_shatter(const effect_particles::DebrisPiece& debris,
+                                     effect_particles::ShatterPiece& piece) {
+  const auto* state = find_piece(match_->slots[debris.unit], debris.piece);
+  if (!state || !debris.model) return false;
+  if (!match_->loaded_primitives(*debris.model, state->object, primitives_, piece.excluded)) return false;
   points_.clear();
   for (const auto& point : state->vertices) points_.push_back(vector(point));
   piece.primitives = primitives_;
@@ -133,9 +137,22 @@ void OfflineEffects::shatter(Slot& slot, const effect_particles::DebrisPiece& de
   piece.origin = vector(state->origin);
   piece.model = debris.model;
   piece.piece = debris.object;
-  const auto& movement = match_->ground_runtimes[slot.index];
-  effect_particles::shatter_piece(*match_->effects, match_->world, match_->effect_host(), debris, slot.legacy,
-                                  movement ? &movement->motion : nullptr, piece);
+  return true;
+}
+
+const unit_movement::Movement* OfflineEffects::movement(u16 unit) const {
+  const auto& runtime = match_->ground_runtimes[unit];
+  return runtime ? &runtime->motion : nullptr;
+}
+
+void OfflineEffects::shatter_presentation(const Event& event, effect_particles::EffectWorld& effects,
+                                          const effect_particles::EffectHost& host) {
+  effect_particles::DebrisPiece debris;
+  effect_particles::ShatterPiece piece;
+  if (!match_ || event.kind != EventKind::debris || !(event.debris_flags & effect_particles::debris_shatter)) return;
+  if (!prepare_debris(event, debris) || !prepare_shatter(debris, piece)) return;
+  effect_particles::shatter_surface_piece(effects, match_->world, host, debris, match_->slots[event.unit].legacy,
+                                          movement(event.unit), piece);
 }
 
 bool spawn_event_particles(effect_particles::EffectWorld& effects, const Game& game,

@@ -26,6 +26,10 @@ class OfflineEffects final : public match_runtime::Effects, private Host, privat
   void attach_unit(Slot& slot, i32 unit, i32 piece, i32 mode) override;
   void drop_unit(Slot& slot, i32 unit) override;
 
+  // The polygons that the match leaves out when a piece shatters, for whoever shows more than it needs.
+  void shatter_presentation(const Event& event, effect_particles::EffectWorld& effects,
+                            const effect_particles::EffectHost& host);
+
  private:
   bool visible(Slot& slot) override;
   void refresh_transform(Slot& slot) override;
@@ -40,8 +44,10 @@ class OfflineEffects final : public match_runtime::Effects, private Host, privat
 
   model_runtime::PieceState* find_piece(const Slot& slot, u32 piece) const;
   FixedVec3 piece_point(const Slot& slot, u32 piece, std::size_t point) const;
+  // Both answer false when the unit has no such piece.
   bool prepare_debris(const Event& event, effect_particles::DebrisPiece& debris);
-  void shatter(Slot& slot, const effect_particles::DebrisPiece& debris);
+  bool prepare_shatter(const effect_particles::DebrisPiece& debris, effect_particles::ShatterPiece& piece);
+  const unit_movement::Movement* movement(u16 unit) const;
 
   Match* match_ = nullptr;
   Sink& outgoing_;

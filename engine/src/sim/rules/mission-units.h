@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "base/numbers.h"
@@ -95,7 +96,14 @@ i32 move_computer_last(std::span<i32, player_count> start_positions, std::span<c
 
 namespace zq::sim::match_runtime {
 
-// Binds the hooks to the match and turns what is reported into its fault.
+struct MissionUnitBinding {
+  Match& match;
+  std::string report;  // the first thing that went wrong
+};
+// They hold as long as the binding.
+mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding);
+
+// With those hooks. What is reported becomes the match's fault.
 bool create_mission_units(Match& match, std::span<const data::campaign::MissionUnit> units);
 
 }  // namespace zq::sim::match_runtime

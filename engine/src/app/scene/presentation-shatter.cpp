@@ -1,0 +1,101 @@
+#include "app/scene/presentation-shatter.h"
+
+#include <algorithm>
+
+#include "app/runtime/runtime.h"
+#include "app/scene/match-models.h"
+#include "app/services/offline-services.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/spawn-bridge.h"
+
+namespace zq::app {
+namespace {
+
+namespace particles = sim::effect_particles;
+
+PresentationShatter& shatter_of(void* user) { return *static_cast<PresentationShatter*>(user); }
+
+u32 next_random(PresentationShatter& shatter) { return shatter.seed = shatter.seed * 1'664'525 + 1'013'904'223; }
+
+// The ground is the match's, chance is not.
+particles::EffectHost host_of(PresentationShatter& shatter) {
+  particles::EffectHost host;
+  host.user = &shatter;
+  host.random_cosmetic = [](void* user) { return static_cast<i32>(next_random(shatter_of(user)) >> 16 & 0x7FFF); };
+  host.grid_height = [](void* user, const FixedVec3& position) {
+    const particles::EffectHost ground = shatter_of(user).match->effect_host();
+    return ground.grid_height(ground.user, position);
+  };
+  host.ground_height = [](void* user, const FixedVec3& position) {
+    const particles::EffectHost ground = shatter_of(user).match->effect_host();
+    return ground.ground_height(ground.user, position);
+  };
+  host.synced_rand = [](void* user, u32 bound) {
+    const u32 value = next_random(shatter_of(user));
+    return bound != 0 ? value % bound : 0;
+  };
+  return host;
+}
+
+u32 seed_of(const sim::unit_effects::Event& event, u32 tick, u64 number, u32 generation) {
+  u32 hash = 0x811C9DC5;
+  const auto fold = [&hash](u64 value, u32 bytes) {
+    for (; bytes > 0; --bytes, value >>= 8) hash = (hash ^ static_cast<u8>(value)) * 0x01000193;
+  };
+  fold(event.unit, 4);
+  fold(event.piece, 4);
+  fold(tick, 4);
+  fold(number, 8);
+  fold(generation, 8);
+  fold(static_cast<u32>(event.value), 4);
+  fold(event.debris_flags, 4);
+  return hash;
+}
+
+std::unique_ptr<PresentationShatter> new_shatter(sim::match_runtime::Match& match, u32 tick) {
+  auto shatter = std::make_unique<PresentationShatter>();
+  shatter->match = &match;
+  shatter->tick = tick;
+  particles::EffectWorld& world = shatter->world;
+  std::ranges::copy(match.effects->fx, world.fx);
+  std::ranges::copy(match.effects->flash_tiers, world.flash_tiers);
+  world.lava = match.effects->lava;
+  world.no_sea_level_trigger = match.effects->no_sea_level_trigger;
+  return shatter;
+}
+
+void advance(PresentationShatter& shatter, u32 tick) {
+  const particles::EffectHost host = host_of(shatter);
+  for (; shatter.tick < tick; ++shatter.tick) {
+    particles::tick_explosions(shatter.world, shatter.match->world, host);
+    particles::tick_particles(shatter.world, shatter.match->world, host);
+  }
+}
+
+// None while nobody looks at the match.
+SceneModels* shown_models(Runtime& runtime) {
+  SceneModels* const models = runtime.match_models.get();
+  return models && models->match == runtime.match.get() ? models : nullptr;
+}
+
+}  // namespace
+
+void capture_presentation_shatter(Runtime& runtime, const sim::unit_effects::Event& event, u32 tick, u64 number) {
+  SceneModels* const models = shown_models(runtime);
+  const bool shatters =
+      event.kind == sim::unit_effects::EventKind::debris && (event.debris_flags & particles::debris_shatter) != 0;
+  if (!models || !shatters || !models->match->instance(event.unit)) return;
+  if (!models->shatter) models->shatter = new_shatter(*models->match, tick);
+  PresentationShatter& shatter = *models->shatter;
+  advance(shatter, tick);
+  const Unit& unit = models->match->state.units[event.unit];
+  shatter.seed = seed_of(event, tick, number, models->match->spawn->runtime(unit).generation);
+  match_services(runtime).effects.shatter_presentation(event, shatter.world, host_of(shatter));
+}
+
+void advance_presentation_shatter(Runtime& runtime) {
+  SceneModels* const models = shown_models(runtime);
+  if (models && models->shatter) advance(*models->shatter, static_cast<u32>(models->match->world.game_tick));
+}
+
+}  // namespace zq::app
