@@ -304,15 +304,29 @@ TEST_F(RigidBodies, DamagedBytesAreRefusedAndLeaveTheWorldAsItWas) {
   EXPECT_GT(refused, 0u);
 }
 
-TEST_F(RigidBodies, TooManyContactsAreReportedAndDontCount) {
-  WorldConfig small = config();
-  small.max_contact_constraints = 1;
-  World world(small);
-  add_ground(world);
-  for (i64 x = -3; x <= 3; x += 3) world.add_body(ball(), at(x, 0, 0), Motion::dynamic);
-  EXPECT_FALSE(world.step_tick());
-  EXPECT_EQ(world.last_error(), "Rigid-body contact or body-pair capacity exhausted");
-  EXPECT_EQ(world.tick(), 0u);
+TEST_F(RigidBodies, ContactsAndPairsWithoutRoomAreReportedAndDontCount) {
+  // A ball's box reaches further than the ball: neighbours across a corner are a pair, but don't touch.
+  const struct {
+    const char* name;
+    i64 gap;
+    i32 balls;
+    bool fits;
+  } cases[] = {{"one pair", one * 8 / 10, 2, true},
+               {"pairs that don't touch", one * 8 / 10, 30, false},
+               {"touching balls", one * 6 / 10, 30, false}};
+  for (const auto& c : cases) {
+    WorldConfig small = config();
+    small.max_contact_constraints = small.max_body_pairs = 2;
+    World world(small);
+    for (i32 i = 0; i < c.balls; ++i) {
+      BodyState state;
+      state.position = {i * c.gap, i * c.gap, 0};
+      world.add_body(ball(), state, Motion::dynamic);
+    }
+    EXPECT_EQ(world.step_tick(), c.fits) << c.name;
+    EXPECT_EQ(world.last_error(), c.fits ? "" : "Rigid-body contact or body-pair capacity exhausted") << c.name;
+    EXPECT_EQ(world.tick(), c.fits ? 1u : 0u) << c.name;
+  }
 }
 
 }  // namespace

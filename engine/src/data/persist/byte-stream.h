@@ -24,6 +24,8 @@ class RuntimeBytesWriter {
       add(static_cast<std::underlying_type_t<T>>(value));
     } else if constexpr (std::same_as<T, f32>) {
       add(std::bit_cast<u32>(value));
+    } else if constexpr (std::same_as<T, f64>) {
+      add(std::bit_cast<u64>(value));
     } else {
       auto rest = static_cast<std::make_unsigned_t<std::conditional_t<std::same_as<T, bool>, u8, T>>>(value);
       for (std::size_t i = 0; i < sizeof rest; ++i) {

@@ -63,9 +63,9 @@ void append(StateWords& out, const std::vector<u32>& words) {
   out.words.insert(out.words.end(), words.begin(), words.end());
 }
 
-void add_world(StateWords& out, const zq::World& world) {
+void add_world(StateWords& out, const zq::World& world, u32 next_film_tick) {
   out.add(world.game_tick, world.projectile_count, world.feature_list_active, world.feature_list_settled,
-          world.feature_list_free, world.reproduce_cursor, world.units_ticked, world.units_per_player);
+          world.feature_list_free, world.reproduce_cursor, world.units_ticked, world.units_per_player, next_film_tick);
   for (const zq::Player& player : std::span(world.players).first(player_count)) out.add(player);
   out.add_all(std::span(world.units, world.unit_count));
   out.add_all(std::span(world.feature_records, world.feature_record_count));
@@ -120,11 +120,27 @@ void add_search(StateWords& out, const Match& match, const Places& places) {
   if (!idle) {
     add_search_record(out, match.search_jobs.controller, places);
     add_search_record(out, match.search_jobs.worker.record, places);
-    append(out, match.search_jobs.worker.future_state_words());
   }
+  append(out, match.search_jobs.worker.future_state_words());
+}
+
+void add_movement_maps(StateWords& out, const Match& match) {
   for (const Match::MovementClassMap& kept : match.movement_class_maps) {
-    out.add(kept.key, kept.map.has_value());
+    const spatial_state::CellClassifier& limits = kept.limits;
+    out.add(kept.key, limits.footprint_width, limits.footprint_depth, limits.max_water_depth, limits.min_water_depth);
+    out.add(limits.max_slope, limits.bad_slope, limits.max_water_slope, limits.bad_water_slope, limits.stamp_threshold);
+    out.add(kept.map.has_value());
     if (kept.map) append(out, kept.map->future_state_words());
+  }
+}
+
+// Who stood where when the last search began.
+void add_occupancy(StateWords& out, const Match& match) {
+  const auto& changes = match.search_jobs.begin.changes;
+  out.add(static_cast<u32>(changes.size()));
+  for (const ground_orders::OccupancyChange& change : changes) {
+    const ground_orders::OccupancyRectangle& place = change.rectangle;
+    out.add(place.x, place.z, place.width, place.depth, change.stamp, change.valid);
   }
 }
 
@@ -136,6 +152,17 @@ void add_navigation(StateWords& out, const Match& match, const Places& places) {
     append(out, ground_orders::future_navigation_words(runtime->navigation, runtime->mirrored_navigation,
                                                        runtime->mirrored != 0));
   }
+}
+
+void add_computer_type(StateWords& out, const ai::ComputerType& type) {
+  for (const std::span<const char> text :
+       {std::span<const char>(type.unit_name), std::span<const char>(type.side), std::span<const char>(type.categories),
+        std::span<const char>(type.weight_text), std::span<const char>(type.limit_text)}) {
+    out.add_all(text);
+  }
+  out.add(type.unit_flags, type.ability_flags, type.bmcode, type.makes_metal, type.min_water_depth,
+          type.max_water_depth, type.energy_use, type.footprint_x, type.footprint_z, type.extracts_metal, type.builder);
+  out.add_all(type.can_build);
 }
 
 void add_computer_player(StateWords& out, const ai::ComputerPlayer& player) {
@@ -159,21 +186,28 @@ void add_computer_player(StateWords& out, const ai::ComputerPlayer& player) {
   for (const ai::MetalSpot& spot : player.metal_spots) out.add(spot.column, spot.row);
 }
 
+void add_computer_players(StateWords& out, const ai::ComputerPlayers& players) {
+  out.add(static_cast<u32>(players.types.size()), players.initialized, players.no_downloadable_types, players.plan,
+          players.build_list_entries, players.build_list_overflow);
+  for (const ai::ComputerType& type : players.types) add_computer_type(out, type);
+  out.add_all(players.profile);
+  out.add_all(players.side_data);
+  for (const ai::ComputerPlayer& player : players.players) add_computer_player(out, player);
+}
+
 }  // namespace
 
-std::vector<u32> Match::future_state_words() const {
+std::vector<u32> Match::future_state_words(u32 next_film_tick) const {
   const Places places(*this);
   StateWords out;
-  add_world(out, world);
+  add_world(out, world, next_film_tick);
   add_orders(out, *this, places);
   add_search(out, *this, places);
+  add_movement_maps(out, *this);
+  add_occupancy(out, *this);
   add_navigation(out, *this, places);
   out.add(computer_players != nullptr);
-  if (computer_players) {
-    out.add(computer_players->initialized, computer_players->no_downloadable_types);
-    out.add_all(computer_players->profile);
-    for (const ai::ComputerPlayer& player : computer_players->players) add_computer_player(out, player);
-  }
+  if (computer_players) add_computer_players(out, *computer_players);
   return std::move(out.words);
 }
 

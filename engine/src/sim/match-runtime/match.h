@@ -537,8 +537,9 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
 
   // --- Traces ---
   bool record_trace(const std::string& digest_path, const std::string& unit_path);
-  std::vector<u32> future_state_words()
-      const;  // everything that can shape what comes; throws when it finds a loose end
+  // Everything that can shape what comes; throws when it finds a loose end. A film that is being taken adds the tick
+  // of its next frame.
+  std::vector<u32> future_state_words(u32 next_film_tick = 0) const;
 
   // --- Who listens ---
   StatisticsHooks statistics_hooks;
@@ -598,7 +599,6 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   // --- Routes ---
   ground_orders::SearchScheduler search_jobs;
   std::array<MovementClassMap, 32> movement_class_maps;
-  std::vector<ground_orders::OccupancyChange> occupancy_scratch;
 
   // --- Orders ---
   std::vector<std::unique_ptr<RuntimeOrder>> owned_orders;

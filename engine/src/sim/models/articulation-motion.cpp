@@ -77,9 +77,8 @@ void command_spin(ArticulationMotorState& motor, u32 axis, const Command& c, boo
   motor.turn_synced[axis] = c.synced;
   motor.turn_immediate[axis] = 0;
   motor.spin_target[axis] = c.per_tick;
-  if (!starts) return;
-  motor.turn_speed[axis] = c.speed;
   motor.spin_acceleration[axis] = c.acceleration;
+  if (starts) motor.turn_speed[axis] = c.speed;
 }
 
 Vector cross(const Vector& a, const Vector& b) {

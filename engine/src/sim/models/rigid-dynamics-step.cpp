@@ -18,7 +18,6 @@ enum Call : u32 {
   contact_added = 37843,
   contact_persisted = 38096,
   contact_removed = 38361,
-  step_begins = 44297,
   memory_size = 52635,
 };
 
@@ -51,9 +50,6 @@ u32 World::Impl::call(u32 code, const u32* arguments) {
       ground_contacts.erase({body_a, body_b, shape_a, shape_b});
       return 0;
     }
-    case step_begins:
-      step_contacts = 0;
-      return 0;
     case memory_size:
       return jolt.w2c_o.size;
     default:
@@ -64,7 +60,6 @@ u32 World::Impl::call(u32 code, const u32* arguments) {
 // A body stands on the ground when it touches it from above.
 void World::Impl::store_contact(u32 body_a, u32 body_b, u32 manifold) {
   constexpr f32 touching = -0.01f, steepest = 0.5f;
-  contacts_overflowed = contacts_overflowed || ++step_contacts > config.max_contact_constraints;
   const ContactPair pair{get<u32>(run(J_Body_GetID_0, body_a)), get<u32>(run(J_Body_GetID_0, body_b)),
                          run(J_SubShapeID_GetValue_0, run(J_ContactManifold_get_mSubShapeID1_0, manifold)),
                          run(J_SubShapeID_GetValue_0, run(J_ContactManifold_get_mSubShapeID2_0, manifold))};
@@ -212,15 +207,21 @@ bool World::had_ground_contact(u32 body) const {
                      [&](auto& pair) { return pair[0] == entry->id || pair[1] == entry->id; });
 }
 
+// Bits for contacts, pairs of bodies and constraints that found no room. The module drops this answer of its update,
+// but it still stands in the frame that the update has left.
+u32 World::Impl::update_errors() {
+  constexpr u32 update_record = 104, errors = 24;
+  return get<u32>(jolt.w2c_g0 - update_record + errors);
+}
+
 bool World::step_tick() {
   Impl& world = *impl_;
-  world.contacts_overflowed = false;
   try {
     world.run(J_JoltInterface_Step_2, world.interface, tick_seconds, world.config.collision_steps);
   } catch (const std::exception& fault) {
     return world.refuse(fault.what());
   }
-  if (world.contacts_overflowed) return world.refuse("Rigid-body contact or body-pair capacity exhausted");
+  if (world.update_errors()) return world.refuse("Rigid-body contact or body-pair capacity exhausted");
   ++world.tick;
   world.last_error.clear();
   return true;

@@ -78,6 +78,7 @@ struct World::Impl final : Z_a_instance_t {
   u32 call(u32 code, const u32* arguments) override;
   void store_contact(u32 body_a, u32 body_b, u32 manifold);
   void erase_contacts(u32 id);
+  u32 update_errors();
 
   // --- History ---
   void record(const WordWriter& entry, bool ground = false);
@@ -106,8 +107,6 @@ struct World::Impl final : Z_a_instance_t {
   std::array<u32, 4> vectors{};
   u32 scratch_rotation = 0, scratch_id = 0, scratch_inertia = 0;
 
-  u32 step_contacts = 0;  // in the collision step that runs
-  bool contacts_overflowed = false;
   std::vector<u8> written;
   std::span<const u8> unread;
   bool read_failed = false;
