@@ -64,6 +64,11 @@ TEST(CombatCommands, AttacksSuitUnitAndTarget) {
     s.weapon1_flags = weapon_flag_water_weapon;
     s.weapon1_slot_flags = 2;
   });
+  const CommandSource hovering = with(tank(), [](CommandSource& s) {
+    s.unit_flags = unit_flag_can_hover;
+    s.weapon0_flags = weapon_flag_water_weapon;
+  });
+  const CommandSource surfacing = with(hovering, [](CommandSource& s) { s.surface_fire = true; });
   const CommandTarget land = enemy(), air = with(enemy(), in_the_air);
   const CommandTarget submarine = with(enemy(), [](CommandTarget& t) { t.height = 20; });
   const CommandTarget friendly = with(enemy(), [](CommandTarget& t) { t.allied = true; });
@@ -82,6 +87,8 @@ TEST(CombatCommands, AttacksSuitUnitAndTarget) {
       {"tank on nothing left", tank(), &gone, refused},
       {"tank on submarine", tank(), &submarine, refused},
       {"ship on submarine", ship, &submarine, "Attack_Chase"},
+      {"hovercraft with torpedoes on tank", hovering, &land, refused},
+      {"the same where torpedoes fire at the surface", surfacing, &land, "Attack_Chase"},
       {"flak on tank", flak, &land, refused},
       {"flak on aircraft", flak, &air, "Attack_Chase"},
       {"fighter on tank", fighter, &land, "AirToGround"},

@@ -139,8 +139,7 @@ TEST(PreparedMaps, LaterFeaturesTakeThePlaceOfEarlierOnes) {
   EXPECT_EQ(place.column, 0);
   EXPECT_EQ(place.footprint_x, 2);
   EXPECT_EQ(feature_at_position(-1, 0, map.value->plots, 4, 1, hard), none);
-  EXPECT_EQ(feature_word_at(map.value->plots, 1, 4), 0);
-  EXPECT_EQ(feature_word_at(map.value->plots, 9, 4), none);
+  EXPECT_EQ(feature_at_position(0, 1 << 20, map.value->plots, 4, 1, hard), none);
 }
 
 TEST(PreparedMaps, HoldAsManyModelsAsAMatchCanDraw) {

@@ -194,6 +194,27 @@ TEST(Features, ReclaimingPaysOnceWhicheverPlotIsNamed) {
   EXPECT_EQ(field.credited, 330);
 }
 
+TEST(Features, AWreckDoesNotEndAsTheTreeBeforeIt) {
+  Field field;
+  Unit unit;
+  field.place(tree, 5, 5);
+  EXPECT_TRUE(reclaim_feature(*field.world, field.host, unit, {5 << 20, 0, 5 << 20}));
+  field.tick(6);
+  field.place(wreck, 9, 9);  // in the same record
+  field.hit(9, 9, 1000, 0);
+  EXPECT_EQ(field.on(9, 9), heap) << "destroyed, not reclaimed";
+}
+
+TEST(Features, NothingIsSparedWhenAllAreCleared) {
+  Field field;
+  field.place(wall, 1, 1);
+  field.place(tree, 5, 5);
+  field.place(wreck, 9, 9);
+  clear_all_features(*field.world, field.host);
+  for (const MapPlot& plot : field.plots) EXPECT_EQ(plot.feature, feature_word::none);
+  EXPECT_EQ(field.world->feature_list_active, -1);
+}
+
 TEST(Features, WrecksFallAndSinkToTheGround) {
   Field field;
   const auto land = [&](i32 start, i32 velocity) {

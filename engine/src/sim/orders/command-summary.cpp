@@ -21,6 +21,7 @@ CommandSource command_source(Match& match, const unit_spawn::Slot& unit) {
   source.weapon0_flags = flags(0);
   source.weapon1_flags = flags(1);
   source.weapon1_slot_flags = unit.legacy.weapons[1].weapon_flags;
+  source.surface_fire = weapons.bound[0] && match.rules_view().weapon(weapons.bound[0]->id).surface_fire != 0;
   source.abilities = def.ability_flags;
   source.waterline = def.waterline;
   source.transport_capacity = def.transport_capacity;

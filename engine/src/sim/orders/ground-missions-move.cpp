@@ -269,7 +269,7 @@ u32 TickHost::GroundMissions::follow() {
     return step_next;
   }
   if (order.phase != 1) return step_give_up;
-  if (defend(guarded->legacy, false) || assist(*guarded)) {
+  if (defend(guarded->legacy) || assist(*guarded)) {
     order.wait_mask = 0;
     return step_rest;
   }

@@ -120,6 +120,4 @@ u32 TickHost::GroundMissions::repair_unit_no_move() {
   }
 }
 
-// --- Looking for work ---
-
 }  // namespace zq::sim::match_runtime

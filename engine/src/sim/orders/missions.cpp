@@ -166,7 +166,7 @@ u32 TickHost::Mission::fail_with(const char* message, u32 result) {
   return result;
 }
 
-bool TickHost::Mission::defend(const zq::Unit& guarded, bool forced) {
+bool TickHost::Mission::defend(const zq::Unit& guarded) {
   Match& match = host.match;
   const u32 index = guarded.last_attacker;
   if (!(wake & simulation_state::wake::replan) || index == 0 || index >= match.unit_views.size()) return false;
@@ -179,7 +179,7 @@ bool TickHost::Mission::defend(const zq::Unit& guarded, bool forced) {
 
   const auto* const masks = match.fields(slot).target_masks;
   if (masks && masks->no_chase.contains(attacker.type_index)) return false;
-  if (match.issue_attack(slot.index, attacker.legacy.index, forced)) return true;
+  if (match.issue_attack(slot.index, attacker.legacy.index, true)) return true;
   if ((slot.unit.state_flags >> unit_state::fire_order_shift & 3) == hold_fire) return false;
   AttackAdapter guns = weapons();
   for (u32 weapon = 0; weapon < weapon_count; ++weapon) {

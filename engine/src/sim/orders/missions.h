@@ -69,7 +69,7 @@ class TickHost::Mission {
   UnitView* weapon_target(u32 weapon);
   void refresh_selection();
   // Strikes back at who attacked the guarded unit. True when the unit goes after it.
-  bool defend(const zq::Unit& guarded, bool forced);
+  bool defend(const zq::Unit& guarded);
 
   // --- Work for builders ---
   std::vector<UnitView*> repair_candidates(i32 radius);

@@ -199,7 +199,7 @@ u32 TickHost::VtolMissions::follow() {
     case 2: {
       const bool stays = host.match.rules_view()->air_guard_respects_hold_position.on &&
                          (slot.unit.state_flags >> unit_state::move_order_shift & 3) == hold_position;
-      if (!stays && defend(guarded->legacy, true)) {
+      if (!stays && defend(guarded->legacy)) {
         order.wait_mask = 0;
         return step_rest;
       }

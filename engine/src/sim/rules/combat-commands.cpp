@@ -33,7 +33,7 @@ Name attack_enemy(const CommandSource& source, const CommandTarget& target, u8 s
   const bool water_weapon = first_is_water_weapon(source) || second_is_water_weapon(source);
   if (!airborne(layer_of(target.state_flags)) && (source.weapon0_flags & weapon_flag_to_air_weapon)) return {};
   if (top < sea_level && !water_weapon) return {};
-  if ((source.unit_flags & unit_flag_can_hover) && top >= sea_level && source.extra == 0 && water_weapon) return {};
+  if ((source.unit_flags & unit_flag_can_hover) && top >= sea_level && !source.surface_fire && water_weapon) return {};
 
   if (source.unit_flags & unit_flag_can_fly) return air_attack(source, target.unit_flags & unit_flag_can_fly);
   if (source.has_movement) return "Attack_Chase";

@@ -16,8 +16,8 @@ struct CommandSource {
   u8 weapon1_slot_flags = 0;  // bit 1: the slot holds a weapon
   u32 abilities = 0;          // unit_ability_...
   u8 waterline = 0, transport_capacity = 0, transport_size = 0;
-  i32 loaded = 0;  // units carried now
-  u8 extra = 0;    // 0 in a match
+  i32 loaded = 0;             // units carried now
+  bool surface_fire = false;  // the first weapon also fires at what is out of the water
 };
 
 struct CommandTarget {

@@ -99,17 +99,6 @@ bool init_feature_pool(World& world) {
   return true;
 }
 
-void release_feature_objects(World& world, const FeatureHost& host) {
-  if (!host.release_object) return;
-  for (const FeatureList list : {FeatureList::settled, FeatureList::active}) {
-    for (PlacedFeature* record = feature_record(world, list_head(world, list)); record;
-         record = feature_record(world, record->next)) {
-      const FeatureDef* const def = definition_of(world, record->def);
-      if (def && !(def->flags & feature_flag_sprite)) host.release_object(host.user, record->object);
-    }
-  }
-}
-
 u32 alloc_feature_slot(World& world) {
   PlacedFeature* const record = feature_record(world, world.feature_list_free);
   if (!record) return pool_size;
@@ -176,6 +165,7 @@ PlacedFeature* place_feature(World& world, const FeatureHost& host, u32 plot, u1
     const u32 index = alloc_feature_slot(world);
     if (index == pool_size) return nullptr;
     record = &world.feature_records[index];
+    record->flags = 0;  // a burnt or reclaimed tree may have had it before
     record->damage_taken = 0;
     record->def = feature;
     record->x = static_cast<i16>(column);

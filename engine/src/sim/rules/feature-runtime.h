@@ -91,7 +91,6 @@ void set_feature_list_head(World& world, FeatureList list, i32 index);
 i32 reproduce_cursor(const World& world);
 void set_reproduce_cursor(World& world, i32 value);
 bool init_feature_pool(World& world);
-void release_feature_objects(World& world, const FeatureHost& host);
 // `pool_size` when none is free.
 u32 alloc_feature_slot(World& world);
 void move_feature_slot(World& world, u32 index, FeatureList list);

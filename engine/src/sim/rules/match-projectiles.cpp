@@ -98,8 +98,11 @@ bool Flight::detonates_in_time() const {
 
 void Flight::fly_ballistic() {
   if (weapon.weapon_timer_ticks == 0 || now < shot.expiry_tick) return drop();
-  if (detonates_in_time()) return match.detonate(shot, nullptr);
-  match.spawn_light_puff(shot.position);
+  if (detonates_in_time()) {
+    match.detonate(shot, nullptr);
+  } else {
+    match.spawn_light_puff(shot.position);
+  }
   retire();
 }
 
@@ -135,7 +138,10 @@ bool Flight::steers() {
 void Flight::drive() {
   const i32 gravity = match.world.gravity;
   if (now >= shot.expiry_tick) {
-    if (weapon.flags & weapon_flag_burn_blow) return match.detonate(shot, nullptr);
+    if (weapon.flags & weapon_flag_burn_blow) {
+      match.detonate(shot, nullptr);
+      return retire();
+    }
     shot.velocity.y -= gravity;
     if ((weapon.flags & weapon_flag_two_phase) && !(shot.state & second_phase)) {
       shot.expiry_tick = now + weapon.flight_time_ticks;
@@ -153,7 +159,8 @@ void Flight::drive() {
     return advance();
   }
   if (shot.speed < weapon.velocity) shot.speed = std::min(weapon.velocity, shot.speed + weapon.acceleration);
-  if (!steers()) return match.detonate(shot, nullptr);
+  if (!steers()) match.detonate(shot, nullptr);
+  if (shot.state & retired) return;
   shot.velocity = unit_movement::aim_velocity(shot.heading, shot.pitch, shot.speed);
   advance();
 }

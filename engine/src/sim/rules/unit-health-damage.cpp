@@ -80,13 +80,4 @@ i16 healed_health(i16 health, u16 amount, u32 full) {
   return static_cast<i16>(std::min(full, static_cast<u32>(health) + amount));
 }
 
-bool within_unit_limit(u32 type, u32 type_count, i32 limit, i32 current) {
-  return type != 0 && type < type_count && (limit == -1 || current < limit);
-}
-
-bool within_unit_limit_row(u32 row, u32 type, u32 type_count, std::span<const i32> limits, i32 current) {
-  const u64 place = u64{row} * type_count + type;
-  return place < limits.size() && within_unit_limit(type, type_count, limits[place], current);
-}
-
 }  // namespace zq::sim::unit_health

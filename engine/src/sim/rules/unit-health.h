@@ -99,10 +99,6 @@ HealthEvent make_health_event(const Unit* source, const Unit& target, i32 amount
 bool submit_damage(const Unit* source, Unit& target, i32 amount, u8 kind, DamageHost& host, u16 direction);
 i16 healed_health(i16 health, u16 amount, u32 full);
 
-// A limit of -1 is none. A table of limits has a row of `type_count` for each player.
-bool within_unit_limit(u32 type, u32 type_count, i32 limit, i32 current);
-bool within_unit_limit_row(u32 row, u32 type, u32 type_count, std::span<const i32> limits, i32 current);
-
 // --- Veterans ---
 
 i32 veterancy_level(const Rules& rules, u16 type, u16 kills);

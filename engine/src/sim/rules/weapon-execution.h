@@ -248,10 +248,7 @@ struct Contact {
   u32 unit = 0;  // index + 1
 };
 
-const FeatureDef* plot_feature_def(const World& world, const MapPlot& plot);
-ContactPlot contact_plot(const World& world, const MapPlot& plot);
 Contact projectile_plot_contact(const World& world, Projectile& record, const ContactPlot* plot, bool stay_above_water);
-Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water);
 
 // What one explosion has damaged already.
 struct AreaBlastVisits {
