@@ -48,7 +48,8 @@ void fill(Runtime& runtime, const ui::hud::HudRect& rect, u8 game_colour) {
                               colour);
 }
 
-void draw_label(Runtime& runtime, Surface& surface, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge) {
+void draw_label(Runtime& runtime, Surface& surface, i32 x, i32 y, std::string_view text, u8 game_colour,
+                TextEdge edge) {
   const formats::fnt::Font* font = label_font(runtime);
   if (!font || text.empty()) return;
   const HudLook& look = hud_look(runtime);
@@ -57,7 +58,7 @@ void draw_label(Runtime& runtime, Surface& surface, i32 x, i32 y, std::string_vi
     const i32 width = ui::frontend_renderer::measure_fnt_game_text(line);
     x -= edge == TextEdge::right ? width : width / 2;
   }
-  const u8* rgb = &look.palette[look.interface[colour] * std::size_t{4}];
+  const u8* rgb = &look.palette[game_colour * std::size_t{4}];
   if (!ui::frontend_renderer::needs_text_runs(text, true)) return draw_ink(surface, *font, text, x, y, rgb);
   ui::frontend_renderer::draw_fnt_game_text(
       surface, line, x, y, {rgb[0], rgb[1], rgb[2]}, look.palette,
@@ -67,11 +68,15 @@ void draw_label(Runtime& runtime, Surface& surface, i32 x, i32 y, std::string_vi
 }  // namespace
 
 void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge) {
-  draw_label(runtime, match_pictures(runtime).hud, x, y, text, colour, edge);
+  draw_label(runtime, match_pictures(runtime).hud, x, y, text, hud_look(runtime).interface[colour], edge);
 }
 
 void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour) {
-  draw_label(runtime, match_pictures(runtime).battlefield, x, y, text, colour, TextEdge::left);
+  draw_battlefield_text(runtime, x, y, text, hud_look(runtime).interface[colour]);
+}
+
+void draw_battlefield_text(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 game_colour) {
+  draw_label(runtime, match_pictures(runtime).battlefield, x, y, text, game_colour, TextEdge::left);
 }
 
 void fill_hud_rect(Runtime& runtime, const ui::hud::HudRect& rect, u8 colour) {

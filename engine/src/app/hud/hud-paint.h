@@ -18,6 +18,7 @@ enum class TextEdge : u8 { left, centre, right };
 
 // The same on the battlefield's picture.
 void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, u8 colour);
+void draw_battlefield_text(Runtime&, i32 x, i32 y, std::string_view text, u8 game_colour);
 void draw_hud_label(Runtime&, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge = TextEdge::left);
 void fill_hud_rect(Runtime&, const ui::hud::HudRect& rect, u8 colour);
 

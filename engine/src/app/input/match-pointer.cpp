@@ -26,6 +26,7 @@
 #include "app/view/selected-units.h"
 #include "app/view/selection-orders.h"
 #include "app/view/selection-shortcuts.h"
+#include "app/view/whiteboard.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -173,6 +174,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
     return true;
   }
   if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (follow_pointer_modes(runtime, event, pointer)) return true;
   update_match_pointer(runtime, pointer.x, pointer.y);
   build_tool_motion(runtime, pointer.x, pointer.y);

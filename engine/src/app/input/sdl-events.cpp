@@ -9,6 +9,7 @@
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-scene.h"
+#include "app/view/whiteboard.h"
 
 namespace zq::app {
 namespace {
@@ -46,6 +47,9 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
       return close_window(runtime, running);
     case SDL_EVENT_KEY_DOWN:
       press_key(runtime, event.key);
+      break;
+    case SDL_EVENT_TEXT_INPUT:
+      whiteboard_text(runtime, event);
       break;
     case SDL_EVENT_MOUSE_WHEEL:
       runtime.state.screen == Screen::match ? turn_match_wheel(runtime, event) : turn_wheel(runtime, event);

@@ -20,7 +20,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
-#include "app/scene/presentation-shatter.h"
+#include "app/scene/match-models.h"
 #include "app/services/game-code-services.h"
 #include "app/services/offline-services.h"
 #include "app/settings/profile-layers.h"
@@ -152,6 +152,10 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   inputs.max_wind_speed = hosts.integer("MaxWindSpeed", 0);
   inputs.tidal_strength = static_cast<f32>(hosts.integer("TidalStrength", 0));
 
+  inputs.piece_primitives = [&runtime](const formats::objects3d::Model& model, u32 object,
+                                       std::vector<sim::effect_particles::PiecePrimitive>& out) {
+    return loaded_match_primitives(runtime, model, object, out);
+  };
   inputs.clock = [&runtime] { return clock_milliseconds(runtime); };
   inputs.sequence_lookup = [&runtime](std::string_view file, std::string_view sequence) {
     return explosion_sequence(runtime, file, sequence);
@@ -328,6 +332,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   load_effect_art(runtime);
 
   create_match(runtime, request);
+  match_models(runtime);  // pieces that burst need them, and no frame waits for textures later
   set_up_game(runtime, request, spectator);
   set_load_progress(runtime, LoadingBar::animation, 100);
   set_load_progress(runtime, LoadingBar::data_3d, 70);

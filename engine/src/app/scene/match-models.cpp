@@ -5,6 +5,7 @@
 #include <exception>
 
 #include "app/hud/active-palette.h"
+#include "app/match-setup/match-content.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/scene/unit-poses.h"
@@ -83,6 +84,33 @@ std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime& runt
     std::fprintf(stderr, "%s %s: %s\n", what, path.c_str(), error.what());
   }
   return nullptr;
+}
+
+const present::model::PreparedModel* prepared_unit_model(Runtime& runtime, SceneModels& models,
+                                                         const formats::objects3d::Model* model) {
+  if (!model) return nullptr;
+  if (const auto* known = present::model::find_prepared_model(models.library, model)) return known;
+  for (const auto& type : match_content(runtime).loaded_types)
+    if (type.model.get() == model) return present::model::prepare_model(models.library, type.model);
+  return nullptr;
+}
+
+i32 loaded_match_primitives(Runtime& runtime, const formats::objects3d::Model& model, u32 object,
+                            std::vector<sim::effect_particles::PiecePrimitive>& out) {
+  out.clear();
+  const auto* prepared = prepared_unit_model(runtime, match_models(runtime), &model);
+  if (!prepared || object >= prepared->objects.size()) return -1;
+  const auto& source = model.objects[object].primitives;
+  for (const auto& face : prepared->objects[object].primitives) {
+    const auto& primitive = source[face.primitive];
+    sim::effect_particles::PiecePrimitive& shape = out.emplace_back();
+    shape.colour = face.colour;
+    shape.kind = static_cast<u32>(primitive.vertices.size());
+    std::copy_n(primitive.vertices.begin(), std::min<std::size_t>(shape.kind, std::size(shape.vertices)),
+                shape.vertices);
+    shape.flags = face.flags;
+  }
+  return prepared->objects[object].selectable ? 0 : -1;
 }
 
 void observe_match_tick(SceneModels& models) {

@@ -99,6 +99,14 @@ struct SceneModels {
 
 SceneModels& match_models(Runtime&);  // of the match that runs now
 
+// Of a kind of unit. Pieces fly on after their unit is gone, but its type keeps the model. Null for other models.
+const present::model::PreparedModel* prepared_unit_model(Runtime&, SceneModels& models,
+                                                         const formats::objects3d::Model* model);
+
+// The faces of one object of a model, as bursting needs them. Answers the one that stays out, -1 for none.
+i32 loaded_match_primitives(Runtime&, const formats::objects3d::Model& model, u32 object,
+                            std::vector<sim::effect_particles::PiecePrimitive>& out);
+
 // Of "objects3d". Null without a name, or when it can't be read: then the error stream says so, after `what` it is.
 std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime&, const char* what, const std::string& name);
 

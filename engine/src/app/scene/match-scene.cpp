@@ -20,6 +20,7 @@
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
+#include "app/view/whiteboard.h"
 #include "app/view/world-scaling.h"
 #include "sim/match-runtime/match.h"
 
@@ -183,6 +184,7 @@ void render_match_surface(Runtime& runtime) {
   const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera);
   draw_battlefield_overlays(runtime, on_battlefield);
   draw_match_interface(runtime, models, on_battlefield);
+  draw_whiteboard(runtime, on_battlefield);
   draw_commander_placement(runtime);
   {
     const ProfileSpan profiled{frame_clock(runtime).profile.hud};

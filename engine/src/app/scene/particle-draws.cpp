@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/match-setup/match-content.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/scene/match-models.h"
@@ -20,16 +19,6 @@ struct ParticleContext {
   SceneModels& models;
   const SceneView& view;
 };
-
-// Pieces fly on after their unit is gone, but its type keeps the model.
-const present::model::PreparedModel* prepared_model(Runtime& runtime, SceneModels& models,
-                                                    const formats::objects3d::Model* model) {
-  if (!model) return nullptr;
-  if (const auto* known = present::model::find_prepared_model(models.library, model)) return known;
-  for (const auto& type : match_content(runtime).loaded_types)
-    if (type.model.get() == model) return present::model::prepare_model(models.library, type.model);
-  return nullptr;
-}
 
 Rect32 around(const present::model::ModelRenderer& renderer, const FixedVec3& at, i32 reach) {
   const i32 x = renderer.origin_x + (at.x >> 16) - renderer.camera_x;
@@ -48,7 +37,7 @@ i32 reach_of(const Points& points) {
 
 void draw_fragment(const ParticleContext& context, const particles::ParticleDraw& draw, const FixedVec3& position) {
   const particles::ShatterFragment& piece = *draw.piece;
-  const auto* prepared = prepared_model(context.runtime, context.models, piece.model);
+  const auto* prepared = prepared_unit_model(context.runtime, context.models, piece.model);
   if (!prepared || piece.piece < 0 || static_cast<std::size_t>(piece.piece) >= prepared->objects.size()) return;
   const auto& faces = prepared->objects[static_cast<std::size_t>(piece.piece)].primitives;
   if (piece.primitive < 0 || static_cast<std::size_t>(piece.primitive) >= faces.size()) return;
@@ -95,7 +84,7 @@ void draw_flying_debris(Runtime& runtime, SceneModels& models) {
   for (std::size_t slot = 0; slot < std::size(pieces); ++slot) {
     if (!pieces[slot].in_use) continue;
     const auto piece = presented_debris(models.debris, slot, pieces[slot], models.presentation.fraction);
-    const auto* prepared = prepared_model(runtime, models, piece.model);
+    const auto* prepared = prepared_unit_model(runtime, models, piece.model);
     const std::size_t object = static_cast<std::size_t>(piece.object);
     if (!prepared || piece.object < 0 || object >= prepared->objects.size()) continue;
     const u8 player = piece.unit < world.unit_count ? world.units[piece.unit].player_id : 0;

@@ -12,6 +12,7 @@
 #include "app/view/commander-selection.h"
 #include "app/view/match-camera.h"
 #include "app/view/selected-units.h"
+#include "app/view/whiteboard.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -62,7 +63,11 @@ void teardown_match(Runtime& runtime) {
   runtime.command.reset();
   runtime.hud_page.reset();
   runtime.radar.reset();
+  runtime.whiteboard.reset();
   runtime.match_clock.reset();
+  // The next match may lie at the same place in memory as this one.
+  runtime.match_models.reset();
+  runtime.feature_draws.reset();
   runtime.stage.reset();
   release_services(runtime);
   runtime.match.reset();

@@ -19,6 +19,7 @@
 #include "app/view/selected-units.h"
 #include "app/view/selection-shortcuts.h"
 #include "app/view/squads.h"
+#include "app/view/whiteboard.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
@@ -198,7 +199,10 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
 }
 
 KeyRoute route_key(Runtime& runtime, const Key& key) {
-  if (key.event.repeat && game_speed_key_step(key.event) == 0) return {"repeat_ignored", false};
+  const WhiteboardState* board = runtime.whiteboard.get();
+  const bool writing = board && board->typing;
+  if (key.event.repeat && !writing && game_speed_key_step(key.event) == 0) return {"repeat_ignored", false};
+  if (whiteboard_key(runtime, key.event)) return {"annotation"};
   if (const KeyRoute route = press_at_any_time(runtime, key); route.name) return route;
   if (match_menu_shown(runtime) || match_clock(runtime).paused) return {"paused_unhandled", false};
   if (const KeyRoute route = press_digit(runtime, key); route.name) return route;

@@ -1,0 +1,51 @@
+// Whiteboard of the match: the player draws on the map while its key is held, and allies see it.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "ui/hud/whiteboard.h"
+
+struct SDL_KeyboardEvent;
+union SDL_Event;
+namespace zq {
+struct World;
+}
+namespace zq::present::world_renderer {
+struct BattlefieldViewport;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+struct WhiteboardState {
+  ui::hud::Whiteboard board;
+
+  bool drawing = false, erasing = false;
+  ui::hud::WhiteboardPoint last;  // to which the line goes that is being drawn
+  i32 dragged = -1;               // marker
+  ui::hud::WhiteboardPoint drag_start;
+
+  bool typing = false, editing = false;  // the text of a marker, of one that stands already
+  ui::hud::WhiteboardPoint target;
+  std::string text;  // UTF-8
+};
+
+// Each answers true when it took the event.
+bool whiteboard_pointer(Runtime&, const SDL_Event& event, f32 x, f32 y);
+bool whiteboard_key(Runtime&, const SDL_KeyboardEvent& key);
+bool whiteboard_text(Runtime&, const SDL_Event& event);
+
+void draw_whiteboard(Runtime&, const present::world_renderer::BattlefieldViewport& view);
+
+// For the network: what the player drew, and what others did.
+std::vector<u8> take_whiteboard_batch(Runtime&);
+void receive_whiteboard_batch(Runtime&, std::span<const u8> batch);
+
+// Empty when no player has the colour.
+std::string whiteboard_echo_line(const World& world, u8 colour, const std::string& text);
+u8 player_dot_color(const World& world, u32 player);  // of the game's palette
+
+}  // namespace zq::app
