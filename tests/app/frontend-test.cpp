@@ -353,8 +353,9 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   };
   key(SDLK_F2);
   EXPECT_FALSE(match_clock_steps(*runtime));
-  EXPECT_TRUE(press("SAVEGAME")) << "greyed: nothing happens";
-  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
+  press("SAVEGAME");
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 2u);
+  press("CANCEL");
   EXPECT_TRUE(press("OK"));
   EXPECT_TRUE(match_clock_steps(*runtime));
 

@@ -10,6 +10,7 @@
 #include "app/frontend/preference-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/save-dialogs.h"
 #include "app/sound/sounds.h"
 #include "app/view/game-cursors.h"
 #include "assets/store/asset-store.h"
@@ -108,7 +109,7 @@ void enter_single_player_panel(Runtime& runtime) {
   const FrontendHost host = single_player_host(runtime);
   single_player_enter(make_setup(runtime), &host, data::languages::installed_word());
   frontend_view(runtime).typed_keys = TypedKeys::single_player_code;
-  if (!offers(runtime, "loadgame.gui")) gray_out(runtime, "LoadGame");
+  if (!offers_saved_games(runtime)) gray_out(runtime, "LoadGame");
   auto* any_mission = widget(runtime, "AnyMsn");
   if (any_mission && !offers_any_mission(runtime)) any_mission->common.active = 0;
 }

@@ -10,6 +10,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/scroll-bindings.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/save-dialogs.h"
 #include "app/sound/sounds.h"
 
 namespace zq::app {
@@ -67,7 +68,9 @@ void open_end_panel(Runtime& runtime) {
   for (const char* name : {"Start", "LoadGame", "SaveGame", "KNOB", "Missions", "Difficulty", "AdjustDiff"}) {
     show(runtime, name);
   }
-  for (const char* missing : {"LoadGame", "SaveGame"}) grey(runtime, missing);
+  if (!offers_saved_games(runtime)) {
+    for (const char* saves : {"LoadGame", "SaveGame"}) grey(runtime, saves);
+  }
   set_button_stage(runtime, "Difficulty", frontend_session(runtime).preferences.difficulty);
   list_missions(runtime);
   focus(runtime, "Start");
@@ -79,8 +82,10 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
     step_difficulty(runtime);
     return rebuild_surface(runtime);
   }
-  if (gadget != "Start" && gadget != "MainMenu") return;
+  const bool saves = gadget == "LoadGame" || gadget == "SaveGame";
+  if (!saves && gadget != "Start" && gadget != "MainMenu") return;
   play_interface_sound(runtime, "BigButton");
+  if (saves) return gadget == "LoadGame" ? open_load_dialog(runtime) : open_save_dialog(runtime);
   if (gadget == "Start") return show_mission_briefing(runtime);
   release_endgame(runtime);
   load(runtime, Screen::main_menu);

@@ -55,7 +55,7 @@ void configure_campaign_players(Runtime& runtime) {
   session.state.player_count = 2;
 }
 
-void start(Runtime& runtime, const std::string& file) {
+void start(Runtime& runtime, const std::string& file, const std::function<void()>& restore) {
   if (!load_campaign_map(runtime, file)) {
     throw std::runtime_error("Campaign mission map '" + file + "' is not available");
   }
@@ -63,8 +63,11 @@ void start(Runtime& runtime, const std::string& file) {
   MatchBootstrap request;
   request.unit_limit = campaign_state(runtime).campaign.unit_limit;
   request.local_plays = request.mission = true;
+  request.resuming = static_cast<bool>(restore);
   bootstrap_match(runtime, request);
-  if (runtime.match) enter_match_view(runtime);
+  if (!runtime.match) return;
+  if (restore) restore();
+  enter_match_view(runtime);
 }
 
 }  // namespace
@@ -101,13 +104,25 @@ void start_campaign_mission(Runtime& runtime) {
   }
   state.session_active = true;
   try {
-    start(runtime, state.mission_files[state.selected_mission]);
+    start(runtime, state.mission_files[state.selected_mission], {});
   } catch (const std::exception& error) {
     state.session_active = false;
     const std::string text = std::string{"campaign start: "} + error.what();
     std::fprintf(stderr, "zaqmire: %s\n", text.c_str());
     if (runtime.match) teardown_match(runtime);
     show_frontend_message(runtime, text, 320);
+  }
+}
+
+void resume_campaign_mission(Runtime& runtime, const std::function<void()>& restore) {
+  CampaignState& state = campaign_state(runtime);
+  state.session_active = true;
+  try {
+    start(runtime, state.mission_files[state.selected_mission], restore);
+  } catch (...) {
+    state.session_active = false;
+    if (runtime.match) teardown_match(runtime);
+    throw;
   }
 }
 

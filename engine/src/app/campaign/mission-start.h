@@ -1,6 +1,7 @@
 // The start of a campaign's mission.
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace zq::app {
@@ -8,6 +9,8 @@ namespace zq::app {
 class Runtime;
 
 void start_campaign_mission(Runtime&);                      // the chosen one; a message says why it can't start
+// The same for a saved game: `restore` gives the match what was saved. Throws when it can't start.
+void resume_campaign_mission(Runtime&, const std::function<void()>& restore);
 bool load_campaign_map(Runtime&, const std::string& name);  // false when the map lacks a file
 
 }  // namespace zq::app

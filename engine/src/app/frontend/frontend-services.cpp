@@ -13,6 +13,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/save-dialogs.h"
 #include "app/services/game-code-services.h"
 #include "app/view/game-cursors.h"
 #include "assets/store/asset-store.h"
@@ -209,12 +210,7 @@ bool FrontendHosts::button_result(front::MenuHandle, front::game_entry::Button b
   constexpr const char* gadgets[] = {"NewCamp", "Skirmish", "LoadGame", "Options", "PrevMenu", "AnyMsn"};
   return pressed(runtime, gadgets[static_cast<std::size_t>(button)]);
 }
-void FrontendHosts::open_load_game() {
-  frontend_session(runtime).load_game_origin =
-      runtime.state.screen == Screen::match ? Screen::match : Screen::single_player;
-  keep_picture_below_panel(runtime);
-  load(runtime, Screen::load_game);
-}
+void FrontendHosts::open_load_game() { open_load_dialog(runtime); }
 void FrontendHosts::open_options() {
   app::show_frontend_message(runtime, translate_ui("The options are not available yet."), 320);
 }

@@ -15,6 +15,7 @@
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/save-dialogs.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -166,6 +167,10 @@ void press_menu_button(Runtime& runtime, const std::string& button) {
     open_help(runtime);
   } else if (button == "MISSION") {
     open_game_settings(runtime);
+  } else if (button == "LOADGAME") {
+    open_load_dialog(runtime);
+  } else if (button == "SAVEGAME") {
+    open_save_dialog(runtime);
   }
 }
 
@@ -178,8 +183,10 @@ void open_match_menu_panel(Runtime& runtime) {
     return;
   }
   menu->escape_too = static_cast<i32>(SDLK_F2);
-  for (const char* missing : {"PREFS", "SAVEGAME", "LOADGAME"})
-    ui::frontend_dialogs::grey_dialog_button(*menu, missing);
+  ui::frontend_dialogs::grey_dialog_button(*menu, "PREFS");
+  for (const char* saves : {"SAVEGAME", "LOADGAME"}) {
+    if (network(runtime) || !offers_saved_games(runtime)) ui::frontend_dialogs::grey_dialog_button(*menu, saves);
+  }
   if (on_mission(runtime)) {
     ui::frontend_dialogs::grey_dialog_button(*menu, "MISSION");
   } else {

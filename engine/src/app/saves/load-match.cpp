@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/frontend-session.h"
 #include "app/match-setup/bootstrap.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/meteors.h"
 #include "app/match-setup/seating.h"
 #include "app/match-setup/selected-map.h"
+#include "app/menus/match-menus.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-campaign.h"
 #include "app/saves/save-load-state.h"
 #include "app/settings/profile-layers.h"
 #include "app/settings/settings-state.h"
@@ -23,15 +26,15 @@
 #include "data/persist/continuity.h"
 #include "data/persist/saved-game.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario.h"
 #include "ui/hud/saved-players.h"
 
 namespace zq::app {
 namespace {
 
 namespace persist = data::persist;
+using ui::frontend::SavedGameKind;
 using ui::frontend_state::game_entry::SkirmishSlot;
-
-constexpr i32 skirmish = 2;
 
 [[noreturn]] void refuse(const std::string& why) { throw std::runtime_error(why); }
 
@@ -57,7 +60,15 @@ void check_writer(const Runtime& runtime, persist::Bank& bank) {
          " (sim hash " + own + ")");
 }
 
-// What the summary says, checked.
+SavedGameKind read_kind(persist::Bank& bank) {
+  persist::bank_select_account(bank, "Summary");
+  if (persist::bank_get_text(bank, "Mission").value_or("").empty()) refuse("Savegame names no mission");
+  const auto kind = static_cast<SavedGameKind>(persist::bank_get_int(bank, "Gametype", 0));
+  if (kind != SavedGameKind::campaign && kind != SavedGameKind::skirmish) refuse("Invalid savegame file");
+  return kind;
+}
+
+// What the summary of a skirmish says, checked.
 struct Summary {
   std::string map;
   u16 unit_limit = 0;
@@ -84,9 +95,7 @@ void read_roster(persist::Bank& bank, Summary& summary) {
 Summary read_summary(Runtime& runtime, persist::Bank& bank) {
   Summary summary;
   persist::bank_select_account(bank, "Summary");
-  summary.map = persist::bank_get_text(bank, "Mission").value_or("");
-  if (summary.map.empty()) refuse("Savegame names no mission");
-  if (persist::bank_get_int(bank, "Gametype", 0) != skirmish) refuse("Saved campaign missions cannot be loaded yet");
+  summary.map = *persist::bank_get_text(bank, "Mission");
   const i32 limit = persist::bank_get_int(bank, "maxunits", run_unit_limit(runtime));
   if (limit < 1 || limit > 0xFFFF || !sim::unit_spawn::unit_pool_size(static_cast<u16>(limit))) {
     refuse("Invalid savegame file: unit limit out of range");
@@ -133,6 +142,10 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   ui::hud::load_players_section(match.world, clock.timing, bank);
   persist::apply_continuity(match, continuity);
   persist::save_read_meteor(bank, match_meteors(runtime));
+  if (campaign_state(runtime).session_active &&
+      !load_conditions(match.scenario, bank, sim::scenario::GameKind::campaign)) {
+    refuse("the campaign map's victory conditions cannot be restored");
+  }
   persist::save_read_rule_states(bank, match);
 
   clock.timing.flags &= static_cast<u16>(~base::game_loop::Timing::paused);
@@ -146,15 +159,14 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   resume_map_units(runtime, start_positions(runtime));
 }
 
-void load(Runtime& runtime, const std::filesystem::path& path) {
-  persist::Bank bank;
-  const std::string error = persist::bank_read_file(bank, path, {persist::saved_game_description, {}});
-  if (!error.empty()) refuse("Invalid savegame file: " + error);
-  check_writer(runtime, bank);
-  const Summary summary = read_summary(runtime, bank);
-  const persist::Continuity continuity = persist::save_read_continuity(bank);
-
+void leave_what_runs(Runtime& runtime) {
   if (runtime.match) leave_match(runtime);
+  close_match_menu_panels(runtime);
+}
+
+void load_skirmish(Runtime& runtime, persist::Bank& bank, const persist::Continuity& continuity) {
+  const Summary summary = read_summary(runtime, bank);
+  leave_what_runs(runtime);
   adopt_settings(runtime, bank, summary);
   if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
     refuse("Saved map '" + summary.map + "' is not available");
@@ -166,22 +178,39 @@ void load(Runtime& runtime, const std::filesystem::path& path) {
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   restore_session(runtime, bank, continuity);
   enter_match_view(runtime);
+}
+
+// Answers where the game goes on.
+std::string load(Runtime& runtime, const std::filesystem::path& path) {
+  persist::Bank bank;
+  const std::string error = persist::bank_read_file(bank, path, {persist::saved_game_description, {}});
+  if (!error.empty()) refuse("Invalid savegame file: " + error);
+  check_writer(runtime, bank);
+  const SavedGameKind kind = read_kind(bank);
+  const persist::Continuity continuity = persist::save_read_continuity(bank);
+  if (kind == SavedGameKind::skirmish) {
+    load_skirmish(runtime, bank, continuity);
+  } else {
+    leave_what_runs(runtime);
+    const std::string next = load_saved_campaign(runtime, bank, [&] { restore_session(runtime, bank, continuity); });
+    if (!next.empty()) return " before " + next;
+  }
   const persist::SavedCamera camera = persist::save_read_camera(bank, {});
   set_camera(runtime, {camera.x, camera.z});
+  return " at tick " + std::to_string(match_clock(runtime).timing.tick);
 }
 
 }  // namespace
 
 bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
   try {
-    load(runtime, path);
+    const std::string where = load(runtime, path);
+    runtime.state.status_text = "Loaded " + path_to_utf8(path.filename()) + where;
+    return true;
   } catch (const std::exception& error) {
     runtime.state.status_text = error.what();
     return false;
   }
-  runtime.state.status_text =
-      "Loaded " + path_to_utf8(path.filename()) + " at tick " + std::to_string(match_clock(runtime).timing.tick);
-  return true;
 }
 
 }  // namespace zq::app

@@ -1,7 +1,11 @@
-// What saving and loading keep: the meteors of the match, and what went wrong the last time.
+// What saving and loading keep: the meteors of the match, what went wrong the last time, and the games on the screen.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "sim/rules/world-environment.h"
+#include "ui/frontend/saved-games.h"
 
 namespace zq::app {
 
@@ -9,6 +13,10 @@ struct SaveLoadState {
   sim::world_environment::MeteorState meteors;
   u32 save_failures = 0;     // scripts of units that were not saved
   u32 restore_failures = 0;  // things that were not restored
+
+  // Of the dialog that loads and saves.
+  std::vector<ui::frontend::SavedGame> games;
+  std::string game_names;  // a line for each
 };
 
 }  // namespace zq::app

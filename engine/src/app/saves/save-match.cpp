@@ -1,5 +1,9 @@
 #include "app/saves/save-match.h"
 
+#include <algorithm>
+
+#include "app/campaign/campaign-state.h"
+#include "app/campaign/endgame.h"
 #include "app/frontend/frontend-session.h"
 #include "app/match-setup/meteors.h"
 #include "app/match-setup/selected-map.h"
@@ -15,6 +19,7 @@
 #include "data/persist/saved-game.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace.h"
+#include "sim/rules/scenario.h"
 #include "ui/hud/saved-players.h"
 
 namespace zq::app {
@@ -22,33 +27,64 @@ namespace {
 
 namespace persist = data::persist;
 
-constexpr i32 skirmish = 2;
+using ui::frontend::SavedGameKind;
 
-void write_summary(Runtime& runtime, persist::Bank& bank, const std::string& description, i32 game_id) {
-  const World& world = runtime.match->world;
-  const FrontendSession& session = frontend_session(runtime);
-  const auto& rules = session.preferences.skirmish_rules;
-  const std::string& map = selected_map(runtime).name;
-  persist::bank_open_account(bank, "Summary");
-  persist::bank_set_int(bank, "BUILD DATE: Nov 17 1999", 0);
-  persist::bank_set_int(bank, "BUILD TIME: 11:45:48", 0);
-  persist::bank_set_int(bank, "maxunits", world.units_per_player);
-  persist::bank_set_text(bank, "Mission", map);
-  persist::bank_set_text(bank, "Map", map);
-  persist::bank_set_int(bank, "Difficulty", world.ai_difficulty);
-  persist::bank_set_int(bank, "Side", world.setups[world.local_player].side);
-  persist::bank_set_int(bank, "Players", session.state.player_count);
-  persist::bank_set_int(bank, "Gametype", skirmish);
-  const auto& results = session.state.mission_results;
-  persist::bank_set_text(bank, "Thumbs", std::string{results.begin(), results.end()});
+void write_rules(Runtime& runtime, persist::Bank& bank) {
+  const auto& preferences = frontend_session(runtime).preferences;
+  const auto& rules = preferences.skirmish_rules;
   persist::bank_set_int(bank, "CommanderDeath", rules.commander_death);
-  persist::bank_set_int(bank, "Location", session.preferences.skirmish_location);
+  persist::bank_set_int(bank, "Location", preferences.skirmish_location);
   persist::bank_set_int(bank, "Mapping", rules.mapping);
   persist::bank_set_int(bank, "LineOfSight", rules.line_of_sight);
   persist::bank_set_int(bank, "LineOfSightType", rules.los_type);
-  persist::bank_set_text(bank, "Description", description);
-  persist::bank_set_int(bank, "Game ID", game_id);
-  persist::bank_set_int(bank, "Game Time", world.game_tick);
+}
+
+struct Summary {
+  SavedGameKind kind = SavedGameKind::campaign;
+  std::string mission;  // or the map
+  i32 unit_limit = 0, difficulty = 0, side = 0;
+  u32 time = 0;
+  bool between_missions = false;
+  std::string description;
+  i32 game_id = 0;
+};
+
+void write_summary(Runtime& runtime, persist::Bank& bank, const Summary& summary) {
+  const FrontendSession& session = frontend_session(runtime);
+  persist::bank_open_account(bank, "Summary");
+  persist::bank_set_int(bank, "BUILD DATE: Nov 17 1999", 0);
+  persist::bank_set_int(bank, "BUILD TIME: 11:45:48", 0);
+  persist::bank_set_int(bank, "maxunits", summary.unit_limit);
+  if (summary.kind == SavedGameKind::campaign) {
+    persist::bank_set_text(bank, "Campaign", campaign_state(runtime).campaign.campaign_name);
+  }
+  persist::bank_set_text(bank, "Mission", summary.mission);
+  persist::bank_set_text(bank, "Map", summary.mission);
+  persist::bank_set_int(bank, "Difficulty", summary.difficulty);
+  persist::bank_set_int(bank, "Side", summary.side);
+  persist::bank_set_int(bank, "Players", session.state.player_count);
+  persist::bank_set_int(bank, "Gametype", static_cast<i32>(summary.kind));
+  std::string results{session.state.mission_results.begin(), session.state.mission_results.end()};
+  std::ranges::replace(results, '\0', 'U');  // a text ends there
+  persist::bank_set_text(bank, "Thumbs", results);
+  if (summary.kind == SavedGameKind::skirmish) write_rules(runtime, bank);
+  if (summary.between_missions) persist::bank_set_int(bank, "BetweenMissions", 1);
+  persist::bank_set_text(bank, "Description", summary.description);
+  persist::bank_set_int(bank, "Game ID", summary.game_id);
+  persist::bank_set_int(bank, "Game Time", static_cast<i32>(summary.time));
+}
+
+Summary match_summary(Runtime& runtime, const std::string& description, i32 game_id) {
+  const World& world = runtime.match->world;
+  const CampaignState& campaign = campaign_state(runtime);
+  return {.kind = campaign.session_active ? SavedGameKind::campaign : SavedGameKind::skirmish,
+          .mission = campaign.session_active ? campaign.campaign.mission_name : selected_map(runtime).name,
+          .unit_limit = world.units_per_player,
+          .difficulty = world.ai_difficulty,
+          .side = world.setups[world.local_player].side,
+          .time = static_cast<u32>(world.game_tick),
+          .description = description,
+          .game_id = game_id};
 }
 
 void write_profile(Runtime& runtime, persist::Bank& bank) {
@@ -61,28 +97,61 @@ void write_profile(Runtime& runtime, persist::Bank& bank) {
   persist::save_write_profile(bank, saved, runtime.match.get());
 }
 
+bool refuse(Runtime& runtime, const char* why) {
+  runtime.state.status_text = why;
+  return false;
+}
+
+bool write_file(Runtime& runtime, persist::Bank& bank, const std::filesystem::path& path) {
+  if (path.empty()) return refuse(runtime, "Could not write the saved game: its name leaves the saved games folder");
+  write_profile(runtime, bank);
+  std::error_code ignored;  // a folder that can't be made shows when the file is written
+  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+  const bool saved = persist::bank_write_file(bank, path, persist::saved_game_description);
+  runtime.state.status_text =
+      saved ? "Saved " + path_to_utf8(path.filename()) : "Could not write " + path_to_utf8(path);
+  return saved;
+}
+
 }  // namespace
 
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
-  std::string& status = runtime.state.status_text;
-  if (!runtime.match || !selected_map(runtime).terrain) {
-    status = "There is no match to save";
-    return false;
-  }
+  if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
   persist::Bank bank;
-  write_summary(runtime, bank, description, game_id);
+  const Summary summary = match_summary(runtime, description, game_id);
+  write_summary(runtime, bank, summary);
   const MapPoint camera = match_camera(runtime).position;
   persist::save_write_camera(bank, {camera.x, camera.y});
   ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
   persist::save_write_meteor(bank, match_meteors(runtime));
-  write_profile(runtime, bank);
+  if (summary.kind == SavedGameKind::campaign &&
+      !save_conditions(runtime.match->scenario, bank, sim::scenario::GameKind::campaign)) {
+    return refuse(runtime, "Save: the campaign map's victory conditions cannot be saved");
+  }
+  return write_file(runtime, bank, path);
+}
 
-  std::error_code ignored;  // a folder that can't be made shows when the file is written
-  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
-  const bool saved = persist::bank_write_file(bank, path, persist::saved_game_description);
-  status = saved ? "Saved " + path_to_utf8(path.filename()) : "Could not write " + path_to_utf8(path);
-  return saved;
+bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, const std::string& description,
+                           i32 game_id) {
+  const EndgameState* endgame = runtime.endgame.get();
+  const bool finished = endgame && endgame->match && endgame->match->kind == data::campaign::SessionKind::campaign;
+  const CampaignState& campaign = campaign_state(runtime);
+  if (!finished || !bind_campaign_mission(runtime, static_cast<i32>(campaign.selected_mission))) {
+    return refuse(runtime, "There is no finished campaign mission to save");
+  }
+  const auto& preferences = frontend_session(runtime).preferences;
+  persist::Bank bank;
+  write_summary(runtime, bank,
+                {.mission = campaign.campaign.mission_name,
+                 .unit_limit = campaign.campaign.unit_limit,
+                 .difficulty = preferences.difficulty,
+                 .side = preferences.side,
+                 .time = endgame->match->tick,
+                 .between_missions = true,
+                 .description = description,
+                 .game_id = game_id});
+  return write_file(runtime, bank, path);
 }
 
 u64 match_world_digest(Runtime& runtime) {

@@ -13,6 +13,9 @@ class Runtime;
 // Says in the status text how it went. A file of that name is replaced only when all is written.
 bool save_match_game(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
 
+// The same after a mission, for the one that the player would go on with.
+bool save_between_missions(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
+
 // One number for all that a saved game keeps of the running match.
 u64 match_world_digest(Runtime&);
 

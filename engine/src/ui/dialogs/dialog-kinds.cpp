@@ -176,8 +176,8 @@ bool open_help(const app::ScreenContext& context) {
 }
 
 Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 flags,
-                   std::function<void(const std::string& button)> on_button) {
-  Dialog* dialog = dialog_push(context, DialogKind::panel, layout, nullptr, flags);
+                   std::function<void(const std::string& button)> on_button, const char* picture) {
+  Dialog* dialog = dialog_push(context, DialogKind::panel, layout, picture, flags | (picture ? flag::bare : 0));
   if (!dialog) return nullptr;
   dialog->on_button = std::move(on_button);
   for (gui_layout::Gadget& gadget : dialog->resources.layout) {

@@ -17,9 +17,10 @@ bool open_continue_watching(const app::ScreenContext& context, std::function<voi
 bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
                  std::function<void(NoticeChoice choice)> on_notice);
 bool open_help(const app::ScreenContext& context);
-// A panel of the game that stays open: whoever opened it answers its buttons. Null when it can't open.
+// A panel of the game that stays open: whoever opened it answers its buttons. Null when it can't open. A picture takes
+// the place of the panel's face.
 Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 flags,
-                   std::function<void(const std::string& button)> on_button);
+                   std::function<void(const std::string& button)> on_button, const char* picture = nullptr);
 void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string& text);  // in the player's language
 void grey_dialog_button(Dialog& dialog, std::string_view gadget);
 

@@ -1,0 +1,73 @@
+#include "app/saves/load-campaign.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "app/campaign/campaign-state.h"
+#include "app/campaign/mission-start.h"
+#include "app/frontend/frontend-session.h"
+#include "app/runtime/runtime.h"
+#include "base/ascii.h"
+#include "data/persist/bank.h"
+
+namespace zq::app {
+namespace {
+
+namespace persist = data::persist;
+
+void choose_campaign(Runtime& runtime, const std::string& name) {
+  CampaignState& state = campaign_state(runtime);
+  discover_campaigns(runtime);
+  const auto found = std::ranges::find_if(state.campaign_names,
+                                          [&](const auto& campaign) { return base::same_letters(campaign, name); });
+  if (name.empty() || found == state.campaign_names.end()) {
+    throw std::runtime_error("Invalid savegame file: no campaign '" + name + "'");
+  }
+  state.selected_campaign = static_cast<std::size_t>(found - state.campaign_names.begin());
+  load_campaign_missions(runtime, state.selected_campaign);
+}
+
+void choose_mission(Runtime& runtime, const std::string& name) {
+  CampaignState& state = campaign_state(runtime);
+  const bool found = campaign_select_mission(state.campaign, campaign_env(runtime), name);
+  const auto mission = static_cast<std::size_t>(state.campaign.mission_index);
+  if (!found || mission >= state.mission_files.size()) {
+    throw std::runtime_error("Invalid savegame file: no mission '" + name + "'");
+  }
+  state.selected_mission = mission;
+}
+
+void adopt_results(Runtime& runtime, const std::string& letters) {
+  auto& state = frontend_session(runtime).state;
+  ui::frontend_state::game_entry::reset_mission_results(state);
+  if (letters.size() == state.mission_results.size()) std::ranges::copy(letters, state.mission_results.begin());
+}
+
+void open_briefing(Runtime& runtime, const std::string& mission) {
+  runtime.state.screen = Screen::any_mission;
+  show_mission_briefing(runtime);
+  if (runtime.state.screen != Screen::briefing) {
+    runtime.state.screen = Screen::single_player;
+    throw std::runtime_error("Saved campaign start failed: no briefing for '" + mission + "'");
+  }
+}
+
+}  // namespace
+
+std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std::function<void()>& restore) {
+  persist::bank_select_account(bank, "Summary");
+  auto& preferences = frontend_session(runtime).preferences;
+  preferences.side = persist::bank_get_int(bank, "Side", 0) != 0;
+  preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", 0), 0, 2);
+  const std::string mission = persist::bank_get_text(bank, "Mission").value_or("");
+  choose_campaign(runtime, persist::bank_get_text(bank, "Campaign").value_or(""));
+  choose_mission(runtime, mission);
+  adopt_results(runtime, persist::bank_get_text(bank, "Thumbs").value_or(""));
+
+  const bool between = persist::bank_get_int(bank, "BetweenMissions", 0) != 0;
+  between ? open_briefing(runtime, mission) : resume_campaign_mission(runtime, restore);
+  campaign_state(runtime).briefing.return_screen = Screen::single_player;
+  return between ? mission : "";
+}
+
+}  // namespace zq::app

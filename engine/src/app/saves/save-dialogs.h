@@ -1,0 +1,14 @@
+// The dialogs of saved games: one to load, and one to save under a name.
+#pragma once
+
+namespace zq::app {
+
+class Runtime;
+
+bool offers_saved_games(const Runtime&);  // has the game a panel for them?
+
+// Over whatever is open. A message says when there is nothing to load.
+void open_load_dialog(Runtime&);
+void open_save_dialog(Runtime&);  // the running match, or the way through the campaign after a mission
+
+}  // namespace zq::app

@@ -1,0 +1,62 @@
+#include "ui/frontend/saved-games.h"
+
+#include <array>
+#include <cstdio>
+
+#include "data/persist/bank-image.h"
+#include "data/persist/bank.h"
+#include "data/persist/saved-game.h"
+
+namespace zq::ui::frontend {
+namespace {
+
+namespace persist = data::persist;
+
+std::optional<SavedGame> read_summary(NamedFile file) {
+  persist::Bank bank;
+  if (!persist::bank_read_file(bank, file.path, {persist::saved_game_description, "Summary"}).empty()) return {};
+  if (!persist::bank_select_account(bank, "Summary")) return {};
+  const auto title = persist::bank_get_text(bank, "Description");
+  if (!title) return {};
+  SavedGame game;
+  game.file = std::move(file);
+  game.title = *title;
+  game.kind = static_cast<SavedGameKind>(persist::bank_get_int(bank, "Gametype", 0));
+  game.campaign = persist::bank_get_text(bank, "Campaign").value_or("");
+  game.mission = persist::bank_get_text(bank, game.campaign.empty() ? "Map" : "Mission").value_or("");
+  game.players = persist::bank_get_int(bank, "Players", 0);
+  game.side = persist::bank_get_int(bank, "Side", 0);
+  game.difficulty = persist::bank_get_int(bank, "Difficulty", 0);
+  game.time = static_cast<u32>(persist::bank_get_int(bank, "Game Time", 0));
+  return game;
+}
+
+}  // namespace
+
+std::vector<SavedGame> list_saved_games(const SaveRoots& roots) {
+  std::vector<SavedGame> games;
+  for (NamedFile& file : list_named_files(roots, saved_game_ending)) {
+    if (auto game = read_summary(std::move(file))) games.push_back(std::move(*game));
+  }
+  return games;
+}
+
+std::string savegame_format_time(u32 ticks) {
+  char text[24];
+  std::snprintf(text, sizeof text, "%02u:%02u:%02u", ticks / 108'000, ticks / 1'800 % 60, ticks / 30 % 60);
+  return text;
+}
+
+std::string saved_game_kind_text(const SavedGame& game) {
+  if (game.players == 0) return "???";
+  return game.kind == SavedGameKind::campaign ? "Single" : "Skirmish (" + std::to_string(game.players) + " players)";
+}
+
+std::string saved_game_difficulty_text(const SavedGame& game, const data::match_rules::AiDifficultyNames& names) {
+  constexpr std::array<const char*, 3> labels{"Easy", "Medium", "Hard"};
+  if (game.difficulty < 0 || game.difficulty > 2) return {};
+  const std::size_t label = names.names[game.difficulty];
+  return label < labels.size() ? labels[label] : "";
+}
+
+}  // namespace zq::ui::frontend

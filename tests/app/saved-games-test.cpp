@@ -1,0 +1,151 @@
+// Saving and loading from the menus, in missions and between them.
+#include <SDL3/SDL.h>
+#include <gmock/gmock.h>
+
+#include "app/campaign/campaign-state.h"
+#include "app/campaign/endgame.h"
+#include "app/campaign/mission-start.h"
+#include "app/checks/headless-match.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/screen-loading.h"
+#include "app/frontend/screen-registry.h"
+#include "app/menus/pause-menu.h"
+#include "app/runtime/frame.h"
+#include "app/runtime/runtime.h"
+#include "app/saves/save-dialogs.h"
+#include "app/saves/save-load-state.h"
+#include "app/saves/save-match.h"
+#include "app/user-folder/player-folder.h"
+#include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+#include "ui/dialogs/dialog-composition.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/gadgets/gadget-state.h"
+
+using namespace zq;
+using namespace zq::app;
+using testing::HasSubstr;
+
+namespace {
+
+struct SavedGames : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+
+  SavedGames() {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    options.seed = 1;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    discover_campaigns(*runtime);
+  }
+  ~SavedGames() override { ui::frontend_dialogs::reset_dialogs(); }
+
+  CampaignState& campaign() { return campaign_state(*runtime); }
+  void start(std::size_t mission) {
+    campaign().selected_mission = mission;
+    start_campaign_mission(*runtime);
+    ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  }
+  void draw() {
+    present::world_renderer::Surface frame{640, 480, std::vector<u8>(std::size_t{640} * 480 * 3)};
+    ui::frontend_dialogs::compose_stack(frame);
+  }
+  void press(const char* gadget) {  // on the top dialog
+    draw();
+    EXPECT_TRUE(ui::frontend_dialogs::dialog_click(screen_context(*runtime), gadget)) << gadget;
+  }
+  std::string text(const char* gadget) {
+    auto* dialog = ui::frontend_dialogs::dialog_top();
+    if (!dialog || !dialog->live) return "no dialog";
+    return std::string{gadget_text_by_name(dialog->live->panel, gadget).value_or("no gadget")};
+  }
+  void type(const char* letters) {
+    bool running = true;
+    SDL_Event event{};
+    event.type = SDL_EVENT_TEXT_INPUT;
+    event.text.text = letters;
+    dispatch_event(*runtime, event, running);
+  }
+  std::size_t saved() { return ui::frontend::list_saved_games(save_roots(*runtime)).size(); }
+};
+
+}  // namespace
+
+TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
+  start(1);
+  for (int i = 0; i < 60; ++i) step_match_simulation(*runtime);
+  const std::string map = campaign().campaign.mission_name;
+  const u64 world = match_world_digest(*runtime);
+  show_match_pause_menu(*runtime);
+  press("SAVEGAME");
+  press("LOAD");
+  EXPECT_EQ(saved(), 0u) << "without a name";
+  type("Hill 5");
+  press("LOAD");
+  EXPECT_EQ(saved(), 1u) << runtime->state.status_text;
+
+  for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
+  EXPECT_NE(match_world_digest(*runtime), world);
+  press("LOADGAME");
+  press("GAMES");
+  ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
+  EXPECT_FALSE(match_menu_shown(*runtime));
+  EXPECT_TRUE(campaign().session_active);
+  EXPECT_EQ(campaign().campaign.mission_name, map);
+  EXPECT_EQ(match_world_digest(*runtime), world);
+}
+
+TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
+  start(0);
+  runtime->endgame.make().outcome = 1;
+  keep_finished_match(*runtime);
+  const std::size_t next = campaign().selected_mission;
+  EXPECT_EQ(next, 1u);
+  open_save_dialog(*runtime);
+  draw();
+  type("half way");
+  press("LOAD");
+  EXPECT_THAT(runtime->state.status_text, HasSubstr("Saved half way"));
+
+  release_endgame(*runtime);
+  campaign().selected_mission = 0;
+  frontend_session(*runtime).state.mission_results.fill('U');
+  load(*runtime, Screen::single_player);
+  open_load_dialog(*runtime);
+  press("CANCEL");
+  open_load_dialog(*runtime);
+  press("LOAD");
+  EXPECT_EQ(runtime->state.screen, Screen::briefing) << runtime->state.status_text;
+  EXPECT_EQ(campaign().selected_mission, next);
+  EXPECT_EQ(frontend_session(*runtime).state.mission_results[0], 'W');
+}
+
+TEST_F(SavedGames, TellWhatTheyAre) {
+  open_load_dialog(*runtime);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::message_box) << "there are none";
+  press("OK");
+  start(0);
+  for (const char* name : {"first", "second"}) {
+    const auto path = save_roots(*runtime).saves / (std::string{name} + ".SAV");
+    ASSERT_TRUE(save_match_game(*runtime, path, name, 1));
+    if (*name == 'f') last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours{1});
+  }
+  open_save_dialog(*runtime);
+  draw();
+  EXPECT_EQ(text("GAMETYPE"), "Single");
+  EXPECT_EQ(text("TIME"), "00:00:00");
+  EXPECT_EQ(text("CAMPAIGN"), campaign().campaign.campaign_name);
+  press("DELETE");
+  EXPECT_EQ(saved(), 1u);
+  EXPECT_EQ(text("GAMENAME"), "first");
+  press("DELETE");
+  EXPECT_EQ(saved(), 0u);
+}
