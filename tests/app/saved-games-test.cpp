@@ -148,4 +148,5 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   EXPECT_EQ(text("GAMENAME"), "first");
   press("DELETE");
   EXPECT_EQ(saved(), 0u);
+  EXPECT_EQ(text("GAMETYPE"), "");
 }

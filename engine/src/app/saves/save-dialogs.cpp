@@ -51,6 +51,21 @@ std::string side_text(const SavedGame& game) {
                                           : "";
 }
 
+void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
+  auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, "RADAR");
+  if (!record) return;
+  Sprite& picture = runtime.save_load.make().radar;
+  picture = {};
+  const bool kept = game && !game->radar.pixels.empty();
+  if (kept) {
+    picture.width = game->radar.width;
+    picture.height = game->radar.height;
+    picture.pixels = const_cast<u8*>(game->radar.pixels.data());  // which is only drawn
+  }
+  record->hot_surface.sprite = kept ? &picture : nullptr;
+  set_gadget_active_by_name(panel, "RADAR", kept);
+}
+
 void describe_game(Runtime& runtime, GadgetPanel& panel) {
   const SavedGame* game = chosen_game(runtime, panel);
   const bool campaign = game && !game->campaign.empty();
@@ -65,6 +80,7 @@ void describe_game(Runtime& runtime, GadgetPanel& panel) {
   show("SIDE", side_text(shown));
   show("DIFF", saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()));
   for (const char* label : {"CAMPTEXT", "CAMPAIGN"}) set_gadget_active_by_name(panel, label, campaign);
+  show_radar(runtime, panel, game);
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
   if (box >= 0) set_text_box_text(panel, box, ui::frontend::file_title_allowed(shown.title) ? shown.title : "");
 }
@@ -83,6 +99,7 @@ void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
     };
   }
   describe_game(runtime, panel);
+  if (!count) set_gadget_active_by_name(panel, "DELETE", false);
 }
 
 void hide(Dialog& dialog, std::initializer_list<const char*> gadgets) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "present/surface.h"
 #include "sim/rules/world-environment.h"
 #include "ui/frontend/saved-games.h"
 
@@ -17,6 +18,7 @@ struct SaveLoadState {
   // Of the dialog that loads and saves.
   std::vector<ui::frontend::SavedGame> games;
   std::string game_names;  // a line for each
+  Sprite radar;            // of the chosen one
 };
 
 }  // namespace zq::app

@@ -5,6 +5,7 @@
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/frontend/frontend-session.h"
+#include "app/hud/side-hud.h"
 #include "app/match-setup/meteors.h"
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/match-clock.h"
@@ -13,6 +14,7 @@
 #include "app/settings/profile-layers.h"
 #include "app/startup/text-paths.h"
 #include "app/view/match-camera.h"
+#include "app/view/radar.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -20,6 +22,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace.h"
 #include "sim/rules/scenario.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/hud/saved-players.h"
 
 namespace zq::app {
@@ -74,6 +77,17 @@ void write_summary(Runtime& runtime, persist::Bank& bank, const Summary& summary
   persist::bank_set_int(bank, "Game Time", static_cast<i32>(summary.time));
 }
 
+void write_radar(Runtime& runtime, persist::Bank& bank) {
+  const RadarState* radar = runtime.radar.get();
+  if (!radar || radar->world != &runtime.match->world || radar->shown.pixels.empty()) return;
+  const auto& palette = hud_look(runtime).palette;
+  ui::frontend::SavedRadar picture{static_cast<u16>(radar->shown.width), static_cast<u16>(radar->shown.height), {}};
+  for (std::size_t i = 0; i < radar->shown.pixels.size(); i += 3) {
+    picture.pixels.push_back(ui::frontend_renderer::nearest_index(palette, &radar->shown.pixels[i]));
+  }
+  write_saved_radar(bank, picture);
+}
+
 Summary match_summary(Runtime& runtime, const std::string& description, i32 game_id) {
   const World& world = runtime.match->world;
   const CampaignState& campaign = campaign_state(runtime);
@@ -120,6 +134,7 @@ bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const 
   persist::Bank bank;
   const Summary summary = match_summary(runtime, description, game_id);
   write_summary(runtime, bank, summary);
+  write_radar(runtime, bank);
   const MapPoint camera = match_camera(runtime).position;
   persist::save_write_camera(bank, {camera.x, camera.y});
   ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);

@@ -12,6 +12,24 @@ namespace {
 
 namespace persist = data::persist;
 
+constexpr char radar_name[] = "Radar Image";
+constexpr std::size_t radar_header = 8;
+constexpr u32 greatest_radar = 1024;  // on each side
+
+u32 number_at(std::span<const u8> bytes, std::size_t place) {
+  return static_cast<u32>(bytes[place] | bytes[place + 1] << 8 | bytes[place + 2] << 16) | u32{bytes[place + 3]} << 24;
+}
+
+SavedRadar read_radar(const persist::Bank& bank) {
+  const auto bytes = persist::bank_find_blob(bank, radar_name);
+  if (!bytes || bytes->size() < radar_header) return {};
+  const u32 width = number_at(*bytes, 0), height = number_at(*bytes, 4);
+  if (width > greatest_radar || height > greatest_radar || !width || !height) return {};
+  const auto pixels = bytes->subspan(radar_header);
+  if (pixels.size() < std::size_t{width} * height) return {};
+  return {static_cast<u16>(width), static_cast<u16>(height), {pixels.begin(), pixels.begin() + width * height}};
+}
+
 std::optional<SavedGame> read_summary(NamedFile file) {
   persist::Bank bank;
   if (!persist::bank_read_file(bank, file.path, {persist::saved_game_description, "Summary"}).empty()) return {};
@@ -28,6 +46,7 @@ std::optional<SavedGame> read_summary(NamedFile file) {
   game.side = persist::bank_get_int(bank, "Side", 0);
   game.difficulty = persist::bank_get_int(bank, "Difficulty", 0);
   game.time = static_cast<u32>(persist::bank_get_int(bank, "Game Time", 0));
+  game.radar = read_radar(bank);
   return game;
 }
 
@@ -39,6 +58,16 @@ std::vector<SavedGame> list_saved_games(const SaveRoots& roots) {
     if (auto game = read_summary(std::move(file))) games.push_back(std::move(*game));
   }
   return games;
+}
+
+void write_saved_radar(persist::Bank& bank, const SavedRadar& radar) {
+  std::vector<u8> bytes(radar_header);
+  for (std::size_t i = 0; i < 2; ++i) {
+    bytes[i] = static_cast<u8>(radar.width >> (8 * i));
+    bytes[4 + i] = static_cast<u8>(radar.height >> (8 * i));
+  }
+  bytes.insert(bytes.end(), radar.pixels.begin(), radar.pixels.end());
+  persist::bank_put_blob(bank, radar_name, bytes);
 }
 
 std::string savegame_format_time(u32 ticks) {

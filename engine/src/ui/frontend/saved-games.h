@@ -7,11 +7,21 @@
 #include "data/match-rules.h"
 #include "ui/frontend/named-files.h"
 
+namespace zq::data::persist {
+struct Bank;
+}
+
 namespace zq::ui::frontend {
 
 inline constexpr std::string_view saved_game_ending = "SAV";
 
 enum class SavedGameKind : i32 { none, campaign, skirmish };
+
+// What the player knew of the map, in the colours of the interface; empty when the game keeps none.
+struct SavedRadar {
+  u16 width = 0, height = 0;
+  std::vector<u8> pixels;
+};
 
 struct SavedGame {
   NamedFile file;
@@ -21,10 +31,13 @@ struct SavedGame {
   std::string mission;   // or the map
   i32 players = 0, side = 0, difficulty = 0;
   u32 time = 0;  // ticks
+  SavedRadar radar;
 };
 
 // Those that can be read, newest first.
 std::vector<SavedGame> list_saved_games(const SaveRoots& roots);
+
+void write_saved_radar(data::persist::Bank& bank, const SavedRadar& radar);  // to the selected summary
 
 std::string savegame_format_time(u32 ticks);  // hours, minutes and seconds
 std::string saved_game_kind_text(const SavedGame& game);
