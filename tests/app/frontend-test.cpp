@@ -2,12 +2,15 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/preference-host.h"
+#include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-registry.h"
 #include "app/input/keys.h"
 #include "app/match-setup/selected-map.h"
@@ -18,6 +21,7 @@
 #include "app/runtime/runtime.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
+#include "formats/png.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-input.h"
@@ -33,6 +37,7 @@ struct Menus : testing::Test {
   AssetStore assets{test::program_folder() / "Content", 10'000};
   std::unique_ptr<Runtime> runtime;
   bool running = true;
+  std::filesystem::path visuals;
 
   Menus() {
     assets.discover("", {});
@@ -43,6 +48,7 @@ struct Menus : testing::Test {
     options.game_dir = test::program_folder() / "Content";
     options.preferences_file = folder / "preferences.conf";
     options.mute = options.unattended = true;
+    options.visuals_dir = visuals;
     runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
   }
 
@@ -119,6 +125,38 @@ TEST_F(Menus, LeadForthAndBack) {
   EXPECT_TRUE(running && !runtime->state.quit);
   click("EXIT");
   EXPECT_TRUE(runtime->state.quit);
+}
+
+TEST_F(Menus, AreShownInHighResolutionWithAPackOfPictures) {
+  visuals = folder / "visuals";
+  std::filesystem::create_directory(visuals);
+  std::ofstream{visuals / "presentation.tdf"}
+      << "[presentation] { version=1; main-menu=plate.png; single-player=plate.png; }";
+  const std::vector<u8> pixels(64 * 48 * 3, 90);
+  formats::png::Image plate;
+  plate.width = 64, plate.height = 48, plate.bit_depth = 8, plate.color_type = formats::png::ColorType::rgb;
+  plate.pixels = pixels;
+  std::vector<u8> file;
+  ASSERT_TRUE(formats::png::write(plate, file));
+  std::ofstream{visuals / "plate.png", std::ios::binary}.write(reinterpret_cast<const char*>(file.data()),
+                                                               static_cast<std::streamsize>(file.size()));
+  runtime.reset();
+  start();
+  const auto shown_width = [&] {
+    run_frame(*runtime, running);
+    const auto* picture = composed_frontend_picture(*runtime);
+    return picture ? picture->width : 0;
+  };
+  const u32 large = presentation_output_size(*runtime).width;
+  EXPECT_EQ(shown_width(), large);
+  click("SINGLE");
+  ASSERT_EQ(screen(), Screen::single_player);
+  EXPECT_EQ(shown_width(), large);
+  click("Skirmish");
+  ASSERT_EQ(screen(), Screen::skirmish) << "buttons work where they are shown";
+  EXPECT_EQ(shown_width(), 0u) << "the pack has no picture for it";
+  click("PrevMenu");
+  EXPECT_EQ(shown_width(), large);
 }
 
 TEST_F(Menus, AButtonIsPressedOnlyWhereItIsReleased) {

@@ -2,73 +2,152 @@
 
 #include <SDL3/SDL.h>
 
-#include <cmath>
+#include <algorithm>
+#include <cstdio>
 
+#include "app/frontend/focus.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/scroll-bindings.h"
 #include "app/runtime/runtime.h"
+#include "app/startup/loading-phase.h"
 
 namespace zq::app {
 namespace {
 
-// The system converts as if the frame began on a whole pixel of the window. Answers by how much that is wrong.
-SDL_FPoint lost_offset(SDL_Renderer* renderer) {
-  int width = 0, height = 0;
-  SDL_RendererLogicalPresentation mode = SDL_LOGICAL_PRESENTATION_DISABLED;
-  SDL_FRect area{};
-  if (!SDL_GetRenderLogicalPresentation(renderer, &width, &height, &mode) ||
-      mode == SDL_LOGICAL_PRESENTATION_DISABLED || !SDL_GetRenderLogicalPresentationRect(renderer, &area) ||
-      area.w <= 0 || area.h <= 0 || width <= 0 || height <= 0) {
-    return {0, 0};
-  }
-  return {(area.x - std::floor(area.x)) * static_cast<f32>(width) / area.w,
-          (area.y - std::floor(area.y)) * static_cast<f32>(height) / area.h};
+namespace renderer = ui::frontend_renderer;
+using renderer::PresentationPanelKind;
+
+void tell_skipped(const char* what, const std::string& why) {
+  if (!why.empty()) std::fprintf(stderr, "presentation %s skipped: %s\n", what, why.c_str());
 }
 
-void move_pointer(SDL_Event& event, SDL_FPoint by, SDL_WindowID window) {
-  const auto move = [&](SDL_WindowID over, f32& x, f32& y) {
-    if (over == window) x += by.x, y += by.y;
-  };
-  switch (event.type) {
-    case SDL_EVENT_MOUSE_MOTION:
-      return move(event.motion.windowID, event.motion.x, event.motion.y);
-    case SDL_EVENT_MOUSE_BUTTON_DOWN:
-    case SDL_EVENT_MOUSE_BUTTON_UP:
-      return move(event.button.windowID, event.button.x, event.button.y);
-    case SDL_EVENT_MOUSE_WHEEL:
-      return move(event.wheel.windowID, event.wheel.mouse_x, event.wheel.mouse_y);
-    case SDL_EVENT_PEN_DOWN:
-    case SDL_EVENT_PEN_UP:
-      return move(event.ptouch.windowID, event.ptouch.x, event.ptouch.y);
-    case SDL_EVENT_PEN_BUTTON_DOWN:
-    case SDL_EVENT_PEN_BUTTON_UP:
-      return move(event.pbutton.windowID, event.pbutton.x, event.pbutton.y);
-    case SDL_EVENT_PEN_MOTION:
-      return move(event.pmotion.windowID, event.pmotion.x, event.pmotion.y);
-    case SDL_EVENT_FINGER_DOWN:
-    case SDL_EVENT_FINGER_UP:
-    case SDL_EVENT_FINGER_MOTION:
-      return move(window, event.tfinger.x, event.tfinger.y);
-    case SDL_EVENT_DROP_FILE:
-    case SDL_EVENT_DROP_TEXT:
-    case SDL_EVENT_DROP_COMPLETE:
-    case SDL_EVENT_DROP_POSITION:
-      return move(event.drop.windowID, event.drop.x, event.drop.y);
+// Packs show the game itself. What a mod adds to its panels they don't know.
+bool plays_plain_game(const Options& options) {
+  return !options.windowless_control && !options.visuals_dir.empty() && !options.mod_profile &&
+         options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1;
+}
+
+std::optional<PresentationPanelKind> panel_kind(Runtime& runtime) {
+  switch (runtime.state.screen) {
+    case Screen::single_player:
+      return PresentationPanelKind::single_player;
+    case Screen::skirmish:
+      return PresentationPanelKind::skirmish;
+    case Screen::any_mission:
+      return PresentationPanelKind::any_mission;
+    case Screen::load_game:
+      if (frontend_session(runtime).load_game_origin == Screen::match) return std::nullopt;
+      return PresentationPanelKind::load_game;
     default:
-      return;
+      return std::nullopt;
   }
+}
+
+bool menu_shown(Runtime& runtime) {
+  const PresentationScreens* screens = runtime.presentations.get();
+  return screens && screens->menu && screens->menu_placed && runtime.state.screen == Screen::main_menu &&
+         !runtime.state.main_menu_overlay && !frame_owned_by_package(runtime);
+}
+
+bool panel_shown(Runtime& runtime) {
+  const PresentationScreens* screens = runtime.presentations.get();
+  return screens && screens->panel && panel_kind(runtime) == screens->panel->kind() && !frame_owned_by_package(runtime);
+}
+
+// The choice of a map lies over the skirmish's panel, which stays what it is.
+bool parent_shown(Runtime& runtime) {
+  const PresentationScreens* screens = runtime.presentations.get();
+  return screens && screens->panel && runtime.state.screen == Screen::map_selection &&
+         screens->panel->kind() == PresentationPanelKind::skirmish;
+}
+
+renderer::PresentationFrame* shown_frame(Runtime& runtime) {
+  if (menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
+  if (panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
+  return nullptr;
 }
 
 }  // namespace
 
-void start_presentation_pack(Runtime&) {}
-void prepare_presentation_menu(Runtime&) {}
-void prepare_presentation_panel(Runtime&) {}
-bool native_frontend_shown(Runtime&) { return false; }
-bool convert_event_to_frame(Runtime& runtime, SDL_Event& event) {
-  SDL_Renderer* renderer = runtime.sdl.renderer;
-  if (!SDL_ConvertEventToRenderCoordinates(renderer, &event)) return false;
-  const SDL_FPoint offset = lost_offset(renderer);
-  if (offset.x != 0 || offset.y != 0) move_pointer(event, offset, SDL_GetWindowID(SDL_GetRenderWindow(renderer)));
+void start_presentation_pack(Runtime& runtime) {
+  const Options& options = runtime.options;
+  if (options.windowless_control || options.visuals_dir.empty()) return;
+  PresentationScreens& screens = runtime.presentations.make();
+  const LoadingPhase whole{"presentation.pack.open"};
+  std::string problem;
+  {
+    const LoadingPhase phase{"presentation.menu.open"};
+    screens.menu = renderer::PresentationMenu::open(options.visuals_dir, problem);
+  }
+  if (!screens.menu) tell_skipped("pack", problem);
+  problem.clear();
+  {
+    const LoadingPhase phase{"presentation.loading.open"};
+    screens.loading = renderer::PresentationLoading::open(options.visuals_dir, problem);
+  }
+  if (!screens.loading) tell_skipped("loading", problem);
+}
+
+void prepare_presentation_menu(Runtime& runtime) {
+  PresentationScreens* screens = runtime.presentations.get();
+  if (!screens || !screens->menu) return;
+  const bool own_menu = runtime.state.screen == Screen::main_menu && !runtime.state.main_menu_overlay;
+  screens->menu_placed = own_menu && renderer::place_presentation_menu(frontend_view(runtime).resources.layout);
+  if (own_menu && !screens->menu_placed) tell_skipped("menu", "unsupported menu controls or layout");
+}
+
+void prepare_presentation_panel(Runtime& runtime) {
+  PresentationScreens* screens = runtime.presentations.get();
+  if (!screens || parent_shown(runtime)) return;
+  screens->panel.reset();
+  const auto kind = panel_kind(runtime);
+  if (!kind || !plays_plain_game(runtime.options) || frame_owned_by_package(runtime)) return;
+  auto& layout = frontend_view(runtime).resources.layout;
+  ui::gui_layout::Layout placed = layout;
+  if (!renderer::place_presentation_panel(placed, *kind)) return;
+  std::string problem;
+  screens->panel = renderer::PresentationPanel::open(runtime.options.visuals_dir, *kind, problem);
+  if (screens->panel) {
+    layout = std::move(placed);
+  } else {
+    tell_skipped("panel", problem);
+  }
+}
+
+bool native_frontend_shown(Runtime& runtime) { return shown_frame(runtime) != nullptr; }
+
+renderer::OutputSize presentation_output_size(const Runtime& runtime) {
+  constexpr f64 longest_side = 4096;
+  int width = 0, height = 0;
+  const bool known = runtime.sdl.renderer && SDL_GetRenderOutputSize(runtime.sdl.renderer, &width, &height);
+  if (!known || width <= 0 || height <= 0) width = 1672, height = 941;
+  const f64 scale = std::min(1.0, longest_side / std::max(width, height));
+  return {static_cast<u32>(std::max(640, trunc_i32(width * scale))),
+          static_cast<u32>(std::max(480, trunc_i32(height * scale)))};
+}
+
+bool draw_presentation(Runtime& runtime, std::span<const renderer::ButtonPresentation> buttons,
+                       std::span<const renderer::ListPresentation> lists) {
+  const bool menu = menu_shown(runtime);
+  if (!menu && !panel_shown(runtime)) return false;
+  FrontendView& view = frontend_view(runtime);
+  PresentationScreens& screens = *runtime.presentations.get();
+  const renderer::OutputSize output = presentation_output_size(runtime);
+  const bool over_another = screens.panel && screens.panel->kind() == PresentationPanelKind::load_game;
+  view.frame = menu ? screens.menu->draw(view.resources, buttons, output)
+                    : screens.panel->draw({.screen = view.resources,
+                                           .buttons = buttons,
+                                           .lists = lists,
+                                           .scrolls = frontend_scrolls(runtime),
+                                           .backdrop = over_another ? &view.backdrop : nullptr},
+                                          output);
   return true;
+}
+
+const present::world_renderer::Surface* composed_frontend_picture(Runtime& runtime) {
+  renderer::PresentationFrame* frame = shown_frame(runtime);
+  return frame && frame->size().width ? &frame->compose(frontend_view(runtime).frame) : nullptr;
 }
 
 }  // namespace zq::app

@@ -1,5 +1,12 @@
-// High-resolution screens, where the player has them.
+// High-resolution screens, where the player has them: the main menu and some panels, drawn from a pack of pictures.
 #pragma once
+
+#include <memory>
+#include <span>
+
+#include "ui/presentation/presentation-loading.h"
+#include "ui/presentation/presentation-menu.h"
+#include "ui/presentation/presentation-panel.h"
 
 union SDL_Event;
 
@@ -7,10 +14,27 @@ namespace zq::app {
 
 class Runtime;
 
+struct PresentationScreens {
+  std::unique_ptr<ui::frontend_renderer::PresentationMenu> menu;
+  bool menu_placed = false;  // on the layout that is open
+  std::unique_ptr<ui::frontend_renderer::PresentationPanel> panel;
+  std::unique_ptr<ui::frontend_renderer::PresentationLoading> loading;
+};
+
+// What can't be used is told once on the error output, and the game's own screens show.
 void start_presentation_pack(Runtime&);
-void prepare_presentation_menu(Runtime&);
-void prepare_presentation_panel(Runtime&);
-bool native_frontend_shown(Runtime&);
+void prepare_presentation_menu(Runtime&);   // after a screen was loaded
+void prepare_presentation_panel(Runtime&);  // after its lists were filled
+
+bool native_frontend_shown(Runtime&);  // the open screen is such a one
+ui::frontend_renderer::OutputSize presentation_output_size(const Runtime&);
+
+// Draws the open screen small, as the front end goes on with it. False when it's one of the game's own.
+bool draw_presentation(Runtime&, std::span<const ui::frontend_renderer::ButtonPresentation> buttons,
+                       std::span<const ui::frontend_renderer::ListPresentation> lists);
+// The front end's picture at the window's size; null on the game's own screens.
+const present::world_renderer::Surface* composed_frontend_picture(Runtime&);
+
 // Window to frame coordinates; false when the event lies outside.
 bool convert_event_to_frame(Runtime&, SDL_Event& event);
 

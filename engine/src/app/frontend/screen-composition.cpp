@@ -95,6 +95,7 @@ void compose_screen(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const auto buttons = present_buttons(runtime, view);
   const auto lists = present_lists(runtime);
+  if (draw_presentation(runtime, buttons, lists)) return;
   render_screen_into(view.frame, view.resources, buttons, lists);
   if (const auto* scrolls = frontend_scrolls(runtime)) {
     draw_layout_scrolls(view.frame, view.resources, view.own_scroll_art, *scrolls);

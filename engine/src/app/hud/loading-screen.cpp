@@ -1,11 +1,176 @@
 #include "app/hud/loading-screen.h"
 
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+
+#include "app/frontend/frontend-services.h"
+#include "app/frontend/presentation-screens.h"
+#include "app/output/render.h"
+#include "app/output/renderer-faults.h"
+#include "app/output/session-display.h"
+#include "app/output/software-layers.h"
 #include "app/runtime/runtime.h"
+#include "app/text/game-text.h"
+#include "assets/store/asset-store.h"
+#include "formats/palette.h"
+#include "formats/pcx.h"
+#include "present/gaf-sprites.h"
+#include "present/rectangles.h"
+#include "present/sprite-drawing.h"
+#include "ui/frontend-renderer/gadget-text.h"
+#include "ui/frontend-renderer/screen-resources.h"
 
 namespace zq::app {
 
-void begin_loading_screen(Runtime&) {}
-void set_load_progress(Runtime&, LoadingBar, u32) {}
-void draw_loading_screen(Runtime&) {}
+struct LoadingScreen {
+  bool shown = false;
+  present::SurfaceBuffer background;
+  present::GafSprites sprites, font;
+  std::array<u8, loading_bar_count> progress{}, flash{};  // a full bar flashes for a while
+  u64 last_drawn = 0;                                     // milliseconds
+};
+
+namespace {
+
+namespace renderer = ui::frontend_renderer;
+
+constexpr struct {
+  const char* label;
+  i32 y;
+} bars[] = {{"Textures", 135},  {"Terrain", 177}, {"Units", 218},
+            {"Animation", 262}, {"3D Data", 304}, {"Explosions", 347}};
+constexpr i32 label_x = 90, bar_x = 205, bar_width = 350, bar_height = 20;
+constexpr u8 full = 100, flash_ticks = 30, flash_step = 2, full_colour = 10, growing_colour = 12;
+constexpr u64 frame_ms = 30;  // loading isn't to wait for its own picture
+
+// A picture that is missing leaves its place empty.
+void load_background(const AssetStore& assets, LoadingScreen& screen) {
+  constexpr const char* file = "bitmaps/loadgame2bg.pcx";
+  const auto bytes = assets.try_read(file);
+  const auto picture = decode_pcx(bytes ? std::span<const u8>{bytes->bytes} : std::span<const u8>{});
+  if (!picture || picture.value->indices.empty()) {
+    std::fprintf(stderr, "loadgame2bg unavailable: %s\n", bytes ? picture.error.message : "asset not found");
+    return;
+  }
+  screen.background = present::create_surface(picture.value->width, picture.value->height);
+  std::ranges::copy(picture.value->indices, screen.background.storage.begin());
+  const auto interface = assets.try_read("palettes/guipal.pal");
+  if (!picture.value->palette || !interface || interface->bytes.size() != 1024) return;
+  const auto indices = remap_palette(*picture.value->palette, std::span<const u8>{interface->bytes}.first<1024>());
+  for (u8& pixel : screen.background.storage) pixel = indices[pixel];
+}
+
+void load_art(Runtime& runtime, LoadingScreen& screen) {
+  if (screen.sprites.sequences.empty()) {
+    constexpr const char* file = "anims/commongui.gaf";
+    auto sprites = runtime.assets.try_read(file);
+    const auto status = sprites ? present::relocate_gaf(std::move(sprites->bytes), screen.sprites)
+                                : present::GafStatus::truncated_header;
+    if (status != present::GafStatus::ok) std::fprintf(stderr, "%s unavailable: %s\n", file, gaf_status_text(status));
+    if (auto font = runtime.assets.try_read(renderer::default_gui_font)) {
+      renderer::load_gui_font(std::move(font->bytes), screen.font);
+    }
+  }
+  if (!screen.background.surface.pixels) load_background(runtime.assets, screen);
+}
+
+void draw_bar(const LoadingScreen& screen, std::size_t index) {
+  const i32 y = bars[index].y, light = std::min<i32>(screen.flash[index], 31);
+  const i32 right = bar_x + screen.progress[index] * bar_width / full;
+  renderer::draw_gadget_text(nullptr, {&screen.font, translate_ui(bars[index].label)}, label_x, y, renderer::any_width,
+                             light);
+  Surface display;
+  if (!present::lock_display_surface(display) || !screen.progress[index]) return;
+  display.clip = {bar_x, y, right, y + bar_height};
+  present::fill_clipped_rect(&display, display.clip, screen.progress[index] == full ? full_colour : growing_colour);
+  const Sprite* bar = present::gaf_frame(present::find_gaf_sequence(screen.sprites, "LIGHTBAR"), 0);
+  if (bar) present::draw_sprite_lit(&display, bar, bar_x + bar->origin_x, y + bar->origin_y, light);
+}
+
+void draw_own_screen(Runtime& runtime, LoadingScreen& screen) {
+  load_art(runtime, screen);
+  present::clear_surface(nullptr, 0);
+  if (screen.background.surface.pixels) present::blit_surface(nullptr, &screen.background.surface, 0, 0);
+  for (std::size_t i = 0; i < loading_bar_count; ++i) draw_bar(screen, i);
+  Surface display;
+  if (present::lock_display_surface(display)) {
+    call_hook_or_report(runtime.extension, &Extension::draw_loading, hook_error_report(runtime), runtime, display,
+                        &screen.font);
+  }
+  show_display_frame(runtime);
+}
+
+void draw_high_resolution(Runtime& runtime, const LoadingScreen& screen, renderer::PresentationLoading& picture) {
+  std::array<std::string, loading_bar_count> labels;
+  std::array<renderer::LoadingProgress, loading_bar_count> progress;
+  for (std::size_t i = 0; i < loading_bar_count; ++i) {
+    labels[i] = present::decode_game_text(translate_ui(bars[i].label), game_text_settings(runtime).utf8);
+    progress[i] = {labels[i], screen.progress[i], screen.flash[i] != 0};
+  }
+  const auto& small = picture.draw(presentation_output_size(runtime), progress);
+  present_front_end(runtime, &picture.frame().compose(small));
+}
+
+// The window stays alive, and can be closed.
+void take_events(Runtime& runtime) {
+  SDL_Event event;
+  while (SDL_PollEvent(&event)) {
+    if (event.type == SDL_EVENT_QUIT || event.type == SDL_EVENT_WINDOW_CLOSE_REQUESTED) {
+      runtime.state.quit_requested = true;
+      throw std::runtime_error("loading cancelled");
+    }
+    if (!take_render_event(runtime, event)) take_full_screen_event(runtime, event);
+  }
+}
+
+}  // namespace
+
+LoadingScreenScope::LoadingScreenScope(Runtime& runtime) : runtime_(runtime), before_(runtime.state.screen) {
+  if (!runtime.sdl.renderer) return;
+  LoadingScreen& screen = runtime.loading.make();
+  screen.shown = true;
+  screen.progress = {};
+  screen.flash = {};
+  runtime.state.screen = Screen::loading;
+  apply_output_mode(runtime);
+  draw_loading_screen(runtime);
+}
+
+LoadingScreenScope::~LoadingScreenScope() {
+  LoadingScreen* screen = runtime_.loading.get();
+  if (!screen || !screen->shown) return;
+  screen->shown = false;
+  runtime_.state.screen = before_;
+  apply_output_mode(runtime_);
+}
+
+void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
+  LoadingScreen* screen = runtime.loading.get();
+  if (!screen || !screen->shown) return;
+  u8& progress = screen->progress[static_cast<std::size_t>(bar)];
+  const u8 now = static_cast<u8>(std::min<u32>(percent, full));
+  if (now == full && progress != full) screen->flash[static_cast<std::size_t>(bar)] = flash_ticks;
+  progress = now;
+  call_hook_or_report(runtime.extension, &Extension::load_progress, hook_error_report(runtime), runtime,
+                      screen->progress.data(), u64{loading_bar_count});
+  take_events(runtime);
+  if (SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
+}
+
+void draw_loading_screen(Runtime& runtime) {
+  LoadingScreen* screen = runtime.loading.get();
+  if (!screen || !screen->shown) return;
+  PresentationScreens* presentations = runtime.presentations.get();
+  if (presentations && presentations->loading) {
+    draw_high_resolution(runtime, *screen, *presentations->loading);
+  } else {
+    draw_own_screen(runtime, *screen);
+  }
+  for (u8& flash : screen->flash) flash = static_cast<u8>(std::max(flash - flash_step, 0));
+  screen->last_drawn = SDL_GetTicks();
+}
 
 }  // namespace zq::app

@@ -1,6 +1,7 @@
 // The picture while a match is loading: six bars that fill.
 #pragma once
 
+#include "app/frontend/screen.h"
 #include "base/numbers.h"
 
 namespace zq::app {
@@ -10,7 +11,19 @@ class Runtime;
 enum class LoadingBar : u8 { textures, terrain, units, animation, data_3d, explosions };
 constexpr u32 loading_bar_count = 6;
 
-void begin_loading_screen(Runtime&);
+// Shows it as long as this lives; then the screen that was there before comes back. Nothing without a window.
+class LoadingScreenScope {
+ public:
+  explicit LoadingScreenScope(Runtime& runtime);
+  ~LoadingScreenScope();
+  LoadingScreenScope(const LoadingScreenScope&) = delete;
+  LoadingScreenScope& operator=(const LoadingScreenScope&) = delete;
+
+ private:
+  Runtime& runtime_;
+  Screen before_;
+};
+
 // Notes the progress and shows it. Throws "loading cancelled" when the player closes the window.
 void set_load_progress(Runtime&, LoadingBar bar, u32 percent);
 void draw_loading_screen(Runtime&);

@@ -319,7 +319,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
                          front::game_entry::spectator_skirmish(roster);
   MatchContent& content = match_content(runtime);
   content.sight_blocked = false;
-  begin_loading_screen(runtime);
+  const LoadingScreenScope loading{runtime};
   if (request.start_positions && selected_map(runtime).start_markers.empty()) {
     throw std::runtime_error("selected map has no start-position schema");
   }

@@ -50,7 +50,8 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   if (!renderer) return;
   const u64 began = frame_pacing::steady_now_ns();
-  const bool native = picture || native_frontend_shown(runtime);
+  if (!picture) picture = composed_frontend_picture(runtime);
+  const bool native = picture != nullptr;
   if (!picture) picture = &frontend_view(runtime).frame;
   if (!SDL_RenderClear(renderer)) throw_present_error("SDL render");
 

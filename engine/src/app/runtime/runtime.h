@@ -68,6 +68,7 @@ struct PadState;
 struct PlayoutState;
 struct PointerState;
 struct PreferenceStore;
+struct LoadingScreen;
 struct PresentationScreens;
 struct RadarState;
 struct RenderRun;
@@ -189,6 +190,7 @@ class Runtime {
   Record<NativeViewState> native_view;
   Record<VideoCaptureState> video_capture;
   Record<PresentationScreens> presentations;
+  Record<LoadingScreen> loading;
   Record<MapPictureState> map_picture;
   Record<FullPresentationState> full_presentation;
   Record<HudPresentationState> hud_presentation;

@@ -1,5 +1,7 @@
 #include "ui/dialogs/dialog-input.h"
 
+#include <SDL3/SDL.h>
+
 #include "app/frontend/screen-registry.h"
 #include "base/ascii.h"
 #include "ui/dialogs/dialog-composition.h"
@@ -33,17 +35,30 @@ void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
   answer_dialog(context, dialog, name);
 }
 
+// As gadgets know it.
 i32 gadget_key(i32 key) {
   using gui_input::ControlKey;
-  constexpr std::pair<i32, ControlKey> arrows[] = {{0x40000050, ControlKey::left},
-                                                   {0x4000004F, ControlKey::right},
-                                                   {0x40000052, ControlKey::up},
-                                                   {0x40000051, ControlKey::down}};
-  for (const auto& [code, control] : arrows) {
-    if (key == code) return static_cast<i32>(control);
+  constexpr i32 home = 240, end = 241, delete_forward = 239;
+  switch (static_cast<SDL_Keycode>(key)) {
+    case SDLK_LEFT:
+      return static_cast<i32>(ControlKey::left);
+    case SDLK_RIGHT:
+      return static_cast<i32>(ControlKey::right);
+    case SDLK_UP:
+      return static_cast<i32>(ControlKey::up);
+    case SDLK_DOWN:
+      return static_cast<i32>(ControlKey::down);
+    case SDLK_HOME:
+      return home;
+    case SDLK_END:
+      return end;
+    case SDLK_DELETE:
+      return delete_forward;
+    case SDLK_KP_ENTER:
+      return enter;
+    default:
+      return key;
   }
-  constexpr i32 home = 0x4000004A, end = 0x4000004D, delete_key = 127;
-  return key == home ? 240 : key == end ? 241 : key == delete_key ? 239 : key;
 }
 
 void point(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
@@ -82,7 +97,7 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   }
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape || (dialog.escape_too && input.key == dialog.escape_too);
-  const std::string usual = !panel ? "" : escapes ? panel->escdefault : input.key == enter ? panel->crdefault : "";
+  const std::string usual = !panel ? "" : escapes ? panel->escdefault : key == enter ? panel->crdefault : "";
   if (!usual.empty()) return activate(context, dialog, dialog_find(dialog, usual));
   const bool question = dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
   if (question && !(input.modifiers & command_keys) && input.key > 0 && input.key < 128) {

@@ -8,7 +8,7 @@ namespace {
 using present::draw_clipped_line;
 using present::fill_clipped_rect;
 
-void draw_frame(const Surface* surface, const Rect32& r, u8 first, u8 second) {
+void draw_frame(const zq::Surface* surface, const Rect32& r, u8 first, u8 second) {
   draw_clipped_line(surface, r.left, r.top, r.right, r.top, first);
   draw_clipped_line(surface, r.left, r.top, r.left, r.bottom, first);
   draw_clipped_line(surface, r.right, r.top + 1, r.right, r.bottom, second);
@@ -17,7 +17,7 @@ void draw_frame(const Surface* surface, const Rect32& r, u8 first, u8 second) {
 
 }  // namespace
 
-void draw_bevel_raised(const Surface* surface, const Rect32& r, u8 light, u8 dark) {
+void draw_bevel_raised(const zq::Surface* surface, const Rect32& r, u8 light, u8 dark) {
   draw_clipped_line(surface, r.left, r.top, r.right, r.top, light);
   draw_clipped_line(surface, r.left, r.top + 1, r.right - 1, r.top + 1, light);
   draw_clipped_line(surface, r.left, r.top, r.left, r.bottom, light);
@@ -27,22 +27,22 @@ void draw_bevel_raised(const Surface* surface, const Rect32& r, u8 light, u8 dar
   draw_clipped_line(surface, r.left + 1, r.bottom, r.right, r.bottom, dark);
   draw_clipped_line(surface, r.left + 2, r.bottom - 1, r.right, r.bottom - 1, dark);
 }
-void draw_bevel_sunken(const Surface* surface, const Rect32& rect, u8 light, u8 dark) {
+void draw_bevel_sunken(const zq::Surface* surface, const Rect32& rect, u8 light, u8 dark) {
   draw_bevel_raised(surface, rect, dark, light);
 }
 
-void fill_box_raised(const Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
+void fill_box_raised(const zq::Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
   fill_clipped_rect(surface, rect, face);
   draw_bevel_raised(surface, rect, light, dark);
 }
-void fill_box_sunken(const Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
+void fill_box_sunken(const zq::Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
   fill_box_raised(surface, rect, dark, light, face);
 }
-void fill_frame_raised(const Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
+void fill_frame_raised(const zq::Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
   fill_clipped_rect(surface, rect, face);
   draw_frame(surface, rect, light, dark);
 }
-void fill_frame_sunken(const Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
+void fill_frame_sunken(const zq::Surface* surface, const Rect32& rect, u8 light, u8 dark, u8 face) {
   fill_frame_raised(surface, rect, dark, light, face);
 }
 
@@ -58,7 +58,7 @@ std::array<FocusRing, 6> focus_rings(const Rect32& gadget) {
   return rings;
 }
 
-void draw_focus_outline(const Surface* surface, const Rect32& gadget) {
+void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget) {
   for (const FocusRing& ring : focus_rings(gadget)) present::light_rect_edges(surface, ring.rect, ring.level);
 }
 
@@ -67,7 +67,7 @@ i32 quick_key_offset(std::string_view caption, u8 key) {
   return found == caption.npos ? -1 : static_cast<i32>(found);
 }
 
-void draw_value_marker(const Surface* surface, const Rect32& r, u32 marker, u8 colour, bool shown) {
+void draw_value_marker(const zq::Surface* surface, const Rect32& r, u32 marker, u8 colour, bool shown) {
   if (!shown) return;
   if (marker & 1) {
     draw_clipped_line(surface, r.left, r.top, r.right, r.top, colour);

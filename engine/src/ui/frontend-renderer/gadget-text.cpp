@@ -51,7 +51,7 @@ i32 measure_glyphs(const GafSprites& font, std::string_view text) {
 
 class CaptionPen {
  public:
-  CaptionPen(const Surface* surface, const GafSprites& font, i32 x, i32 y, i32 max_width, i32 light)
+  CaptionPen(const zq::Surface* surface, const GafSprites& font, i32 x, i32 y, i32 max_width, i32 light)
       : surface_(surface), font_(font), x_(x), y_(y), room_(max_width), light_(light) {}
 
   // Each answers false where the caption ends.
@@ -97,14 +97,14 @@ class CaptionPen {
 
   void lay(const TextLayers& layers) const {
     const present::GameTextHooks& hooks = present::game_text_hooks();
-    Surface display;
+    zq::Surface display;
     if (!hooks.palette || (!surface_ && !present::lock_display_surface(display))) return;
     const std::span<const u8> palette = hooks.palette(hooks.context);
     present::lay_text(present::indexed_canvas(surface_ ? *surface_ : display, palette), layers, x_,
                       y_ + gui_font_baseline(font_), lit_text_color(text_colour, palette, light_));
   }
 
-  const Surface* surface_;
+  const zq::Surface* surface_;
   const GafSprites& font_;
   i32 x_, y_, room_, light_;
 };
@@ -148,7 +148,8 @@ void forget_gui_font_characters() {
   kept.fonts.clear();
 }
 
-void draw_gadget_text(const Surface* surface, const GadgetCaption& caption, i32 x, i32 y, i32 max_width, i32 light) {
+void draw_gadget_text(const zq::Surface* surface, const GadgetCaption& caption, i32 x, i32 y, i32 max_width,
+                      i32 light) {
   const std::string text = shown(caption);
   if (!caption.font) return present::draw_text(surface, text.c_str(), x, y, any_width);
   CaptionPen pen{surface, *caption.font, x, y, max_width, light};

@@ -29,7 +29,7 @@ struct GadgetCaption {
 inline constexpr i32 any_width = -1;
 
 // Leaves out what doesn't fit. Without a surface it draws on the thread's display. `light`: 0 to 31.
-void draw_gadget_text(const Surface* surface, const GadgetCaption& caption, i32 x, i32 y, i32 max_width, i32 light);
+void draw_gadget_text(const zq::Surface* surface, const GadgetCaption& caption, i32 x, i32 y, i32 max_width, i32 light);
 i32 measure_gadget_text(const GadgetCaption& caption);
 
 i32 screen_text_size(const present::TextRun& run);  // percent: among pictures no letter is larger than they are

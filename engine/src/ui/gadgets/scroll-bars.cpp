@@ -115,6 +115,13 @@ ScrollPart scroll_bar_part(const ScrollBar& bar, i32 x, i32 y) {
   return inside(bar.track, x, y, 1) ? ScrollPart::track : ScrollPart::none;
 }
 
+Rect32 scroll_knob_rect(const ScrollBar& bar) {
+  const ScrollArea& t = bar.track;
+  const i32 start = knob_start(bar);
+  return bar.horizontal() ? Rect32{start, t.y + 1, start + bar.knob_size, t.y + t.height - 1}
+                          : Rect32{t.x + 1, start, t.x + t.width - 1, start + bar.knob_size};
+}
+
 bool scroll_takes_input(const ScrollBar& bar) {
   return !bar.disabled && bar.active && bar.art != ScrollArt::unbound && !(bar.attribs & takes_no_input);
 }

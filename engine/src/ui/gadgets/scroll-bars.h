@@ -54,6 +54,7 @@ ScrollBar scroll_bar_from_gadget(const gui_layout::Gadget& gadget);
 void bind_scroll_bar(ScrollBar& bar, const ScrollArtFrames& frames);  // makes room for the arrows
 
 ScrollPart scroll_bar_part(const ScrollBar& bar, i32 x, i32 y);
+Rect32 scroll_knob_rect(const ScrollBar& bar);
 bool scroll_takes_input(const ScrollBar& bar);
 void scroll_set_value(ScrollBar& bar, u32 value);
 u32 scroll_value(const ScrollBar& bar);

@@ -7,7 +7,6 @@ namespace {
 
 constexpr i32 least_knob = 10, most_rows = 32'767;
 
-i32 pitch_of(const ScrollList& list, i32 line) { return std::max<i32>(list.pitch ? list.pitch : line + 1, 1); }
 i32 page_rows(const ScrollList& list, i32 line) { return (list.height - 2) / std::max(line + 1, 1); }
 
 bool visible(const ScrollList& list, i32 line, i32 row) {
@@ -26,6 +25,8 @@ ScrollList scroll_list_from_gadget(const gui_layout::Gadget& gadget) {
   list.active = gadget.common.active;
   return list;
 }
+
+i32 scroll_list_pitch(const ScrollList& list, i32 line) { return std::max<i32>(list.pitch ? list.pitch : line + 1, 1); }
 
 void scroll_list_trim(ScrollList& list, i32 line) {
   if (!list.active) return;
@@ -68,7 +69,7 @@ bool scroll_list_step(ScrollList& list, ScrollBar* bar, i32 line, bool forward) 
 
 std::optional<i32> scroll_list_row_at(const ScrollList& list, i32 line, i32 y) {
   if (!list.count || y < list.y + 2 || y > list.y + list.height - 4) return std::nullopt;
-  const i32 pitch = pitch_of(list, line), rows = (list.height - 2) / pitch;
+  const i32 pitch = scroll_list_pitch(list, line), rows = (list.height - 2) / pitch;
   const i32 row = list.top + std::min(rows - 1, (y - list.y - 2) / pitch);
   return std::clamp(row, 0, list.count - 1);
 }

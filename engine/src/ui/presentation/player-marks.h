@@ -1,0 +1,12 @@
+// Player marks: the colours and emblems by which players are told apart on screens of high resolution.
+#pragma once
+
+#include "ui/frontend-renderer/placement-drawing.h"
+
+namespace zq::ui::frontend_renderer {
+
+Colour presentation_player_color(u32 player);
+// Chevrons for 0, a diamond for others.
+void draw_faction_mark(Surface& surface, const SourceRect& rect, u32 side, const Colour& colour);
+
+}  // namespace zq::ui::frontend_renderer
