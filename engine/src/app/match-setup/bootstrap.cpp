@@ -30,6 +30,7 @@
 #include "app/view/commander-selection.h"
 #include "app/view/match-entry.h"
 #include "app/view/view-settings.h"
+#include "app/view/view-shake.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
@@ -204,6 +205,7 @@ void bind_hooks(Runtime& runtime) {
       }};
   match.tick_hook = {&runtime, [](void* user) {
                        step_meteors(*static_cast<Runtime*>(user));
+                       step_view_shake(*static_cast<Runtime*>(user));
                        step_timed_map_units(*static_cast<Runtime*>(user));
                        advance_presentation_shatter(*static_cast<Runtime*>(user));
                      }};

@@ -8,6 +8,7 @@
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/battlefield-overlays.h"
 #include "app/scene/interface-pass.h"
@@ -16,10 +17,12 @@
 #include "app/scene/particle-draws.h"
 #include "app/scene/projectile-draws.h"
 #include "app/scene/terrain-picture.h"
+#include "app/scene/unit-poses.h"
 #include "app/view/commander-placement.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
+#include "app/view/view-shake.h"
 #include "app/view/whiteboard.h"
 #include "app/view/world-scaling.h"
 #include "sim/match-runtime/match.h"
@@ -45,13 +48,13 @@ BattlefieldViewport battlefield_viewport(Runtime& runtime, MapPoint camera) {
 }
 
 SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scaling) {
-  constexpr i32 least_margin = 256;
+  constexpr i32 least_margin = 256;  // and more where large pixels show what reaches in from outside
   const MapSize visible = visible_map_size(runtime);
   SceneView view;
   view.on_scene = scene_viewport(camera, scaling);
   view.visible_width = visible.width;
   view.visible_height = visible.height;
-  view.margin = least_margin;
+  view.margin = std::max(least_margin, static_cast<i32>(std::lround(match_camera(runtime).zoom * 128)));
   view.highlight_tracked = match_camera(runtime).tracking;
   view.tracked_unit = match_camera(runtime).tracked_unit;
   return view;
@@ -95,6 +98,15 @@ void prepare_renderer(SceneModels& models, MapPoint camera, f32 zoom) {
     renderer.player_colours[player] =
         setup >= 1 && setup <= std::size(world.setups) ? world.setups[setup - 1].colour : 0;
   }
+}
+
+// The followed unit stays in the middle between the ticks, too.
+void place_tracking_camera(Runtime& runtime, const SceneModels& models) {
+  const MatchCamera& camera = match_camera(runtime);
+  if (!camera.tracking || match_clock(runtime).paused || !match_unit_present(runtime, camera.tracked_unit)) return;
+  const FixedVec3 at = shown_unit_position(models, models.match->world.units[camera.tracked_unit]);
+  const MapSize visible = visible_map_size(runtime);
+  set_camera(runtime, {(at.x >> 16) - visible.width / 2, (at.z >> 16) - visible.height / 2});
 }
 
 void present_shots(SceneModels& models) {
@@ -159,7 +171,6 @@ void render_match_surface(Runtime& runtime) {
   MatchPictures& pictures = match_pictures(runtime);
   const MapSize battlefield = battlefield_size(runtime);
   if (battlefield.width <= 0 || battlefield.height <= 0) return;
-  const MapPoint camera = view_camera(runtime);
   const f32 zoom = match_camera(runtime).zoom;
   const WorldScaling scaling = world_scaling(zoom, battlefield.width, battlefield.height, std::nullopt);
 
@@ -167,6 +178,8 @@ void render_match_surface(Runtime& runtime) {
   observe_match_tick(models);
   models.presentation.fraction = tick_fraction(runtime.state.tick_alpha);
   ++models.presentation.frame;
+  place_tracking_camera(runtime, models);
+  const MapPoint camera = shaken_camera(runtime);
   present_shots(models);
   bind_match_view(runtime);
   track_match_drag(runtime);

@@ -55,6 +55,9 @@ struct MatchCamera {
 
   bool tracking = false;
   u16 tracked_unit = 0;
+
+  MapPoint shake;        // of this tick, see view-shake.h
+  u32 shake_random = 1;  // only the picture depends on it
 };
 
 MatchCamera& match_camera(Runtime&);

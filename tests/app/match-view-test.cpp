@@ -1,0 +1,42 @@
+// The view of a match: what moves it while the match goes on.
+#include "app/runtime/match-clock.h"
+#include "app/scene/match-scene.h"
+#include "app/view/view-shake.h"
+#include "match-mouse.h"
+
+using namespace zq;
+using namespace zq::app;
+
+TEST_F(MatchMouse, ExplosionsShakeThePictureButNotTheView) {
+  set_camera(*runtime, {300, 300});
+  world().view.shake = {true, 40, 40, 30, 30};
+  i32 moved = 0;
+  for (int i = 0; i < 40; ++i) {
+    step_view_shake(*runtime);
+    EXPECT_EQ(view_camera(*runtime), (MapPoint{300, 300}));
+    const MapPoint shown = shaken_camera(*runtime);
+    moved += shown != MapPoint{300, 300};
+    EXPECT_NEAR(shown.x, 300, 15);
+  }
+  EXPECT_GT(moved, 20);
+  step_view_shake(*runtime);
+  step_view_shake(*runtime);
+  EXPECT_EQ(shaken_camera(*runtime), (MapPoint{300, 300}));
+}
+
+TEST_F(MatchMouse, AFollowedUnitStaysInTheMiddleBetweenTheTicks) {
+  begin_match_tracking(*runtime, commander);
+  runtime->match->issue_ground_move(commander, {unit().x + 200 * 65536, unit().y, unit().z}, false);
+  for (int i = 0; i < 40; ++i) {
+    ticks(1);
+    render_match_surface(*runtime);
+  }
+  const auto view_at = [&](f32 alpha) {
+    runtime->state.tick_alpha = alpha;
+    render_match_surface(*runtime);
+    return match_camera(*runtime).position.x;
+  };
+  const i32 before = view_at(0), after = view_at(1);
+  EXPECT_GT(after, before) << "the unit walks";
+  EXPECT_NEAR(view_at(0.5f), (before + after) / 2, 1);
+}
