@@ -52,6 +52,28 @@ struct Menus : testing::Test {
     runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
   }
 
+  // Anew, with a pack of high resolution that has the same picture for all of them.
+  void start_with_pictures(const std::string& pictures) {
+    visuals = folder / "visuals";
+    std::filesystem::create_directory(visuals);
+    std::ofstream{visuals / "presentation.tdf"} << "[presentation] { version=1; " << pictures << " }";
+    const std::vector<u8> pixels(64 * 48 * 3, 90);
+    formats::png::Image plate;
+    plate.width = 64, plate.height = 48, plate.bit_depth = 8, plate.color_type = formats::png::ColorType::rgb;
+    plate.pixels = pixels;
+    std::vector<u8> file;
+    ASSERT_TRUE(formats::png::write(plate, file));
+    std::ofstream{visuals / "plate.png", std::ios::binary}.write(reinterpret_cast<const char*>(file.data()),
+                                                                 static_cast<std::streamsize>(file.size()));
+    runtime.reset();
+    start();
+  }
+  u32 shown_width() {  // 0 on the game's own screens
+    run_frame(*runtime, running);
+    const auto* picture = composed_frontend_picture(*runtime);
+    return picture ? picture->width : 0;
+  }
+
   FrontendSession& session() { return frontend_session(*runtime); }
   Screen screen() const { return runtime->state.screen; }
   void click_at(f32 x, f32 y, u8 button = SDL_BUTTON_LEFT, u8 clicks = 1) {
@@ -128,25 +150,7 @@ TEST_F(Menus, LeadForthAndBack) {
 }
 
 TEST_F(Menus, AreShownInHighResolutionWithAPackOfPictures) {
-  visuals = folder / "visuals";
-  std::filesystem::create_directory(visuals);
-  std::ofstream{visuals / "presentation.tdf"}
-      << "[presentation] { version=1; main-menu=plate.png; single-player=plate.png; }";
-  const std::vector<u8> pixels(64 * 48 * 3, 90);
-  formats::png::Image plate;
-  plate.width = 64, plate.height = 48, plate.bit_depth = 8, plate.color_type = formats::png::ColorType::rgb;
-  plate.pixels = pixels;
-  std::vector<u8> file;
-  ASSERT_TRUE(formats::png::write(plate, file));
-  std::ofstream{visuals / "plate.png", std::ios::binary}.write(reinterpret_cast<const char*>(file.data()),
-                                                               static_cast<std::streamsize>(file.size()));
-  runtime.reset();
-  start();
-  const auto shown_width = [&] {
-    run_frame(*runtime, running);
-    const auto* picture = composed_frontend_picture(*runtime);
-    return picture ? picture->width : 0;
-  };
+  start_with_pictures("main-menu=plate.png; single-player=plate.png;");
   const u32 large = presentation_output_size(*runtime).width;
   EXPECT_EQ(shown_width(), large);
   click("SINGLE");
@@ -409,15 +413,67 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   EXPECT_EQ(screen(), Screen::match);
   EXPECT_FALSE(match_menu_shown(*runtime));
 
+  runtime->extension.return_label = [](void*) { return "Portal"; };
   show_match_pause_menu(*runtime);
   press("EXIT");
   press("MAINMENU");
+  const auto& question = *ui::frontend_dialogs::dialog_top();
+  const auto& title = question.resources.layout[static_cast<std::size_t>(dialog_find(question, "TITLE"))];
+  EXPECT_EQ(std::get<ui::gui_layout::LabelFields>(title.fields).text, "Surrender this battle and return to Portal?");
   press("CHOICE2");
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 2u);
   press("MAINMENU");
   press("CHOICE1");
   EXPECT_EQ(runtime->match, nullptr);
   EXPECT_EQ(screen(), Screen::main_menu);
+}
+
+TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
+  start_with_pictures("main-menu=plate.png; briefing-arm-01=plate.png;");
+  const u32 large = presentation_output_size(*runtime).width;
+  click("SINGLE");
+  click("AnyMsn");
+  click("Start");
+  ASSERT_EQ(screen(), Screen::briefing);
+  EXPECT_EQ(shown_width(), large);
+  const std::size_t page = campaign_state(*runtime).briefing.pager.page;
+  click("MOREBAR");
+  EXPECT_NE(campaign_state(*runtime).briefing.pager.page, page);
+  key(SDLK_RETURN);
+  ASSERT_EQ(screen(), Screen::match);
+  const auto* match = runtime->match.get();
+
+  key(SDLK_F2);
+  key('m');
+  ASSERT_EQ(screen(), Screen::briefing) << "to be read again";
+  EXPECT_EQ(shown_width(), large);
+  EXPECT_FALSE(match_clock_steps(*runtime));
+  key(SDLK_ESCAPE);
+  EXPECT_TRUE(match_menu_shown(*runtime));
+  key('m');
+  click("OK");
+  EXPECT_EQ(screen(), Screen::match);
+  EXPECT_EQ(runtime->match.get(), match);
+  EXPECT_TRUE(match_clock_steps(*runtime));
+
+  runtime->match->outcome = 1;
+  runtime->endgame.make().pinned_clock = 1000;
+  const auto frames = [&](u32 ticks) {
+    for (u32 i = 0; i < ticks; ++i) {
+      ++*runtime->endgame.make().pinned_clock;
+      idle_tick(*runtime);
+    }
+    return shown_width();
+  };
+  EXPECT_EQ(frames(30), large);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour);
+  frames(40);
+  key(SDLK_SPACE);
+  EXPECT_EQ(frames(200), large);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::panel);
+  click("Start");
+  EXPECT_EQ(screen(), Screen::briefing);
+  EXPECT_EQ(shown_width(), 0u) << "the pack has no picture for this one";
 }
 
 TEST_F(Menus, AWonMissionLeadsToTheNext) {

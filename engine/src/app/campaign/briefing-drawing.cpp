@@ -19,8 +19,6 @@ using ui::frontend_renderer::PaletteBytes;
 // By side: body, green (also what invites to read on), yellow, other.
 constexpr u8 text_colours[2][4] = {{53, 51, 64, 208}, {117, 86, 82, 212}};
 constexpr u8 blink_colour = 94;
-constexpr u64 blink_period = 1250, blink_from = 1000;  // milliseconds
-
 using OneColour = std::array<u8, 256>;  // whatever the font's own colours are
 
 OneColour only(u8 colour) {
@@ -68,12 +66,17 @@ void write_more_label(const Pen& pen, const ui::gui_layout::Gadget& bar, const c
 
 }  // namespace
 
+bool briefing_words_blink(const BriefingState& briefing) {
+  constexpr u64 period = 1250, from = 1000;  // milliseconds
+  return (SDL_GetTicks() - briefing.touched) % period >= from;
+}
+
 void draw_briefing_text(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const BriefingState& briefing = campaign_state(runtime).briefing;
   const auto& palette = view.resources.palette;
   const auto& colours = text_colours[frontend_session(runtime).preferences.side != 0];
-  const bool blinks = (SDL_GetTicks() - briefing.touched) % blink_period >= blink_from;
+  const bool blinks = briefing_words_blink(briefing);
   if (const auto* region = widget(runtime, "TextRegion")) {
     const Pen pen{view.frame, briefing.text_font ? *briefing.text_font : view.resources.font, palette};
     const i32 line = formats::fnt::line_height(pen.font), x = region->common.xpos + 5;

@@ -10,15 +10,20 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
+#include "app/frontend/presentation-campaigns.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
+#include "app/menus/pause-menu.h"
+#include "app/output/render.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/sound/sounds.h"
+#include "base/ascii.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "ui/campaign/planet-art.h"
+#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -65,6 +70,13 @@ void lay_out_text(Runtime& runtime) {
   const std::string* text = data::campaign::campaign_briefing_text(&campaign_state(runtime).campaign);
   briefing.pager = {};
   if (!region || !text) return;
+  if (auto* presentation = runtime.presentations.make().briefing.get()) {
+    briefing.pager.lines_per_page = ui::campaign::presentation_briefing_lines;
+    briefing.pager.lines =
+        ui::campaign::lay_out_briefing(*text, ui::campaign::presentation_briefing_width,
+                                       [&](std::string_view part) { return presentation->measure(part); });
+    return;
+  }
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
   briefing.pager.lines = ui::campaign::lay_out_briefing(*text, region->common.width - 5, [&](std::string_view part) {
@@ -76,7 +88,43 @@ void show_narration(Runtime& runtime) { set_button_stage(runtime, "SHUTUP", brie
 
 void narrate(Runtime& runtime) {
   const std::string* file = campaign_path(&campaign_state(runtime).campaign, CampaignPath::narration);
-  if (file) play_briefing_narration(runtime, *file, narration_delay);
+  if (file) play_briefing_narration(runtime, *file, briefing_of(runtime).in_match ? 0 : narration_delay);
+}
+
+// One campaign calls its narrations otherwise than its files.
+std::string narration_file(Runtime& runtime, const std::string& file) {
+  const auto& mission = campaign_state(runtime).campaign;
+  if (!base::same_letters(mission.campaign_name, "dominion_reclamation")) return file;
+  if (!plays_plain_game(runtime.options) || !ui::campaign::presentation_briefing_asset(mission)) return file;
+  const std::string folder = "camps/briefs/dominion", number = std::to_string(mission.mission_index + 1),
+                    rest = (number.size() < 2 ? "0" : "") + number + ".WAV";
+  return base::same_letters(file, folder + "_" + rest) ? folder + "-" + rest : file;
+}
+
+// In a match the same buttons lead back to it.
+void name_match_buttons(Runtime& runtime) {
+  const auto rename = [&](const char* name, const char* new_name, const char* caption, char key) {
+    auto* gadget = widget(runtime, name);
+    auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
+    if (!button) return;
+    gadget->common.name = new_name;
+    button->text = translate_ui(caption);
+    button->quickkey = static_cast<u8>(key);
+  };
+  rename("PrevMenu", "BACK", "Back", 'B');
+  rename("Start", "OK", "Resume", 'R');
+}
+
+void leave_in_game_briefing(Runtime& runtime) {
+  BriefingState& briefing = briefing_of(runtime);
+  briefing.in_match = false;
+  briefing.pager = {};
+  stop_briefing_audio(runtime);
+  runtime.presentations.make().briefing.reset();
+  runtime.state.screen = Screen::match;
+  switch_output_mode(runtime);
+  show_match_pause_menu(runtime);
+  rebuild_surface(runtime);
 }
 
 void switch_narration(Runtime& runtime) {
@@ -101,6 +149,17 @@ void show_mission_briefing(Runtime& runtime) {
   load(runtime, Screen::briefing);
 }
 
+void show_in_game_briefing(Runtime& runtime) {
+  BriefingState& briefing = briefing_of(runtime);
+  runtime.state.status_text = "In-game briefing presentation unavailable";
+  if (!has_presentation_briefing(runtime)) return;
+  ui::frontend_dialogs::reset_dialogs();  // the match stays held
+  briefing.in_match = true;
+  load(runtime, Screen::briefing);
+  if (runtime.presentations.make().briefing) return;
+  leave_in_game_briefing(runtime);
+}
+
 bool briefing_as_configured(Runtime& runtime) {
   return runtime.options.visuals_dir.empty() || native_frontend_shown(runtime);
 }
@@ -115,7 +174,9 @@ void enter_briefing(const ScreenContext& context, void*) {
   for (const char* name : {"Start", "PLANET", "SHUTUP", "MOREBAR", "PANORAMA", "PrevMenu", "TextRegion"}) {
     if (auto* gadget = widget(runtime, name)) gadget->common.active = 1;
   }
+  if (briefing.in_match) name_match_buttons(runtime);
   load_planet(runtime);
+  prepare_presentation_briefing(runtime);
   briefing.text_font = panel_font(runtime, frontend_session(runtime).preferences.side + 1);
   const auto* more = widget(runtime, "MOREBAR");
   briefing.more_font = more ? panel_font(runtime, more->common.fontnumber) : std::nullopt;
@@ -139,6 +200,11 @@ void tick_mission_briefing(Runtime& runtime) {
 
 void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
   BriefingState& briefing = briefing_of(runtime);
+  if (briefing.in_match && (gadget == "OK" || gadget == "BACK")) {
+    play_interface_sound(runtime, "Options");
+    leave_in_game_briefing(runtime);
+    return gadget == "OK" ? resume_match_pause(runtime) : void();
+  }
   if (gadget == "Start") {
     play_interface_sound(runtime, "BigButton");
     stop_briefing_audio(runtime);
@@ -161,7 +227,8 @@ void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
 }
 
 bool press_briefing_default(Runtime& runtime, bool back) {
-  const char* name = back ? "PrevMenu" : "Start";
+  const bool in_match = briefing_of(runtime).in_match;
+  const char* name = back ? (in_match ? "BACK" : "PrevMenu") : in_match ? "OK" : "Start";
   const auto* gadget = widget(runtime, name);
   if (!gadget || !gadget->common.active) return false;
   click_briefing_gadget(runtime, name);
@@ -171,7 +238,7 @@ bool press_briefing_default(Runtime& runtime, bool back) {
 void play_briefing_narration(Runtime& runtime, const std::string& file, u32 delay) {
   if (runtime.options.mute || file.empty()) return;
   std::string error;
-  if (sounds(runtime).player.play_stream(file, delay * 1000 / 30, error)) return;
+  if (sounds(runtime).player.play_stream(narration_file(runtime, file), delay * 1000 / 30, error)) return;
   std::fprintf(stderr, "briefing narration: %s\n", error.c_str());
 }
 

@@ -18,11 +18,16 @@ struct BriefingState {
   ui::campaign::BriefingPager pager;
   std::optional<formats::fnt::Font> text_font, more_font;  // else the fonts of all screens
   bool narration_on = false;
-  u32 next_look = 0;  // at the narration, in milliseconds
-  u64 touched = 0;    // when the text was last clicked: coloured words blink from then on
+  u32 next_look = 0;      // at the narration, in milliseconds
+  u64 touched = 0;        // when the text was last clicked: coloured words blink from then on
+  bool in_match = false;  // read again while the mission is held
 };
 
+bool briefing_words_blink(const BriefingState& briefing);
+
 void show_mission_briefing(Runtime&);  // of the chosen mission; the status text says why there is none
+// From the menu of the match. Only briefings of high resolution can be read again.
+void show_in_game_briefing(Runtime&);
 // Is the briefing of high resolution shown, if the player has one?
 bool briefing_as_configured(Runtime&);
 void tick_mission_briefing(Runtime&);

@@ -8,6 +8,7 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/preference-host.h"
+#include "app/frontend/presentation-campaigns.h"
 #include "app/frontend/screen-loading.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
@@ -137,6 +138,7 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
     gray_out(runtime, without ? "Side1" : "Side0");
     gray_out(runtime, data::defs::side_name(without));
   }
+  if (!any_mission && setup.fixed_campaigns) prepare_presentation_campaign(runtime);
 }
 
 void step_difficulty(Runtime& runtime) {

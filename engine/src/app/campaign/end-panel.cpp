@@ -9,6 +9,7 @@
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/scroll-bindings.h"
+#include "app/menus/match-menus.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
 #include "app/sound/sounds.h"
@@ -40,6 +41,14 @@ std::string marked(const std::string& title, u8 result) {
   return mark ? std::string{mark, ' '} + title : title;
 }
 
+// The button leads back to where the player came from.
+void name_main_menu(Runtime& runtime) {
+  const std::string label = return_label(runtime);
+  auto* gadget = widget(runtime, "MainMenu");
+  auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
+  if (button && !label.empty()) button->text = label.size() <= longest_return_label ? label : "OK";
+}
+
 void list_missions(Runtime& runtime) {
   EndgameState& endgame = runtime.endgame.make();
   const CampaignState& campaign = campaign_state(runtime);
@@ -61,6 +70,7 @@ void hide_end_panel(Runtime& runtime) {
 
 void open_end_panel(Runtime& runtime) {
   show(runtime, "MainMenu");
+  name_main_menu(runtime);
   if (!runtime.endgame.make().can_continue) {
     if (auto* button = widget(runtime, "MainMenu")) button->common.ypos = alone_y;
     return focus(runtime, "MainMenu");

@@ -56,7 +56,19 @@ ui::campaign::ScoreFactors score_factors(Runtime& runtime, bool campaign) {
   return {value("killmul"), value("timemul")};
 }
 
+// The picture of high resolution comes over it.
+Image blank_glamour() {
+  constexpr u8 dark[] = {8, 17, 25};
+  Image picture;
+  picture.width = 640;
+  picture.height = 480;
+  picture.rgb.resize(std::size_t{640} * 480 * 3);
+  for (std::size_t i = 0; i < picture.rgb.size(); ++i) picture.rgb[i] = dark[i % 3];
+  return picture;
+}
+
 Image load_glamour(Runtime& runtime) {
+  if (end_presentation_enabled(runtime)) return blank_glamour();
   const std::string* name = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_picture);
   if (!name || name->empty()) return {};
   std::string path = "bitmaps/glamour/" + *name;
@@ -111,7 +123,8 @@ void begin(Runtime& runtime, EndgameState& endgame) {
 void choose(Runtime& runtime, EndgameState& endgame) {
   const bool mission_won = is_won_mission(*endgame.match);
   if (mission_won && !endgame.can_continue && campaign_state(runtime).campaign.no_movie == 0) {
-    return end_campaign(runtime);
+    if (!end_presentation_enabled(runtime)) return end_campaign(runtime);
+    endgame.ends_campaign = true;
   }
   if (mission_won) endgame.glamour = load_glamour(runtime);
   if (!endgame.glamour.width) return show_scores(runtime, endgame);
@@ -124,13 +137,13 @@ void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
     endgame.clicked = false;
     return;
   }
-  if (!std::exchange(endgame.narrated, true)) {
+  if (!std::exchange(endgame.narrated, true) && !end_presentation_enabled(runtime)) {
     const std::string* sound = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_sound);
     if (sound) play_briefing_narration(runtime, *sound, sound_delay);
   }
   if (now <= endgame.glamour_since + fade_steps + second || !std::exchange(endgame.clicked, false)) return;
   stop_briefing_audio(runtime);
-  show_scores(runtime, endgame);
+  endgame.ends_campaign ? end_campaign(runtime) : show_scores(runtime, endgame);
 }
 
 void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
@@ -215,8 +228,9 @@ void draw_continue_label(Surface& frame, const ui::frontend_renderer::ScreenReso
                     {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1}, screen.palette);
 }
 
-void draw_title(Surface& frame, const EndgameState& endgame, const ui::frontend_renderer::PaletteBytes& palette) {
-  const auto* title = gaf_sequence(endgame.titles, endgame.match->outcome == victory ? "igvictory" : "igdefeat");
+void draw_title(Runtime& runtime, Surface& frame, const ui::frontend_renderer::PaletteBytes& palette) {
+  const bool won = runtime.endgame.get()->match->outcome == victory;
+  const auto* title = gaf_sequence(match_titles(runtime), won ? "igvictory" : "igdefeat");
   if (!title || title->frames.empty()) return;
   const auto& picture = title->frames.front();
   const auto rendered = formats::gaf::render_normal(picture);
@@ -229,6 +243,7 @@ void draw_endgame(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   const EndgameState* endgame = runtime.endgame.get();
   if (!endgame || !endgame->match || !context.frame || context.frame->pixels.empty()) return;
+  if (end_presentation_shown(runtime)) return;
   Surface& frame = *context.frame;
   const FrontendView& view = frontend_view(runtime);
   if (endgame->step < EndgameStep::glamour) {
@@ -238,7 +253,7 @@ void draw_endgame(const ScreenContext& context, void*) {
     draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
     if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources);
   } else {
-    draw_title(frame, *endgame, view.resources.palette);
+    draw_title(runtime, frame, view.resources.palette);
     draw_score_rows(frame, endgame->scores,
                     {view.resources.font, view.resources.palette, gaf_sequence(view.logos, "32xlogos")});
   }

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "app/campaign/end-presentation.h"
 #include "data/campaigns/campaign.h"
 #include "formats/gaf.h"
 #include "formats/pcx.h"
@@ -46,6 +47,8 @@ struct EndgameState {
   Image glamour;
   u32 glamour_since = 0;
   bool narrated = false, clicked = false;
+  bool ends_campaign = false;  // after the player has seen it, where the end is shown in high resolution
+  EndPresentation presentation;
   std::vector<std::string> missions;  // with a mark for each that was won or lost
 
   std::optional<u32> pinned_clock;  // instead of the time that passes

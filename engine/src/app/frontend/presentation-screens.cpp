@@ -5,9 +5,12 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "app/campaign/end-presentation.h"
+#include "app/campaign/endgame.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/presentation-campaigns.h"
 #include "app/frontend/scroll-bindings.h"
 #include "app/runtime/runtime.h"
 #include "app/startup/loading-phase.h"
@@ -17,16 +20,6 @@ namespace {
 
 namespace renderer = ui::frontend_renderer;
 using renderer::PresentationPanelKind;
-
-void tell_skipped(const char* what, const std::string& why) {
-  if (!why.empty()) std::fprintf(stderr, "presentation %s skipped: %s\n", what, why.c_str());
-}
-
-// Packs show the game itself. What a mod adds to its panels they don't know.
-bool plays_plain_game(const Options& options) {
-  return !options.windowless_control && !options.visuals_dir.empty() && !options.mod_profile &&
-         options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1;
-}
 
 std::optional<PresentationPanelKind> panel_kind(Runtime& runtime) {
   switch (runtime.state.screen) {
@@ -65,10 +58,25 @@ bool parent_shown(Runtime& runtime) {
 renderer::PresentationFrame* shown_frame(Runtime& runtime) {
   if (menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
   if (panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
-  return nullptr;
+  if (end_presentation_shown(runtime)) return &runtime.endgame.get()->presentation.frame;
+  return presentation_campaign_frame(runtime);
 }
 
 }  // namespace
+
+bool plays_plain_game(const Options& options) {
+  return !options.mod_profile && options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1;
+}
+
+bool shows_presentations(Runtime& runtime) {
+  const Options& options = runtime.options;
+  return !options.windowless_control && !options.visuals_dir.empty() && plays_plain_game(options) &&
+         !frame_owned_by_package(runtime);
+}
+
+void tell_presentation_skipped(const char* what, const std::string& why) {
+  if (!why.empty()) std::fprintf(stderr, "presentation %s skipped: %s\n", what, why.c_str());
+}
 
 void start_presentation_pack(Runtime& runtime) {
   const Options& options = runtime.options;
@@ -80,13 +88,13 @@ void start_presentation_pack(Runtime& runtime) {
     const LoadingPhase phase{"presentation.menu.open"};
     screens.menu = renderer::PresentationMenu::open(options.visuals_dir, problem);
   }
-  if (!screens.menu) tell_skipped("pack", problem);
+  if (!screens.menu) tell_presentation_skipped("pack", problem);
   problem.clear();
   {
     const LoadingPhase phase{"presentation.loading.open"};
     screens.loading = renderer::PresentationLoading::open(options.visuals_dir, problem);
   }
-  if (!screens.loading) tell_skipped("loading", problem);
+  if (!screens.loading) tell_presentation_skipped("loading", problem);
 }
 
 void prepare_presentation_menu(Runtime& runtime) {
@@ -94,7 +102,7 @@ void prepare_presentation_menu(Runtime& runtime) {
   if (!screens || !screens->menu) return;
   const bool own_menu = runtime.state.screen == Screen::main_menu && !runtime.state.main_menu_overlay;
   screens->menu_placed = own_menu && renderer::place_presentation_menu(frontend_view(runtime).resources.layout);
-  if (own_menu && !screens->menu_placed) tell_skipped("menu", "unsupported menu controls or layout");
+  if (own_menu && !screens->menu_placed) tell_presentation_skipped("menu", "unsupported menu controls or layout");
 }
 
 void prepare_presentation_panel(Runtime& runtime) {
@@ -102,7 +110,7 @@ void prepare_presentation_panel(Runtime& runtime) {
   if (!screens || parent_shown(runtime)) return;
   screens->panel.reset();
   const auto kind = panel_kind(runtime);
-  if (!kind || !plays_plain_game(runtime.options) || frame_owned_by_package(runtime)) return;
+  if (!kind || !shows_presentations(runtime)) return;
   auto& layout = frontend_view(runtime).resources.layout;
   ui::gui_layout::Layout placed = layout;
   if (!renderer::place_presentation_panel(placed, *kind)) return;
@@ -111,7 +119,7 @@ void prepare_presentation_panel(Runtime& runtime) {
   if (screens->panel) {
     layout = std::move(placed);
   } else {
-    tell_skipped("panel", problem);
+    tell_presentation_skipped("panel", problem);
   }
 }
 
@@ -130,7 +138,9 @@ renderer::OutputSize presentation_output_size(const Runtime& runtime) {
 bool draw_presentation(Runtime& runtime, std::span<const renderer::ButtonPresentation> buttons,
                        std::span<const renderer::ListPresentation> lists) {
   const bool menu = menu_shown(runtime);
-  if (!menu && !panel_shown(runtime)) return false;
+  if (!menu && !panel_shown(runtime)) {
+    return draw_end_presentation(runtime, buttons, lists) || draw_presentation_campaign(runtime, buttons);
+  }
   FrontendView& view = frontend_view(runtime);
   PresentationScreens& screens = *runtime.presentations.get();
   const renderer::OutputSize output = presentation_output_size(runtime);

@@ -4,6 +4,8 @@
 #include <memory>
 #include <span>
 
+#include "ui/campaign/presentation-briefing.h"
+#include "ui/campaign/presentation-campaign.h"
 #include "ui/presentation/presentation-loading.h"
 #include "ui/presentation/presentation-menu.h"
 #include "ui/presentation/presentation-panel.h"
@@ -13,18 +15,26 @@ union SDL_Event;
 namespace zq::app {
 
 class Runtime;
+struct Options;
 
 struct PresentationScreens {
   std::unique_ptr<ui::frontend_renderer::PresentationMenu> menu;
   bool menu_placed = false;  // on the layout that is open
   std::unique_ptr<ui::frontend_renderer::PresentationPanel> panel;
   std::unique_ptr<ui::frontend_renderer::PresentationLoading> loading;
+  std::unique_ptr<ui::campaign::PresentationCampaign> campaign;
+  std::unique_ptr<ui::campaign::PresentationBriefing> briefing;
 };
 
 // What can't be used is told once on the error output, and the game's own screens show.
 void start_presentation_pack(Runtime&);
 void prepare_presentation_menu(Runtime&);   // after a screen was loaded
 void prepare_presentation_panel(Runtime&);  // after its lists were filled
+
+// Packs show the game itself. What a mod adds to its panels they don't know.
+bool plays_plain_game(const Options&);
+bool shows_presentations(Runtime&);  // of panels and campaigns, as far as the pack has them
+void tell_presentation_skipped(const char* what, const std::string& why);
 
 bool native_frontend_shown(Runtime&);  // the open screen is such a one
 ui::frontend_renderer::OutputSize presentation_output_size(const Runtime&);

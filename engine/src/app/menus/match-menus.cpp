@@ -9,6 +9,7 @@
 #include "app/campaign/mission-start.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
+#include "app/frontend/presentation-campaigns.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/match-setup/selected-map.h"
@@ -65,9 +66,12 @@ void ask_to_leave(Runtime& runtime) {
   if (!question) return;
   set_dialog_text(*question, "CHOICE1", "Yes");
   set_dialog_text(*question, "CHOICE2", "No");
+  const std::string label = return_label(runtime);
+  const bool named = !label.empty() && label.size() <= longest_return_label;
   set_dialog_text(*question, "TITLE",
-                  where == Leaving::to_menu ? "Surrender this battle and return to main menu?"
-                                            : "Surrender this battle and exit to the system?");
+                  where == Leaving::to_system
+                      ? "Surrender this battle and exit to the system?"
+                      : "Surrender this battle and return to " + (named ? label : std::string{"main menu"}) + "?");
 }
 
 void start_again(Runtime& runtime) {
@@ -127,6 +131,16 @@ void press_exit_button(Runtime& runtime, const std::string& button) {
   if (button == "RESTART" && !network(runtime)) open_restart_dialog(runtime);
 }
 
+// Players of a room go back to it.
+void open_exit_menu(Runtime& runtime) {
+  Dialog* menu = open(runtime, "EXITMENU.GUI", over_battlefield, press_exit_button);
+  const std::string label = network(runtime) ? return_label(runtime) : "";
+  if (!menu || label.empty()) return;
+  const i32 exit = dialog_find(*menu, "EXITGAME");
+  if (exit >= 0) menu->resources.layout[static_cast<std::size_t>(exit)].common.active = 0;
+  if (label.size() <= longest_return_label) set_dialog_text(*menu, "MAINMENU", label);
+}
+
 void press_settings_button(Runtime&, const std::string& button) {
   if (button != "OK") return;
   dialog_play_sound("Options");
@@ -162,11 +176,11 @@ void press_menu_button(Runtime& runtime, const std::string& button) {
   dialog_play_sound("Options");
   if (button == "OK") return resume_match_pause(runtime);
   if (button == "EXIT") {
-    open(runtime, "EXITMENU.GUI", over_battlefield, press_exit_button);
+    open_exit_menu(runtime);
   } else if (button == "HELP") {
     open_help(runtime);
   } else if (button == "MISSION") {
-    open_game_settings(runtime);
+    on_mission(runtime) ? show_in_game_briefing(runtime) : open_game_settings(runtime);
   } else if (button == "LOADGAME") {
     open_load_dialog(runtime);
   } else if (button == "SAVEGAME") {
@@ -175,6 +189,11 @@ void press_menu_button(Runtime& runtime, const std::string& button) {
 }
 
 }  // namespace
+
+std::string return_label(Runtime& runtime) {
+  const char* label = call_hook_or_raise(runtime.extension, &Extension::return_label);
+  return label ? label : "";
+}
 
 void open_match_menu_panel(Runtime& runtime) {
   Dialog* menu = open(runtime, "ARMOPT.GUI", 0, press_menu_button);
@@ -188,7 +207,7 @@ void open_match_menu_panel(Runtime& runtime) {
     if (network(runtime) || !offers_saved_games(runtime)) ui::frontend_dialogs::grey_dialog_button(*menu, saves);
   }
   if (on_mission(runtime)) {
-    ui::frontend_dialogs::grey_dialog_button(*menu, "MISSION");
+    if (!has_presentation_briefing(runtime)) ui::frontend_dialogs::grey_dialog_button(*menu, "MISSION");
   } else {
     set_dialog_text(*menu, "MISSION", "Settings");
   }

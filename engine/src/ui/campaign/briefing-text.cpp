@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "present/game-text.h"
+
 namespace zq::ui::campaign {
 namespace {
 
@@ -80,6 +82,19 @@ std::vector<BriefingLine> lay_out_briefing(std::string_view text, i32 width, con
 
 const char* more_label_text(MoreLabel label) {
   return label == MoreLabel::more ? "MORE..." : label == MoreLabel::back_to_start ? "BACK TO START" : "";
+}
+
+std::string briefing_display_row(std::string_view row) {
+  constexpr std::string_view before{" \t*"}, behind{" \t*\r\n"}, mission{"MISSION "};
+  std::string shown{row};
+  const std::size_t start = row.find_first_not_of(before), end = row.find_last_not_of(behind);
+  if (start == row.npos || end == row.npos || end < start) return shown;
+  std::string_view part = row.substr(start, end + 1 - start);
+  const bool numbered = part.starts_with(mission) && part.size() > mission.size() && part[mission.size()] >= '0' &&
+                        part[mission.size()] <= '9';
+  if (numbered) part = part.substr(0, mission.size() - 1);
+  if (!numbered && part != "PRIORITY CRITICAL" && part != "INFO FEED") return shown;
+  return shown.replace(start, part.size(), present::sentence_case_caption(part));
 }
 
 std::span<const BriefingLine> BriefingPager::shown() const {

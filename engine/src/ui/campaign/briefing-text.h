@@ -30,6 +30,9 @@ std::vector<BriefingLine> lay_out_briefing(std::string_view text, i32 width, con
 enum class MoreLabel : u8 { none, more, back_to_start };
 const char* more_label_text(MoreLabel label);
 
+// Small fonts shout where large ones needn't: "MISSION 3" becomes "Mission 3". As long as the row itself.
+std::string briefing_display_row(std::string_view row);
+
 struct BriefingPager {
   std::vector<BriefingLine> lines;
   std::size_t lines_per_page = 0;

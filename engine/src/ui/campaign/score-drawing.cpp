@@ -45,6 +45,13 @@ void draw_bar(Surface& frame, const ScoreBar& bar, i32 x, i32 y, const ScoreArt&
 
 }  // namespace
 
+Rect32 score_place(std::size_t row, i32 column) {
+  const i32 y = first_row + static_cast<i32>(row) * row_step;
+  if (column < 0) return {name_x, y, name_x + name_width - 1, y + row_step - 1};
+  const i32 x = first_bar + column * bar_step;
+  return {x, y, x + bar_width - 1, y + bar_height - 1};
+}
+
 void draw_score_rows(Surface& frame, const ScoreLayout& layout, const ScoreArt& art) {
   i32 y = first_row;
   for (const ScoreRow& row : layout) {

@@ -12,6 +12,9 @@ struct ScoreArt {
   const formats::gaf::Sequence* logos = nullptr;  // a frame for each colour
 };
 
+// Where they lie on a screen of 640 x 480, the name in column -1.
+Rect32 score_place(std::size_t row, i32 column);
+
 void draw_score_rows(frontend_renderer::Surface& frame, const ScoreLayout& layout, const ScoreArt& art);
 
 }  // namespace zq::ui::campaign

@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/presentation/player-marks.h"
+#include "ui/presentation/presentation-buttons.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -34,20 +35,10 @@ struct GadgetView {
   }
 };
 
-template <class Presentation>
-const Presentation* find(std::span<const Presentation> presentations, const std::string& gadget) {
+const ListPresentation* find(std::span<const ListPresentation> lists, const std::string& gadget) {
   const auto found =
-      std::ranges::find_if(presentations, [&](const Presentation& p) { return same_letters(p.gadget, gadget); });
-  return found == presentations.end() ? nullptr : &*found;
-}
-
-PresentationControlState state_of(const gui_layout::Gadget& gadget, const ButtonPresentation* shown) {
-  if (shown) {
-    return {shown->condition == ButtonCondition::greyed, shown->condition == ButtonCondition::hovered,
-            shown->condition == ButtonCondition::pressed, shown->focused};
-  }
-  const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
-  return {button && button->grayedout, false, button && button->status != 0, false};
+      std::ranges::find_if(lists, [&](const ListPresentation& list) { return same_letters(list.gadget, gadget); });
+  return found == lists.end() ? nullptr : &*found;
 }
 
 void write(const PanelPainter& painter, const SourceRect& rect, std::string_view text, i32 size, const Colour& colour) {
@@ -135,7 +126,7 @@ void draw_button(const PanelPainter& painter, const GadgetView& view) {
                                             view.state, painter.unit());
   const i32 margin = painter.size(width < 55 ? 3 : 10);
   i32 right = g.x + g.width - margin;
-  const u8 key = view.shown && view.shown->quick_key ? view.shown->quick_key : button.quickkey;
+  const u8 key = presentation_key(view.gadget, view.shown);
   if (card < 0 && width >= 95 && key >= 32 && key <= 126) {
     right = draw_presentation_keycap(painter.surface, painter.fonts, key, g.x + g.width - painter.size(7),
                                      g.y + g.height / 2, std::min(g.height - painter.size(6), painter.size(12)),
@@ -268,10 +259,10 @@ void PanelPainter::draw_gadgets() const {
   const auto& layout = view.screen.layout;
   for (std::size_t i = 1; i < layout.size(); ++i) {
     const gui_layout::CommonFields& common = layout[i].common;
-    const ButtonPresentation* shown = find(view.buttons, common.name);
+    const ButtonPresentation* shown = presentation_of(view.buttons, common.name);
     if (!common.active || common.width <= 0 || common.height <= 0) continue;
     if (shown && shown->condition == ButtonCondition::hidden) continue;
-    const GadgetView gadget{layout[i], shown, state_of(layout[i], shown), place_gadget(common)};
+    const GadgetView gadget{layout[i], shown, presentation_state(layout[i], shown), place_gadget(common)};
     switch (common.id) {
       case kinds::button:
         draw_button(*this, gadget);

@@ -8,5 +8,7 @@ namespace zq::ui::frontend_renderer {
 Colour presentation_player_color(u32 player);
 // Chevrons for 0, a diamond for others.
 void draw_faction_mark(Surface& surface, const SourceRect& rect, u32 side, const Colour& colour);
+// The same in a dark box, with small squares that tell players apart whose colours are alike.
+void draw_player_mark(Surface& surface, const SourceRect& rect, u32 player);
 
 }  // namespace zq::ui::frontend_renderer

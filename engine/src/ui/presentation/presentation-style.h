@@ -46,6 +46,14 @@ struct PresentationText {
   SourceRect clip;  // an empty one clips nothing
 };
 void draw_presentation_line(Surface& surface, FontStack& fonts, const PresentationText& line);
+i32 measure_presentation_line(FontStack& fonts, std::string_view text, i32 size, Weight weight);  // 0 on failure
+
+struct PresentationTextSpan {
+  std::size_t start = 0, length = 0;  // bytes of the line
+  Colour colour{};
+};
+void draw_presentation_coloured_line(Surface& surface, FontStack& fonts, const PresentationText& line,
+                                     std::span<const PresentationTextSpan> spans);
 void draw_presentation_heading(Surface& surface, FontStack& fonts, const PresentationText& line);  // with a soft shadow
 
 void draw_presentation_surface(Surface& surface, const SourceRect& rect, u32 alpha, i32 unit);
