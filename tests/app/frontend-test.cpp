@@ -11,6 +11,7 @@
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/preference-host.h"
 #include "app/frontend/presentation-screens.h"
+#include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/input/keys.h"
 #include "app/match-setup/selected-map.h"
@@ -19,6 +20,9 @@
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/save-load-state.h"
+#include "app/saves/save-match.h"
+#include "app/user-folder/player-folder.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "formats/png.h"
@@ -474,6 +478,34 @@ TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
   click("Start");
   EXPECT_EQ(screen(), Screen::briefing);
   EXPECT_EQ(shown_width(), 0u) << "the pack has no picture for this one";
+}
+
+TEST_F(Menus, SavedGamesAreChosenInHighResolutionWithAPackOfPictures) {
+  start_with_pictures("main-menu=plate.png; single-player=plate.png; load-game=plate.png;");
+  const u32 large = presentation_output_size(*runtime).width;
+  open_skirmish();
+  click("Start");
+  for (const char* name : {"first", "second"}) {
+    const auto path = save_roots(*runtime).saves / (std::string{name} + ".SAV");
+    ASSERT_TRUE(save_match_game(*runtime, path, name, 1));
+    if (*name == 'f') last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours{1});
+  }
+  leave_match(*runtime);
+  load(*runtime, Screen::single_player);
+  click("LoadGame");
+  ASSERT_EQ(screen(), Screen::load_game);
+  EXPECT_EQ(shown_width(), large);
+  EXPECT_EQ(text("GAMETYPE"), "Skirmish (2 players)");
+  const auto& panel = frontend_view(*runtime).resources.layout.front().common;
+  const auto& games = widget(*runtime, "GAMES")->common;
+  click_at(static_cast<f32>(panel.xpos + games.xpos + 9), static_cast<f32>(panel.ypos + games.ypos + 22));
+  EXPECT_EQ(runtime->save_load.make().chosen, 1u);
+  key(SDLK_ESCAPE);
+  EXPECT_EQ(screen(), Screen::single_player);
+  click("LoadGame");
+  key(SDLK_UP);
+  key('l');
+  EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
 }
 
 TEST_F(Menus, AWonMissionLeadsToTheNext) {

@@ -13,6 +13,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-screen.h"
 
 namespace zq::app {
 namespace {
@@ -120,7 +121,7 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::music, "music", {"sound.gui", "optmusic4x", common_sprites});
   add(Screen::new_campaign, "new_campaign", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::any_mission, "any_mission", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
-  add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites});
+  add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites}, enter_load_screen);
   ScreenDesc campaign_end =
       describe(Screen::campaign_end, "campaign_end", {"endmsn.gui", nullptr, "anims/endmsn.gaf"}, enter_campaign_end);
   campaign_end.background_of = campaign_end_background;

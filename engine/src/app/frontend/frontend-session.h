@@ -41,7 +41,6 @@ struct FrontendSession {
   std::string parent_map_name;
 
   i32 new_game_kind = 0;
-  Screen load_game_origin = Screen::single_player;
   u64 last_document = 0;
 
   ui::frontend::ResourceCache background_cache;

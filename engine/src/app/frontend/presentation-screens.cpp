@@ -8,7 +8,6 @@
 #include "app/campaign/end-presentation.h"
 #include "app/campaign/endgame.h"
 #include "app/frontend/focus.h"
-#include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/presentation-campaigns.h"
 #include "app/frontend/scroll-bindings.h"
@@ -30,7 +29,6 @@ std::optional<PresentationPanelKind> panel_kind(Runtime& runtime) {
     case Screen::any_mission:
       return PresentationPanelKind::any_mission;
     case Screen::load_game:
-      if (frontend_session(runtime).load_game_origin == Screen::match) return std::nullopt;
       return PresentationPanelKind::load_game;
     default:
       return std::nullopt;

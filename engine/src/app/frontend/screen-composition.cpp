@@ -17,6 +17,7 @@
 #include "app/frontend/scroll-bindings.h"
 #include "app/hud/loading-screen.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/save-load-state.h"
 #include "app/scene/match-scene.h"
 #include "app/view/game-cursors.h"
 #include "ui/frontend-renderer/screen-rendering.h"
@@ -83,6 +84,10 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
     const CampaignState& state = campaign_state(runtime);
     lists.push_back(present_list(runtime, "Campaign", state.campaign_names, state.selected_campaign));
     if (any_mission) lists.push_back(present_list(runtime, "Missions", state.mission_titles, state.selected_mission));
+  }
+  if (runtime.state.screen == Screen::load_game) {
+    const SaveLoadState& saves = runtime.save_load.make();
+    lists.push_back(present_list(runtime, "GAMES", saves.titles, saves.chosen));
   }
   const EndgameState* endgame = runtime.endgame.get();
   if (runtime.state.screen == Screen::campaign_end && endgame && !endgame->missions.empty()) {

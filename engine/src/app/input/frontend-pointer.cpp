@@ -16,6 +16,7 @@
 #include "app/frontend/scroll-bindings.h"
 #include "app/input/input-trace.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-screen.h"
 #include "app/view/pointer.h"
 #include "ui/gadgets/layout-input.h"
 
@@ -79,6 +80,8 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
       choose_map_row(runtime, button);
     } else if (campaigns && (name == "Campaign" || name == "Missions")) {
       choose_campaign_row(runtime, name, button);
+    } else if (screen == Screen::load_game && name == "GAMES") {
+      choose_saved_game_row(runtime, button.y, button.clicks > 1);
     } else {
       activate_selected(runtime);
     }

@@ -15,6 +15,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/input/frontend-pointer.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-screen.h"
 #include "app/view/match-hotkeys.h"
 #include "base/ascii.h"
 
@@ -106,9 +107,8 @@ void escape(Runtime& runtime) {
       return close_map_modal(runtime);
     case Screen::new_campaign:
     case Screen::any_mission:
-      return load(runtime, Screen::single_player);
     case Screen::load_game:
-      return load(runtime, frontend_session(runtime).load_game_origin);
+      return load(runtime, Screen::single_player);
     default:
       return load(runtime, Screen::main_menu);
   }
@@ -125,6 +125,9 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   }
   if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
     return step_campaign_list(runtime, key.key == SDLK_DOWN);
+  }
+  if (runtime.state.screen == Screen::load_game && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
+    return step_saved_game_row(runtime, key.key == SDLK_DOWN);
   }
   const bool keyboard = frontend_has_keyboard(runtime);
   if (keyboard && (move_focus(runtime, key) || press_focused(runtime, key))) return;

@@ -3,13 +3,12 @@
 #include <ctime>
 #include <string>
 
-#include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
-#include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/input/text-input.h"
 #include "app/runtime/runtime.h"
-#include "app/saves/load-match.h"
+#include "app/saves/load-screen.h"
+#include "app/saves/offered-games.h"
 #include "app/saves/save-load-state.h"
 #include "app/saves/save-match.h"
 #include "app/user-folder/player-folder.h"
@@ -39,16 +38,9 @@ GadgetPanel* live_panel() {
   return dialog && dialog->live ? &dialog->live->panel : nullptr;
 }
 
-const SavedGame* chosen_game(Runtime& runtime, GadgetPanel& panel) {
-  const auto& games = runtime.save_load.make().games;
+i32 chosen_row(GadgetPanel& panel) {
   const auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, list);
-  const i32 row = record ? record->list.selected : -1;
-  return row >= 0 && row < static_cast<i32>(games.size()) ? &games[static_cast<std::size_t>(row)] : nullptr;
-}
-
-std::string side_text(const SavedGame& game) {
-  return game.side == 0 || game.side == 1 ? std::string{data::defs::side_name(static_cast<std::size_t>(game.side))}
-                                          : "";
+  return record ? record->list.selected : -1;
 }
 
 void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
@@ -67,29 +59,20 @@ void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
 }
 
 void describe_game(Runtime& runtime, GadgetPanel& panel) {
-  const SavedGame* game = chosen_game(runtime, panel);
+  const SavedGame* game = offered_game(runtime, chosen_row(panel));
+  for (const auto& [label, text] : saved_game_texts(runtime, game)) set_gadget_text_by_name(panel, label, text, 0);
   const bool campaign = game && !game->campaign.empty();
-  const auto show = [&](const char* label, const std::string& text) {
-    set_gadget_text_by_name(panel, label, game ? text : "", 0);
-  };
-  const SavedGame none, &shown = game ? *game : none;
-  show("GAMETYPE", saved_game_kind_text(shown));
-  show("CAMPAIGN", shown.campaign);
-  show("MISSION", shown.mission);
-  show("TIME", ui::frontend::savegame_format_time(shown.time));
-  show("SIDE", side_text(shown));
-  show("DIFF", saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()));
   for (const char* label : {"CAMPTEXT", "CAMPAIGN"}) set_gadget_active_by_name(panel, label, campaign);
   show_radar(runtime, panel, game);
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
-  if (box >= 0) set_text_box_text(panel, box, ui::frontend::file_title_allowed(shown.title) ? shown.title : "");
+  const bool names_file = game && ui::frontend::file_title_allowed(game->title);
+  if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
 }
 
 void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   SaveLoadState& saves = runtime.save_load.make();
-  saves.games = ui::frontend::list_saved_games(save_roots(runtime));
   saves.game_names.clear();
-  for (const SavedGame& game : saves.games) saves.game_names += game.title + "\n";
+  for (const SavedGame& game : find_saved_games(runtime)) saves.game_names += game.title + "\n";
   const i32 count = static_cast<i32>(saves.games.size());
   init_text_list(panel, list, saves.game_names, count);
   set_list_selection(panel, list, std::min(row, count - 1));
@@ -121,19 +104,11 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
 
 // --- Loading ---
 
-void load_chosen(Runtime& runtime) {
-  GadgetPanel* panel = live_panel();
-  const SavedGame* game = panel ? chosen_game(runtime, *panel) : nullptr;
-  if (!game) return show_frontend_message(runtime, "Invalid savegame file", message_width);
-  dialog_play_sound("SMLBUTTON");
-  if (load_saved_game(runtime, std::filesystem::path{game->file.path})) return;
-  const std::string why = runtime.state.status_text;
-  if (!runtime.match && runtime.state.screen == Screen::match) load(runtime, Screen::single_player);
-  show_frontend_message(runtime, why, message_width);
-}
-
 void press_load_button(Runtime& runtime, const std::string& gadget) {
-  if (gadget == "LOAD" || gadget == list) return load_chosen(runtime);
+  if (gadget == "LOAD" || gadget == list) {
+    GadgetPanel* panel = live_panel();
+    return load_offered_game(runtime, panel ? offered_game(runtime, chosen_row(*panel)) : nullptr);
+  }
   if (gadget != "CANCEL") return;
   dialog_play_sound("Previous");
   dialog_pop();
@@ -160,9 +135,9 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
 
 void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SmallButton");
-  const SavedGame* game = chosen_game(runtime, panel);
+  const i32 row = chosen_row(panel);
+  const SavedGame* game = offered_game(runtime, row);
   if (!game) return;
-  const i32 row = static_cast<i32>(game - runtime.save_load.make().games.data());
   std::error_code ignored;  // games in folders that are only read stay, and stay in the list
   std::filesystem::remove(named_file_path(save_roots(runtime), game->file.name, ui::frontend::saved_game_ending),
                           ignored);
@@ -190,9 +165,10 @@ bool offers_saved_games(const Runtime& runtime) {
 }
 
 void open_load_dialog(Runtime& runtime) {
-  if (ui::frontend::list_saved_games(save_roots(runtime)).empty()) {
+  if (find_saved_games(runtime).empty()) {
     return show_frontend_message(runtime, "There are no saved games to choose from", message_width);
   }
+  if (open_load_screen(runtime)) return;
   Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_button);
   if (!dialog) return;
   hide(*dialog, {"DELETE", name_box, "SaveGame"});

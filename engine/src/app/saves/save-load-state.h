@@ -15,8 +15,10 @@ struct SaveLoadState {
   u32 save_failures = 0;     // scripts of units that were not saved
   u32 restore_failures = 0;  // things that were not restored
 
-  // Of the dialog that loads and saves.
+  // Of the dialog and the screen that offer them.
   std::vector<ui::frontend::SavedGame> games;
+  std::vector<std::string> titles;
+  std::size_t chosen = 0;
   std::string game_names;  // a line for each
   Sprite radar;            // of the chosen one
 };

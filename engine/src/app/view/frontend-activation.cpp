@@ -12,6 +12,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/mods/start-gaps.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-screen.h"
 #include "app/view/match-entry.h"
 #include "app/view/pointer.h"
 #include "base/ascii.h"
@@ -94,6 +95,8 @@ void activate(Runtime& runtime) {
       return activate_campaign_gadget(runtime);
     case Screen::briefing:
       return click_briefing_gadget(runtime, frontend_hosts(runtime).selected_widget_name(pressed));
+    case Screen::load_game:
+      return click_load_screen(runtime, frontend_hosts(runtime).selected_widget_name(pressed));
     case Screen::campaign_end:
       return click_end_panel(runtime, frontend_hosts(runtime).selected_widget_name(pressed));
     default:

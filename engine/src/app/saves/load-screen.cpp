@@ -1,0 +1,74 @@
+#include "app/saves/load-screen.h"
+
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/frontend/panel-placement.h"
+#include "app/frontend/presentation-screens.h"
+#include "app/frontend/screen-loading.h"
+#include "app/frontend/screen-registry.h"
+#include "app/frontend/scroll-bindings.h"
+#include "app/runtime/runtime.h"
+#include "app/saves/offered-games.h"
+#include "app/saves/save-load-state.h"
+#include "app/sound/sounds.h"
+
+namespace zq::app {
+namespace {
+
+constexpr char list[] = "GAMES";
+
+void choose(Runtime& runtime, std::size_t row) {
+  runtime.save_load.make().chosen = row;
+  for (const auto& [label, text] : saved_game_texts(runtime, offered_game(runtime, static_cast<i64>(row)))) {
+    set_widget_text(runtime, label, text);
+  }
+}
+
+}  // namespace
+
+bool open_load_screen(Runtime& runtime) {
+  if (runtime.state.screen != Screen::single_player || !native_frontend_shown(runtime)) return false;
+  keep_picture_below_panel(runtime);
+  load(runtime, Screen::load_game);
+  if (native_frontend_shown(runtime)) return true;
+  load(runtime, Screen::single_player);
+  return false;
+}
+
+void enter_load_screen(const ScreenContext& context, void*) {
+  Runtime& runtime = *context.runtime;
+  for (const char* name : {"DELETE", "GAMENAME", "SaveGame", "LoadGame", "RADAR"}) {
+    if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
+  }
+  SaveLoadState& saves = runtime.save_load.make();
+  saves.titles.clear();
+  for (const auto& game : saves.games) saves.titles.push_back(game.title);
+  fill_frontend_list(runtime, list, saves.titles.size());
+  select_frontend_list_row(runtime, list, 0);
+  choose(runtime, 0);
+}
+
+void choose_saved_game_row(Runtime& runtime, f32 y, bool loads) {
+  const auto row = frontend_list_row_at(runtime, list, y);
+  if (!row || *row >= runtime.save_load.make().titles.size()) return;
+  select_frontend_list_row(runtime, list, *row);
+  choose(runtime, *row);
+  if (loads) return click_load_screen(runtime, "LOAD");
+  rebuild_surface(runtime);
+}
+
+void step_saved_game_row(Runtime& runtime, bool down) {
+  if (const auto row = step_frontend_list_row(runtime, list, down)) choose(runtime, *row);
+  rebuild_surface(runtime);
+}
+
+void click_load_screen(Runtime& runtime, const std::string& gadget) {
+  if (gadget == "LOAD") {
+    return load_offered_game(runtime, offered_game(runtime, static_cast<i64>(runtime.save_load.make().chosen)));
+  }
+  if (gadget != "CANCEL") return;
+  play_interface_sound(runtime, "Previous");
+  load(runtime, Screen::single_player);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,19 @@
+// Saved games on a screen of their own: where menus are shown in high resolution, so is their panel.
+#pragma once
+
+#include <string>
+
+#include "base/numbers.h"
+
+namespace zq::app {
+
+class Runtime;
+struct ScreenContext;
+
+bool open_load_screen(Runtime&);  // false, and nothing has changed, when there is no such picture
+void enter_load_screen(const ScreenContext& context, void* user);
+void choose_saved_game_row(Runtime&, f32 y, bool loads);
+void step_saved_game_row(Runtime&, bool down);
+void click_load_screen(Runtime&, const std::string& gadget);
+
+}  // namespace zq::app

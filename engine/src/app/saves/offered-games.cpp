@@ -1,0 +1,52 @@
+#include "app/saves/offered-games.h"
+
+#include "app/frontend/frontend-hosts.h"
+#include "app/frontend/frontend-services.h"
+#include "app/frontend/screen-loading.h"
+#include "app/runtime/runtime.h"
+#include "app/saves/load-match.h"
+#include "app/saves/save-load-state.h"
+#include "app/sound/sounds.h"
+#include "app/user-folder/player-folder.h"
+#include "data/data-layout.h"
+
+namespace zq::app {
+
+using ui::frontend::SavedGame;
+
+constexpr i32 message_width = 320;
+
+const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
+  return runtime.save_load.make().games = ui::frontend::list_saved_games(save_roots(runtime));
+}
+
+const SavedGame* offered_game(Runtime& runtime, i64 row) {
+  const auto& games = runtime.save_load.make().games;
+  return row >= 0 && row < std::ssize(games) ? &games[static_cast<std::size_t>(row)] : nullptr;
+}
+
+std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runtime, const SavedGame* game) {
+  const SavedGame none, &shown = game ? *game : none;
+  const bool known_side = shown.side == 0 || shown.side == 1;
+  std::vector<std::pair<const char*, std::string>> texts{
+      {"GAMETYPE", saved_game_kind_text(shown)},
+      {"CAMPAIGN", shown.campaign},
+      {"MISSION", shown.mission},
+      {"TIME", ui::frontend::savegame_format_time(shown.time)},
+      {"SIDE", known_side ? std::string{data::defs::side_name(static_cast<std::size_t>(shown.side))} : ""},
+      {"DIFF", saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names())}};
+  if (game) return texts;
+  for (auto& [label, text] : texts) text.clear();
+  return texts;
+}
+
+void load_offered_game(Runtime& runtime, const SavedGame* game) {
+  if (!game) return show_frontend_message(runtime, "Invalid savegame file", message_width);
+  play_interface_sound(runtime, "SMLBUTTON");
+  if (load_saved_game(runtime, std::filesystem::path{game->file.path})) return;
+  const std::string why = runtime.state.status_text;
+  if (!runtime.match && runtime.state.screen == Screen::match) load(runtime, Screen::single_player);
+  show_frontend_message(runtime, why, message_width);
+}
+
+}  // namespace zq::app
