@@ -10,8 +10,8 @@ struct HiddenWindow {
   SDL_Window* window = nullptr;
   SDL_Renderer* renderer = nullptr;
 
-  HiddenWindow(int width, int height) {
-    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "dummy");
+  HiddenWindow(int width, int height, const char* driver = "dummy") {
+    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, driver);
     EXPECT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
     window = SDL_CreateWindow("test", width, height, SDL_WINDOW_RESIZABLE);
     renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);

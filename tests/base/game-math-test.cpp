@@ -176,4 +176,18 @@ TEST(Trigonometry, AxesAndHugeAngles) {
   }
 }
 
+// The quick way has to round as the exact one does, above all where a result lies half-way between two numbers.
+TEST(GameMath, WholeRotationsRoundTheExactOnes) {
+  u32 state = 1;
+  const auto random = [&state] { return state = state * 1'664'525 + 1'013'904'223; };
+  for (int i = 0; i < 300'000; ++i) {
+    const int shift = i % 28;
+    const i32 a = static_cast<i32>(random()) >> shift, b = static_cast<i32>(random()) >> shift;
+    const i16 angle = i % 7 == 0 ? static_cast<i16>(random() >> 16 & 0xE000) : static_cast<i16>(random() >> 16);
+    const auto [x, y] = rotate_pair(a, b, angle);
+    const auto whole = [](double value) { return trunc_i32(std::nearbyint(value)); };
+    ASSERT_EQ(rotate_pair_whole(a, b, angle), (std::pair{whole(x), whole(y)})) << a << " " << b << " " << angle;
+  }
+}
+
 }  // namespace zq::base::game_math

@@ -63,6 +63,31 @@ TEST(RgbBridge, KnowsThePalettesOwnColours) {
   EXPECT_TRUE(bridge.dirty_tiles.empty());
 }
 
+// The ground only spares the looking up: the canvas is the same with and without it, also where something covers it.
+TEST(RgbBridge, TakesTheColoursOfKnownGroundAsTheyAre) {
+  Palette palette = test::cube_palette();
+  palette[200] = palette[7];
+  const std::array<u8, 256> first = first_indices(palette);
+  EXPECT_EQ(first[200], 7);
+  Picture ground{100, 70};
+  std::vector<u8> indices(100 * 70);
+  for (std::size_t i = 0; i < indices.size(); ++i) {
+    const std::size_t index = i * 7 % 251;
+    std::copy_n(&palette[index].red, 3, &ground.pixels[i * 3]);
+    indices[i] = first[index];
+  }
+  RgbBridge knowing, asking;
+  Picture picture = ground;
+  for (int frame = 0; frame < 3; ++frame) {
+    for (std::size_t i = 0; i < 3000; ++i) picture.pixels[i * 5 + 99] = static_cast<u8>(i * (frame + 1));
+    bridge_begin(knowing, picture.frame(), picture.all(), 1, palette, {ground.pixels.data(), indices.data()});
+    bridge_begin(asking, picture.frame(), picture.all(), 1, palette);
+    for (RgbBridge* bridge : {&knowing, &asking}) bridge_open(*bridge, {0, 0, 999, 999});
+    EXPECT_EQ(knowing.canvas_pixels, asking.canvas_pixels) << frame;
+    EXPECT_LT(knowing.mapped_pixels, asking.mapped_pixels) << frame;
+  }
+}
+
 TEST(RgbBridge, FinerRegionsMixByTheirSubpixels) {
   Picture picture{64, 64};
   const Picture before = picture;

@@ -37,6 +37,23 @@ SineCosine angle_word_sine_cosine(i16 angle) {
           {word.cosine_mantissa, word.cosine_exponent, word.cosine_negative}};
 }
 
+// The nearest doubles.
+struct PlainSineCosine {
+  double sine, cosine;
+};
+PlainSineCosine plain_sine_cosine(i16 angle) {
+  static const std::unique_ptr<const PlainSineCosine[]> table = [] {
+    auto values = std::make_unique<PlainSineCosine[]>(half_turn + 1);
+    for (i32 k = 0; k <= half_turn; ++k) {
+      const SineCosine exact = angle_word_sine_cosine(static_cast<i16>(-k));
+      values[static_cast<std::size_t>(k)] = {-to_double(exact.sine), to_double(exact.cosine)};
+    }
+    return values;
+  }();
+  const PlainSineCosine& word = table[static_cast<std::size_t>(std::abs(i32{angle}))];
+  return {angle < 0 ? -word.sine : word.sine, word.cosine};
+}
+
 // The product rounded once to 53 bits, ties to even, as the slow way of `multiply` has it.
 double product(const Extended& factor, i32 value) {
   const bool negative = factor.negative != (value < 0);
@@ -114,8 +131,14 @@ std::pair<double, double> rotate_pair(i32 a, i32 b, i16 angle) {
 std::pair<i32, i32> rotate_pair_whole(i32 a, i32 b, i16 angle) {
   // The sum has no room for a fraction, so adding rounds; far below 2^51 taking it away again is exact.
   constexpr double no_fraction = 0x1.8p52;
-  const auto [x, y] = rotate_pair(a, b, angle);
-  return {trunc_i32((x + no_fraction) - no_fraction), trunc_i32((y + no_fraction) - no_fraction)};
+  const auto rounded = [](double value) { return (value + no_fraction) - no_fraction; };
+  // Plain arithmetic is less than 2^-19 off, which matters only near the middle between two whole numbers.
+  const auto certain = [](double value, double whole) { return std::fabs(value - whole) < 0.5 - 0x1p-16; };
+  const auto [s, c] = plain_sine_cosine(angle);
+  const double x = c * a - s * b, y = c * b + s * a, whole_x = rounded(x), whole_y = rounded(y);
+  if (certain(x, whole_x) && certain(y, whole_y)) return {trunc_i32(whole_x), trunc_i32(whole_y)};
+  const auto [exact_x, exact_y] = rotate_pair(a, b, angle);
+  return {trunc_i32(rounded(exact_x)), trunc_i32(rounded(exact_y))};
 }
 
 double planar_length(i32 a, i32 b) { return hypotenuse(a, b); }

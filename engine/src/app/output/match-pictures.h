@@ -16,6 +16,7 @@ struct SidePageScale {
 // The ground as last drawn. It stays while neither the view nor its scale changes.
 struct TerrainPicture {
   present::world_renderer::Surface surface;
+  std::vector<u8> indices;  // of the surface's colours in the palette; empty when they aren't known
   i32 x = -1, y = -1;  // -1: draw it anew
   f32 scale = 0;
 };

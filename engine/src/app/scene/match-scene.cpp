@@ -141,10 +141,18 @@ void fill_draw_list(Runtime& runtime, SceneModels& models, const SceneView& view
   layers({8, 9});
 }
 
+// The ground, and all that stands and happens on it.
 void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view) {
+  const TerrainPicture& ground = match_pictures(runtime).terrain;
+  world.width = ground.surface.width;
+  world.height = ground.surface.height;
+  world.pixels.resize(ground.surface.pixels.size());
   const i32 width = static_cast<i32>(world.width), height = static_cast<i32>(world.height);
   bridge_begin(models.bridge, {world.pixels.data(), world.width, world.height, world.width * 3},
-               {0, 0, width - 1, height - 1}, view.on_scene.scale, models.palette);
+               {0, 0, width - 1, height - 1}, view.on_scene.scale, models.palette,
+               ground.indices.empty()
+                   ? present::model::KnownGround{}
+                   : present::model::KnownGround{ground.surface.pixels.data(), ground.indices.data()});
   view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
   clear_world_draws(models.draws);
   fill_draw_list(runtime, models, view);
@@ -152,6 +160,7 @@ void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
 
   WorldFrameDraw frame;
   frame.pixels = world.pixels.data();
+  frame.ground = ground.surface.pixels.data();
   frame.width = width;
   frame.height = height;
   frame.scene = {0, 0, width, height};
@@ -186,7 +195,6 @@ void render_match_surface(Runtime& runtime) {
 
   refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = pictures.battlefield;
-  world = pictures.terrain.surface;
   SceneView view = scene_view(runtime, camera, scaling);
   prepare_renderer(models, camera, zoom);
   prepare_shadows(models, zoom);

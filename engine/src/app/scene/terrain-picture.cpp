@@ -1,5 +1,6 @@
 #include "app/scene/terrain-picture.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/match-setup/selected-map.h"
@@ -41,6 +42,25 @@ void draw_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camera
   if (failure) throw std::runtime_error("cannot draw the ground: " + failure->message);
 }
 
+// Units are drawn in the palette's colours, which the ground has too, unless it is filtered.
+void index_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camera, f32 scale) {
+  TerrainPicture& terrain = match_pictures(runtime).terrain;
+  const auto& palette = match_models(runtime).palette;
+  const auto* black = std::ranges::find_if(
+      palette, [](const PaletteEntry& entry) { return !entry.red && !entry.green && !entry.blue; });
+  terrain.indices.clear();
+  if (scale != 1 || black == palette.end()) return;
+  const MapSize shown = shown_map_size(runtime);
+  const u32 width = terrain.surface.width, height = terrain.surface.height;
+  terrain.indices.resize(std::size_t{width} * height);
+  if (!present::world_renderer::fill_viewport_indices(
+          map, present::model::first_indices(palette), static_cast<u8>(black - palette.begin()),
+          {static_cast<u32>(camera.x), static_cast<u32>(camera.y), width, height}, static_cast<u32>(shown.width),
+          static_cast<u32>(shown.height), terrain.indices.data(), draw_pool(runtime))) {
+    terrain.indices.clear();
+  }
+}
+
 }  // namespace
 
 void refresh_terrain_picture(Runtime& runtime, MapPoint camera, const WorldScaling& scaling) {
@@ -55,6 +75,7 @@ void refresh_terrain_picture(Runtime& runtime, MapPoint camera, const WorldScali
   terrain.surface.height = height;
   terrain.surface.pixels.resize(std::size_t{width} * height * 3);
   draw_ground(runtime, *map, camera, scaling);
+  index_ground(runtime, *map, camera, scaling.draw_scale);
   terrain.x = camera.x;
   terrain.y = camera.y;
   terrain.scale = scaling.draw_scale;

@@ -27,6 +27,12 @@ class BandPainter {
                                                                         band.frame_first_row, band.frame_end_row} {}
 
   void paint() {
+    if (frame_.ground) {
+      const std::size_t row_bytes = static_cast<std::size_t>(frame_.width) * 3;
+      const std::size_t first = static_cast<std::size_t>(band_.frame_first_row) * row_bytes,
+                        end = static_cast<std::size_t>(band_.frame_end_row) * row_bytes;
+      std::copy(frame_.ground + first, frame_.ground + end, frame_.pixels + first);
+    }
     for (const WorldDraw& draw : list_.draws) paint(draw);
     flush();
   }

@@ -15,6 +15,7 @@ namespace zq::app {
 // What all bands of a frame share.
 struct WorldFrameDraw {
   u8* pixels = nullptr;
+  const u8* ground = nullptr;  // what the pixels begin as; null: they are ready to be drawn on
   i32 width = 0, height = 0;
   SceneRect scene;
   const present::world_renderer::PaletteBytes* palette = nullptr;

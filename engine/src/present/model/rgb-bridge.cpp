@@ -139,6 +139,89 @@ TileArea area_of(const RgbBridge& bridge, u32 tile) {
   return {x, y, std::min(x + tile_side, bridge.canvas.width), std::min(y + tile_side, bridge.canvas.height)};
 }
 
+// Nearly all rows are those of a whole tile. Their size is known, which saves a call for each.
+constexpr std::size_t row_indices = tile_side, row_colours = 3 * tile_side;
+
+void copy_row(u8* to, const u8* from, std::size_t bytes) {
+  if (bytes == row_indices) {
+    std::memcpy(to, from, row_indices);
+  } else if (bytes == row_colours) {
+    std::memcpy(to, from, row_colours);
+  } else {
+    std::memcpy(to, from, bytes);
+  }
+}
+
+template <std::size_t Bytes>
+bool same_words(const u8* a, const u8* b) {
+  std::array<u64, Bytes / sizeof(u64)> left, right;
+  std::memcpy(left.data(), a, Bytes);
+  std::memcpy(right.data(), b, Bytes);
+  u64 difference = 0;
+  for (std::size_t i = 0; i < left.size(); ++i) difference |= left[i] ^ right[i];
+  return !difference;
+}
+bool same_row(const u8* a, const u8* b, std::size_t bytes) {
+  if (bytes == row_indices) return same_words<row_indices>(a, b);
+  if (bytes == row_colours) return same_words<row_colours>(a, b);
+  return std::memcmp(a, b, bytes) == 0;
+}
+
+// The part of a tile's row in the frame, in the grids, and in the known ground if there is one.
+struct GridRow {
+  const u8* frame;
+  const std::size_t* offsets;  // of the columns in the frame's row
+  u8 *colours, *indices;
+  const u8 *ground_colours, *ground_indices;
+  std::size_t count;
+};
+
+GridRow grid_row(RgbBridge& bridge, i32 row, i32 first, i32 end) {
+  const std::size_t start = at(row) * at(bridge.column_count) + at(first), frame_row = bridge.row_offsets[at(row)];
+  GridRow out{bridge.frame.data + frame_row,
+              &bridge.column_offsets[at(first)],
+              &bridge.rgb_grid[3 * start],
+              &bridge.index_grid[start],
+              nullptr,
+              nullptr,
+              at(end - first)};
+  if (bridge.exact && bridge.ground.colours) {
+    const std::size_t pixel = (frame_row / bridge.frame.stride) * bridge.frame.width + out.offsets[0] / 3;
+    out.ground_colours = bridge.ground.colours + 3 * pixel;
+    out.ground_indices = bridge.ground.indices + pixel;
+  }
+  return out;
+}
+
+bool same_colour(const u8* a, const u8* b) { return std::memcmp(a, b, 3) == 0; }
+
+// Brings the grids up to date with the frame. `known`: they hold the row as it was once.
+void look_up_row(const Scope& scope, const GridRow& row, bool known) {
+  if (row.ground_colours && same_row(row.frame + row.offsets[0], row.ground_colours, 3 * row.count)) {
+    copy_row(row.colours, row.ground_colours, 3 * row.count);
+    copy_row(row.indices, row.ground_indices, row.count);
+    return;
+  }
+  u32 last_colour = UINT32_MAX;  // neighbours often share theirs
+  u8 last_index = 0;
+  for (std::size_t i = 0; i < row.count; ++i) {
+    const u8* pixel = row.frame + row.offsets[i];
+    u8* colours = row.colours + 3 * i;
+    if (known && same_colour(colours, pixel)) continue;
+    std::memcpy(colours, pixel, 3);
+    if (row.ground_colours && same_colour(row.ground_colours + 3 * i, pixel)) {
+      row.indices[i] = row.ground_indices[i];
+      continue;
+    }
+    if (const u32 colour = colour_at(pixel); colour != last_colour) {
+      last_colour = colour;
+      last_index = index_of(scope.bridge, scope.cache, colour);
+    }
+    row.indices[i] = last_index;
+    ++scope.mapped_pixels;
+  }
+}
+
 // Fills a tile of the canvas with the colours nearest to the frame's.
 void map_tile(const Scope& scope, u32 tile) {
   RgbBridge& bridge = scope.bridge;
@@ -147,37 +230,20 @@ void map_tile(const Scope& scope, u32 tile) {
   const i32 first = bridge.column_of[at(area.left)], end = bridge.column_of[at(area.right - 1)] + 1;
   const std::size_t width = at(area.right - area.left);
   i32 looked_at = -1;
-  u32 last_colour = UINT32_MAX;  // neighbours often share theirs
-  u8 last_index = 0;
   for (i32 y = area.top; y < area.bottom; ++y) {
-    const i32 row = bridge.row_of[at(y)];
-    const std::size_t start = at(row) * at(bridge.column_count);
-    u8* colours = &bridge.rgb_grid[3 * (start + at(first))];
-    u8* indices = &bridge.index_grid[start];
-    const u8* frame = bridge.frame.data + bridge.row_offsets[at(row)];
-    const bool unchanged = known && bridge.contiguous &&
-                           std::memcmp(colours, frame + bridge.column_offsets[at(first)], 3 * at(end - first)) == 0;
-    if (!unchanged && row != looked_at) {
-      for (i32 column = first; column < end; ++column, colours += 3) {
-        const u8* pixel = frame + bridge.column_offsets[at(column)];
-        if (known && std::memcmp(colours, pixel, 3) == 0) continue;
-        std::memcpy(colours, pixel, 3);
-        if (const u32 colour = colour_at(pixel); colour != last_colour) {
-          last_colour = colour;
-          last_index = index_of(bridge, scope.cache, colour);
-        }
-        indices[column] = last_index;
-        ++scope.mapped_pixels;
-      }
-    }
-    looked_at = row;
+    const i32 number = bridge.row_of[at(y)];
+    const GridRow row = grid_row(bridge, number, first, end);
+    const bool unchanged =
+        known && bridge.contiguous && same_row(row.colours, row.frame + row.offsets[0], 3 * row.count);
+    if (!unchanged && number != looked_at) look_up_row(scope, row, known);
+    looked_at = number;
     const std::size_t out = at(y) * at(bridge.canvas.width) + at(area.left);
     u8* canvas = &bridge.canvas_pixels[out];
     if (bridge.contiguous)
-      std::memcpy(canvas, indices + first, width);
+      copy_row(canvas, row.indices, width);
     else
-      for (std::size_t x = 0; x < width; ++x) canvas[x] = indices[bridge.column_of[at(area.left) + x]];
-    std::memcpy(&bridge.shadow_pixels[out], canvas, width);
+      for (std::size_t x = 0; x < width; ++x) canvas[x] = row.indices[bridge.column_of[at(area.left) + x] - first];
+    copy_row(&bridge.shadow_pixels[out], canvas, width);
   }
 }
 
@@ -230,7 +296,7 @@ void write_back_exactly(RgbBridge& bridge, const TileArea& area) {
   for (i32 y = area.top; y < area.bottom; ++y) {
     const std::size_t start = at(y) * at(bridge.canvas.width) + at(area.left);
     const u8 *canvas = &bridge.canvas_pixels[start], *shadow = &bridge.shadow_pixels[start];
-    if (std::memcmp(canvas, shadow, width) == 0) continue;
+    if (same_row(canvas, shadow, width)) continue;
     u8* out = bridge.frame.data + bridge.row_offsets[at(y)] + bridge.column_offsets[at(area.left)];
     for (std::size_t x = 0; x < width; ++x) {
       if (canvas[x] == shadow[x]) continue;
@@ -414,13 +480,26 @@ void ColourCache::clear() {
   values.assign(cache_slots, 0);
 }
 
-void bridge_begin(RgbBridge& bridge, const RgbFrame& frame, const Rect32& rect, f32 scale, const Palette& palette) {
+std::array<u8, 256> first_indices(const Palette& palette) {
+  std::array<u8, 256> first;
+  for (std::size_t i = 0; i < first.size(); ++i) {
+    const auto* same = std::find_if(palette.begin(), palette.begin() + i, [&](const PaletteEntry& entry) {
+      return colour_at(&entry.red) == colour_at(&palette[i].red);
+    });
+    first[i] = static_cast<u8>(same - palette.begin());
+  }
+  return first;
+}
+
+void bridge_begin(RgbBridge& bridge, const RgbFrame& frame, const Rect32& rect, f32 scale, const Palette& palette,
+                  const KnownGround& ground) {
   if (!(scale > 0)) scale = 1;
   const bool new_palette = bridge.exact_keys.empty() || palette != bridge.palette;
   const bool same_geometry = !new_palette && frame.width == bridge.frame.width && frame.height == bridge.frame.height &&
                              frame.stride == bridge.frame.stride && rect == bridge.rect && scale == bridge.scale;
   if (new_palette) learn_palette(bridge, palette);
   bridge.frame = frame;
+  bridge.ground = ground;
   bridge.rect = rect;
   bridge.scale = scale;
   const auto canvas_size = [scale](i32 length) { return std::max(ceiled(static_cast<f32>(length) / scale), 0); };

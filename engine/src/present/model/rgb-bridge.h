@@ -21,6 +21,13 @@ struct ColourCache {
   void clear();
 };
 
+// What the frame shows before anything is drawn on it, as colours and as their first indices in the palette. Both have
+// a frame's width and height, without gaps. It spares looking the colours up.
+struct KnownGround {
+  const u8* colours = nullptr;
+  const u8* indices = nullptr;
+};
+
 struct RgbBridge {
   Surface canvas;                                // draw here what was opened
   std::vector<u8> canvas_pixels, shadow_pixels;  // the second as the first was before anything was drawn
@@ -47,6 +54,7 @@ struct RgbBridge {
   std::vector<u8> exact_values;
   ColourCache cache;
   u32 generation = 0;  // counts the palettes
+  KnownGround ground;  // of this frame; used where a canvas pixel is a frame pixel
 };
 
 // A slice of the canvas that one thread draws on its own.
@@ -70,12 +78,15 @@ struct SampledRegion {
 
 // For each frame: begin, then open, draw and end as often as needed. `rect` is inclusive and in frame pixels, all other
 // rectangles are in canvas pixels.
-void bridge_begin(RgbBridge& bridge, const RgbFrame& frame, const Rect32& rect, f32 scale, const Palette& palette);
+void bridge_begin(RgbBridge& bridge, const RgbFrame& frame, const Rect32& rect, f32 scale, const Palette& palette,
+                  const KnownGround& ground = {});
 void bridge_open(RgbBridge& bridge, const Rect32& rect);  // the canvas clips to it from then on
 void bridge_end(RgbBridge& bridge);                       // writes back all that was opened
 void bridge_open_sampled(RgbBridge& bridge, SampledRegion& region, const Rect32& rect, u32 factor);
 void bridge_end_sampled(const RgbBridge& bridge, const SampledRegion& region);
 u8 bridge_index(RgbBridge& bridge, u8 red, u8 green, u8 blue);  // the nearest colour
+// For each index the first one of the same colour.
+std::array<u8, 256> first_indices(const Palette& palette);
 
 // Cuts the canvas into bands that may be drawn at the same time. All but one need colours of their own.
 i32 bridge_split(RgbBridge& bridge, i32 requested, std::vector<BridgeBand>& bands);

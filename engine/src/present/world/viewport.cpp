@@ -153,6 +153,29 @@ std::optional<RenderFailure> fill_scaled_viewport(const Map& map, const PaletteB
   return {};
 }
 
+bool fill_viewport_indices(const Map& map, const std::array<u8, 256>& replaced, u8 outside, const Viewport& part,
+                           u32 source_width, u32 source_height, u8* out, platform::job_pool::Pool* pool) {
+  if (check(map)) return false;
+  const Terrain terrain{map, {}, source_width, source_height};
+  std::atomic<bool> failed = false;
+  platform::job_pool::run_bands(pool, (part.height + rows_per_band - 1) / rows_per_band, [&](u32 band) {
+    const u32 end = std::min((band + 1) * rows_per_band, part.height);
+    for (u32 row = band * rows_per_band; row < end; ++row) {
+      u8* to = out + std::size_t{row} * part.width;
+      u8* const row_end = to + part.width;
+      const u64 y = u64{part.y} + row;
+      for (u64 x = part.x; y < terrain.row_limit && x < terrain.column_limit && to != row_end;) {
+        const u8* tile = terrain.tile_row(x, y);
+        if (!tile) return failed.store(true, std::memory_order_relaxed);
+        const u64 tile_end = std::min<u64>(x - x % tile_side + tile_side, terrain.column_limit);
+        for (; x < tile_end && to != row_end; ++x) *to++ = replaced[tile[x % tile_side]];
+      }
+      std::fill(to, row_end, outside);
+    }
+  });
+  return !failed;
+}
+
 RenderResult render_viewport(const Map& map, const PaletteBytes& palette, const Viewport& view) {
   if (auto failure = check(map)) return {{}, failure};
   if (u64{view.x} + view.width > u64{tile_side} * map.tiles_across ||

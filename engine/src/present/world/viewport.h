@@ -76,6 +76,12 @@ std::optional<RenderFailure> fill_scaled_viewport(const formats::tnt::Map& map, 
                                                   const ScaledTarget& target, f32 scale,
                                                   platform::job_pool::Pool* pool);
 
+// The same piece of the map at scale 1 as indices, each replaced by that of `replaced`; `outside` beyond the map.
+// `out` has `width` x `height` bytes. False when the map lacks a tile.
+bool fill_viewport_indices(const formats::tnt::Map& map, const std::array<u8, 256>& replaced, u8 outside,
+                           const Viewport& part, u32 source_width, u32 source_height, u8* out,
+                           platform::job_pool::Pool* pool);
+
 // The classic screen: a column of 128 pixels on the left, bars of 32 above and below. None on a smaller output.
 std::optional<BattlefieldViewport> game_battlefield_viewport(u32 map_x, u32 map_y, u32 output_width, u32 output_height);
 
