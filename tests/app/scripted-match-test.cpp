@@ -158,13 +158,14 @@ class Player {
       return click_frame(runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
     }
   }
+  // With the right button it moves the view.
   void click_radar(Runtime& runtime, MapPoint at) {
     const auto& radar = runtime.radar.make().canvas;
     for (i32 y = radar.y; y < radar.y + radar.height; ++y) {
       for (i32 x = radar.x; x < radar.x + radar.width; ++x) {
         const auto point = radar_world_point(runtime, static_cast<f32>(x), static_cast<f32>(y));
         if (!point || std::abs((point->x >> 16) - at.x) > 16 || std::abs((point->z >> 16) - at.y) > 16) continue;
-        return click_frame(runtime, static_cast<f32>(x), static_cast<f32>(y));
+        return click_frame(runtime, static_cast<f32>(x), static_cast<f32>(y), SDL_BUTTON_RIGHT);
       }
     }
     ADD_FAILURE() << "the radar doesn't show " << at.x << "," << at.y;
@@ -174,7 +175,7 @@ class Player {
     expects_order_ = true;
     click_frame(runtime, static_cast<f32>(corner.x + at.x - view.x), static_cast<f32>(corner.y + at.y - view.y));
   }
-  void click_frame(Runtime& runtime, f32 x, f32 y) {
+  void click_frame(Runtime& runtime, f32 x, f32 y, u8 button = SDL_BUTTON_LEFT) {
     if (runtime.sdl.renderer) SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, x, y, &x, &y);
     SDL_Event event{};
     event.type = SDL_EVENT_MOUSE_MOTION;
@@ -186,7 +187,7 @@ class Player {
       event = {};
       event.type = type;
       event.button.windowID = SDL_GetWindowID(runtime.sdl.window);
-      event.button.button = SDL_BUTTON_LEFT;
+      event.button.button = button;
       event.button.clicks = 1;
       event.button.down = type == SDL_EVENT_MOUSE_BUTTON_DOWN;
       event.button.x = x;
