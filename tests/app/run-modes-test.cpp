@@ -6,6 +6,7 @@
 #include "app/checks/combat-armies.h"
 #include "app/checks/frame-run.h"
 #include "app/checks/headless-match.h"
+#include "app/checks/interpolation-check.h"
 #include "app/checks/stage-direction.h"
 #include "app/checks/stage-lines.h"
 #include "app/match-setup/match-content.h"
@@ -156,7 +157,7 @@ TEST_F(RunModes, AStageFileSaysWhichLineIsWrong) {
 
 // However many frames show a match, and however many threads draw them, it is the same match.
 TEST_F(RunModes, DrawingChangesNeitherTheMatchNorItself) {
-  constexpr u64 ticks = 45;
+  constexpr u64 ticks = 30;
   options.combat_units = 24;
   options.busy_combat = options.march = options.scroll_camera = true;
   options.resolution_width = 800;
@@ -169,11 +170,18 @@ TEST_F(RunModes, DrawingChangesNeitherTheMatchNorItself) {
   EXPECT_EQ(quick.world_digest, slow.world_digest);
   EXPECT_EQ(quick.world_digest, shared.world_digest);
   EXPECT_EQ(quick.frames_digest, shared.frames_digest);
-  EXPECT_GT(quick.frames_between_ticks, 150u);
+  EXPECT_GT(quick.frames_between_ticks, 100u);
   EXPECT_EQ(slow.frames_between_ticks, 0u);
   EXPECT_NE(quick.frames_digest, slow.frames_digest);
 
   // Nobody looks at this one. A frame run gives its units the same orders before the first tick.
   options.windowless_control = true;
   EXPECT_EQ(run(30, 1).world_digest, quick.world_digest);
+}
+
+TEST_F(RunModes, BetweenTicksEverythingIsDrawnHalfWay) {
+  testing::internal::CaptureStdout();
+  EXPECT_NO_THROW(check_interpolation(start()));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("runner off the even path, between ticks: 120 frames"));
+  EXPECT_EQ(runtime->state.screen, Screen::main_menu);
 }

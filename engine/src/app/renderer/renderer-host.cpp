@@ -105,19 +105,35 @@ void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding
       rebuilding ? walk_rebuild_drivers(inputs, failed_driver, hooks) : walk_render_drivers(inputs, hooks);
   attempts = std::move(outcome.attempts);
   if (!outcome.made) throw std::runtime_error(outcome.error);
-  base::float_precision::restore_program_float_control();  // drivers may have changed it
-
-  facts = describe_game_renderer(renderer.get(), false);
-  formats = render_policy::layer_formats(facts.renderer == platform::render_probe::software_renderer,
-                                         SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_RGB565, driver_named);
-  tier_inputs.renderer_ready = true;
-  tier_inputs.assessment = assess_renderer(facts, texture_limit(), platform::running_on_windows_before_vista());
+  take_renderer();
   step_sentinel(renderer_state::LifeEvent::renderer_made);
   begin_stage();
   const bool known = facts.adapter_source == platform::render_probe::AdapterSource::named;
   if (!rebuilding && known && renderer_state::note_adapter(records.records, facts.adapter)) records.write();
   sync_record_facts();
   start_inputs.direct3d11 = platform::render_probe::accelerated_tier_run(facts.renderer);
+}
+
+void RendererHost::take_renderer() {
+  base::float_precision::restore_program_float_control();  // drivers may have changed it
+  facts = describe_game_renderer(renderer.get(), false);
+  formats = render_policy::layer_formats(facts.renderer == platform::render_probe::software_renderer,
+                                         SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_RGB565, driver_named);
+  tier_inputs.renderer_ready = true;
+  tier_inputs.assessment = assess_renderer(facts, texture_limit(), platform::running_on_windows_before_vista());
+}
+
+// A card that the processor only imitates shows finished pictures several times slower than the processor itself.
+void RendererHost::leave_imitated_card() {
+  constexpr const char* software = platform::render_probe::software_renderer.data();
+  if (driver_named || !facts.software_rasteriser || facts.renderer == platform::render_probe::software_renderer) return;
+  const std::string left = facts.renderer;
+  renderer.reset();
+  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // else SDL would show them by the same card
+  renderer.reset(SDL_CreateRenderer(window, software));
+  if (!renderer) renderer.reset(SDL_CreateRenderer(window, left.c_str()));
+  if (!renderer) throw std::runtime_error(std::string{"SDL_CreateRenderer: "} + SDL_GetError());
+  take_renderer();
 }
 
 void RendererHost::decide_start_tier(const TierRequest& request) {
@@ -138,7 +154,9 @@ void RendererHost::decide_start_tier(const TierRequest& request) {
   start_inputs.untried_arm = platform::render_probe::untried_arm_processor();
 
   const auto step = render_policy::step_tier(tier_inputs, false, [this] { return test_function(); });
-  log_graphics(graphics_log_line(facts, tier_description(report_acceleration(tier_inputs, start_rung(), step.tier))));
+  const std::string tier = tier_description(report_acceleration(tier_inputs, start_rung(), step.tier));
+  if (step.tier == render_policy::RenderTier::standard) leave_imitated_card();
+  log_graphics(graphics_log_line(facts, tier));
 }
 
 u32 RendererHost::texture_limit() const {

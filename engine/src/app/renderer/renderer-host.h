@@ -103,6 +103,8 @@ struct RendererHost {
 
  private:
   void make_renderer(std::string_view failed_driver, bool rebuilding);
+  void take_renderer();  // looks at the one that was made
+  void leave_imitated_card();
   void begin_stage();
   void sync_record_facts();
 };

@@ -1,6 +1,9 @@
 #include "app/scene/unit-poses.h"
 
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
+#include "app/view/match-camera.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/unit-instance.h"
@@ -64,11 +67,29 @@ ModelRef presented_unit(SceneModels& models, u16 unit) {
           &motion.unit, definition_of(world, world.units[unit])};
 }
 
-FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit) {
+FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit, u32 fraction) {
   const UnitMotion* motion = unit.index < models.motions.size() ? &models.motions[unit.index] : nullptr;
-  if (motion && motion->moving && models.presentation.between_ticks())
-    return blend_point(motion->previous.position, motion->current.position, models.presentation.fraction);
+  if (motion && motion->moving && fraction < whole_tick)
+    return blend_point(motion->previous.position, motion->current.position, fraction);
   return {unit.x, unit.y, unit.z};
+}
+
+FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit) {
+  return shown_unit_position(models, unit, models.presentation.fraction);
+}
+
+void place_tracking_camera(Runtime& runtime) {
+  const MatchCamera& camera = match_camera(runtime);
+  if (runtime.state.screen != Screen::match || !runtime.match || !camera.tracking || match_clock(runtime).paused ||
+      !match_unit_present(runtime, camera.tracked_unit)) {
+    return;
+  }
+  SceneModels& models = match_models(runtime);
+  observe_match_tick(models);
+  const Unit& unit = runtime.match->world.units[camera.tracked_unit];
+  const FixedVec3 place = shown_unit_position(models, unit, tick_fraction(runtime.state.tick_alpha));
+  const MapSize visible = visible_map_size(runtime);
+  set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - visible.height / 2});
 }
 
 }  // namespace zq::app

@@ -5,12 +5,16 @@
 
 namespace zq::app {
 
+class Runtime;
 struct SceneModels;
 
 // Empty for a unit without a model.
 present::model::ModelRef unit_model(SceneModels& models, u16 unit);
 // A copy, made once in a frame, between the last two ticks.
 present::model::ModelRef presented_unit(SceneModels& models, u16 unit);
-FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit);
+FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit);  // in this frame
+FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit, u32 fraction);
+
+void place_tracking_camera(Runtime&);  // onto the place where the followed unit will be drawn
 
 }  // namespace zq::app
