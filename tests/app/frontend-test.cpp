@@ -75,7 +75,7 @@ struct Menus : testing::Test {
   u32 shown_width() {  // 0 on the game's own screens
     run_frame(*runtime, running);
     const auto* picture = composed_frontend_picture(*runtime);
-    return picture ? picture->width : 0;
+    return picture && native_frontend_shown(*runtime) ? picture->width : 0;
   }
 
   FrontendSession& session() { return frontend_session(*runtime); }
@@ -163,6 +163,7 @@ TEST_F(Menus, AreShownInHighResolutionWithAPackOfPictures) {
   click("Skirmish");
   ASSERT_EQ(screen(), Screen::skirmish) << "buttons work where they are shown";
   EXPECT_EQ(shown_width(), 0u) << "the pack has no picture for it";
+  EXPECT_EQ(composed_frontend_picture(*runtime)->width, large) << "but sharp texts";
   click("PrevMenu");
   EXPECT_EQ(shown_width(), large);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/runtime/runtime.h"
+#include "app/text/interface-texts.h"
 #include "app/text/modern-fonts.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
@@ -92,4 +93,43 @@ TEST_F(GameTextDrawing, HooksGoWithTheirProgram) {
   program.reset();
   EXPECT_EQ(present::game_text_hooks().context, this);
   present::set_game_text_hooks({});
+}
+
+TEST_F(GameTextDrawing, InterfaceTextsAreWrittenAgainWhereTheyAreShownLarge) {
+  static constexpr u8 ground = 60;
+  const auto plain = [](u32 width, u32 height) {
+    return Picture{width, height, std::vector<u8>(std::size_t{width} * height * 3, ground)};
+  };
+  // Left, top, right and bottom of what isn't ground.
+  const auto ink = [](const Picture& picture) {
+    std::array<u32, 4> box{picture.width, picture.height, 0, 0};
+    for (u32 i = 0; i < picture.width * picture.height; ++i) {
+      if (picture.pixels[i * 3] == ground) continue;
+      const u32 x = i % picture.width, y = i / picture.width;
+      box = {std::min(box[0], x), std::min(box[1], y), std::max(box[2], x), std::max(box[3], y)};
+    }
+    return box;
+  };
+  app::InterfaceTexts& texts = program->interface_texts.make();
+  texts.recording = true;
+  Picture small = plain(120, 40);
+  const auto layers = present::modern_text("Ready", present::TextFace::large_bold, 1, 100, true);
+  ASSERT_TRUE(layers);
+  present::lay_text(present::rgb_canvas(small.pixels, 120, 40, {}), *layers, 20, 25, {220, 210, 200});
+  ASSERT_EQ(texts.paints.size(), 1u);
+  const auto written = ink(small);
+  ASSERT_GT(written[2], written[0] + 20);
+
+  Picture bare = small, large = plain(360, 120), covered = plain(360, 120);
+  remove_interface_text(texts, bare);
+  EXPECT_EQ(bare.pixels, plain(120, 40).pixels);
+  compose_interface_text(texts, large, small);
+  const auto composed = ink(large);
+  for (std::size_t i = 0; i < 4; ++i) EXPECT_NEAR(composed[i], written[i] * 3, 6) << i;
+
+  for (u32 y = 0; y < 40; ++y) std::fill_n(&small.pixels[(y * 120 + 40) * 3], 80 * 3, u8{1});
+  compose_interface_text(texts, covered, small);
+  EXPECT_LT(ink(covered)[2], 120u) << "what was drawn over the text stays over it";
+
+  EXPECT_EQ(texts.paints.size(), 1u) << "composing isn't recorded";
 }

@@ -6,6 +6,7 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/screen-loading.h"
 #include "app/runtime/runtime.h"
+#include "app/text/interface-texts.h"
 
 namespace zq::app {
 namespace {
@@ -38,6 +39,7 @@ void compose_panel_over_parent(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const Surface panel = std::exchange(view.frame, whole_frame(view.backdrop));
   const PanelOrigin at = panel_origin(runtime);
+  if (InterfaceTexts* texts = runtime.interface_texts.get()) move_interface_text(*texts, 0, at.x, at.y);
   const i32 width = static_cast<i32>(panel.width), left = std::max(-at.x, 0),
             right = std::min(width, canvas_width - at.x);
   if (right <= left) return;

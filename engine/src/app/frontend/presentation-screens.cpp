@@ -53,13 +53,6 @@ bool parent_shown(Runtime& runtime) {
          screens->panel->kind() == PresentationPanelKind::skirmish;
 }
 
-renderer::PresentationFrame* shown_frame(Runtime& runtime) {
-  if (menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
-  if (panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
-  if (end_presentation_shown(runtime)) return &runtime.endgame.get()->presentation.frame;
-  return presentation_campaign_frame(runtime);
-}
-
 }  // namespace
 
 bool plays_plain_game(const Options& options) {
@@ -121,7 +114,14 @@ void prepare_presentation_panel(Runtime& runtime) {
   }
 }
 
-bool native_frontend_shown(Runtime& runtime) { return shown_frame(runtime) != nullptr; }
+renderer::PresentationFrame* shown_presentation(Runtime& runtime) {
+  if (menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
+  if (panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
+  if (end_presentation_shown(runtime)) return &runtime.endgame.get()->presentation.frame;
+  return presentation_campaign_frame(runtime);
+}
+
+bool native_frontend_shown(Runtime& runtime) { return shown_presentation(runtime) != nullptr; }
 
 renderer::OutputSize presentation_output_size(const Runtime& runtime) {
   constexpr f64 longest_side = 4096;
@@ -151,11 +151,6 @@ bool draw_presentation(Runtime& runtime, std::span<const renderer::ButtonPresent
                                            .backdrop = over_another ? &view.backdrop : nullptr},
                                           output);
   return true;
-}
-
-const present::world_renderer::Surface* composed_frontend_picture(Runtime& runtime) {
-  renderer::PresentationFrame* frame = shown_frame(runtime);
-  return frame && frame->size().width ? &frame->compose(frontend_view(runtime).frame) : nullptr;
 }
 
 }  // namespace zq::app

@@ -24,6 +24,7 @@ struct PresentationScreens {
   std::unique_ptr<ui::frontend_renderer::PresentationLoading> loading;
   std::unique_ptr<ui::campaign::PresentationCampaign> campaign;
   std::unique_ptr<ui::campaign::PresentationBriefing> briefing;
+  present::world_renderer::Surface composed;  // kept for its memory
 };
 
 // What can't be used is told once on the error output, and the game's own screens show.
@@ -36,13 +37,15 @@ bool plays_plain_game(const Options&);
 bool shows_presentations(Runtime&);  // of panels and campaigns, as far as the pack has them
 void tell_presentation_skipped(const char* what, const std::string& why);
 
-bool native_frontend_shown(Runtime&);  // the open screen is such a one
+ui::frontend_renderer::PresentationFrame* shown_presentation(Runtime&);  // null on the game's own screens
+bool native_frontend_shown(Runtime&);
 ui::frontend_renderer::OutputSize presentation_output_size(const Runtime&);
 
 // Draws the open screen small, as the front end goes on with it. False when it's one of the game's own.
 bool draw_presentation(Runtime&, std::span<const ui::frontend_renderer::ButtonPresentation> buttons,
                        std::span<const ui::frontend_renderer::ListPresentation> lists);
-// The front end's picture at the window's size; null on the game's own screens.
+// The front end's picture at the size it has on the window, with sharp texts; null when it has nothing that would need
+// this.
 const present::world_renderer::Surface* composed_frontend_picture(Runtime&);
 
 // Window to frame coordinates; false when the event lies outside.

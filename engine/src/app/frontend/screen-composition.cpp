@@ -19,6 +19,7 @@
 #include "app/runtime/runtime.h"
 #include "app/saves/save-load-state.h"
 #include "app/scene/match-scene.h"
+#include "app/text/interface-texts.h"
 #include "app/view/game-cursors.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 
@@ -124,6 +125,7 @@ void rebuild_surface(Runtime& runtime) {
   if (runtime.options.windowless_control) return;
   if (runtime.state.screen == Screen::loading) return draw_loading_screen(runtime);
   if (runtime.state.screen == Screen::match) return render_match_surface(runtime);
+  begin_interface_text_frame(runtime);
   FrontendView& view = frontend_view(runtime);
   if (frame_owned_by_package(runtime)) {
     clear_frame(view.frame);

@@ -50,8 +50,9 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   if (!renderer) return;
   const u64 began = frame_pacing::steady_now_ns();
+  const bool native = picture || native_frontend_shown(runtime);
   if (!picture) picture = composed_frontend_picture(runtime);
-  const bool native = picture != nullptr;
+  const bool large = picture != nullptr;
   if (!picture) picture = &frontend_view(runtime).frame;
   if (!SDL_RenderClear(renderer)) throw_present_error("SDL render");
 
@@ -65,6 +66,9 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     upload(runtime, layer, *picture, runtime.state.screen == Screen::match ? nullptr : display_gamma_table(runtime));
     if (native) {
       draw_native_frame(renderer, layer, SDL_SCALEMODE_LINEAR);
+    } else if (large) {
+      const SDL_FRect frame{0, 0, 640, 480};
+      draw_frame(renderer, layer, SDL_SCALEMODE_LINEAR, &frame);
     } else if (!draw_with_acceleration(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }

@@ -45,6 +45,7 @@ struct HudLook;
 struct HudPage;
 struct HudPresentationState;
 struct InterfaceText;
+struct InterfaceTexts;
 struct LanguageState;
 struct LocalControlState;
 struct MapPictureState;
@@ -212,6 +213,7 @@ class Runtime {
   Record<TouchState> touch;
   Record<PadState> pad;
   Record<SessionDisplay> session_display;
+  Record<InterfaceTexts> interface_texts;
   Record<TextHooks> text_hooks;
   Record<WebLinkState> web_links;
 };

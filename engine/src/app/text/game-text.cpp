@@ -1,21 +1,47 @@
 #include "app/text/game-text.h"
 
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/presentation-screens.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
+#include "app/text/interface-texts.h"
 #include "app/text/modern-fonts.h"
 
 namespace zq::app {
 namespace {
 
-std::shared_ptr<const present::TextMask> text_mask(void*, std::string_view text, present::TextFace face, i32 scale,
-                                                   i32 percent) {
-  return modern_text_mask(text, face, present::face_pixel_size(face_base_size(face), scale, percent), false);
+std::shared_ptr<const present::TextMask> text_mask(void* program, std::string_view text, present::TextFace face,
+                                                   i32 scale, i32 percent) {
+  return modern_text_mask(text, face, present::face_pixel_size(face_base_size(face), scale, percent),
+                          modern_interface_typography(*static_cast<Runtime*>(program)));
 }
 
 std::span<const u8> text_palette(void* program) {
   const FrontendView* view = static_cast<Runtime*>(program)->screen_view.get();
   return view ? std::span<const u8>{view->resources.palette} : std::span<const u8>{};
+}
+
+// Null before the first frame.
+InterfaceTexts* interface_texts(void* program) { return static_cast<Runtime*>(program)->interface_texts.get(); }
+
+void connect_interface_texts(present::GameTextHooks& hooks) {
+  hooks.observe_text = [](void* program, const present::TextCanvas& canvas, const present::TextLayers& layers, i32 x,
+                          i32 y, Rgb colour, bool before) {
+    if (auto* texts = interface_texts(program)) observe_interface_text(*texts, canvas, layers, x, y, colour, before);
+  };
+  hooks.text_mark = [](void* program) {
+    const auto* texts = interface_texts(program);
+    return texts ? texts->paints.size() : 0;
+  };
+  hooks.move_text = [](void* program, std::size_t mark, i32 dx, i32 dy, bool keep) {
+    auto* texts = interface_texts(program);
+    if (!texts || mark >= texts->paints.size()) return;
+    keep ? move_interface_text(*texts, mark, dx, dy) : texts->paints.resize(mark);
+  };
+  hooks.transform_text = [](void* program, const present::TextCanvas& canvas, Rect32& rect, void* user,
+                            present::GameTextHooks::RecolourFunction recolour) {
+    if (auto* texts = interface_texts(program)) transform_interface_text(*texts, canvas, rect, user, recolour);
+  };
 }
 
 }  // namespace
@@ -31,13 +57,21 @@ void install_game_text_hooks(Runtime& runtime) {
   hooks.settings = [](void* program) { return game_text_settings(*static_cast<Runtime*>(program)); };
   hooks.text_mask = text_mask;
   hooks.palette = text_palette;
+  connect_interface_texts(hooks);
   present::set_game_text_hooks(hooks);
+}
+
+bool modern_interface_typography(const Runtime& runtime) {
+  const PresentationScreens* screens = runtime.presentations.get();
+  return screens && (screens->menu || screens->loading);
 }
 
 present::GameTextSettings game_text_settings(Runtime& runtime) {
   present::GameTextSettings settings;
   settings.style = game_text_style(runtime);
-  settings.style.modern = settings.style.modern && modern_fonts_open();
+  const bool interface = modern_interface_typography(runtime);
+  settings.style.modern = (settings.style.modern || interface) && modern_fonts_open();
+  settings.modern_interface = interface && settings.style.modern;
   return settings;
 }
 

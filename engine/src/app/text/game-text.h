@@ -20,6 +20,7 @@ struct TextHooks {
 };
 
 void install_game_text_hooks(Runtime&);
+bool modern_interface_typography(const Runtime&);  // with a pack of pictures, all texts use outline fonts
 present::GameTextSettings game_text_settings(Runtime&);
 std::string typed_game_text(Runtime&, std::string_view text);  // from UTF-8, as the player typed it
 

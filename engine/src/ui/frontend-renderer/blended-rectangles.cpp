@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "present/modern-text.h"
+#include "ui/frontend-renderer/text-recolouring.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -13,11 +13,6 @@ struct Blend {
 
   u8 channel(u8 old, int c) const { return static_cast<u8>((old * kept + added[c]) >> 8); }
 };
-
-Rgb blended(void* user, Rgb colour) {
-  const Blend& blend = *static_cast<const Blend*>(user);
-  return {blend.channel(colour.red, 0), blend.channel(colour.green, 1), blend.channel(colour.blue, 2)};
-}
 
 }  // namespace
 
@@ -30,14 +25,14 @@ void blend_rect(present::world_renderer::Surface& surface, i32 x, i32 y, i32 wid
   if (left >= right || top >= bottom) return;
 
   const u32 a = std::min(alpha, 256u);
-  Blend blend{256 - a, {a * colour[0] + 128, a * colour[1] + 128, a * colour[2] + 128}};
-  const present::GameTextHooks& hooks = present::game_text_hooks();
-  if (a && a < 256 && hooks.transform_text) {
-    Rect32 rect{static_cast<i32>(left), static_cast<i32>(top), static_cast<i32>(right) - 1,
-                static_cast<i32>(bottom) - 1};
-    const auto canvas =
-        present::rgb_canvas(surface.pixels, static_cast<i32>(surface.width), static_cast<i32>(surface.height), {});
-    hooks.transform_text(hooks.context, canvas, rect, &blend, blended);
+  const Blend blend{256 - a, {a * colour[0] + 128, a * colour[1] + 128, a * colour[2] + 128}};
+  if (a && a < 256) {
+    recolour_text(
+        surface,
+        {static_cast<i32>(left), static_cast<i32>(top), static_cast<i32>(right) - 1, static_cast<i32>(bottom) - 1},
+        [&blend](Rgb old) {
+          return Rgb{blend.channel(old.red, 0), blend.channel(old.green, 1), blend.channel(old.blue, 2)};
+        });
   }
   for (i64 row = top; row < bottom; ++row) {
     u8* pixel = &surface.pixels[static_cast<std::size_t>((row * surface_width + left) * 3)];

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "ui/frontend-renderer/text-recolouring.h"
+
 namespace zq::ui::frontend_renderer {
+
 void ColourMap::use(const PaletteBytes& palette, const Indices& indices) {
   if (!slots_.empty() && palette_ == palette && indices_ == indices) return;
   palette_ = palette;
@@ -12,6 +15,7 @@ void ColourMap::use(const PaletteBytes& palette, const Indices& indices) {
 
 void ColourMap::apply(Surface& surface, const Rect32& rect) {
   const Rect32 area = clip_to(surface, rect);
+  recolour_text(surface, area, [this](Rgb colour) { return rgb_of(changed(&colour.red)); });
   for (i32 y = area.top; y <= area.bottom; ++y) {
     u8* row = &surface.pixels[static_cast<std::size_t>(y) * surface.width * 3];
     for (i32 x = area.left; x <= area.right; ++x) std::copy_n(changed(row + x * 3), 3, row + x * 3);

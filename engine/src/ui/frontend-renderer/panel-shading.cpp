@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "present/modern-text.h"
 #include "ui/frontend-renderer/palette-index.h"
+#include "ui/frontend-renderer/text-recolouring.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -20,18 +20,6 @@ struct Shading {
   }
 };
 
-// Text that is laid again at the window's size darkens alike.
-void shade_text(Surface& surface, Rect32 area, Shading& shading) {
-  const present::GameTextHooks& hooks = present::game_text_hooks();
-  if (!hooks.transform_text) return;
-  const present::TextCanvas canvas =
-      present::rgb_canvas(surface.pixels, static_cast<i32>(surface.width), static_cast<i32>(surface.height), {});
-  hooks.transform_text(hooks.context, canvas, area, &shading, [](void* user, Rgb colour) {
-    const u8* shaded = (*static_cast<Shading*>(user))(&colour.red);
-    return Rgb{shaded[0], shaded[1], shaded[2]};
-  });
-}
-
 }  // namespace
 
 void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes& palette, std::span<const u8> shade,
@@ -43,7 +31,7 @@ void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes&
   thread_local PaletteIndex index;
   index.use(palette);
   Shading shading{index, shade.subspan(shade_row * 256, 256), key};
-  shade_text(surface, area, shading);
+  recolour_text(surface, area, [&shading](Rgb colour) { return rgb_of(shading(&colour.red)); });
   for (i32 y = area.top; y <= area.bottom; ++y) {
     u8* row = &surface.pixels[static_cast<std::size_t>(y) * surface.width * 3];
     for (i32 x = area.left; x <= area.right; ++x) std::copy_n(shading(row + x * 3), 3, row + x * 3);

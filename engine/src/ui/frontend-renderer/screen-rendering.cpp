@@ -9,6 +9,7 @@
 #include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/grayed-shade.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/text-recolouring.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -70,10 +71,12 @@ void light_row(Surface& surface, const Colours& colours, const Rect32& row) {
   const ColourRow light = colours.light(30);
   const Rect32 area = clip_to(surface, row);
   if (light.empty()) return;
+  const auto lit = [&](const u8* colour) { return colours.at(light[exact_index(colours.palette, colour)]); };
+  recolour_text(surface, area, [&lit](Rgb colour) { return rgb_of(lit(&colour.red)); });
   for (i32 y = area.top; y <= area.bottom; ++y) {
     for (i32 x = area.left; x <= area.right; ++x) {
       const u8* pixel = &surface.pixels[(static_cast<std::size_t>(y) * surface.width + static_cast<u32>(x)) * 3];
-      put_pixel(surface, x, y, colours.at(light[exact_index(colours.palette, pixel)]));
+      put_pixel(surface, x, y, lit(pixel));
     }
   }
 }
