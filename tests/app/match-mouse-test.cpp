@@ -106,6 +106,7 @@ TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
   }
   runtime->match->stop_orders(commander);
   runtime->options.mod_profile = nullptr;
+  load_profile_layers(*runtime);
   runtime->state.status_text.clear();
 
   click(on_canvas(on_rock(24, 24)), SDL_BUTTON_LEFT);

@@ -9,6 +9,7 @@
 #include "app/checks/headless-match.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/profile-layers.h"
 #include "app/view/match-camera.h"
 #include "app/view/view-settings.h"
 #include "assets/store/asset-store.h"
@@ -91,6 +92,7 @@ struct MatchMouse : testing::Test {
   }
   void use_profile(const data::mod_profile::ModProfile& profile) {
     runtime->options.mod_profile = std::make_shared<data::mod_profile::ModProfile>(profile);
+    load_profile_layers(*runtime);
     load_view_settings(*runtime);
   }
   void ticks(int count) {

@@ -63,6 +63,9 @@ TEST(PlacementDrawing, LettersLoseTheirDarkEdge) {
   EXPECT_EQ(font.coverage[1], 0);
   EXPECT_EQ(font.coverage[2], 256);
 
+  palette[4] = palette[5] = palette[6] = 204;
+  EXPECT_EQ(text_font(edged_font(), palette).coverage[1], 205) << "no edge but shaded ink";
+
   Surface surface = black(8, 4);
   const i32 lift = formats::fnt::row_lift(font.font);
   EXPECT_EQ(draw_text(surface, {0, 0, 2, {}}, font, "A", 0, lift, red), 3);

@@ -90,12 +90,19 @@ Drawn draw_small_letter(const Letter& letter, const Pen& pen) {
   return out;
 }
 
+// Three strokes side by side would run together.
+bool crowded(const Letter& letter) {
+  return letter.code < 128 &&
+         std::string_view{"MWmw#%&*@"}.find(static_cast<char>(letter.code)) != std::string_view::npos;
+}
+
 Drawn draw_letter(const Letter& letter, const Pen& pen) {
   if (pen.capital == capital_rows) return draw_small_letter(letter, pen);
   const float unit = (static_cast<float>(pen.capital) - pen.weight) / (capital_rows - 1);
+  const float column = pen.narrow && !crowded(letter) ? 1 : unit;
   const int ink = letter.code == ' '
                       ? static_cast<int>(2.2f * unit)
-                      : static_cast<int>(std::ceil(static_cast<float>(letter.width - 1) * unit + pen.weight - 0.01f));
+                      : static_cast<int>(std::ceil(static_cast<float>(letter.width - 1) * column + pen.weight - 0.01f));
   float highest = 8, lowest = 2;
   for (const Chain& stroke : letter.strokes)
     for (const auto& [x, y] : stroke) highest = std::max(highest, y), lowest = std::min(lowest, y);
@@ -110,7 +117,7 @@ Drawn draw_letter(const Letter& letter, const Pen& pen) {
       for (const Chain& stroke : letter.strokes)
         for (std::size_t i = 0; i + 1 < stroke.size(); ++i) {
           auto place = [&](std::pair<float, float> p) {
-            return std::pair{left + p.first * unit, static_cast<float>(above) + half + (8 - p.second) * unit};
+            return std::pair{left + p.first * column, static_cast<float>(above) + half + (8 - p.second) * unit};
           };
           const auto [ax, ay] = place(stroke[i]);
           const auto [bx, by] = place(stroke[i + 1]);

@@ -26,11 +26,12 @@ const std::vector<Letter>& letters_of(const Game& game);  // read once
 Bytes pixel_font(const std::vector<Letter>& letters);
 
 struct Pen {
-  int capital = 12;    // height of a capital I in pixels
-  float weight = 2;    // width of a stroke
-  int spacing = 1;     // pixels after each letter
-  Colour top, bottom;  // of the ink
-  Colour edge;         // what lies under its soft rim
+  int capital = 12;     // height of a capital I in pixels
+  float weight = 2;     // width of a stroke
+  int spacing = 1;      // pixels after each letter
+  Colour top, bottom;   // of the ink
+  Colour edge;          // what lies under its soft rim
+  bool narrow = false;  // letters are a pixel to the column where they have no strokes side by side
 };
 // A frame for each of the 256 characters; those without a letter are empty and take no room.
 GafSequence outline_font(const std::vector<Letter>& letters, const Pen& pen);

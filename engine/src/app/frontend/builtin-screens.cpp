@@ -10,6 +10,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/main-menu-screen.h"
+#include "app/frontend/options-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
@@ -114,11 +115,16 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::single_player, "single_player", {"single.gui", "singlebg", "anims/single.gaf"}, enter_single_player);
   add(Screen::skirmish, "skirmish", {"skirmish.gui", nullptr, "anims/skirmish.gaf"}, enter_state<front::at::skirmish>);
   screen_register(registry, {.id = Screen::loading, .name = "loading"});
-  add(Screen::options, "options", {"startopt.gui", "options4x", common_sprites});
-  add(Screen::sound, "sound", {"sound.gui", "optsound4x", common_sprites});
-  add(Screen::visuals, "visuals", {"visuals.gui", "optvisual4x", common_sprites});
-  add(Screen::speeds, "speeds", {"speeds.gui", "optinterface4x", common_sprites});
-  add(Screen::music, "music", {"sound.gui", "optmusic4x", common_sprites});
+  const auto add_options = [&](Screen id, const char* name, const char* layout, const char* background) {
+    ScreenDesc page = describe(id, name, {layout, background, common_sprites}, enter_options_screen);
+    page.tick = tick_options_screen;
+    screen_register(registry, page);
+  };
+  add_options(Screen::options, "options", "startopt.gui", "options4x");
+  add_options(Screen::sound, "sound", "sounds.gui", "optsound4x");
+  add_options(Screen::visuals, "visuals", "visuals.gui", "optvisual4x");
+  add_options(Screen::speeds, "speeds", "speeds.gui", "optinterface4x");
+  add_options(Screen::music, "music", "music.gui", "optmusic4x");
   add(Screen::new_campaign, "new_campaign", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::any_mission, "any_mission", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites}, enter_load_screen);

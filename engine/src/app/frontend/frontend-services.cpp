@@ -15,6 +15,7 @@
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
 #include "app/services/game-code-services.h"
+#include "app/settings/menu-host.h"
 #include "app/view/game-cursors.h"
 #include "assets/store/asset-store.h"
 #include "data/campaigns/campaign-files.h"
@@ -211,9 +212,7 @@ bool FrontendHosts::button_result(front::MenuHandle, front::game_entry::Button b
   return pressed(runtime, gadgets[static_cast<std::size_t>(button)]);
 }
 void FrontendHosts::open_load_game() { open_load_dialog(runtime); }
-void FrontendHosts::open_options() {
-  app::show_frontend_message(runtime, translate_ui("The options are not available yet."), 320);
-}
+void FrontendHosts::open_options() { request_engine_settings(runtime); }
 
 bool FrontendHosts::button_result(front::MenuHandle, front::skirmish_ui::Button button) {
   constexpr const char* gadgets[] = {"Start",   "PrevMenu",    "CommanderDeath", "StartLocation",

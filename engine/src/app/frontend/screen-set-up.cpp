@@ -11,6 +11,8 @@
 #include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/match-host.h"
+#include "app/settings/menu-host.h"
 #include "app/sound/sounds.h"
 #include "data/languages.h"
 #include "ui/dialogs/dialog-input.h"
@@ -55,6 +57,8 @@ void register_screens(Runtime& runtime) {
   register_builtin_screens(registry);
   register_campaign_screens(registry);
   ui::frontend_dialogs::register_frontend_dialog_screens(registry);
+  register_engine_settings_overlays(registry);
+  register_engine_settings_match_overlay(registry);
 
   const auto own = registry.overlays;
   const auto own_end = own.begin() + registry.overlay_count;

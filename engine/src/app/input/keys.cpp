@@ -12,6 +12,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/map-list-host.h"
+#include "app/frontend/options-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/input/frontend-pointer.h"
 #include "app/runtime/runtime.h"
@@ -109,6 +110,12 @@ void escape(Runtime& runtime) {
     case Screen::any_mission:
     case Screen::load_game:
       return load(runtime, Screen::single_player);
+    case Screen::options:
+    case Screen::sound:
+    case Screen::visuals:
+    case Screen::speeds:
+    case Screen::music:
+      return escape_options_screen(runtime);
     default:
       return load(runtime, Screen::main_menu);
   }

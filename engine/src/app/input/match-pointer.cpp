@@ -14,6 +14,7 @@
 #include "app/placing/order-drag.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/apply-settings.h"
 #include "app/view/armed-commands.h"
 #include "app/view/commander-placement.h"
 #include "app/view/game-cursors.h"
@@ -28,6 +29,7 @@
 #include "app/view/selection-shortcuts.h"
 #include "app/view/whiteboard.h"
 #include "sim/match-runtime/match.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app {
 namespace {
@@ -198,6 +200,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
 }
 
 void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
+  if (!engine_settings(runtime).wheel_zoom) return;
   const bool reversed = (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED) != runtime.options.reverse_wheel_zoom;
   SDL_Event converted = event;
   if (!convert_event_to_frame(runtime, converted)) return;

@@ -24,6 +24,7 @@
 #include "app/services/game-code-services.h"
 #include "app/services/offline-services.h"
 #include "app/settings/profile-layers.h"
+#include "app/settings/settings-state.h"
 #include "app/sound/point-sounds.h"
 #include "app/sound/sounds.h"
 #include "app/startup/loading-phase.h"
@@ -335,6 +336,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
 
   create_match(runtime, request);
   match_models(runtime);  // pieces that burst need them, and no frame waits for textures later
+  start_path_credit(runtime, request.network || request.demo_playback);
   set_up_game(runtime, request, spectator);
   set_load_progress(runtime, LoadingBar::animation, 100);
   set_load_progress(runtime, LoadingBar::data_3d, 70);

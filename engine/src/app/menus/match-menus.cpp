@@ -17,6 +17,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
+#include "app/settings/match-host.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -175,7 +176,9 @@ void open_game_settings(Runtime& runtime) {
 void press_menu_button(Runtime& runtime, const std::string& button) {
   dialog_play_sound("Options");
   if (button == "OK") return resume_match_pause(runtime);
-  if (button == "EXIT") {
+  if (button == "PREFS") {
+    open_engine_settings_in_match(runtime, ui::engine_settings::DialogKind::engine);
+  } else if (button == "EXIT") {
     open_exit_menu(runtime);
   } else if (button == "HELP") {
     open_help(runtime);
@@ -202,7 +205,6 @@ void open_match_menu_panel(Runtime& runtime) {
     return;
   }
   menu->escape_too = static_cast<i32>(SDLK_F2);
-  ui::frontend_dialogs::grey_dialog_button(*menu, "PREFS");
   for (const char* saves : {"SAVEGAME", "LOADGAME"}) {
     if (network(runtime) || !offers_saved_games(runtime)) ui::frontend_dialogs::grey_dialog_button(*menu, saves);
   }

@@ -7,6 +7,7 @@
 #include "app/output/hud-strips.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/match-host.h"
 
 namespace zq::app {
 namespace {
@@ -71,6 +72,7 @@ void compose_match_frame(Runtime& runtime, Surface& out) {
       dialogs.size() == std::size_t{out.width} * out.height * 4) {
     blend(out, dialogs);
   }
+  compose_engine_settings_layer(runtime, out);
   apply_gamma_rgb(runtime, out.pixels.data(), out.pixels.size() / 3, 3);
 }
 

@@ -12,6 +12,7 @@
 #include "app/output/software-layers.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/match-host.h"
 #include "base/float-precision.h"
 
 namespace zq::app {
@@ -109,6 +110,7 @@ void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
   const SDL_ScaleMode mode = one_to_one_scale_mode(runtime);
   draw_panel(runtime, mode);
   if (dialogs) draw_one_to_one(renderer, output_layers(runtime).dialogs, nullptr, nullptr, mode);
+  present_engine_settings_layer(runtime);
   present_software_cursor(runtime);
   capture_render_target(runtime);
   show_frame(runtime, "SDL_RenderPresent", upload_began_ns);

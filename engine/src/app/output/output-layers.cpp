@@ -38,7 +38,8 @@ u32 render_texture_limit(Runtime& runtime) {
 
 void destroy_match_layers(Runtime& runtime) {
   OutputLayers& layers = output_layers(runtime);
-  for (TiledTexture* layer : {&layers.hud, &layers.battlefield, &layers.panel, &layers.dialogs, &layers.cursor})
+  for (TiledTexture* layer : {&layers.hud, &layers.battlefield, &layers.panel, &layers.dialogs, &layers.settings_button,
+                              &layers.settings_dialog, &layers.cursor})
     layer->reset();
 }
 

@@ -28,6 +28,11 @@ CreationInputs creation_inputs() {
   return inputs;
 }
 
+using render_policy::HardwareAcceleration;
+
+// The card scales what the processor draws; it does not draw battlefields by itself.
+HardwareAcceleration available(HardwareAcceleration wanted) { return std::min(wanted, HardwareAcceleration::basic); }
+
 }  // namespace
 
 namespace render_policy {
@@ -136,15 +141,14 @@ void RendererHost::leave_imitated_card() {
   take_renderer();
 }
 
+void RendererHost::take_setting(HardwareAcceleration setting) { tier_inputs.setting = available(setting); }
+
 void RendererHost::decide_start_tier(const TierRequest& request) {
-  using render_policy::HardwareAcceleration;
-  // The card scales what the processor draws; it does not draw battlefields by itself.
-  const auto available = [](HardwareAcceleration wanted) { return std::min(wanted, HardwareAcceleration::basic); };
   const platform::MachineTraits machine = platform::read_machine_traits();
   tier_inputs.memory = machine.memory;
   if (request.option) tier_inputs.option = available(*request.option);
   tier_inputs.force_capable = request.force_capable;
-  tier_inputs.setting = available(request.setting);
+  take_setting(request.setting);
   tier_inputs.driver_named = driver_named;
   tier_inputs.windowless_video = render_policy::windowless_video_driver(text(SDL_GetCurrentVideoDriver()));
   start_inputs.processors = machine.processors;
@@ -165,6 +169,19 @@ u32 RendererHost::texture_limit() const {
 
 platform::render_probe::DeviceState RendererHost::device_state() const {
   return platform::render_probe::device_state(renderer.get());
+}
+
+std::vector<renderer_state::DriverRecords> RendererHost::clear_records() {
+  std::vector<renderer_state::DriverRecords> drivers = std::exchange(records.records.drivers, {});
+  tier_inputs.left_over_sentinel = false;
+  sync_record_facts();
+  forget_failures(tier_inputs);
+  return drivers;
+}
+
+void RendererHost::restore_records(std::vector<renderer_state::DriverRecords> drivers) {
+  records.records.drivers = std::move(drivers);
+  sync_record_facts();
 }
 
 }  // namespace zq::app

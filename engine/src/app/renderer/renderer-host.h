@@ -87,6 +87,7 @@ struct RendererHost {
 
   // Tells who is going to draw, once, when the renderer is made.
   void decide_start_tier(const TierRequest& request);
+  void take_setting(render_policy::HardwareAcceleration setting);
   render_policy::FunctionTestState test_function();
   render_policy::LadderState start_rung() const { return render_policy::start_rung(start_inputs); }
 
@@ -97,6 +98,9 @@ struct RendererHost {
   void note_presented_frame();
   bool start_stage_open() const;  // frames are still to prove that the renderer works
   void note_failure(const renderer_state::Strike& strike);
+  // The player wants another try. What was held against the drivers can be put back.
+  std::vector<renderer_state::DriverRecords> clear_records();
+  void restore_records(std::vector<renderer_state::DriverRecords> drivers);
 
   u32 texture_limit() const;  // the longest side, 0 for any
   platform::render_probe::DeviceState device_state() const;

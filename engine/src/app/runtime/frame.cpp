@@ -106,7 +106,6 @@ void idle_tick(Runtime& runtime) {
   poll_cinematic_panel(runtime);
   state.view_moved = false;
   tick_screen_packages(runtime);
-  sync_engine_settings_menu_item(runtime);
   step_music(runtime);
   present_unit_announcements(runtime);
   if (state.quit) return;

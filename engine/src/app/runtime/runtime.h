@@ -64,6 +64,7 @@ struct MegamapState;
 struct ModInstallState;
 struct MusicHostState;
 struct NativeViewState;
+struct OptionsScreens;
 struct OutputLayers;
 struct PadState;
 struct PlayoutState;
@@ -140,6 +141,7 @@ class Runtime {
   Record<FrontendSession> frontend;
   Record<FrontendHosts> frontend_hosts;
   Record<MatchSourceHosts> match_source_hosts;
+  Record<OptionsScreens> options_screens;
 
   // Sound, window, and the services of a match.
   Record<UnitSounds> unit_sounds;

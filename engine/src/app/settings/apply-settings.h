@@ -1,4 +1,4 @@
-// The engine's settings: read at the start, and put into effect.
+// The engine's settings: read at the start, and put into effect whenever they change.
 #pragma once
 
 #include "base/numbers.h"
@@ -7,15 +7,33 @@ namespace zq::present {
 struct TextStyle;
 }
 namespace zq::ui::engine_settings {
+struct AccelerationStatus;
+struct EngineSettings;
+struct GameOptions;
 enum class MenuScaling : u8;
-}
+}  // namespace zq::ui::engine_settings
 
 namespace zq::app {
 
 class Runtime;
 
-void load_engine_settings(Runtime&);
+void load_engine_settings(Runtime&);  // once
+// Changes only what differs from the settings before.
+void apply_engine_settings(Runtime&, const ui::engine_settings::EngineSettings& next);
+// The game's own options may have changed in a match or on its own screens.
+void take_live_settings(Runtime&);
+void take_playing_music(Runtime&, ui::engine_settings::GameOptions& options);  // its track and kind
+
+const ui::engine_settings::EngineSettings& engine_settings(Runtime&);
 ui::engine_settings::MenuScaling menu_scaling(const Runtime&);
 present::TextStyle game_text_style(const Runtime&);
+
+struct AccelerationReport {
+  bool acceleration_unavailable = false, vertical_sync_unavailable = false;
+};
+// `status` is for the dialog.
+AccelerationReport acceleration_report(Runtime&, ui::engine_settings::AccelerationStatus& status);
+
+void request_soft_restart(Runtime&);
 
 }  // namespace zq::app

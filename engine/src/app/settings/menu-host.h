@@ -1,4 +1,4 @@
-// The engine settings as the main menu opens them.
+// The settings dialog over the menus, and the button that opens it there.
 #pragma once
 
 union SDL_Event;
@@ -6,8 +6,11 @@ union SDL_Event;
 namespace zq::app {
 
 class Runtime;
+struct ScreenRegistry;
 
+void register_engine_settings_overlays(ScreenRegistry& registry);
+// From a menu or from a match, wherever it may open now.
+void request_engine_settings(Runtime&);
 bool take_engine_settings_request(Runtime&, const SDL_Event&);
-void sync_engine_settings_menu_item(Runtime&);
 
 }  // namespace zq::app

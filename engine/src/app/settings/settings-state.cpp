@@ -1,22 +1,93 @@
 #include "app/settings/settings-state.h"
 
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+
+#include "app/frontend/frontend-services.h"
+#include "app/frontend/preference-host.h"
+#include "app/hud/match-messages.h"
 #include "app/match-setup/bootstrap.h"
-#include "app/settings/profile-layers.h"
-#include "data/limits.h"
-#include "data/mods/mod-profile.h"
+#include "app/runtime/runtime.h"
+#include "sim/match-runtime/match.h"
+#include "ui/engine-settings/dialog/hints.h"
+#include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {
 
-u16 run_unit_limit(Runtime& runtime) {
-  const auto* profile = mod_profile(runtime);
-  return (profile ? profile->limits : data::limits::Limits{}).units_per_player.standard;
+EngineSettingsState& engine_settings_state(Runtime& runtime) { return runtime.settings.make(); }
+
+ui::engine_settings::Inputs settings_inputs(const Runtime& runtime) {
+  ui::engine_settings::Inputs inputs;
+  inputs.user_preferences = !runtime.options.preferences_file;
+  inputs.native_density_always = runtime.options.native_density_forced;
+  if (runtime.options.mod_profile) inputs.units = runtime.options.mod_profile->limits.units_per_player;
+  const EngineSettingsState* state = runtime.settings.get();
+  if (!state) return inputs;
+  inputs.installation_ini = state->installation_ini;
+  inputs.raspberry_pi = state->raspberry_pi;
+  inputs.light_machine = state->light_machine;
+  inputs.display_size = state->display_size;
+  inputs.handheld_refresh = state->handheld_refresh;
+  inputs.offered_mods = state->mods.folders;
+  inputs.overrides_id = state->layers.overrides_id;
+  return inputs;
 }
+
+u16 run_unit_limit(Runtime& runtime) { return engine_settings_state(runtime).settings.unit_limit; }
 
 void start_skirmish(Runtime& runtime, u16 unit_limit) {
   MatchBootstrap request;
   request.unit_limit = unit_limit;
   request.start_positions = request.local_plays = request.skirmish_roster = true;
   bootstrap_match(runtime, request);
+}
+
+void start_path_credit(Runtime& runtime, bool shared) {
+  if (!runtime.match) return;
+  EngineSettingsState& state = engine_settings_state(runtime);
+  state.path_credit_held = shared;
+  auto& budget = runtime.match->search_jobs.jobs.budget;
+  budget = static_cast<u32>(match_path_search_nodes(state.settings, shared, static_cast<i32>(budget)));
+}
+
+void note_pointer_source(Runtime& runtime, const SDL_Event& event) {
+  bool& touch = engine_settings_state(runtime).pointer_is_touch;
+  switch (event.type) {
+    case SDL_EVENT_MOUSE_MOTION:
+      touch = event.motion.which == SDL_TOUCH_MOUSEID;
+      break;
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+      touch = event.button.which == SDL_TOUCH_MOUSEID;
+      break;
+    case SDL_EVENT_MOUSE_WHEEL:
+      touch = false;
+      break;
+    default:
+      break;
+  }
+}
+
+void save_frame_stats(Runtime& runtime, bool shown) {
+  engine_settings_state(runtime).settings.frame_stats = shown;
+  PreferenceStore& store = runtime.preferences.make();
+  store.values[std::string{ui::engine_settings::frame_stats_key}] = shown ? "1" : "0";
+  store.changed = true;
+  try {
+    flush_preferences(runtime);
+  } catch (const std::exception& error) {
+    report_failed_save(runtime, error.what());
+  }
+}
+
+void report_failed_save(Runtime& runtime, const std::string& error) {
+  std::fprintf(stderr, "zaqmire: settings were not saved: %s\n", error.c_str());
+  const std::string text = ui::engine_settings::translated("Settings were not saved.");
+  constexpr i32 wrap_width = 300;
+  constexpr u8 system_message = 2, nobody = 10;
+  if (runtime.state.screen == Screen::main_menu) show_frontend_message(runtime, text, wrap_width);
+  if (runtime.state.screen == Screen::match) post_match_message(runtime, text, system_message, 0, nobody);
 }
 
 }  // namespace zq::app

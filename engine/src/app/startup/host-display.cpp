@@ -5,6 +5,7 @@
 #include "app/output/window-icon.h"
 #include "app/services/platform-hooks.h"
 #include "app/startup/sdl-start.h"
+#include "app/startup/start-settings.h"
 #include "app/user-folder/opened-files.h"
 #include "platform/application-folders.h"
 #include "platform/steam-deck.h"
@@ -53,7 +54,8 @@ void HostDisplay::initialize(const Options& options) {
   sdl_started = true;
   if (options.windowless_control) return;
   watch_opened_files();
-  open_window(options);
+  const ui::engine_settings::EngineSettings settings = start_settings(options, desktop_size());
+  open_window(options, starting_screen_size(options, settings));
   SDL_SetHint(SDL_HINT_RENDER_DIRECT3D_THREADSAFE, "1");
 
   RenderFaultHooks faults;
@@ -63,19 +65,24 @@ void HostDisplay::initialize(const Options& options) {
   renderer_host.open_records(records);
   renderer_host.tier_inputs.records_on_disk = !records.empty();
   renderer_host.create(window, std::move(faults));
-  renderer_host.decide_start_tier({.option = options.hardware_acceleration, .force_capable = options.force_capable});
+  renderer_host.decide_start_tier({.option = options.hardware_acceleration,
+                                   .force_capable = options.force_capable,
+                                   .setting = settings.hardware_acceleration});
   if (platform_hooks().window_ready) platform_hooks().window_ready(window);
 }
 
-void HostDisplay::open_window(const Options& options) {
-  const ScreenSize usual = default_window_size(usable_window_area());
+void HostDisplay::open_window(const Options& options, ScreenSize chosen) {
+  const ScreenSize usual = chosen ? chosen : default_window_size(usable_window_area());
   const int width = options.resolution_given ? options.resolution_width : usual.width;
   const int height = options.resolution_given ? options.resolution_height : usual.height;
-  const SDL_WindowFlags full_screen_flag = options.full_screen ? SDL_WINDOW_FULLSCREEN : 0;
+  const SDL_WindowFlags full_screen_flag = options.full_screen && !chosen ? SDL_WINDOW_FULLSCREEN : 0;
   window = SDL_CreateWindow("Halvek's Brunmark", width, height, SDL_WINDOW_RESIZABLE | full_screen_flag);
   require_sdl(window, "SDL_CreateWindow");
-  if (!options.resolution_given && !options.full_screen)
+  if (chosen) {
+    take_screen_size(window, chosen, options.full_screen);
+  } else if (!options.resolution_given && !options.full_screen) {
     bring_window_on_display(window, SDL_GetDisplayForWindow(window));
+  }
   report_window_size(window, desktop_size(), platform::running_in_steam_game_mode());
   set_window_icon(window);
 }

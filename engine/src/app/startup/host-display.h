@@ -23,7 +23,7 @@ struct HostDisplay {
   void initialize(const Options& options);
 
  private:
-  void open_window(const Options& options);
+  void open_window(const Options& options, ScreenSize chosen);  // by the player; may be none
 };
 
 }  // namespace zq::app

@@ -9,6 +9,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
+#include "app/frontend/options-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/mods/start-gaps.h"
 #include "app/runtime/runtime.h"
@@ -93,6 +94,12 @@ void activate(Runtime& runtime) {
     case Screen::new_campaign:
     case Screen::any_mission:
       return activate_campaign_gadget(runtime);
+    case Screen::options:
+    case Screen::sound:
+    case Screen::visuals:
+    case Screen::speeds:
+    case Screen::music:
+      return activate_options_gadget(runtime);
     case Screen::briefing:
       return click_briefing_gadget(runtime, frontend_hosts(runtime).selected_widget_name(pressed));
     case Screen::load_game:

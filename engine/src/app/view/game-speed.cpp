@@ -37,6 +37,18 @@ void keep_speed(Runtime& runtime) {
   timing.speed = world.game_speed;
 }
 
+// `change(world, hooks, range)` sets another one.
+template <class Change>
+void change_speed(Runtime& runtime, Change&& change) {
+  World& world = runtime.match->world;
+  const u16 before = world.game_speed;
+  change(world, message_hooks(runtime), game_speed_range(runtime));
+  keep_speed(runtime);
+  if (world.game_speed == before) return;
+  call_hook_or_report(runtime.extension, &Extension::speed_changed, hook_error_report(runtime), runtime,
+                      world.game_speed);
+}
+
 }  // namespace
 
 i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
@@ -53,16 +65,15 @@ Range game_speed_range(Runtime& runtime) {
 }
 
 void adjust_game_speed(Runtime& runtime, i32 step) {
+  if (!runtime.match || !step) return;
+  change_speed(runtime, step < 0 ? sim::speed::lower_speed : sim::speed::raise_speed);
+}
+
+void set_game_speed(Runtime& runtime, i32 speed) {
   if (!runtime.match) return;
-  World& world = runtime.match->world;
-  const u16 before = world.game_speed;
-  const Range range = game_speed_range(runtime);
-  if (step < 0) sim::speed::lower_speed(world, message_hooks(runtime), range);
-  if (step > 0) sim::speed::raise_speed(world, message_hooks(runtime), range);
-  keep_speed(runtime);
-  if (world.game_speed == before) return;
-  call_hook_or_report(runtime.extension, &Extension::speed_changed, hook_error_report(runtime), runtime,
-                      world.game_speed);
+  change_speed(runtime, [speed](World& world, const sim::messages::Hooks& hooks, const Range& range) {
+    return sim::speed::set_speed(world, speed, hooks, range);
+  });
 }
 
 void read_speed_lock_line(Runtime& runtime, const char* line) {

@@ -9,6 +9,7 @@
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/services/offline-services.h"
+#include "app/settings/profile-layers.h"
 #include "app/view/commander-selection.h"
 #include "app/view/match-camera.h"
 #include "app/view/selected-units.h"
@@ -71,6 +72,7 @@ void teardown_match(Runtime& runtime) {
   runtime.stage.reset();
   release_services(runtime);
   runtime.match.reset();
+  play_latest_profile(runtime);
 }
 
 }  // namespace zq::app

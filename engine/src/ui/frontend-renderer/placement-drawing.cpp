@@ -204,7 +204,8 @@ TextFont text_font(Font font, std::span<const u8, 1024> palette) {
       base = luma(i);
     }
   }
-  if (base < 0) base = bright;
+  // Without a dark edge all of the letter is ink, as much as it is bright.
+  if (base * 2 > bright) base = 0;
 
   TextFont result{std::move(font), {}};
   for (std::size_t i = 0; i < 256; ++i) {

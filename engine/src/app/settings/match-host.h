@@ -1,0 +1,26 @@
+// The settings dialog over a match, and the button in the match's menu that opens it.
+#pragma once
+
+#include "base/numbers.h"
+
+namespace zq::present::world_renderer {
+struct Surface;
+}
+namespace zq::ui::engine_settings {
+enum class DialogKind : u8;
+}
+
+namespace zq::app {
+
+class Runtime;
+struct ScreenRegistry;
+
+void register_engine_settings_match_overlay(ScreenRegistry& registry);
+// Opens the match's menu first. Nothing where that can't be.
+void open_engine_settings_in_match(Runtime&, ui::engine_settings::DialogKind kind);
+
+// Over the finished match: into a picture of the canvas, or with the renderer.
+void compose_engine_settings_layer(Runtime&, present::world_renderer::Surface& frame);
+void present_engine_settings_layer(Runtime&);
+
+}  // namespace zq::app

@@ -1,0 +1,43 @@
+#include "app/startup/start-settings.h"
+
+#include <cstdio>
+#include <exception>
+
+#include "app/options/options.h"
+#include "platform/machine.h"
+#include "platform/preferences.h"
+#include "platform/steam-deck.h"
+#include "ui/engine-settings/settings-keys.h"
+
+namespace zq::app {
+
+using ui::engine_settings::EngineSettings;
+using ui::engine_settings::ScreenSize;
+
+ui::engine_settings::Inputs start_inputs(const Options& options, ScreenSize desktop) {
+  ui::engine_settings::Inputs inputs;
+  inputs.user_preferences = !options.preferences_file;
+  inputs.raspberry_pi = platform::running_on_raspberry_pi();
+  inputs.light_machine = platform::light_machine(platform::read_machine_traits());
+  inputs.display_size = desktop;
+  inputs.handheld_refresh = static_cast<i32>(platform::steam_deck_refresh_hz(platform::running_steam_deck_model()));
+  inputs.native_density_always = options.native_density_forced;
+  return inputs;
+}
+
+EngineSettings start_settings(const Options& options, ScreenSize desktop) {
+  platform::preferences::Map preferences;
+  try {
+    preferences = platform::preferences::load(options.preferences_file ? *options.preferences_file
+                                                                       : platform::preferences::default_file());
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "zaqmire: the settings start at their defaults: %s\n", error.what());
+  }
+  return read_settings(preferences, start_inputs(options, desktop), false);
+}
+
+ScreenSize starting_screen_size(const Options& options, const EngineSettings& settings) {
+  return options.resolution_given ? ScreenSize{} : settings.screen_size;
+}
+
+}  // namespace zq::app

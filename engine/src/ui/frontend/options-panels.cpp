@@ -1,0 +1,302 @@
+#include "ui/frontend/options-panels.h"
+
+#include <algorithm>
+#include <string>
+
+namespace zq::ui::frontend {
+namespace {
+
+namespace options = frontend_state::initialization;
+using options::Preferences;
+
+constexpr u8 chat_step = 5;  // how the game counts what units say
+constexpr u16 all_shadows =
+    options::visual::shadows | options::visual::vehicle_shadows | options::visual::feature_shadows;
+
+// --- Parts of a page ---
+
+void choose_tab(Panel& panel, std::string_view name) { panel_set_group_value(panel, name, 1); }
+
+void bind_slider(Panel& panel, std::string_view name, i32 maximum, i32 value,
+                 void (*changed)(Panel& panel, OptionsContext& context)) {
+  Control* control = panel_control(panel, name);
+  if (!control) return;
+  control->slider.maximum = maximum;
+  control->on_change = changed;
+  slider_set_value(control->slider, std::min(value, maximum));
+}
+
+// Where the slider stands, or `otherwise` when the page has none.
+i32 value_of(const Panel& panel, std::string_view name, i32 otherwise) {
+  const Control* control = panel_control(panel, name);
+  return control ? slider_value(control->slider) : otherwise;
+}
+
+void show(Panel& panel, std::string_view name, const std::string& text) {
+  if (Control* control = panel_control(panel, name)) set_control_text(*control, text);
+  panel.dirty = 1;
+}
+
+void set_bits(u16& flags, u16 bits, bool on) { flags = static_cast<u16>(on ? flags | bits : flags & ~bits); }
+
+// A button that the page doesn't have counts as on.
+bool switched_on(const Panel& panel, std::string_view name) { return panel_stage(panel, name) != 0; }
+
+std::string mode_text(u32 width, u32 height) { return std::to_string(width) + " X " + std::to_string(height); }
+std::string line_count(i32 lines) { return lines ? std::to_string(lines) : "None"; }
+
+// --- Sliders ---
+
+void change_effects_volume(Panel& panel, OptionsContext& context) {
+  context.preferences.fx_volume = value_of(panel, "FXVOL", context.preferences.fx_volume);
+  context.host.apply();
+}
+void change_music_volume(Panel& panel, OptionsContext& context) {
+  context.preferences.music_volume = value_of(panel, "MUSICVOL", context.preferences.music_volume);
+  context.host.apply();
+}
+void change_brightness(Panel& panel, OptionsContext& context) {
+  context.preferences.gamma = value_of(panel, "GAMMA", context.preferences.gamma);
+  context.host.apply();
+}
+void change_video_mode(Panel& panel, OptionsContext& context) {
+  const auto index = static_cast<std::size_t>(value_of(panel, "VIDSLDR", 0));
+  if (index >= context.modes.size()) return;
+  context.preferences.display_width = static_cast<u32>(context.modes[index].width);
+  context.preferences.display_height = static_cast<u32>(context.modes[index].height);
+  show(panel, "VIDVAL", mode_text(context.preferences.display_width, context.preferences.display_height));
+}
+void change_game_speed(Panel& panel, OptionsContext& context) {
+  const i32 speed = std::max(value_of(panel, "GAME", context.preferences.game_speed), 1);
+  context.preferences.game_speed = context.preferences.game_speed_in_use = static_cast<u16>(speed);
+}
+void change_scroll_speed(Panel& panel, OptionsContext& context) {
+  context.preferences.scroll_speed =
+      static_cast<u8>(std::max(value_of(panel, "SCREEN", context.preferences.scroll_speed), 1));
+}
+void change_message_lines(Panel& panel, OptionsContext& context) {
+  context.preferences.text_lines = std::max(value_of(panel, "MAXLINES", context.preferences.text_lines), 0);
+  show(panel, "MAXLINESTEXT", line_count(context.preferences.text_lines));
+}
+void change_message_time(Panel& panel, OptionsContext& context) {
+  context.preferences.text_scroll = value_of(panel, "TXTSCROL", context.preferences.text_scroll);
+  show(panel, "TEXTSCROLLTEXT", std::to_string(context.preferences.text_scroll) + " secs");
+}
+
+// --- Pages ---
+
+void show_sound_mode(Panel& panel, const Preferences& preferences) {
+  const u8 mode = preferences.sound_flags & options::sound::mode_mask;
+  panel_set_stage(panel, "MODE", mode);
+  panel_set_active(panel, "VOLTEXT", mode != 0);
+  for (const char* name : {"FXVOL", "TEST", "SPEECH"}) panel_set_disabled(panel, name, mode == 0);
+}
+
+void enter_sound(Panel& panel, OptionsContext& context) {
+  const Preferences& preferences = context.preferences;
+  choose_tab(panel, "SOUND");
+  bind_slider(panel, "FXVOL", 64, preferences.fx_volume, change_effects_volume);
+  const bool speech = (preferences.sound_flags & options::sound::speech) != 0;
+  panel_set_stage(panel, "SPEECH", speech ? preferences.unit_chat / chat_step : 0);
+  show_sound_mode(panel, preferences);
+}
+
+void enter_visuals(Panel& panel, OptionsContext& context) {
+  const Preferences& preferences = context.preferences;
+  choose_tab(panel, "VISUALS");
+  const auto flag = [&](u16 bit) { return static_cast<u8>((preferences.visual_flags & bit) != 0); };
+  panel_set_stage(panel, "ANTI", flag(options::visual::anti_aliasing));
+  panel_set_stage(panel, "BSHADOWS", flag(options::visual::feature_shadows));
+  panel_set_stage(panel, "SHADING", flag(options::visual::shading));
+  bind_slider(panel, "GAMMA", 20, preferences.gamma, change_brightness);
+
+  auto& modes = context.modes = context.host.display_modes();
+  modes.resize(static_cast<std::size_t>(present::world_renderer::sort_display_modes(
+      modes.data(), static_cast<i32>(modes.size()), context.minimum_mode_height)));
+  const auto now = std::find_if(modes.begin(), modes.end(), [&preferences](const auto& mode) {
+    return static_cast<u32>(mode.width) == preferences.display_width &&
+           static_cast<u32>(mode.height) == preferences.display_height;
+  });
+  const bool listed = now != modes.end();
+  bind_slider(panel, "VIDSLDR", std::max(static_cast<i32>(modes.size()) - 1, 0),
+              listed ? static_cast<i32>(now - modes.begin()) : 0, change_video_mode);
+  if (listed) show(panel, "VIDVAL", mode_text(preferences.display_width, preferences.display_height));
+}
+
+void enter_speeds(Panel& panel, OptionsContext& context) {
+  const Preferences& preferences = context.preferences;
+  choose_tab(panel, "SPEEDS");
+  bind_slider(panel, "GAME", 21, preferences.game_speed, change_game_speed);
+  bind_slider(panel, "SCREEN", 65, preferences.scroll_speed, change_scroll_speed);
+  bind_slider(panel, "MAXLINES", 30, preferences.text_lines, change_message_lines);
+  bind_slider(panel, "TXTSCROL", 40, preferences.text_scroll, change_message_time);
+  panel_set_stage(panel, "UNITCHAT", preferences.unit_chat_text / chat_step);
+  panel_set_stage(panel, "LEFTCLICK", static_cast<u8>(preferences.interface_type));
+  show(panel, "MAXLINESTEXT", line_count(preferences.text_lines));
+  show(panel, "TEXTSCROLLTEXT", std::to_string(preferences.text_scroll) + " secs");
+}
+
+void enter_music(Panel& panel, OptionsContext& context) {
+  const Preferences& preferences = context.preferences;
+  const bool on = (preferences.music_flags & options::music_mode) != 0;
+  constexpr u8 by_situation = 4;
+  choose_tab(panel, "MUSIC");
+  bind_slider(panel, "MUSICVOL", 64, preferences.music_volume, change_music_volume);
+  panel_set_stage(panel, "NOTRAK", on);
+  panel_set_stage(panel, "TRACKMODE", static_cast<u8>(std::max(preferences.cd_mode - 1, 0)));
+  panel_set_disabled(panel, "MUSICVOL", !on);
+  for (const char* name : {"CDPREV", "CDSTOP", "CDPLAY", "CDNEXT", "TRACKMODE"}) panel_set_grayed(panel, name, !on);
+  panel_set_grayed(panel, "TRACKTYPE", !on || preferences.cd_mode != by_situation);
+}
+
+// --- Clicks ---
+
+OptionsAnswer click_tab(Panel& panel, OptionsContext& context) {
+  static constexpr struct {
+    std::string_view name, sound;
+    OptionsAnswer answer;
+  } tabs[] = {
+      {"PREV", "Options", OptionsAnswer::leave_keeping},   {"CANCEL", "Previous", OptionsAnswer::leave_discarding},
+      {"MUSIC", "Options", OptionsAnswer::open_music},     {"SPEEDS", "Options", OptionsAnswer::open_speeds},
+      {"VISUALS", "Options", OptionsAnswer::open_visuals}, {"SOUND", "Options", OptionsAnswer::open_sound}};
+  for (const auto& tab : tabs) {
+    if (!panel_selected_is(panel, tab.name)) continue;
+    context.host.play_sound(tab.sound);
+    if (tab.answer == OptionsAnswer::leave_discarding) {
+      restore_all_options(context.state, context.preferences, context.entry, context.store);
+      context.host.apply();
+    }
+    return tab.answer;
+  }
+  return OptionsAnswer::stay;
+}
+
+OptionsAnswer click_sound(Panel& panel, OptionsContext& context) {
+  Preferences& preferences = context.preferences;
+  if (panel_selected_is(panel, "MODE")) {
+    const u16 mode = static_cast<u16>(panel_stage(panel, "MODE")) & options::sound::mode_mask;
+    set_bits(preferences.sound_flags, options::sound::mode_mask, false);
+    set_bits(preferences.sound_flags, mode, true);
+    if (!mode) context.host.sound_off();
+    context.store.audio_mode(mode == 2 ? options::AudioMode::placed : options::AudioMode::plain);
+    show_sound_mode(panel, preferences);
+  } else if (panel_selected_is(panel, "SPEECH")) {
+    const i32 stage = panel_stage(panel, "SPEECH");
+    set_bits(preferences.sound_flags, options::sound::speech, stage != 0);
+    preferences.unit_chat = static_cast<u8>(stage * chat_step);
+  } else if (panel_selected_is(panel, "TEST")) {
+    context.host.play_wave("sounds\\explode.wav");
+    return OptionsAnswer::stay;
+  } else if (panel_selected_is(panel, "RESTORE")) {
+    context.host.restore_sound_defaults();
+    context.host.apply();
+    context.host.play_sound("Options");
+    return OptionsAnswer::reopen;
+  } else if (panel_selected_is(panel, "UNDO")) {
+    restore_sound_options(preferences, context.entry, context.store);
+    context.host.apply();
+    context.host.play_sound("Options");
+    return OptionsAnswer::reopen;
+  } else {
+    return click_tab(panel, context);
+  }
+  context.host.play_sound("Options");
+  return OptionsAnswer::stay;
+}
+
+OptionsAnswer click_visuals(Panel& panel, OptionsContext& context) {
+  u16& flags = context.preferences.visual_flags;
+  if (panel_selected_is(panel, "BSHADOWS")) {
+    set_bits(flags, all_shadows, switched_on(panel, "BSHADOWS"));
+  } else if (panel_selected_is(panel, "SHADING")) {
+    set_bits(flags, options::visual::shading, switched_on(panel, "SHADING"));
+  } else if (panel_selected_is(panel, "ANTI")) {
+    set_bits(flags, options::visual::anti_aliasing, switched_on(panel, "ANTI"));
+  } else if (panel_selected_is(panel, "RESTORE") || panel_selected_is(panel, "UNDO")) {
+    if (panel_selected_is(panel, "UNDO")) {
+      restore_visual_options(context.state, context.preferences, context.entry);
+    } else {
+      reset_visual_options(context.state, context.preferences);
+    }
+    context.host.apply();
+    context.host.play_sound("Options");
+    return OptionsAnswer::reopen;
+  } else {
+    return click_tab(panel, context);
+  }
+  context.host.play_sound("Options");
+  return OptionsAnswer::stay;
+}
+
+OptionsAnswer click_speeds(Panel& panel, OptionsContext& context) {
+  Preferences& preferences = context.preferences;
+  if (panel_selected_is(panel, "UNITCHAT")) {
+    preferences.unit_chat_text = static_cast<u8>(panel_stage(panel, "UNITCHAT") * chat_step);
+  } else if (panel_selected_is(panel, "LEFTCLICK")) {
+    preferences.interface_type = panel_stage(panel, "LEFTCLICK");
+  } else if (panel_selected_is(panel, "UNDO") || panel_selected_is(panel, "RESTORE")) {
+    if (panel_selected_is(panel, "UNDO")) {
+      restore_speed_options(preferences, context.entry);
+    } else {
+      reset_speed_options(preferences);
+    }
+    context.host.play_sound("Options");
+    return OptionsAnswer::reopen;
+  } else {
+    return click_tab(panel, context);
+  }
+  context.host.play_sound("Options");
+  return OptionsAnswer::stay;
+}
+
+}  // namespace
+
+std::string_view options_panel_file(OptionsPanel page) {
+  static constexpr std::string_view files[] = {"startopt.gui", "sounds.gui", "visuals.gui", "speeds.gui", "music.gui"};
+  return files[static_cast<std::size_t>(page)];
+}
+
+std::string_view options_panel_background(OptionsPanel page) {
+  static constexpr std::string_view pictures[] = {"options4x", "optsound4x", "optvisual4x", "optinterface4x",
+                                                  "optmusic4x"};
+  return pictures[static_cast<std::size_t>(page)];
+}
+
+void options_enter(OptionsPanel page, Panel& panel, OptionsContext& context) {
+  switch (page) {
+    case OptionsPanel::tabs:
+      return;
+    case OptionsPanel::sound:
+      return enter_sound(panel, context);
+    case OptionsPanel::visuals:
+      return enter_visuals(panel, context);
+    case OptionsPanel::speeds:
+      return enter_speeds(panel, context);
+    case OptionsPanel::music:
+      return enter_music(panel, context);
+  }
+}
+
+OptionsAnswer options_click(OptionsPanel page, Panel& panel, OptionsContext& context) {
+  if (panel.selected == Panel::nothing) return OptionsAnswer::stay;
+  panel.dirty = 1;
+  OptionsAnswer answer = OptionsAnswer::stay;
+  switch (page) {
+    case OptionsPanel::sound:
+      answer = click_sound(panel, context);
+      break;
+    case OptionsPanel::visuals:
+      answer = click_visuals(panel, context);
+      break;
+    case OptionsPanel::speeds:
+      answer = click_speeds(panel, context);
+      break;
+    default:
+      answer = click_tab(panel, context);
+      break;
+  }
+  panel_clear_selection(panel);
+  return answer;
+}
+
+}  // namespace zq::ui::frontend
