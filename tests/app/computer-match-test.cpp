@@ -5,6 +5,7 @@
 
 #include "app/checks/headless-match.h"
 #include "app/frontend/frontend-session.h"
+#include "app/match-setup/selected-map.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
@@ -32,9 +33,13 @@ struct ComputerMatch : testing::Test {
     runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
     start_benchmark_skirmish(*runtime);  // seats the two players
   }
-  const sim::match_runtime::Match& start(u32 seed) {
+  const sim::match_runtime::Match& start(u32 seed, const char* map = nullptr) {
     runtime->options.seed = seed;
     leave_match(*runtime);
+    if (map) {
+      select_map(*runtime, map);
+      map_player_capacity(*runtime, 2);
+    }
     start_skirmish(*runtime, run_unit_limit(*runtime));
     enter_match_view(*runtime);
     return *runtime->match;
@@ -46,6 +51,19 @@ struct ComputerMatch : testing::Test {
 };
 
 }  // namespace
+
+// Rivers, hills and woods are in its way, and now and then its commander loses a duel.
+TEST_F(ComputerMatch, AComputerPlayerFindsTheEnemyOnSmallMaps) {
+  constexpr u32 longest_match = 60'000;
+  constexpr i32 defeat = 2;
+  i32 won = 0;
+  for (const char* map : {"fjord", "lowland", "mesa", "oxbow", "passage"}) {
+    const auto& match = start(7, map);
+    for (u32 tick = 0; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
+    won += match.outcome == defeat;
+  }
+  EXPECT_GE(won, 4);
+}
 
 TEST_F(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
   constexpr u32 longest_match = 60'000;

@@ -7,13 +7,13 @@
 namespace fixture {
 namespace {
 
-constexpr int cells = 64;
+constexpr int cells = 96;
 constexpr float side = cells * cell_pixels;
 
 // On a ring around the middle, from the west.
 std::vector<Spot> ring(int players) {
   std::vector<Spot> out;
-  const float reach = players > 4 ? side * 0.41f : side * 0.3f;
+  constexpr float reach = side * 0.4f;
   for (int i = 0; i < players; ++i) {
     const float angle = 3.1415927f + 6.2831853f * static_cast<float>(i) / static_cast<float>(players) + 0.35f;
     out.push_back({std::round(side / 2 + reach * std::cos(angle)), std::round(side / 2 + reach * std::sin(angle))});
@@ -52,7 +52,7 @@ void add_small_maps(Game& game) {
   for (const Line& line : read_lines(game.sources / "skirmishes.txt")) {
     MapPlan plan(line.word(0), line.word(5), cells);
     const std::vector<Spot> starts = ring(line.whole(2));
-    settle(game, plan, line.word(1), {starts, line.number(3), line.number(4), ++seed});
+    settle(game, plan, line.word(1), {starts, line.number(3), line.number(4), ++seed, 230});
     plan.header.set("numplayers", line.word(2));
     const int group = line.whole(2) > 4 ? 4 : line.whole(2) > 2 ? 2 : 1;
     plan.add_schema("Network " + std::to_string(group), starts);

@@ -43,15 +43,30 @@ void add(Grounds& to, const Grounds& more, float by) {
   to.ash += by * more.ash, to.red += by * more.red, to.dust += by * more.dust, to.plate += by * more.plate;
 }
 
+float distance_to_line(Spot at, Spot from, Spot to) {
+  const float x = to.x - from.x, z = to.z - from.z;
+  const float along = std::clamp(((at.x - from.x) * x + (at.z - from.z) * z) / (x * x + z * z), 0.0f, 1.0f);
+  return distance(at, {from.x + along * x, from.z + along * z});
+}
+
 }  // namespace
 
 void settle(const Game& game, MapPlan& plan, const std::string& planet, const Layout& layout) {
   const World& world = world_of(planet);
   const std::uint32_t seed = layout.seed * 97;
-  constexpr float camp = 170, reach = 300;  // ground of a start: even, and then free
+  const float camp = layout.camp, reach = camp + 130;  // ground of a start: even, and then free
+  constexpr float road = 120;                          // from its middle to its rims
   auto away = [&layout](float x, float z) {
     float least = 1e9f;
     for (const Spot& start : layout.starts) least = std::min(least, distance(start, {x, z}));
+    return least;
+  };
+  // Armies go from each camp to the next on dry and even ground.
+  auto off_road = [&layout, seed](float x, float z) {
+    const float bend = 160 * (drifts(x / 260, z / 260, 2, seed + 7) - 0.5f);
+    float least = 1e9f;
+    for (std::size_t i = 1; i < layout.starts.size(); ++i)
+      least = std::min(least, distance_to_line({x + bend, z - bend}, layout.starts[i - 1], layout.starts[i]));
     return least;
   };
   plan.header.set("planet", planet), plan.header.set("gravity", world.gravity),
@@ -59,7 +74,7 @@ void settle(const Game& game, MapPlan& plan, const std::string& planet, const La
   plan.header.set("minwindspeed", world.least_wind), plan.header.set("maxwindspeed", world.greatest_wind);
   plan.land.sea_level = world.sea_level, plan.land.lava = world.lava;
   plan.raise([&, seed](float x, float z) {
-    const float open = smooth(camp, reach, away(x, z));
+    const float open = smooth(camp, reach, away(x, z)) * smooth(road, road + 120, off_road(x, z));
     const float hill = smooth(0.5f, 0.72f, drifts(x / 230, z / 230, 3, seed)) * layout.hills;
     float height = 64 + hill * open;
     if (world.sea_level > 0) {
@@ -75,14 +90,19 @@ void settle(const Game& game, MapPlan& plan, const std::string& planet, const La
     add(g, world.heights, 2.5f * smooth(76, 96, plan.land.height_at(x, z)));
     return g;
   };
+  const auto inside = [last = static_cast<float>(plan.land.width * cell_pixels) - 64](float at) {
+    return std::clamp(at, 64.0f, last);
+  };
   for (const Spot& start : layout.starts)
-    for (const Spot& off : {Spot{150, 60}, Spot{-140, 90}, Spot{20, -160}})
-      plan.place(game, "FXOre", {start.x + off.x, start.z + off.z});
+    for (const Spot& off : {Spot{150, 60}, Spot{-140, 90}, Spot{20, -160}, Spot{-10, 165}, Spot{-140, -80}})
+      plan.place(game, "FXOre", {inside(start.x + off.x), inside(start.z + off.z)});
+  plan.scatter(game, {"FXOre"}, 260, seed + 8, [&](float x, float z) { return away(x, z) > camp + 70 ? 0.6f : 0.0f; });
   plan.scatter(game, world.trees, 30, seed + 3, [&](float x, float z) {
-    return away(x, z) > 190 ? 0.6f * smooth(0.5f, 0.62f, drifts(x / 170, z / 170, 3, seed + 4)) : 0.0f;
+    if (off_road(x, z) < road) return 0.0f;
+    return away(x, z) > camp + 20 ? 0.6f * smooth(0.5f, 0.62f, drifts(x / 170, z / 170, 3, seed + 4)) : 0.0f;
   });
-  plan.scatter(game, {"FXRock"}, 90, seed + 5, [&](float x, float z) { return away(x, z) > 210 ? 0.25f : 0.0f; });
-  plan.scatter(game, {"FXVent"}, 420, seed + 6, [&](float x, float z) { return away(x, z) > 240 ? 0.7f : 0.0f; });
+  plan.scatter(game, {"FXRock"}, 90, seed + 5, [&](float x, float z) { return away(x, z) > camp + 40 ? 0.25f : 0.0f; });
+  plan.scatter(game, {"FXVent"}, 420, seed + 6, [&](float x, float z) { return away(x, z) > camp + 70 ? 0.7f : 0.0f; });
 }
 
 }  // namespace fixture

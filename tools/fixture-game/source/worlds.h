@@ -10,6 +10,7 @@ struct Layout {
   float hills = 40;          // height of the greatest
   float water = 0.5f;        // 0 none, 1 a lot, where the world has any
   std::uint32_t seed = 1;
+  float camp = 170;  // pixels of even ground around each start
 };
 
 // Gives a plan its planet, its land and what grows there. `planet` is the name that briefings know.
