@@ -5,6 +5,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/orders/ground-runtime.h"
 #include "sim/paying-match.h"
 
 namespace zq::sim::match_runtime {
@@ -40,6 +41,18 @@ TEST(Missions, UnitsPassANarrowFordOneAfterTheOther) {
     EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), there, 600); }, 900)) << round;
     match->issue_ground_move(other, at(back, 400), false);
     EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(other), back, 400); }, 900)) << round;
+  }
+}
+
+// Patrolling builders take a look round as often as a unit may look for a way.
+TEST(Missions, BuildersFindTheWayOfTheirPatrolWheneverTheyBegin) {
+  for (const u32 earlier : {0, 1, 2, 30}) {
+    Missions match(test::ridge_setup());
+    const u16 builder = match.add(0, test::type_builder, 300, 100);
+    match.tick(70);
+    match->ground_runtimes[builder]->navigation.search_tick = static_cast<u32>(match->world.game_tick) - earlier;
+    match->issue_patrol(builder, at(700, 100), false);
+    EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(builder), 700, 100); }, 3000)) << earlier;
   }
 }
 

@@ -47,6 +47,19 @@ TEST(Carrying, PassengersLeaveInAnyOrder) {
   EXPECT_EQ(match.unit(first).carried_by, 0u);
 }
 
+TEST(Carrying, WhoIsSetDownElsewhereMovesOnFromThere) {
+  test::MatchFixture match;
+  const u16 carrier = match.add(0, test::type_builder, 100, 100), tank = match.add(0, test::type_tank, 120, 200);
+  match->set_carry_link(tank, carrier, 0, 1);
+  match.unit(tank).x = 136 * 65536;  // over a border of the map's buckets
+  match->set_carry_link(tank, 0, -1, 1);
+  for (const i32 x : {152, 408}) {
+    match->place_unit(match->slots[tank], x * 65536, 20 * 65536, 200 * 65536, 1);
+    EXPECT_EQ(ground_occupant(*match, x, 200), tank);
+    EXPECT_FALSE(match->fault.set);
+  }
+}
+
 TEST(Carrying, ASecondWordStopsTheSelfDestruction) {
   test::MatchFixture match;
   const u16 units[] = {match.add(0, test::type_tank, 100, 100), match.add(0, test::type_tank, 200, 200)};

@@ -84,19 +84,24 @@ bool Match::leave_carrier(zq::Unit& unit) {
 
 void Match::leave_bucket(Slot& slot) {
   spatial_state::Unit& record = begin_spatial_change(slot);
-  spatial_state::Bucket& bucket = spatial_state::unit_bucket(spatial_world, record);
-  if (spatial_state::bucket_unlink(bucket, record, spatial_world) == spatial_state::Error::none) {
-    record.in_bucket = 0;
-  } else {
+  spatial_state::Bucket* const bucket = spatial_state::recorded_bucket(record, spatial_world);
+  if (!bucket) {
     fault.raise("attachment bucket outside world");
+  } else if (spatial_state::bucket_unlink(*bucket, record, spatial_world) == spatial_state::Error::none) {
+    record.in_bucket = 0;
   }
   end_spatial_change(true);
 }
 
+// Back into the bucket that its record names: the next step moves it on from there.
 void Match::enter_bucket(Slot& slot) {
   spatial_state::Unit& record = begin_spatial_change(slot);
-  spatial_state::bucket_push_front(spatial_state::unit_bucket(spatial_world, record), record);
-  record.in_bucket = 1;
+  if (spatial_state::Bucket* const bucket = spatial_state::recorded_bucket(record, spatial_world)) {
+    spatial_state::bucket_push_front(*bucket, record);
+    record.in_bucket = 1;
+  } else {
+    fault.raise("attachment bucket outside world");
+  }
   end_spatial_change(true);
 }
 

@@ -95,11 +95,6 @@ void touch(Unit& unit, World& world) {
   world.touch_listener(world.touch_user, unit);
 }
 
-Bucket* bucket_of(const Unit& unit, World& world) {
-  if (!unit.bucket_on_grid) return &world.off_grid;
-  return unit.bucket < world.buckets.size() ? &world.buckets[unit.bucket] : nullptr;
-}
-
 PlotPair corner(const Unit& unit) { return {unit.footprint_x, unit.footprint_z}; }
 PlotPair size(const Unit& unit) { return {unit.footprint_width, unit.footprint_depth}; }
 
@@ -153,6 +148,11 @@ void begin_fill_round(World& world, Unit& unit) {
 
 // --- Buckets ---
 
+Bucket* recorded_bucket(const Unit& unit, World& world) {
+  if (!unit.bucket_on_grid) return &world.off_grid;
+  return unit.bucket < world.buckets.size() ? &world.buckets[unit.bucket] : nullptr;
+}
+
 void bucket_push_front(Bucket& bucket, Unit& unit) {
   unit.next = bucket.head;
   bucket.head = unit.index;
@@ -181,7 +181,7 @@ Error move_bucket(Unit& unit, std::optional<u64> bucket, World& world) {
   }
   if (!unit.carried) {
     if (unit.in_bucket) {
-      Bucket* const old = bucket_of(unit, world);
+      Bucket* const old = recorded_bucket(unit, world);
       if (!old) return Error::bucket;
       if (const Error error = bucket_unlink(*old, unit, world); error != Error::none) return error;
     }
@@ -195,7 +195,7 @@ Error move_bucket(Unit& unit, std::optional<u64> bucket, World& world) {
 
 Bucket& unit_bucket(World& world, const Unit& unit) {
   if (unit.in_bucket) {
-    Bucket* const bucket = bucket_of(unit, world);
+    Bucket* const bucket = recorded_bucket(unit, world);
     return bucket ? *bucket : world.off_grid;
   }
   const auto column = static_cast<u32>(unit.x >> bucket_shift), row = static_cast<u32>(unit.z >> bucket_shift);
@@ -368,7 +368,7 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
 Error remove_unit(Unit& unit, World& world, Host& host) {
   if (const Error error = remove_occupancy(unit, world, host); error != Error::none) return error;
   if (!unit.carried && unit.in_bucket) {
-    Bucket* const bucket = bucket_of(unit, world);
+    Bucket* const bucket = recorded_bucket(unit, world);
     if (!bucket) return Error::bucket;
     if (const Error error = bucket_unlink(*bucket, unit, world); error != Error::none) return error;
   }

@@ -94,6 +94,8 @@ struct Host {  // is told when footprints change
 
 Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world);
 void begin_fill_round(World& world, Unit& unit);
+// The one that its record names, whether the unit is in its chain or not; none for a number outside the map.
+Bucket* recorded_bucket(const Unit& unit, World& world);
 Error move_bucket(Unit& unit, std::optional<u64> bucket, World& world);
 Error bucket_unlink(Bucket& bucket, Unit& unit, World& world);
 void bucket_push_front(Bucket& bucket, Unit& unit);
