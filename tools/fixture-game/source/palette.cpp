@@ -45,7 +45,7 @@ constexpr Fixed fixed_entries[] = {
     {20, 0x62717F},
     {21, 0x1E252D},
     {22, 0x78899A},
-    {23, 0x27303A},
+    {23, 0x97A5B3},
     {24, 0x303B47},
     {25, 0x43505E},
     {26, 0x4F5E6E},
@@ -125,7 +125,7 @@ const std::vector<Ramp>& ramps() {
       {160, 175, {0x04241C, 0x0E6B4C, 0x2FD08A, 0xA7FFD0, 0xF0FFF4}},  // building light
       {176, 191, {0x2A0503, 0x8A1708, 0xE04A10, 0xFFA92E, 0xFFF3B0}},  // fire
       {192, 207, {0x050A2A, 0x12307A, 0x2F6FD6, 0x7FB6F5, 0xDCEFFF}},  // blue
-      {240, 251, {0x071410, 0x163A2C, 0x2F6A4C, 0x6FA382, 0xB0D2B8}},  // pine
+      {240, 251, {0xB0D2B8, 0x6FA382, 0x2F6A4C, 0x163A2C, 0x071410}},  // pine; the first shows frames on time
   };
   return all;
 }

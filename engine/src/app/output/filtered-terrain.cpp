@@ -39,11 +39,33 @@ std::array<u64, 256> colour_words(const std::array<u8, 1024>& palette) {
   return words;
 }
 
+// Means of so many pixels, without a division for each. Columns differ by one pixel at most.
+class PixelMean {
+ public:
+  PixelMean(u32 widest_column, u32 rows) : widest_(widest_column) {
+    for (u32 less = 0; less < count_.size(); ++less) {
+      count_[less] = std::max((widest_ - std::min(less, widest_)) * rows, 1u);
+      factor_[less] = (u64{1} << shift) / count_[less] + 1;
+    }
+  }
+  u8 operator()(u64 sum, u32 column) const {
+    const u32 less = widest_ - column;
+    return static_cast<u8>((sum + count_[less] / 2) * factor_[less] >> shift);
+  }
+
+ private:
+  static constexpr u32 shift = 40;  // exact as long as a sum times its pixels stays below that
+  u32 widest_;
+  std::array<u32, 2> count_{};
+  std::array<u64, 2> factor_{};
+};
+
 struct Filter {
   const formats::tnt::Map& map;
   std::array<u64, 256> colours;
   std::vector<u32> columns, rows;
   u32 last_column, last_row;  // of the map's pixels that show
+  u32 widest_column = 0;
 
   // Adds one source row to the sums of the output's columns. False for a tile that the map lacks.
   bool add_row(u32 y, std::vector<u64>& sums) const {
@@ -67,12 +89,10 @@ struct Filter {
     const u32 end = std::min(rows[row + 1], last_row);
     for (u32 y = rows[row]; y < end; ++y)
       if (!add_row(y, sums)) return false;
+    const PixelMean mean{widest_column, rows[row + 1] - rows[row]};
     for (std::size_t i = 0; i < sums.size(); ++i, out += 3) {
-      const u32 pixels = std::max((columns[i + 1] - columns[i]) * (rows[row + 1] - rows[row]), 1u);
-      for (u32 channel = 0; channel < 3; ++channel) {
-        const auto sum = static_cast<u32>(sums[i] >> (channel * lane_bits) & lane_mask);
-        out[channel] = static_cast<u8>((sum + pixels / 2) / pixels);
-      }
+      for (u32 channel = 0; channel < 3; ++channel)
+        out[channel] = mean(sums[i] >> (channel * lane_bits) & lane_mask, columns[i + 1] - columns[i]);
     }
     return true;
   }
@@ -88,12 +108,14 @@ bool box_filter_terrain(const formats::tnt::Map& map, const std::array<u8, 1024>
       map.tile_pixels.size() != std::size_t{map.tile_count} * tile_bytes) {
     return false;
   }
-  const Filter filter{map,
-                      colour_words(palette),
-                      boundaries(window.column, window.output_width, window.scale),
-                      boundaries(window.row, window.output_height, window.scale),
-                      std::min(map.tiles_across * tile_side, window.shown_width),
-                      std::min(map.tiles_down * tile_side, window.shown_height)};
+  Filter filter{map,
+                colour_words(palette),
+                boundaries(window.column, window.output_width, window.scale),
+                boundaries(window.row, window.output_height, window.scale),
+                std::min(map.tiles_across * tile_side, window.shown_width),
+                std::min(map.tiles_down * tile_side, window.shown_height)};
+  for (std::size_t i = 1; i < filter.columns.size(); ++i)
+    filter.widest_column = std::max(filter.widest_column, filter.columns[i] - filter.columns[i - 1]);
   const u32 height = static_cast<u32>(window.output_height);
   const std::size_t pitch = static_cast<std::size_t>(window.output_width) * 3;
   picture.resize(pitch * height);

@@ -7,7 +7,6 @@
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
-#include "app/scene/unit-poses.h"
 
 namespace zq::app {
 
@@ -120,7 +119,6 @@ void step_match_frame(Runtime& runtime) {
   const bool advance = match_clock_steps(runtime) && !behind;
   if (advance) advance_match_clock(runtime, now);
   present_frame_between_ticks(runtime, advance, before);
-  place_tracking_camera(runtime);
   clock.frame_time_fresh = false;
 }
 

@@ -59,6 +59,7 @@ struct FrameClock {
 
   u32 units_drawn = 0, units_between_ticks = 0;  // in this frame
   FrameProfile profile;
+  bool stats_shown = false;  // over the battlefield
 };
 
 FrameClock& frame_clock(Runtime&);

@@ -8,6 +8,7 @@
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/pacing/frame-stats-panel.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/battlefield-overlays.h"
@@ -100,15 +101,6 @@ void prepare_renderer(SceneModels& models, MapPoint camera, f32 zoom) {
   }
 }
 
-// The followed unit stays in the middle between the ticks, too.
-void place_tracking_camera(Runtime& runtime, const SceneModels& models) {
-  const MatchCamera& camera = match_camera(runtime);
-  if (!camera.tracking || match_clock(runtime).paused || !match_unit_present(runtime, camera.tracked_unit)) return;
-  const FixedVec3 at = shown_unit_position(models, models.match->world.units[camera.tracked_unit]);
-  const MapSize visible = visible_map_size(runtime);
-  set_camera(runtime, {(at.x >> 16) - visible.width / 2, (at.z >> 16) - visible.height / 2});
-}
-
 void present_shots(SceneModels& models) {
   const World& world = *models.match->state.world;
   models.shots.resize(static_cast<std::size_t>(std::max(world.projectile_count, 0)));
@@ -187,7 +179,7 @@ void render_match_surface(Runtime& runtime) {
   observe_match_tick(models);
   models.presentation.fraction = tick_fraction(runtime.state.tick_alpha);
   ++models.presentation.frame;
-  place_tracking_camera(runtime, models);
+  place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);
   bind_match_view(runtime);
@@ -207,6 +199,7 @@ void render_match_surface(Runtime& runtime) {
   draw_match_interface(runtime, models, on_battlefield);
   draw_whiteboard(runtime, on_battlefield);
   draw_commander_placement(runtime);
+  draw_frame_stats(runtime);
   {
     const ProfileSpan profiled{frame_clock(runtime).profile.hud};
     draw_match_hud(runtime);

@@ -62,10 +62,10 @@ void plan_model_draws(SceneModels& models, platform::job_pool::Pool* pool) {
   for (ModelDraw& draw : list.models)
     if (draw.unit_snapshot >= 0) draw.ref.unit = &list.unit_snapshots[static_cast<std::size_t>(draw.unit_snapshot)];
 
-  const u32 threads = prepare_band_tools(models.renderer, models.bands, pool);
-  run_scene_bands(pool, threads, models.display, [&](u32 band) {
-    // Neighbours in the list are often alike: this way each thread gets some of the costly ones.
-    for (std::size_t i = band; i < list.models.size(); i += threads)
+  const u32 bands = prepare_band_tools(models.renderer, models.bands, pool);
+  run_scene_bands(pool, bands, models.display, [&](u32 band) {
+    // Neighbours in the list are often alike: this way each band gets some of the costly ones.
+    for (std::size_t i = band; i < list.models.size(); i += bands)
       plan(models, models.bands.tools[band].renderer, list.models[i]);
   });
 }

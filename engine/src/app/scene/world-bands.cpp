@@ -17,6 +17,7 @@ namespace {
 namespace model = present::model;
 
 constexpr u32 most_bands = 32;
+constexpr u32 bands_per_thread = 2;  // so that a thread that was held up doesn't hold up the others
 
 // Paints one band of a frame.
 class BandPainter {
@@ -119,6 +120,8 @@ class BandPainter {
   }
 
   void paint_model(const ModelDraw& draw) {
+    const Rect32& clip = draw.plan.clip;
+    if (draw.plan.level == 1 && (clip.bottom < band_.first_row || clip.top >= band_.end_row)) return;
     model::draw_planned_unit(tools_.renderer, *frame_.bridge, &band_, tools_.scratch, draw.ref, draw.plan,
                              models_open_);
   }
@@ -171,10 +174,10 @@ struct DisplayBinding {
 
 u32 prepare_band_tools(const present::model::ModelRenderer& renderer, WorldBands& bands,
                        platform::job_pool::Pool* pool) {
-  const u32 threads = pool ? std::min(pool->started() + 1, most_bands) : 1;
-  if (bands.tools.size() < threads) bands.tools.resize(threads);
-  for (u32 i = 0; i < threads; ++i) model::copy_renderer_settings(renderer, bands.tools[i].renderer);
-  return threads;
+  const u32 count = pool && pool->started() ? std::min((pool->started() + 1) * bands_per_thread, most_bands) : 1;
+  if (bands.tools.size() < count) bands.tools.resize(count);
+  for (u32 i = 0; i < count; ++i) model::copy_renderer_settings(renderer, bands.tools[i].renderer);
+  return count;
 }
 
 void run_scene_bands(platform::job_pool::Pool* pool, u32 count, present::model::ModelDisplay& display,

@@ -39,7 +39,7 @@ struct WorldBands {
   u32 most_bands = 0;  // of any frame so far
 };
 
-// A renderer with these settings for each thread that takes part; answers how many do.
+// A renderer with these settings for each band; answers how many bands the work is best cut into.
 u32 prepare_band_tools(const present::model::ModelRenderer& renderer, WorldBands& bands,
                        platform::job_pool::Pool* pool);
 
