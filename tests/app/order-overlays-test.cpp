@@ -1,6 +1,8 @@
 // Where units are told to go, as the battlefield shows it while Shift is held.
 #include "app/scene/order-overlays.h"
 
+#include <algorithm>
+
 #include "app/output/match-pictures.h"
 #include "app/scene/match-scene.h"
 #include "app/view/commander-selection.h"
@@ -66,4 +68,16 @@ TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
   EXPECT_EQ(draw().lines, 0u);
   world().panel_unit = commander;
   EXPECT_EQ(draw().lines, 8u) << "an edge and its rim on each side";
+}
+
+TEST_F(OrderOverlays, NameRangesWhenAskedFor) {
+  picture(SDL_KMOD_NONE);
+  runtime->match->issue_ground_move(commander, {unit().x + 100 * 65536, unit().y, unit().z}, false);
+  EXPECT_TRUE(draw().labels.empty());
+  world().view.show_ranges = true;
+  const auto labels = draw().labels;
+  const auto named = [&](const char* name) { return std::find(labels.begin(), labels.end(), name) != labels.end(); };
+  EXPECT_TRUE(named("sight"));
+  EXPECT_TRUE(named("build distance"));
+  EXPECT_FALSE(named("kamikazedistance")) << "it has none";
 }

@@ -1,6 +1,36 @@
 #include "app/console/match-options.h"
 
+#include "app/frontend/frontend-hosts.h"
+#include "app/frontend/frontend-session.h"
+#include "app/runtime/runtime.h"
+#include "sim/match-runtime/match.h"
+
 namespace zq::app {
+
+void seed_match_options(Runtime& runtime) {
+  if (!runtime.match) return;
+  const auto& preferences = frontend_session(runtime).preferences;
+  World& world = runtime.match->world;
+  world.interface_mode = preferences.interface_type;
+  world.view.display_flags = preferences.visual_flags;
+  world.view.sound_flags = preferences.sound_flags;
+  world.screen_chat = static_cast<u32>(preferences.screen_chat);
+  constexpr u16 clock = ui::frontend_state::initialization::clock;
+  world.game_options = static_cast<u16>((world.game_options & ~clock) | (preferences.display_flags & clock));
+}
+
+void take_match_options(Runtime& runtime) {
+  if (!runtime.match) return;
+  auto& preferences = frontend_session(runtime).preferences;
+  const World& world = runtime.match->world;
+  constexpr u16 clock = ui::frontend_state::initialization::clock;
+  preferences.interface_type = world.interface_mode;
+  preferences.visual_flags = world.view.display_flags;
+  preferences.sound_flags = world.view.sound_flags;
+  preferences.screen_chat = static_cast<i32>(world.screen_chat);
+  preferences.display_flags = static_cast<u16>((preferences.display_flags & ~clock) | (world.game_options & clock));
+  frontend_hosts(runtime).save_preferences();
+}
 
 void begin_profile_window(Runtime&) {}
 void mark_profile(Runtime&, i32) {}

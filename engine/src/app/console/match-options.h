@@ -7,6 +7,10 @@ namespace zq::app {
 
 class Runtime;
 
+// Brings what the player chose into the running match: how it looks, and which mouse button gives orders.
+void seed_match_options(Runtime&);
+void take_match_options(Runtime&);  // the other way, after the console has changed them: they are kept
+
 void begin_profile_window(Runtime&);
 void mark_profile(Runtime&, i32 mark);
 

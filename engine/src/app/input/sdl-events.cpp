@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include "app/console/chat-line.h"
 #include "app/input/frontend-pointer.h"
 #include "app/input/input-trace.h"
 #include "app/input/keys.h"
@@ -49,7 +50,7 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
       press_key(runtime, event.key);
       break;
     case SDL_EVENT_TEXT_INPUT:
-      whiteboard_text(runtime, event);
+      if (!chat_line_text(runtime, event)) whiteboard_text(runtime, event);
       break;
     case SDL_EVENT_MOUSE_WHEEL:
       runtime.state.screen == Screen::match ? turn_match_wheel(runtime, event) : turn_wheel(runtime, event);

@@ -6,6 +6,7 @@
 
 #include "app/campaign/endgame.h"
 #include "app/campaign/mission-services.h"
+#include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/loading-screen.h"
 #include "app/hud/match-messages.h"
@@ -250,7 +251,7 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   const auto rules = session_rules(runtime, request.mission);
   World& world = runtime.match->world;
   world.ai_difficulty = preferences.difficulty;
-  world.interface_mode = preferences.interface_type;  // which mouse button gives orders
+  seed_match_options(runtime);
   sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
                                     static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
   if (spectator) world.sight_rules &= static_cast<u8>(~3u);  // who only looks on sees everything

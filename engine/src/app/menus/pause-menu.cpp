@@ -1,5 +1,6 @@
 #include "app/menus/pause-menu.h"
 
+#include "app/console/match-options.h"
 #include "app/hud/build-pages.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
@@ -24,6 +25,7 @@ void show_match_pause_menu(Runtime& runtime) {
 void resume_match_pause(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
   close_match_menu_panels(runtime);
+  seed_match_options(runtime);  // the menu may have changed them
   apply_match_hud_for_selection(runtime);
   runtime.state.status_text = "Resumed";
 }

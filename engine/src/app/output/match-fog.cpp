@@ -94,7 +94,7 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
 
   const ProfileSpan profiled{frame_clock(runtime).profile.fog};
   MatchFog& fog = match_fog(runtime);
-  fog.shading.dithered = (match.state.world->game_options & dithered_fog_option) != 0;
+  fog.shading.dithered = (match.state.world->view.display_flags & dithered_fog_option) != 0;
   const u32 step = std::max<u32>(static_cast<u32>(std::lround((view.scale > 0 ? view.scale : 1) * 65536)), 1);
   const world::FogView on_map{.x = view.screen_x,
                               .y = view.screen_y,

@@ -36,8 +36,6 @@ void connect_renderer(SceneModels& models) {
   present::model::ModelRenderer& renderer = models.renderer;
   present::model::init_composite_buffer(renderer);
   renderer.world = models.match->state.world.get();
-  renderer.display_flags = present::model::display_shadows | present::model::display_silhouettes |
-                           present::model::display_feature_shadows | present::model::display_shaded;
   renderer.host = &models.renderer_host;
   renderer.ground_height = [](void* host, const FixedVec3& position) {
     return static_cast<SceneRendererHost*>(host)->models->match->sample_terrain_height(position.x, position.z);
@@ -111,6 +109,16 @@ i32 loaded_match_primitives(Runtime& runtime, const formats::objects3d::Model& m
     shape.flags = face.flags;
   }
   return prepared->objects[object].selectable ? 0 : -1;
+}
+
+void release_model_images(SceneModels& models) {
+  const auto release = [](present::model::ModelState& state) {
+    state = {};
+    state.transforms_dirty = true;
+  };
+  for (UnitDrawState& unit : models.unit_states) release(unit.state);
+  for (UnitMotion& motion : models.motions) release(motion.state);
+  release(models.preview.state);
 }
 
 void observe_match_tick(SceneModels& models) {

@@ -67,6 +67,7 @@ struct SceneModels {
   present::model::ModelDisplay display;
   present::model::ModelLibrary library;
   present::model::ModelRenderer renderer;
+  u16 display_options = 0;  // of the player, for which the kept pictures of units were made
   SceneRendererHost renderer_host{this};
   present::model::ShadowTable shadows;
   present::model::RgbBridge bridge;
@@ -109,6 +110,8 @@ i32 loaded_match_primitives(Runtime&, const formats::objects3d::Model& model, u3
 
 // Of "objects3d". Null without a name, or when it can't be read: then the error stream says so, after `what` it is.
 std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime&, const char* what, const std::string& name);
+
+void release_model_images(SceneModels& models);  // they are made anew where they are needed
 
 void observe_match_tick(SceneModels& models);  // before a frame is drawn
 

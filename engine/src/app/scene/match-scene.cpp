@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "app/console/chat-line.h"
 #include "app/hud/match-hud.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/match-fog.h"
@@ -79,7 +81,6 @@ void prepare_shadows(SceneModels& models, f32 zoom) {
     models.renderer.display_flags &= static_cast<u16>(~present::model::display_shadows);
     return;
   }
-  models.renderer.display_flags |= present::model::display_shadows;
   present::model::ColourMarks colours{};
   colours[0] = true;
   present::model::note_shadow_colours(&models.shadow_sprite, colours);
@@ -89,6 +90,10 @@ void prepare_shadows(SceneModels& models, f32 zoom) {
 void prepare_renderer(SceneModels& models, MapPoint camera, f32 zoom) {
   present::model::ModelRenderer& renderer = models.renderer;
   const World& world = *models.match->state.world;
+  if (std::exchange(models.display_options, world.view.display_flags) != world.view.display_flags) {
+    release_model_images(models);
+  }
+  renderer.display_flags = world.view.display_flags;
   renderer.tick = world.game_tick;
   renderer.pulse_lag = advance_build_pulse(models.pulse, world.game_tick, zoom);
   renderer.camera_x = camera.x;
@@ -125,6 +130,7 @@ void fill_draw_list(Runtime& runtime, SceneModels& models, const SceneView& view
   layers({5, 6});
   draw_model_projectiles(runtime, models, view);
   draw_other_projectiles(runtime, models, view);
+  draw_nano_lines(runtime, models, view);
   draw_flying_debris(runtime, models);
   draw_match_explosions(runtime, models, view);
   layers({7});
@@ -198,6 +204,7 @@ void render_match_surface(Runtime& runtime) {
   draw_battlefield_overlays(runtime, on_battlefield);
   draw_match_interface(runtime, models, on_battlefield);
   draw_whiteboard(runtime, on_battlefield);
+  draw_chat_line(runtime);
   draw_commander_placement(runtime);
   draw_frame_stats(runtime);
   {

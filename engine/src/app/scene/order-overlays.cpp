@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "app/hud/hud-paint.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/scene/match-models.h"
@@ -160,7 +161,8 @@ struct OverlayPainter {
     level(bottom - down, 0, colour);
   }
 
-  void draw_circle(const FixedVec3& centre, i32 radius, u8 colour) {
+  // A name stands below the circle. `row` keeps the names of several circles around one point apart.
+  void draw_circle(const FixedVec3& centre, i32 radius, u8 colour, const std::string& name = {}, i32 row = 0) {
     const i32 chords = static_cast<i32>(radius * 2 * std::numbers::pi / 8);
     if (chords <= 0) return;
     const auto on_rim = [&](i32 place) {
@@ -176,14 +178,72 @@ struct OverlayPainter {
       line(from, to, colour);
       from = to;
     }
+    if (name.empty()) return;
+    constexpr i32 below = 4;
+    const auto at = project_match_point(view, on_rim(std::min(3 * row + 1, chords + 1)));
+    draw_battlefield_label(runtime, at.x, at.y + below, name, hud_colour::plain);
+    pass.labels.push_back(name);
   }
 
-  // How near others may come to a cloaked unit before it shows.
+  u8 blinking() const { return world().game_tick & 1 ? u8{4} : u8{12}; }
+
+  // Null for an empty place, or when there is no such weapon.
+  const WeaponDef* weapon_of(const Unit& unit, std::size_t slot) const {
+    constexpr u8 has_weapon = 2;
+    const UnitWeapon& weapon = unit.weapons[slot];
+    const bool known = (weapon.weapon_flags & has_weapon) && weapon.weapon_type >= 1 && weapon.weapon_type <= 256;
+    return known ? &world().weapon_defs[weapon.weapon_type - 1] : nullptr;
+  }
+
+  void draw_named_ranges(const Unit& unit, const UnitDef& def) {
+    const FixedVec3 centre = shown_unit_position(models, unit);
+    const std::pair<const char*, i32> distances[] = {{"mincloak", def.min_cloak_distance},
+                                                     {"sight", def.sight_distance},
+                                                     {"radar", def.radar_distance},
+                                                     {"sonar", def.sonar_distance},
+                                                     {"radarjam", def.radar_distance_jam},
+                                                     {"sonarjam", def.sonar_distance_jam},
+                                                     {"build distance", def.build_distance},
+                                                     {"maneuver", def.maneuver_leash_length},
+                                                     {"kamikazedistance", def.kamikaze_distance}};
+    i32 row = 0;
+    for (const auto& [name, distance] : distances) {
+      if (distance > 0) draw_circle(centre, distance, hud_colour::middling, name, row++);
+    }
+    for (std::size_t slot = 0; slot < std::size(unit.weapons); ++slot) {
+      if (const WeaponDef* weapon = weapon_of(unit, slot)) {
+        draw_circle(centre, weapon->range, blinking(), "weapon" + std::to_string(slot + 1) + " range",
+                    static_cast<i32>(slot));
+      }
+    }
+  }
+
+  // Where a shot at that point would hurt.
+  void draw_blast(const Unit& owner, const FixedVec3& at) {
+    for (std::size_t slot = 0; slot < std::size(owner.weapons); ++slot) {
+      const WeaponDef* weapon = weapon_of(owner, slot);
+      if (!weapon) continue;
+      const std::string name = "weapon " + std::to_string(slot) + " - ";
+      draw_circle(at, weapon->area_of_effect, blinking(), name + "area of effect", 0);
+      draw_circle(at, weapon->coverage, blinking(), name + "coverage", 1);
+    }
+    const UnitDef* const def = definition_of(world(), owner);
+    if (def) draw_circle(at, def->attack_run_length, blinking(), "attack length", 2);
+  }
+
+  // How near others may come to a cloaked unit before it shows, and how far a bomb on legs reaches.
   void draw_ranges(const Unit& unit) {
-    constexpr u8 colour = 15;
     const UnitDef* const def = definition_of(world(), unit);
-    if (!def || !(unit.state_flags & unit_state::cloak_wanted)) return;
-    draw_circle(shown_unit_position(models, unit), def->min_cloak_distance, colour);
+    if (!def) return;
+    if (world().view.show_ranges) return draw_named_ranges(unit, *def);
+    const FixedVec3 centre = shown_unit_position(models, unit);
+    if (unit.state_flags & unit_state::cloak_wanted) draw_circle(centre, def->min_cloak_distance, hud_colour::plain);
+    if (!(def->unit_flags & unit_flag_kamikaze) || def->explode_as < 1 || def->explode_as > 256) return;
+    constexpr i32 smallest = 8, beat = 60;
+    const i32 reach = world().weapon_defs[def->explode_as - 1].area_of_effect / 2;
+    const i32 pulse = reach * (world().game_tick % beat) / (beat / 2);
+    draw_circle(centre, std::min(std::max(pulse, smallest), reach), hud_colour::cost);
+    draw_circle(centre, def->kamikaze_distance, hud_colour::cost);
   }
 
   void draw_orders(const Unit& unit, u8 parts, bool with_paths) {
@@ -203,6 +263,8 @@ struct OverlayPainter {
       if (shown & build_site) draw_site(unit, order, age);
       if (shown & (path | marker)) {
         const FixedVec3 to = target_point(unit, order, i);
+        const bool attacks = marks.cursor == OrderCursor::attack || marks.cursor == OrderCursor::air_strike;
+        if (attacks && world().view.show_ranges) draw_blast(unit, to);
         if (marks.cursor != OrderCursor{}) draw_marker(marks.cursor, to);
         if ((shown & path) && with_paths) draw_path(from, to, age);
         from = to;

@@ -97,6 +97,18 @@ void draw_flying_debris(Runtime& runtime, SceneModels& models) {
   }
 }
 
+void draw_nano_lines(Runtime& runtime, SceneModels& models, const SceneView& view) {
+  if (!runtime.options.debug_order_lines) return;
+  constexpr u8 colour = 161;
+  for (const auto& beam : models.match->nano_lasers()) {
+    const auto middle = [](i32 start, i32 extent) { return start + extent / 2; };
+    const FixedVec3 target{middle(beam.box_start.x, beam.box_extent.x), middle(beam.box_start.y, beam.box_extent.y),
+                           middle(beam.box_start.z, beam.box_extent.z)};
+    const auto from = project_match_point(view.on_scene, beam.source), to = project_match_point(view.on_scene, target);
+    models.draws.add(WorldDrawKind::line, LineDraw{from.x, from.y, to.x, to.y, palette_rgb(runtime, colour), 0});
+  }
+}
+
 void draw_match_explosions(Runtime& runtime, SceneModels& models, const SceneView& view) {
   // The effects think in the classic screen, whose battlefield begins at (128, 32).
   const particles::ExplosionView seen{static_cast<i32>(view.on_scene.map_x),

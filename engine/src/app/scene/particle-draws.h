@@ -11,6 +11,8 @@ struct SceneView;
 
 void draw_particle_layer(Runtime&, SceneModels& models, const SceneView& view, u32 layer);
 void draw_flying_debris(Runtime&, SceneModels& models);
+void draw_nano_lines(Runtime&, SceneModels& models,
+                     const SceneView& view);  // from builders to their work, for developers
 void draw_match_explosions(Runtime&, SceneModels& models, const SceneView& view);
 
 }  // namespace zq::app

@@ -69,16 +69,16 @@ void draw_feature_sprites(Runtime& runtime, SceneModels& models, const SceneView
       models.draws.add(blended ? WorldDrawKind::blended_sprite : WorldDrawKind::sprite, SpriteDraw{frame, at, shadow});
   };
   const bool moving = flags & feature_flag_animating;
+  const bool shadows = models.draws.shadow_level && (models.renderer.display_flags & model::display_feature_shadows);
   models.draws.add(WorldDrawKind::flush_models);
   if (const auto* record = playing_record(world, feature)) {
     const auto& shadow = record->shadow_cursor;
-    if (models.draws.shadow_level) add(feature_sequence_image(runtime, shadow.sequence, shadow.frame), true, false);
+    if (shadows) add(feature_sequence_image(runtime, shadow.sequence, shadow.frame), true, false);
     const auto* body = feature_sequence_image(runtime, record->cursor.sequence, record->cursor.frame);
     add(body ? body : animation_frame(draws, feature.animation, true), false, false);
     return;
   }
-  if (models.draws.shadow_level)
-    add(animation_frame(draws, feature.shadow, moving), true, flags & feature_flag_shad_trans);
+  if (shadows) add(animation_frame(draws, feature.shadow, moving), true, flags & feature_flag_shad_trans);
   add(animation_frame(draws, feature.animation, moving), false, flags & feature_flag_anim_trans);
 }
 

@@ -1,6 +1,8 @@
 #include "app/view/match-entry.h"
 
 #include "app/campaign/campaign-state.h"
+#include "app/console/chat-line.h"
+#include "app/console/match-console.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/screen-loading.h"
 #include "app/hud/match-hud.h"
@@ -12,6 +14,7 @@
 #include "app/settings/profile-layers.h"
 #include "app/view/commander-selection.h"
 #include "app/view/match-camera.h"
+#include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "app/view/whiteboard.h"
 #include "sim/match-runtime/match.h"
@@ -45,6 +48,9 @@ void enter_match_view(Runtime& runtime) {
   const MapPoint corner = match_camera(runtime).position;
   set_camera(runtime, {corner.x + (planned.width - shown.width) / 2, corner.y + (planned.height - shown.height) / 2});
   enter_match_hud(runtime);
+  // Nobody needs to be told of attacks that they see.
+  match_services(runtime).offline.view_test = {
+      &runtime, [](void* user, u16 unit) { return unit_on_screen(*static_cast<Runtime*>(user), unit); }};
   select_local_commander(runtime);
   adopt_selected_units(runtime);
   rebuild_surface(runtime);
@@ -65,6 +71,8 @@ void teardown_match(Runtime& runtime) {
   runtime.hud_page.reset();
   runtime.radar.reset();
   runtime.whiteboard.reset();
+  runtime.chat.reset();
+  runtime.console.reset();
   runtime.match_clock.reset();
   // The next match may lie at the same place in memory as this one.
   runtime.match_models.reset();

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/match-messages.h"
@@ -200,10 +201,15 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
 
 KeyRoute route_key(Runtime& runtime, const Key& key) {
   const WhiteboardState* board = runtime.whiteboard.get();
-  const bool writing = board && board->typing;
+  const bool writing = (board && board->typing) || chat_open(runtime);
   if (key.event.repeat && !writing && game_speed_key_step(key.event) == 0) return {"repeat_ignored", false};
+  if (chat_line_key(runtime, key.event)) return {"chat"};
   if (whiteboard_key(runtime, key.event)) return {"annotation"};
   if (const KeyRoute route = press_at_any_time(runtime, key); route.name) return route;
+  if (key.enter() && !match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
+    open_chat_line(runtime);
+    return {"chat"};
+  }
   if (match_menu_shown(runtime) || match_clock(runtime).paused) return {"paused_unhandled", false};
   if (const KeyRoute route = press_digit(runtime, key); route.name) return route;
   return key.control() ? press_with_control(runtime, key) : press_alone(runtime, key);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/match-clock.h"
@@ -59,7 +60,7 @@ void pan_match_camera(Runtime& runtime) {
 
   i32 dx = 0, dy = 0;
   const bool* keys = SDL_GetKeyboardState(nullptr);
-  if (keys && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
+  if (keys && !chat_open(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
     dx = keys[SDL_SCANCODE_RIGHT] - keys[SDL_SCANCODE_LEFT];
     dy = keys[SDL_SCANCODE_DOWN] - keys[SDL_SCANCODE_UP];
   }

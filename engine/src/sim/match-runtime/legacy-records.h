@@ -324,6 +324,7 @@ struct World {
   i32 line_capacity = 0, text_scroll = 0, log_style = 0;
   u32 screen_chat = 0;
   u8 chat_mode = 0;
+  u16 chat_targets = 0;  // a bit for each player
 
   u16 game_speed = 0, speed_setting = 0;
   ProfileTimes profile_times;

@@ -22,6 +22,7 @@ struct WorldView {
   u8 all_translucent = 0;                  // 1 draws every unit half transparent
   u16 paused = 0;                          // bit 0
   ScreenShake shake;
+  bool show_ranges = false;  // of units and their weapons, by name
 };
 
 }  // namespace zq

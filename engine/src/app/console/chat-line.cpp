@@ -1,0 +1,107 @@
+#include "app/console/chat-line.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+#include <utility>
+
+#include "app/console/match-console.h"
+#include "app/hud/hud-paint.h"
+#include "app/hud/match-messages.h"
+#include "app/input/text-input.h"
+#include "app/match-setup/seating.h"
+#include "app/output/match-pictures.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/overlay-canvas.h"
+#include "app/text/game-text.h"
+#include "app/view/game-speed.h"
+#include "app/view/match-camera.h"
+#include "present/game-text.h"
+#include "sim/match-runtime/match.h"
+#include "ui/hud/chat.h"
+
+namespace zq::app {
+namespace {
+
+constexpr std::size_t longest_text = 255;  // bytes, as the game writes it
+constexpr i32 line_height = 16;
+
+Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
+
+ui::hud::ChatHost chat_host(Runtime& runtime) {
+  return {&runtime,
+          [](void* user, const std::string& text, u8 mode) {
+            ui::console::Console* console = match_console(of(user));
+            return console ? console_submit_chat_line(*console, text, mode) : mode;
+          },
+          [](void* user, const Player& from, const std::string& text, u8 kind, const char* recipients) {
+            Runtime& runtime = of(user);
+            sim::messages::post_chat(runtime.match->world, from, text.c_str(), kind, recipients,
+                                     message_hooks(runtime));
+            runtime.state.status_text = text;
+            read_speed_lock_line(runtime, text.c_str());
+          }};
+}
+
+void draw_clock(Runtime& runtime, i32 y) {
+  const World& world = runtime.match->world;
+  if (!(world.game_options & ui::console::clock_shown)) return;
+  const i32 seconds = world.game_tick / static_cast<i32>(match_clock_scale);
+  char text[32];
+  std::snprintf(text, sizeof text, "%d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+  draw_battlefield_label(runtime, 2, y, text, hud_colour::plain);
+}
+
+}  // namespace
+
+bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get()->open; }
+
+void open_chat_line(Runtime& runtime) {
+  if (!runtime.match || local_player_watches(runtime)) return;
+  runtime.chat.make() = {true, {}};
+  runtime.state.status_text = "Message";
+  const MapPoint corner = battlefield_corner(runtime);
+  const MapSize size = battlefield_size(runtime);
+  start_text_input(runtime, Rect32{corner.x, corner.y + size.height - line_height, corner.x + size.width - 1,
+                                   corner.y + size.height - 1});
+}
+
+void close_chat_line(Runtime& runtime) {
+  runtime.chat.make() = {};
+  stop_text_input(runtime);
+}
+
+void submit_chat_line(Runtime& runtime) {
+  const std::string text = typed_game_text(runtime, runtime.chat.make().text);
+  close_chat_line(runtime);
+  if (runtime.match) ui::hud::send_chat_line(runtime.match->world, text, chat_host(runtime));
+}
+
+bool chat_line_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  if (!chat_open(runtime)) return false;
+  std::string& text = runtime.chat.make().text;
+  if (key.key == SDLK_BACKSPACE) text.resize(present::last_character_start(text));
+  if (key.key == SDLK_ESCAPE) close_chat_line(runtime);
+  if (key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER) submit_chat_line(runtime);
+  return true;
+}
+
+bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
+  if (!chat_open(runtime) || event.type != SDL_EVENT_TEXT_INPUT) return false;
+  std::string longer = runtime.chat.make().text + event.text.text;
+  if (typed_game_text(runtime, longer).size() <= longest_text) runtime.chat.make().text = std::move(longer);
+  return true;
+}
+
+void draw_chat_line(Runtime& runtime) {
+  auto& surface = match_pictures(runtime).battlefield;
+  const i32 width = static_cast<i32>(surface.width), bottom = static_cast<i32>(surface.height);
+  if (!chat_open(runtime)) return draw_clock(runtime, bottom - line_height);
+  draw_clock(runtime, bottom - 2 * line_height);
+  fill_match_rect(surface, {0, bottom - line_height, width, bottom, ui_colour_rgb(runtime, 0)});
+  draw_battlefield_label(runtime, 4, bottom - line_height + 2, typed_game_text(runtime, runtime.chat.get()->text) + "_",
+                         hud_colour::label);
+}
+
+}  // namespace zq::app

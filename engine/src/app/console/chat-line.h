@@ -1,0 +1,29 @@
+// Chat line: what the player writes in a match, to others or to the console.
+#pragma once
+
+#include <string>
+
+struct SDL_KeyboardEvent;
+union SDL_Event;
+
+namespace zq::app {
+
+class Runtime;
+
+struct ChatState {
+  bool open = false;
+  std::string text;  // UTF-8
+};
+
+bool chat_open(const Runtime&);
+void open_chat_line(Runtime&);  // not for those who only watch
+void close_chat_line(Runtime&);
+void submit_chat_line(Runtime&);
+
+// Each answers true when it took the event.
+bool chat_line_key(Runtime&, const SDL_KeyboardEvent& key);
+bool chat_line_text(Runtime&, const SDL_Event& event);
+
+void draw_chat_line(Runtime&);  // along the lower edge of the battlefield, with the clock of the console
+
+}  // namespace zq::app

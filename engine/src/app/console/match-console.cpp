@@ -1,0 +1,95 @@
+#include "app/console/match-console.h"
+
+#include <stdexcept>
+
+#include "app/campaign/campaign-state.h"
+#include "app/console/match-options.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/preference-host.h"
+#include "app/hud/match-messages.h"
+#include "app/match-setup/meteors.h"
+#include "app/output/display-gamma.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-models.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/unit-spawn.h"
+#include "sim/rules/feature-runtime.h"
+#include "sim/rules/scenario.h"
+
+namespace zq::app {
+namespace {
+
+using ui::console::ConsoleHost;
+
+Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
+
+void post(void* user, const char* text, u8 colour) {
+  constexpr u8 system = 10;
+  post_match_message(of(user), text, colour, 0, system);
+  of(user).state.status_text = text;
+}
+
+void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
+  sim::unit_spawn::Request request;
+  request.player = player;
+  request.type = type;
+  request.x = position.x;
+  request.y = position.y;
+  request.z = position.z;
+  request.finished = 1;
+  of(user).match->create(request);
+}
+
+ConsoleHost console_host(Runtime& runtime) {
+  ConsoleHost host;
+  host.user = &runtime;
+  host.options_changed = [](void* user) { take_match_options(of(user)); };
+  host.post = post;
+  host.drop_model_images = [](void* user) { release_model_images(match_models(of(user))); };
+  host.set_model_light = [](void* user, i32 x, i32 y, i32 z) {
+    present::model::set_model_light(match_models(of(user)).renderer, x, y, z);
+  };
+  host.apply_gamma = [](void* user, f32 factor) { set_display_gamma(of(user), factor); };
+  host.reset_sight = [](void* user, bool clear_mapping) { of(user).match->reset_sight_buffers(clear_mapping); };
+  host.flip_sound_3d = [](void* user) {
+    bool& placed = frontend_session(of(user)).placed_sounds;
+    placed = !placed;
+  };
+  host.destroy_units_of_player = [](void* user, u8 player) { of(user).match->destroy_player_units(player); };
+  host.scenario_off = [](void* user) { of(user).match->disable_scenario(); };
+  host.spawn_unit = spawn_unit;
+  host.meteor_strike = [](void* user) { start_meteor_strike(of(user)); };
+  host.burn_features = [](void* user) {
+    auto& match = *of(user).match;
+    sim::feature_runtime::clear_all_features(match.world, match.feature_host());
+  };
+  call_hook_or_raise(runtime.extension, &Extension::console_host, runtime, host);
+  return host;
+}
+
+bool cheats_allowed(Runtime& runtime) {
+  using sim::scenario::GameKind;
+  const bool network = (current_extension_state(runtime) & (network_session | network_match)) != 0;
+  const GameKind kind = campaign_state(runtime).session_active ? GameKind::campaign
+                        : network                              ? GameKind::multiplayer
+                                                               : GameKind::skirmish;
+  return sim::scenario::session_cheats_allowed(kind, runtime.match->world, false);
+}
+
+}  // namespace
+
+ui::console::Console* match_console(Runtime& runtime) {
+  if (!runtime.match) return nullptr;
+  ui::console::Console& console = runtime.console.make().console;
+  if (console.world != &runtime.match->world) {
+    if (!console_init(console, runtime.match->world, console_host(runtime))) {
+      throw std::runtime_error("the console's command table refused its own commands");
+    }
+    console_apply_rules(console, runtime.match->rules_view().rules());
+  }
+  console.session_cheats = cheats_allowed(runtime);
+  return &console;
+}
+
+}  // namespace zq::app
