@@ -1,5 +1,7 @@
 // Questions that a match asks the player, answered with the mouse.
 #include "app/frontend/match-dialogs.h"
+#include "app/menus/pause-menu.h"
+#include "app/runtime/match-clock.h"
 #include "match-mouse.h"
 #include "ui/dialogs/dialog-input.h"
 
@@ -40,4 +42,33 @@ TEST_F(MatchQuestions, TheDefeatedMayGoOnWatching) {
   lose();
   answer("CHOICE2");
   EXPECT_NE(runtime->match->outcome, 0) << "declined, which ends the match";
+}
+
+TEST_F(MatchQuestions, TheWindowIsNotClosedOnAMatchWithoutAsking) {
+  bool running = true;
+  const auto close = [&](u32 type) {
+    SDL_Event event{};
+    event.type = type;
+    dispatch_event(*runtime, event, running);
+  };
+  close(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
+  EXPECT_TRUE(running);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
+  EXPECT_FALSE(match_clock_steps(*runtime)) << "the match is held";
+  close(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u) << "asked already";
+  answer("CHOICE2");
+  EXPECT_FALSE(match_menu_shown(*runtime));
+  EXPECT_TRUE(match_clock_steps(*runtime));
+
+  show_match_pause_menu(*runtime);
+  close(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
+  answer("CHOICE2");
+  EXPECT_TRUE(match_menu_shown(*runtime)) << "where the player was";
+  close(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
+  answer("CHOICE1");
+  EXPECT_TRUE(runtime->state.quit);
+
+  close(SDL_EVENT_QUIT);
+  EXPECT_FALSE(running) << "the system doesn't wait for an answer";
 }

@@ -7,9 +7,12 @@
 #include "app/input/input-trace.h"
 #include "app/input/keys.h"
 #include "app/input/match-pointer.h"
+#include "app/menus/match-menus.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-scene.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/right-press.h"
 #include "app/view/whiteboard.h"
 
 namespace zq::app {
@@ -30,10 +33,29 @@ bool take_size_change(Runtime& runtime, const SDL_Event& event) {
   }
 }
 
-// An extension may keep the window open.
+// A pulled map is let go when something else happens, and when the pointer is no longer the player's.
+void end_right_drag(Runtime& runtime, const SDL_Event& event) {
+  const PointerState* pointer = runtime.pointer.get();
+  if (!pointer || !pointer->right.active) return;
+  switch (event.type) {
+    case SDL_EVENT_WINDOW_RESIZED:
+    case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
+    case SDL_EVENT_WINDOW_HIDDEN:
+    case SDL_EVENT_WINDOW_MINIMIZED:
+    case SDL_EVENT_WINDOW_MOUSE_LEAVE:
+    case SDL_EVENT_WINDOW_FOCUS_LOST:
+    case SDL_EVENT_MOUSE_WHEEL:
+    case SDL_EVENT_KEY_DOWN:
+      return cancel_match_right_drag(runtime);
+    default:
+      return;
+  }
+}
+
+// An extension may keep the window open, and a match asks first.
 void close_window(Runtime& runtime, bool& running) {
   if (call_hook_or_raise(runtime.extension, &Extension::close_requested, runtime)) return;
-  running = false;
+  if (!request_match_close(runtime)) running = false;
 }
 
 }  // namespace
@@ -41,9 +63,12 @@ void close_window(Runtime& runtime, bool& running) {
 void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
   trace_mouse_input(runtime, event, "raw");
   trace_keyboard_input(runtime, event, "mapped", "built_in");
+  end_right_drag(runtime, event);
   if (take_size_change(runtime, event)) return;
   switch (event.type) {
-    case SDL_EVENT_QUIT:
+    case SDL_EVENT_QUIT:  // the system ends the program, where nobody would answer a question
+      running = false;
+      return;
     case SDL_EVENT_WINDOW_CLOSE_REQUESTED:
       return close_window(runtime, running);
     case SDL_EVENT_KEY_DOWN:

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/mission-start.h"
 #include "app/frontend/frontend-services.h"
@@ -13,12 +14,14 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/match-setup/selected-map.h"
+#include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
 #include "app/settings/match-host.h"
 #include "app/settings/settings-state.h"
+#include "app/view/armed-commands.h"
 #include "app/view/match-entry.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/frontend/game-settings-sheet.h"
@@ -61,10 +64,20 @@ void press_question_button(Runtime& runtime, const std::string& button) {
   button == "CHOICE1" ? leave(runtime, where) : dialog_pop();
 }
 
+// The window's own button may ask while no menu is open, and then leaves none behind.
+void press_close_button(Runtime& runtime, const std::string& button) {
+  if (button != "CHOICE1" && button != "CHOICE2") return;
+  dialog_play_sound("Exit");
+  if (button == "CHOICE1") return leave(runtime, Leaving::to_system);
+  MatchMenus& menus = runtime.menus.make();
+  menus.asks_to_close = false;
+  menus.shown_before_close ? dialog_pop() : resume_match_pause(runtime);
+}
+
 template <Leaving where>
-void ask_to_leave(Runtime& runtime) {
-  Dialog* question = open(runtime, "YESORNO.GUI", flag::beside_column, press_question_button<where>);
-  if (!question) return;
+bool ask_to_leave(Runtime& runtime, void (*press)(Runtime&, const std::string&) = press_question_button<where>) {
+  Dialog* question = open(runtime, "YESORNO.GUI", flag::beside_column, press);
+  if (!question) return false;
   set_dialog_text(*question, "CHOICE1", "Yes");
   set_dialog_text(*question, "CHOICE2", "No");
   const std::string label = return_label(runtime);
@@ -73,6 +86,7 @@ void ask_to_leave(Runtime& runtime) {
                   where == Leaving::to_system
                       ? "Surrender this battle and exit to the system?"
                       : "Surrender this battle and return to " + (named ? label : std::string{"main menu"}) + "?");
+  return true;
 }
 
 void start_again(Runtime& runtime) {
@@ -127,8 +141,8 @@ void open_restart_dialog(Runtime& runtime) {
 void press_exit_button(Runtime& runtime, const std::string& button) {
   dialog_play_sound("Options");
   if (button == "CANCEL") return dialog_pop();
-  if (button == "MAINMENU") return ask_to_leave<Leaving::to_menu>(runtime);
-  if (button == "EXITGAME") return ask_to_leave<Leaving::to_system>(runtime);
+  if (button == "MAINMENU") ask_to_leave<Leaving::to_menu>(runtime);
+  if (button == "EXITGAME") ask_to_leave<Leaving::to_system>(runtime);
   if (button == "RESTART" && !network(runtime)) open_restart_dialog(runtime);
 }
 
@@ -217,7 +231,23 @@ void open_match_menu_panel(Runtime& runtime) {
 
 void close_match_menu_panels(Runtime& runtime) {
   ui::frontend_dialogs::reset_dialogs();
-  runtime.menus.make().shown = false;
+  runtime.menus.make() = {};
+}
+
+bool request_match_close(Runtime& runtime) {
+  if (!runtime.match || outcome_title_shown(runtime)) return false;
+  if (runtime.state.screen == Screen::briefing) press_briefing_default(runtime, true);
+  if (runtime.state.screen != Screen::match) return false;
+  MatchMenus& menus = runtime.menus.make();
+  if (menus.asks_to_close) return true;
+  const bool shown = menus.shown;
+  if (!ask_to_leave<Leaving::to_system>(runtime, press_close_button)) {
+    std::fprintf(stderr, "YESORNO.GUI unavailable; closing without confirmation\n");
+    return false;
+  }
+  reset_match_command(runtime);
+  menus = {.shown = true, .asks_to_close = true, .shown_before_close = shown};
+  return true;
 }
 
 }  // namespace zq::app

@@ -14,4 +14,7 @@ inline constexpr std::size_t longest_return_label = 9;  // that buttons and ques
 void open_match_menu_panel(Runtime&);  // without art the match is held all the same
 void close_match_menu_panels(Runtime&);
 
+// Asks whether the program is to end in the middle of a match. False when there is nothing to ask.
+bool request_match_close(Runtime&);
+
 }  // namespace zq::app

@@ -7,6 +7,7 @@ class Runtime;
 
 struct MatchMenus {
   bool shown = false;
+  bool asks_to_close = false, shown_before_close = false;  // the window's own button
 };
 
 bool match_menu_shown(const Runtime&);
