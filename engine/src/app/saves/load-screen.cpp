@@ -19,7 +19,11 @@ constexpr char list[] = "GAMES";
 
 void choose(Runtime& runtime, std::size_t row) {
   runtime.save_load.make().chosen = row;
-  for (const auto& [label, text] : saved_game_texts(runtime, offered_game(runtime, static_cast<i64>(row)))) {
+  const auto* game = offered_game(runtime, static_cast<i64>(row));
+  for (const char* label : {"CAMPTEXT", "CAMPAIGN"}) {
+    if (auto* gadget = widget(runtime, label)) gadget->common.active = game && !game->campaign.empty();
+  }
+  for (const auto& [label, text] : saved_game_texts(runtime, game)) {
     set_widget_text(runtime, label, text);
   }
 }
@@ -37,7 +41,7 @@ bool open_load_screen(Runtime& runtime) {
 
 void enter_load_screen(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
-  for (const char* name : {"DELETE", "GAMENAME", "SaveGame", "LoadGame", "RADAR"}) {
+  for (const char* name : {"TITLE", "DELETE", "GAMENAME", "SaveGame", "LoadGame", "RADAR"}) {
     if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
   }
   SaveLoadState& saves = runtime.save_load.make();
