@@ -11,6 +11,7 @@
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
 #include "app/checks/audio-routing-match.h"
+#include "app/checks/settings-clicks.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/menu-widget-host.h"
@@ -26,6 +27,7 @@
 #include "audio/routing-probe.h"
 #include "audio/routing-report.h"
 #include "platform/environment.h"
+#include "ui/engine-settings/dialog/pages.h"
 
 namespace zq::app {
 namespace {
@@ -119,8 +121,19 @@ void check_briefing(Runtime& runtime, std::size_t mission, const std::string& la
 
 std::string check_sound_test(Runtime& runtime) {
   load(runtime, Screen::main_menu);
-  require(false, "Options did not open");
-  return {};
+  open_settings_page(runtime, ui::engine_settings::Page::audio);
+  const std::string resource = interface_sound_resource(runtime, sound_test_cue);
+  require(!resource.empty(), "Sound Test has no selected registered cue");
+  silence_routes(runtime);
+  probe::begin_phase("sound-test-pointer");
+  click_setting(runtime, ui::engine_settings::Setting::test_effects_volume);
+  probe::wait_for_mix(mix_wait);
+  const auto starts = probe::current().starts;
+  require(starts.size() == 1 && is_effect(starts[0], resource),
+          "Sound Test pointer did not decode and start its registered cue");
+  probe::end_phase();
+  cancel_settings(runtime);
+  return resource;
 }
 
 struct RoutingCheck {
