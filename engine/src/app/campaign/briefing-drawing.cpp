@@ -3,10 +3,12 @@
 
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
+#include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/runtime/runtime.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -49,13 +51,14 @@ void write_line(const Pen& pen, const BriefingLine& line, i32 x, i32 y, const Re
   pen.write(line.text, x, y, clip, colours[0]);
   const std::string_view text = line.text;
   for (const auto& span : line.spans) {
-    const i32 before = static_cast<i32>(formats::fnt::measure_text(pen.font, text.substr(0, span.start)));
-    pen.write(text.substr(span.start, span.length), x + before, y, clip,
+    const auto place = ui::frontend_renderer::fnt_game_text_character_span({pen.font, text}, span.start);
+    if (!place) continue;
+    pen.write(text.substr(span.start, span.length), x + place->first, y, clip,
               blinks ? blink_colour : colours[static_cast<std::size_t>(span.colour)]);
   }
 }
 
-void write_more_label(const Pen& pen, const ui::gui_layout::Gadget& bar, const char* text, u8 colour) {
+void write_more_label(const Pen& pen, const ui::gui_layout::Gadget& bar, const std::string& text, u8 colour) {
   const auto& c = bar.common;
   const i32 width = static_cast<i32>(formats::fnt::measure_text(pen.font, text));
   const i32 x = (c.attribs & 4)   ? c.xpos + c.width - width
@@ -88,7 +91,8 @@ void draw_briefing_text(Runtime& runtime) {
   }
   if (const auto* bar = widget(runtime, "MOREBAR")) {
     const Pen pen{view.frame, briefing.more_font ? *briefing.more_font : view.resources.font, palette};
-    write_more_label(pen, *bar, more_label_text(briefing.pager.more()), colours[1]);
+    const std::string text = translate_ui(more_label_text(briefing.pager.more()));
+    write_more_label(pen, *bar, present::interface_caption(text), colours[1]);
   }
 }
 
