@@ -324,6 +324,12 @@ void keep_finished_match(Runtime& runtime) {
   load(runtime, Screen::campaign_end);
 }
 
+bool end_screen_hides_cursor(const Runtime& runtime) {
+  const EndgameState* endgame = runtime.endgame.get();
+  return runtime.state.screen == Screen::campaign_end && endgame && endgame->match &&
+         endgame->step < EndgameStep::panel && endgame->step != EndgameStep::message;
+}
+
 void release_endgame(Runtime& runtime) {
   EndgameState* endgame = runtime.endgame.get();
   if (!endgame || !endgame->match) return;

@@ -58,8 +58,9 @@ u32 endgame_now(Runtime&);
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.
 void keep_finished_match(Runtime&);
-void release_endgame(Runtime&);     // when that screen is left for good
-void run_pending_ending(Runtime&);  // once a frame
+bool end_screen_hides_cursor(const Runtime&);  // until there is something to click
+void release_endgame(Runtime&);                // when that screen is left for good
+void run_pending_ending(Runtime&);             // once a frame
 
 void register_campaign_screens(ScreenRegistry& registry);
 

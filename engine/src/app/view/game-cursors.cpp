@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/campaign/endgame.h"
 #include "app/frontend/frontend-view.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
@@ -146,7 +147,7 @@ bool pointer_over_top_panel(Runtime& runtime) {
 
 void tick_and_draw_cursor(Runtime& runtime) {
   GameCursors& cursors = game_cursors(runtime);
-  if (!cursors.available) return;
+  if (!cursors.available || end_screen_hides_cursor(runtime)) return;
   auto& frame = frontend_view(runtime).frame;
   const Frame* shown = shown_frame(runtime, cursors);
   if (!cursors.shown || !shown || frame.pixels.empty() || !pointer_shows_cursor(runtime)) return;
