@@ -24,6 +24,7 @@
 #include "app/scene/effect-sprites.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
+#include "app/user-folder/start-notices.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "formats/decoded.h"
@@ -106,6 +107,7 @@ void end_campaign(Runtime& runtime) {
   set_frontend_state(session.state, frontend_hosts(runtime), ending);
   for (i32 pass = 0; pass < 3 && runtime.state.screen == Screen::campaign_end; ++pass) run_frontend_states(runtime);
   if (runtime.state.screen == Screen::campaign_end) load(runtime, Screen::main_menu);
+  if (!offers_movies(runtime)) show_missing_content(runtime, MissingContent::further_missions);
 }
 
 void begin(Runtime& runtime, EndgameState& endgame) {

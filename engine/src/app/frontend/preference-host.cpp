@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdio>
 #include <stdexcept>
 
 #include "app/game-folder/game-directory.h"
@@ -96,6 +97,18 @@ void load_preference_file(Runtime& runtime) {
     platform::preferences::save(store.file, store.values);
   }
   if (add_seeds(runtime, store.values)) store.changed = true;
+}
+
+void remember_chosen_game(Runtime& runtime) {
+  const fs::path& folder = runtime.options.remember_game_dir;
+  if (folder.empty()) return;
+  PreferenceStore& store = *runtime.preferences.get();
+  try {
+    remember_game_directory(store.values, folder);
+    platform::preferences::save(store.file, store.values);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "zaqmire: the chosen game directory is not remembered: %s\n", error.what());
+  }
 }
 
 void flush_preferences(Runtime& runtime) {

@@ -23,6 +23,7 @@ struct PreferenceStore {
 
 // Once, before anything reads a value. Takes over the settings of an earlier release when there is no file yet.
 void load_preference_file(Runtime&);
+void remember_chosen_game(Runtime&);  // its folder, for later starts
 void flush_preferences(Runtime&);  // writes the file if something has changed
 
 // Nothing when there is no such value, or none of that kind.

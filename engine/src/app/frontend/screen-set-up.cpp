@@ -14,6 +14,7 @@
 #include "app/settings/match-host.h"
 #include "app/settings/menu-host.h"
 #include "app/sound/sounds.h"
+#include "app/user-folder/player-notices.h"
 #include "data/languages.h"
 #include "ui/dialogs/dialog-input.h"
 
@@ -59,6 +60,7 @@ void register_screens(Runtime& runtime) {
   ui::frontend_dialogs::register_frontend_dialog_screens(registry);
   register_engine_settings_overlays(registry);
   register_engine_settings_match_overlay(registry);
+  register_player_notices_overlay(registry);
 
   const auto own = registry.overlays;
   const auto own_end = own.begin() + registry.overlay_count;

@@ -127,6 +127,4 @@ void ChooserScreen::pick(const fs::path& folder, std::optional<u16> install_row)
   change();
 }
 
-void tell_found_install(Runtime&) {}
-
 }  // namespace zq::app

@@ -5,11 +5,7 @@
 
 namespace zq::app {
 
-class Runtime;
 struct GameDirectory;
 
 std::string verdict_of(const GameDirectory& directory);  // what can be played there
-
-void tell_found_install(Runtime&);
-
 }  // namespace zq::app

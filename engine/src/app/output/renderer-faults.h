@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "app/frontend/screen.h"
+#include "app/renderer/renderer-notices.h"
 #include "app/renderer/renderer-records.h"
 #include "base/numbers.h"
 
@@ -31,6 +32,9 @@ struct RenderRun {
   bool device_lost_wait = false;
   ResetWatch resets;
   bool refusal_logged = false;
+
+  u32 notice_wait = 0;                                         // frames of the main menu
+  std::vector<renderer_state::PendingNotice> notices_waiting;  // not shown in this run
 
   u64 frames_since_rebuild = 0;
   u32 renderers_made_again = 0, resets_handled = 0;

@@ -17,6 +17,7 @@
 #include "app/output/session-display.h"
 #include "app/settings/apply-settings.h"
 #include "app/sound/sounds.h"
+#include "app/startup/loading-phase.h"
 #include "app/text/game-text.h"
 #include "app/text/interface-language.h"
 #include "app/user-folder/player-folder.h"
@@ -41,6 +42,44 @@ ExtensionRelease::~ExtensionRelease() {
   if (error.set) std::fprintf(stderr, "zaqmire: extension hook %s: %s\n", "release_runtime", error.message.c_str());
 }
 
+namespace {
+
+void set_up(Runtime& runtime) {
+  const LoadingPhase phase{"runtime.setup"};
+  start_session_display(runtime);
+  choose_web_links(runtime);
+  call_hook_or_raise(runtime.extension, &Extension::startup, runtime);
+}
+
+void load_front_end(Runtime& runtime) {
+  const LoadingPhase phase{"runtime.frontend"};
+  prepare_audio_routing_check(runtime.options);
+  load_all_sounds(runtime);
+  register_screens(runtime);
+  call_hook_or_raise(runtime.extension, &Extension::ready, runtime);
+  load_preference_file(runtime);
+  start_user_folder(runtime);
+  remember_chosen_game(runtime);
+}
+
+void load_catalogues(Runtime& runtime) {
+  const LoadingPhase phase{"runtime.catalogs"};
+  load_logo_textures(runtime);
+  {
+    const LoadingPhase maps{"runtime.maps"};
+    discover_first_map(runtime);
+  }
+  {
+    const LoadingPhase language{"runtime.language"};
+    start_language(runtime);
+  }
+  const LoadingPhase sides{"runtime.sides"};
+  load_side_table(runtime);
+  require_side_files(runtime);
+}
+
+}  // namespace
+
 Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension& extensions, SDL_Window* window,
                  SDL_Renderer* renderer, RendererHost* host)
     : options(std::move(given_options)), assets(asset_store), extension(extensions) {
@@ -50,22 +89,9 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
     sdl.borrowed = true;
     if (host) take_renderer_names(*this, host);
   }
-  start_session_display(*this);
-  choose_web_links(*this);
-  call_hook_or_raise(extension, &Extension::startup, *this);
-
-  prepare_audio_routing_check(options);
-  load_all_sounds(*this);
-  register_screens(*this);
-  call_hook_or_raise(extension, &Extension::ready, *this);
-  load_preference_file(*this);
-  start_user_folder(*this);
-
-  load_logo_textures(*this);
-  discover_first_map(*this);
-  start_language(*this);
-  load_side_table(*this);
-  require_side_files(*this);
+  set_up(*this);
+  load_front_end(*this);
+  load_catalogues(*this);
 
   load_frontend_preferences(*this);
   load_engine_settings(*this);

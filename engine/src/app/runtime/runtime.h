@@ -67,6 +67,7 @@ struct NativeViewState;
 struct OptionsScreens;
 struct OutputLayers;
 struct PadState;
+struct PlayerNotices;
 struct PlayoutState;
 struct PointerState;
 struct PreferenceStore;
@@ -218,6 +219,7 @@ class Runtime {
   Record<InterfaceTexts> interface_texts;
   Record<TextHooks> text_hooks;
   Record<WebLinkState> web_links;
+  Record<PlayerNotices> player_notices;
 };
 
 }  // namespace zq::app

@@ -14,6 +14,7 @@
 #include "app/mods/start-gaps.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/load-screen.h"
+#include "app/user-folder/start-notices.h"
 #include "app/view/match-entry.h"
 #include "app/view/pointer.h"
 #include "base/ascii.h"
@@ -45,6 +46,10 @@ void step_released_button_stage(Runtime& runtime) {
 void activate_main_menu(Runtime& runtime) {
   FrontendHosts& hosts = frontend_hosts(runtime);
   if (hosts.button_result(pressed.menu, front::main_menu::Button::multiplayer)) {
+    if (frontend_session(runtime).skirmish_maps.empty()) {
+      hosts.play_sound(front::main_menu::Sound::big_button, 0);
+      return show_missing_content(runtime, MissingContent::multiplayer_maps);
+    }
     if (refuse_incomplete_mod_start(runtime, false)) return hosts.play_sound(front::main_menu::Sound::big_button, 0);
     if (!runtime.extension.select_multiplayer) {
       return show_frontend_message(runtime, translate_ui("Games with several machines are not available yet."), 320);
@@ -83,6 +88,11 @@ void activate(Runtime& runtime) {
       activate_main_menu(runtime);
       break;
     case Screen::single_player:
+      if (session.skirmish_maps.empty() &&
+          frontend_hosts(runtime).button_result(pressed.menu, front::game_entry::Button::skirmish)) {
+        show_missing_content(runtime, MissingContent::skirmish_maps);
+        return frontend_hosts(runtime).clear_frontend_selection();
+      }
       front::game_entry::handle_single_player_event(session.state, pressed, frontend_hosts(runtime));
       break;
     case Screen::skirmish:
