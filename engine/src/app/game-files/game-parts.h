@@ -2,19 +2,14 @@
 #pragma once
 
 #include <filesystem>
-#include <string>
 #include <string_view>
 #include <vector>
 
-#include "base/numbers.h"
+#include "ui/game-files/screen-model.h"
 
 namespace zq::app::game_files {
 
-enum class Part : u8 { game_archives, update, velmoran, sordane, extra };
-
-Part part_of_archive(std::string_view file_name);
-
-// One sentence for the player: "Brunmark 3.1c with Velmoran, extra units and maps."
-std::string ready_text(const std::vector<std::filesystem::path>& archives, bool demo);
+ui::game_files::PartKind part_of_archive(std::string_view file_name);
+ui::game_files::PartsPresent parts_of(const std::vector<std::filesystem::path>& archives);
 
 }  // namespace zq::app::game_files

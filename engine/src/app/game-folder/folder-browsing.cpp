@@ -8,6 +8,7 @@
 #include "app/startup/game-folder-search.h"
 #include "app/startup/text-paths.h"
 #include "base/ascii.h"
+#include "ui/game-files/texts.h"
 
 namespace zq::app {
 namespace {
@@ -51,7 +52,8 @@ std::vector<std::pair<std::string, fs::path>> visible_folders(const fs::path& fo
 }  // namespace
 
 std::string verdict_of(const GameDirectory& directory) {
-  return game_files::ready_text(directory.archives, directory.demo.outcome == DemoSetup::Outcome::ready);
+  return ui::game_files::ready_text(game_files::parts_of(directory.archives),
+                                    directory.demo.outcome == DemoSetup::Outcome::ready);
 }
 
 void ChooserScreen::browse_to(const fs::path& target) {

@@ -1,0 +1,18 @@
+// Action list: buttons that are known by their place among the others.
+#pragma once
+
+#include "ui/game-files/contents.h"
+#include "ui/game-files/texts.h"
+
+namespace zq::ui::game_files {
+
+struct ActionList {
+  ControlKind kind;
+  std::vector<Action>& actions;
+
+  void add(std::string_view label, Request request, ItemRole role, Glyph glyph = Glyph::none) {
+    actions.push_back({tr(label), {kind, static_cast<u16>(actions.size())}, request, role, glyph});
+  }
+};
+
+}  // namespace zq::ui::game_files

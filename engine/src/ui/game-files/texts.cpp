@@ -1,0 +1,124 @@
+#include "ui/game-files/texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "data/languages.h"
+
+namespace zq::ui::game_files {
+namespace {
+
+std::string join_with(const std::vector<std::string>& list, std::string_view last_two) {
+  if (list.empty()) return {};
+  std::string joined = list.back();
+  for (std::size_t i = list.size() - 1; i-- > 0;) {
+    joined = fill(i + 2 == list.size() ? last_two : "{a}, {b}", {{"a", list[i]}, {"b", joined}});
+  }
+  return joined;
+}
+
+struct Unit {
+  const char* text;
+  f64 bytes;
+};
+constexpr Unit units[] = {{"{n} KB", 1e3}, {"{n} MB", 1e6}, {"{n} GB", 1e9}, {"{n} TB", 1e12}};
+
+// Two digits that count, or three.
+int decimals_of(f64 value, bool precise) {
+  const int whole_digits = value >= 100 ? 3 : value >= 10 ? 2 : 1;
+  return std::max((precise ? 3 : 2) - whole_digits, 0);
+}
+
+f64 rounded(f64 value, bool precise) {
+  const f64 factor = std::pow(10.0, decimals_of(value, precise));
+  return std::round(value * factor) / factor;
+}
+
+std::string number_text(f64 value, bool precise) {
+  char text[48];
+  std::snprintf(text, sizeof text, "%.*f", decimals_of(value, precise), value);
+  std::string number = text;
+  if (number.find('.') == number.npos) return number;
+  number.erase(number.find_last_not_of('0') + 1);
+  if (number.ends_with('.')) number.pop_back();
+  return number;
+}
+
+}  // namespace
+
+std::string tr(std::string_view text) { return std::string{data::languages::interface_text(text)}; }
+
+std::string fill(std::string_view sentence, Values values) {
+  const std::string text = tr(sentence);
+  std::string filled;
+  for (std::string_view rest = text; !rest.empty();) {
+    const auto open = rest.find('{'), close = open == rest.npos ? open : rest.find('}', open);
+    if (close == rest.npos) return filled += rest;
+    filled += rest.substr(0, open);
+    const std::string_view key = rest.substr(open + 1, close - open - 1);
+    const auto value = std::find_if(values.begin(), values.end(), [key](const auto& one) { return one.first == key; });
+    filled += value == values.end() ? rest.substr(open, close + 1 - open) : std::string_view{value->second};
+    rest.remove_prefix(close + 1);
+  }
+  return filled;
+}
+
+std::string join_and(const std::vector<std::string>& list) { return join_with(list, "{a} and {b}"); }
+std::string join_or(const std::vector<std::string>& list) { return join_with(list, "{a} or {b}"); }
+
+std::string size_text(u64 bytes, bool precise) {
+  if (bytes < 1000) return fill(bytes == 1 ? "{n} byte" : "{n} bytes", {{"n", std::to_string(bytes)}});
+  const f64 exact = static_cast<f64>(bytes);
+  const Unit* unit = units;
+  // A value that is rounded up to a thousand is one of the next unit.
+  while (unit + 1 != std::end(units) && rounded(exact / unit->bytes, precise) >= 1000) ++unit;
+  return fill(unit->text, {{"n", number_text(rounded(exact / unit->bytes, precise), precise)}});
+}
+
+std::string time_left_text(std::optional<u32> seconds) {
+  if (!seconds) return tr("working out the time left");
+  if (*seconds < 45) return tr("a few seconds left");
+  if (*seconds < 90) return tr("about a minute left");
+  if (*seconds < 3570) return fill("about {n} minutes left", {{"n", std::to_string((*seconds + 30) / 60)}});
+  if (*seconds < 5400) return tr("about an hour left");
+  return fill("about {n} hours left", {{"n", std::to_string((u64{*seconds} + 1800) / 3600)}});
+}
+
+std::string platform_word(const Model& model, PlatformWord word) {
+  static constexpr const char* usual[] = {"device",
+                                          "Copy your Brunmark folder into Zaqmire's own folder with your file manager.",
+                                          "Into Zaqmire's own folder",
+                                          "on this device or anywhere the system's file picker reaches",
+                                          "anywhere the file picker reaches",
+                                          "Free up space on this device",
+                                          "In your file manager: Zaqmire's own folder › Brunmark",
+                                          "the cloud"};
+  const auto index = static_cast<std::size_t>(word);
+  return model.platform_words[index].empty() ? tr(usual[index]) : model.platform_words[index];
+}
+
+std::string ready_text(const PartsPresent& present, bool demo) {
+  const auto has = [&present](PartKind part) { return present[static_cast<std::size_t>(part)]; };
+  if (demo || (has(PartKind::demo_installer) && !has(PartKind::game_archives))) return tr("The Brunmark demo (1997).");
+  const auto names = [&has](std::initializer_list<std::pair<PartKind, const char*>> parts) {
+    std::vector<std::string> list;
+    for (const auto& [part, name] : parts) {
+      if (has(part)) list.push_back(tr(name));
+    }
+    return join_and(list);
+  };
+  const std::string game = tr(has(PartKind::update) ? "Brunmark 3.1c" : "Brunmark");
+  const std::string expansions = names({{PartKind::velmoran, "Velmoran"}, {PartKind::sordane, "Sordane"}});
+  const std::string others = names({{PartKind::extra, "extra units and maps"},
+                                    {PartKind::music, "music"},
+                                    {PartKind::movies, "movies"},
+                                    {PartKind::mod, "mods"}});
+  if (expansions.empty() && others.empty()) return fill("{game}.", {{"game", game}});
+  if (expansions.empty() || others.empty()) {
+    return fill("{game} with {list}.", {{"game", game}, {"list", expansions + others}});
+  }
+  return fill("{game} with {expansions}, {others}.", {{"game", game}, {"expansions", expansions}, {"others", others}});
+}
+
+}  // namespace zq::ui::game_files
