@@ -147,20 +147,18 @@ TEST(SheetText, FitsIntoItsRoom) {
   EXPECT_EQ(text.fit("one two", 1, false, 6), "one…");  // the sign itself has three bytes
   EXPECT_EQ(text.fit("one two", 1, false, 2), "");
   using Lines = std::vector<std::string>;
-  using game_files::WordBreak;
   const struct {
     const char* words;
     i32 width, max_lines;
-    WordBreak word_break;
     Lines lines;
   } cases[] = {
-      {"a bb  ccc\n\ndd", 4, 0, WordBreak::anywhere, {"a bb", "ccc", "dd"}},
-      {"/home/player/x", 8, 0, WordBreak::after_separators, {"/home/", "player/x"}},
-      {"/home/player/x", 8, 0, WordBreak::anywhere, {"/home/pl", "ayer/x"}},
-      {"one two three four", 6, 2, WordBreak::anywhere, {"one", "two…"}},
-      {" ", 6, 2, WordBreak::anywhere, {}},
+      {"a bb  ccc\n\ndd", 4, 0, {"a bb", "ccc", "dd"}},
+      {"/home/player/x", 8, 0, {"/home/", "player/x"}},
+      {"homeplayer/x", 8, 0, {"homeplay", "er/x"}},
+      {"one two three four", 6, 2, {"one", "two…"}},
+      {" ", 6, 2, {}},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(text.wrap(c.words, 1, false, c.width, c.max_lines, c.word_break), c.lines) << c.words;
+    EXPECT_EQ(text.wrap(c.words, 1, false, c.width, c.max_lines), c.lines) << c.words;
   }
 }

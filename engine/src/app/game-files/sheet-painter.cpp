@@ -85,6 +85,7 @@ struct SheetPainter {
         painter.fill_rounded_rect(area, corner * scale, card_face);
         return painter.outline_rounded_rect(area, corner * scale, scale, rule);
       case ItemRole::icon:
+        if (item.on) painter.outline_rounded_rect(area, corner * scale, scale, rule);
         return paint_glyph_or_mark(
             item.glyph, middle_square(box, static_cast<i32>(0.6f * static_cast<f32>(std::min(box.width, box.height)))),
             colour);
@@ -165,7 +166,7 @@ struct SheetPainter {
     for (const std::string& line : item.lines) {
       if (fonts) text_width = std::max(text_width, touch_paint::text_width(*fonts, line, item.text_size, item.bold));
     }
-    const i32 side = item.text_size, gap = (item.text_size + 1) / 2;
+    const i32 side = item.glyph_size > 0 ? item.glyph_size : item.text_size, gap = (item.text_size + 1) / 2;
     const i32 content = side + (text_width > 0 ? gap + text_width : 0);
     const i32 left = box.x + (box.width - content) / 2;
     paint_glyph_or_mark(item.glyph, {left, box.y + (box.height - side) / 2, side, side}, colour);

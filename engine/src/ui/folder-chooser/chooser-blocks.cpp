@@ -14,7 +14,7 @@ void BlockWriter::add_title(Block& block, std::string_view title, std::span<cons
   };
   add(title, {metrics.title_size, true, colour::light}, 2, ItemRole::title);
   for (const std::string_view subtitle : subtitles) {
-    add(subtitle, {metrics.body_size, false, colour::grey}, 4, ItemRole::text);
+    add(subtitle, {metrics.body_size, false, colour::muted}, 4, ItemRole::text);
   }
   block.height += pixels(metrics.section_gap) - gap;
 }
@@ -45,54 +45,28 @@ void BlockWriter::add_control(Block& block, Item item, const Target& target, boo
   block.items.push_back(std::move(item));
 }
 
-i32 BlockWriter::glyph_room(const Button& button) const {
-  const i32 size = text.font_size(metrics.button_text_size);
-  return button.glyph == Glyph::none ? 0 : size + (size + 1) / 2;
-}
-
-i32 BlockWriter::button_width(const Button& button) const {
-  const i32 size = text.font_size(metrics.button_text_size);
-  const i32 needed = glyph_room(button) + text.width(button.label, size, true) + 2 * pixels(metrics.button_pad_x);
-  return std::min(std::max(needed, button.primary ? pixels(metrics.primary_min_width) : 0), width);
-}
-
-void BlockWriter::add_button(Block& block, const Rect& rect, const Button& button) {
-  constexpr f32 label_inset = 4;
-  Item item;
-  item.role = button.primary ? ItemRole::primary_button : ItemRole::secondary_button;
-  item.rect = rect;
-  item.text_size = text.font_size(metrics.button_text_size);
-  item.bold = true;
-  item.colour = button.primary ? colour::on_primary : colour::on_secondary;
-  item.glyph = button.glyph;
-  const i32 room = rect.width - glyph_room(button) - 2 * pixels(label_inset);
-  std::string label = text.fit(button.label, item.text_size, true, room);
-  if (!label.empty()) item.lines.push_back(std::move(label));
-  add_control(block, std::move(item), button.target, button.enabled);
-}
-
 void BlockWriter::add_buttons(Block& block, std::span<const Button> left_ones, std::span<const Button> right_ones) {
-  const i32 height = pixels(control_height), gap = pixels(metrics.button_gap);
-  i32 right_width = -gap, total = right_ones.empty() || left_ones.empty() ? -gap : gap;
-  for (const Button& button : right_ones) right_width += button_width(button) + gap;
-  for (const Button& button : left_ones) total += button_width(button) + gap;
-  total += std::max(right_width, -gap) + gap;
-
-  const i32 end = left + width;
-  i32 x = left, y = block.height;
-  const auto place = [&](const Button& button) {
-    const i32 own = button_width(button);
-    if (x > left && x + own > end) {
-      x = left;
-      y += height + gap;
+  const auto widths = [&](std::span<const Button> buttons) {
+    std::vector<i32> list;
+    for (const Button& button : buttons) {
+      game_files::ButtonSizes sizes = metrics.button;
+      if (button.face.role != ItemRole::primary_button) sizes.least_width = 0;
+      list.push_back(std::min(button_width(text, button.face, sizes), width));
     }
-    add_button(block, {x, y, own, height}, button);
-    x += own + gap;
+    return list;
   };
-  for (const Button& button : left_ones) place(button);
-  if (total <= width) x = std::max(x, end - right_width);  // all of them have room on one line
-  for (const Button& button : right_ones) place(button);
-  block.height = y + height;
+  std::vector<Rect> places;
+  const i32 height = game_files::place_buttons(widths(left_ones), widths(right_ones),
+                                               {left, block.height, width, pixels(control_height)},
+                                               pixels(metrics.button_gap), places);
+  auto place = places.begin();
+  for (const auto& buttons : {left_ones, right_ones}) {
+    for (const Button& button : buttons) {
+      add_control(block, game_files::button_item(text, *place++, button.face, metrics.button.text), button.target,
+                  button.face.enabled);
+    }
+  }
+  block.height += height;
 }
 
 void BlockWriter::add_row(Block& block, const Row& row, const Rect& inner) {
@@ -130,12 +104,12 @@ void BlockWriter::add_rows(Block& block, std::span<const Row> rows) {
   if (rows.empty()) return;
   const i32 border = std::max(pixels(1), 1), top = block.height;
   const std::size_t panel = block.items.size();
-  add_box(block.items, ItemRole::panel, {left, top, width, 0}, colour::frame);
+  add_box(block.items, ItemRole::panel, {left, top, width, 0}, colour::line);
   block.height += border;
   const i32 inner_left = left + border, inner_width = width - 2 * border;
   for (const Row& row : rows) {
     if (&row != rows.data()) {
-      add_box(block.items, ItemRole::divider, {inner_left, block.height, inner_width, border}, colour::frame);
+      add_box(block.items, ItemRole::divider, {inner_left, block.height, inner_width, border}, colour::line);
       block.height += border;
     }
     add_row(block, row, {inner_left, block.height, inner_width, 0});

@@ -4,33 +4,28 @@
 #include <span>
 
 #include "ui/folder-chooser/chooser-model.h"
-#include "ui/game-files/sheet-text.h"
+#include "ui/game-files/sheet-parts.h"
 
 namespace zq::ui::folder_chooser {
 
 using game_files::Colour;
+namespace colour = game_files::colour;
 using game_files::Glyph;
 using game_files::Item;
 using game_files::ItemRole;
 using game_files::TextStyle;
 
-namespace colour {
-inline constexpr Colour frame{0x3A, 0x40, 0x37}, row{0x23, 0x27, 0x21};
-inline constexpr Colour light{0xE8, 0xEA, 0xE4}, grey{0x9A, 0xA0, 0x94};
-inline constexpr Colour green{0x9C, 0xCC, 0x3C}, amber{0xE8, 0xB4, 0x4C}, red{0xE0, 0x6C, 0x5C};
-inline constexpr Colour on_primary{0x10, 0x12, 0x0D}, on_secondary{0xC9, 0xCD, 0xBF};
-}  // namespace colour
-
 // Sizes in points.
 struct Metrics {
-  f32 header_height, header_pad, mark_size, header_text_size, header_gap, version_text_size;
+  game_files::HeaderSizes header;
   f32 max_column_width, side_margin, top_gap, bottom_margin;
   f32 title_size, body_size, line_gap, section_gap;
   f32 banner_text_size, banner_pad_x, banner_pad_y, banner_icon_size;
   f32 heading_size, row_pad_x, row_pad_y, row_icon_size, row_title_size, row_detail_size, icon_gap;
-  f32 button_text_size, button_pad_x, primary_min_width, button_gap;
+  game_files::ButtonSizes button;  // the least width is that of a primary one
+  f32 button_gap;
 };
-inline constexpr f32 control_height = 44;
+using game_files::control_height;
 
 // Laid out from its own top, and moved to its place when all heights are known.
 struct Block {
@@ -40,11 +35,8 @@ struct Block {
 };
 
 struct Button {
-  std::string_view label;
+  game_files::ButtonFace face;
   Target target;
-  bool primary = false;
-  Glyph glyph = Glyph::none;
-  bool enabled = true;
 };
 
 struct RowLine {
@@ -83,9 +75,6 @@ struct BlockWriter {
 
  private:
   void add_control(Block& block, Item item, const Target& target, bool enabled);
-  i32 glyph_room(const Button& button) const;
-  i32 button_width(const Button& button) const;
-  void add_button(Block& block, const Rect& rect, const Button& button);
   void add_row(Block& block, const Row& row, const Rect& inner);
 };
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "ui/folder-chooser/chooser-model.h"
+#include "ui/game-files/sheet-parts.h"
 
 namespace zq::ui::folder_chooser {
 namespace {
@@ -13,20 +14,6 @@ constexpr f32 press_radius = 22;  // points
 f32 scale_of(const Layout& layout) { return layout.sheet.scale > 0 ? layout.sheet.scale : 1; }
 i32 radius_of(const Layout& layout) { return static_cast<i32>(std::lround(press_radius * scale_of(layout))); }
 i32 max_scroll_of(const Layout& layout) { return std::max(layout.sheet.max_scroll, 0); }
-
-// The part of a control that can be seen.
-Rect visible_part(const HitBox& box) {
-  if (box.clip.width <= 0 || box.clip.height <= 0) return box.rect;
-  const i32 left = std::max(box.rect.x, box.clip.x), top = std::max(box.rect.y, box.clip.y);
-  return {left, top, std::min(box.rect.x + box.rect.width, box.clip.x + box.clip.width) - left,
-          std::min(box.rect.y + box.rect.height, box.clip.y + box.clip.height) - top};
-}
-
-// How far a coordinate lies beside a span of pixels.
-i32 beside(i32 at, i32 start, i32 length) {
-  if (at < start) return start - at;
-  return std::max(at - (start + length) + 1, 0);
-}
 
 const HitBox* box_of(const Layout& layout, const Target& target) {
   const auto box = std::find_if(layout.hit_boxes.begin(), layout.hit_boxes.end(),
@@ -121,20 +108,9 @@ void move_focus(const Layout& layout, UiState& state, Key key) {
 }  // namespace
 
 Target hit_test(const Layout& layout, Point point, i32 radius) {
-  const HitBox* nearest = nullptr;
-  f64 best = 0;
-  for (auto box = layout.hit_boxes.rbegin(); box != layout.hit_boxes.rend(); ++box) {
-    const Rect seen = visible_part(*box);
-    if (seen.width <= 0 || seen.height <= 0) continue;
-    const i32 dx = beside(point.x, seen.x, seen.width), dy = beside(point.y, seen.y, seen.height);
-    // A control that can't be used still covers what lies under it.
-    if (dx == 0 && dy == 0) return box->enabled ? box->target : Target{};
-    const f64 distance = std::hypot(static_cast<f64>(dx), static_cast<f64>(dy));
-    if (!box->enabled || distance > std::max(radius, 0) || (nearest && distance >= best)) continue;
-    nearest = &*box;
-    best = distance;
-  }
-  return nearest ? nearest->target : Target{};
+  const HitBox* box =
+      game_files::pressed_box(std::span{layout.hit_boxes}, point, radius, [](const HitBox&) { return true; });
+  return box ? box->target : Target{};
 }
 
 Target press_down(const Layout& layout, UiState& state, Point point) {

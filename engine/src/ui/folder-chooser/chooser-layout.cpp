@@ -12,11 +12,32 @@ namespace {
 using game_files::Anchor;
 using game_files::Viewport;
 
-constexpr Metrics compact_metrics{48, 14, 22, 12.5f, 10, 11, 0,  20, 10,    6, 19, 12, 3,   8, 11,
-                                  8,  4,  14, 11,    10, 4,  22, 13, 10.5f, 8, 11, 12, 124, 8};
-constexpr Metrics tablet_metrics{56, 24, 26, 15,    12, 12, 820, 24, 24,    18, 24,    14, 8,   16, 13.5f,
-                                 14, 8,  18, 12.5f, 14, 8,  26,  15, 12.5f, 12, 12.5f, 16, 150, 12};
-constexpr f32 small_window = 600, smallest_list = 96, header_room = 40;
+constexpr Metrics compact_metrics{{48, 14, 22, 12.5f, 10, 11},
+                                  0,
+                                  20,
+                                  10,
+                                  6,
+                                  19,
+                                  12,
+                                  3,
+                                  8,
+                                  11,
+                                  8,
+                                  4,
+                                  14,
+                                  11,
+                                  10,
+                                  4,
+                                  22,
+                                  13,
+                                  10.5f,
+                                  8,
+                                  {11, 12, 124},
+                                  8};
+constexpr Metrics tablet_metrics{
+    {56, 24, 26, 15, 12, 12}, 820, 24, 24, 18, 24, 14, 8, 16, 13.5f, 14, 8, 18, 12.5f, 14, 8, 26, 15, 12.5f, 12,
+    {12.5f, 16, 150},         12};
+constexpr f32 small_window = 600;
 
 std::string_view tr(std::string_view text) { return data::languages::interface_text(text); }
 
@@ -36,28 +57,6 @@ std::string_view folder_title(std::string_view folder) {
   return name.size() == 2 && name[1] == ':' ? folder : name;
 }
 
-void add_header(const BlockWriter& writer, std::vector<Item>& items, const Model& model, const Viewport& viewport,
-                i32 width) {
-  const Metrics& metrics = writer.metrics;
-  const i32 height = writer.pixels(metrics.header_height), gap = writer.pixels(metrics.header_gap);
-  const i32 pad = writer.pixels(metrics.header_pad), mark = writer.pixels(metrics.mark_size);
-  const i32 middle = viewport.inset_top + height / 2;
-  add_box(items, ItemRole::header, {viewport.inset_left, viewport.inset_top, width, height}, colour::frame);
-  i32 start = viewport.inset_left + pad, end = viewport.inset_left + width - pad;
-  add_box(items, ItemRole::mark, {start, middle - mark / 2, mark, mark}, colour::green);
-  items.back().glyph = Glyph::mark;
-  start += mark + gap;
-  const i32 version = add_line(writer.text, items, {end, middle}, end - start, model.version_text,
-                               {metrics.version_text_size, false, colour::grey}, Anchor::right, ItemRole::version);
-  if (version > 0) end -= version + gap;
-  const i32 name = add_line(writer.text, items, {start, middle}, end - start, "ZAQMIRE",
-                            {metrics.header_text_size, true, colour::light}, Anchor::left, ItemRole::header_text);
-  start += name + gap;
-  if (name == 0 || end - start <= writer.pixels(header_room)) return;
-  add_line(writer.text, items, {start, middle}, end - start, tr("GAME FOLDER"),
-           {metrics.header_text_size, false, colour::grey}, Anchor::left, ItemRole::header_text);
-}
-
 // What stands above the list, the list, and what stands below it.
 struct Column {
   Block head, list, foot;
@@ -74,8 +73,8 @@ std::vector<Row> install_rows(const Model& model) {
     row.glyph = install.usable ? Glyph::check : Glyph::cross;
     row.glyph_colour = install.usable ? colour::green : colour::red;
     row.title = capitalised(install.source);
-    row.title_colour = install.usable ? colour::light : colour::grey;
-    row.lines = {{install.path, colour::grey, 1}, {install.detail, row.glyph_colour, 2}};
+    row.title_colour = install.usable ? colour::light : colour::muted;
+    row.lines = {{install.path, colour::muted, 1}, {install.detail, row.glyph_colour, 2}};
     row.target = {TargetKind::install, static_cast<u16>(rows.size())};
     row.enabled = install.usable;
     rows.push_back(std::move(row));
@@ -90,7 +89,7 @@ std::vector<Row> search_rows(const Model& model) {
     made.glyph = glyph;
     made.glyph_colour = glyph_colour;
     made.title = tr(title);
-    made.lines = {{tr(detail), colour::grey, 2}};
+    made.lines = {{tr(detail), colour::muted, 2}};
     made.target = {target, 0};
     return made;
   };
@@ -99,7 +98,7 @@ std::vector<Row> search_rows(const Model& model) {
                         row(Glyph::file, colour::green, "The Brunmark demo (1997)",
                             "Choose the folder its installer is in, usually Downloads.", TargetKind::demo)};
   if (model.offer_system_dialog) {
-    rows.push_back(row(Glyph::folder, colour::grey, "Use the desktop's folder dialog",
+    rows.push_back(row(Glyph::folder, colour::muted, "Use the desktop's folder dialog",
                        "Choose the folder in the system's own window.", TargetKind::system_dialog));
   }
   return rows;
@@ -122,11 +121,11 @@ Column start_list(BlockWriter& writer, const Model& model) {
     column.list.height += writer.pixels(writer.metrics.section_gap);
     column.list.height +=
         add_text(writer.text, column.list.items, {writer.left, column.list.height}, writer.width,
-                 tr("Or find the folder yourself:"), {writer.metrics.heading_size, true, colour::grey}, 0) +
+                 tr("Or find the folder yourself:"), {writer.metrics.heading_size, true, colour::muted}, 0) +
         writer.pixels(writer.metrics.line_gap);
   }
   writer.add_rows(column.list, search_rows(model));
-  const Button quit[] = {{.label = tr("QUIT"), .target = {TargetKind::quit, 0}}};
+  const Button quit[] = {{{tr("QUIT")}, {TargetKind::quit, 0}}};
   writer.add_buttons(column.foot, {}, quit);
   return column;
 }
@@ -136,7 +135,7 @@ std::vector<Row> entry_rows(const Model& model) {
   for (const FolderEntry& entry : model.entries) {
     Row row;
     row.glyph = entry.holds_game ? Glyph::check : Glyph::folder;
-    row.glyph_colour = entry.holds_game ? colour::green : colour::grey;
+    row.glyph_colour = entry.holds_game ? colour::green : colour::muted;
     row.title = entry.name;
     row.title_bold = entry.holds_game;
     if (entry.holds_game) row.tag = tr("Brunmark");
@@ -153,66 +152,37 @@ Column browser(BlockWriter& writer, const Model& model) {
   add_notice(writer, column.head, model);
   std::vector<Button> places;
   for (const std::string& place : model.places) {
-    places.push_back({.label = place, .target = {TargetKind::place, static_cast<u16>(places.size())}});
+    places.push_back({{place}, {TargetKind::place, static_cast<u16>(places.size())}});
   }
-  places.push_back({.label = tr("PARENT FOLDER"), .target = {TargetKind::parent, 0}, .enabled = model.has_parent});
+  places.push_back({{.label = tr("PARENT FOLDER"), .enabled = model.has_parent}, {TargetKind::parent, 0}});
   writer.add_buttons(column.head, places, {});
   column.head.height += writer.pixels(writer.metrics.section_gap);
   if (!model.folder_verdict.empty()) {
     const std::string playable = std::string{tr("This folder can be played: ")} + model.folder_verdict;
     writer.add_banner(column.head, model.folder_playable ? playable : model.folder_verdict,
                       model.folder_playable ? Glyph::check : Glyph::info,
-                      model.folder_playable ? colour::green : colour::grey);
+                      model.folder_playable ? colour::green : colour::muted);
   }
 
   writer.add_rows(column.list, entry_rows(model));
   if (model.entries.empty()) {
     column.list.height = add_text(writer.text, column.list.items, {writer.left, 0}, writer.width,
-                                  tr("No folders here."), {writer.metrics.body_size, false, colour::grey}, 0);
+                                  tr("No folders here."), {writer.metrics.body_size, false, colour::muted}, 0);
   }
-  const Button back[] = {{.label = tr("BACK"), .target = {TargetKind::back, 0}}};
-  const Button play[] = {{.label = tr("PLAY THIS FOLDER"),
-                          .target = {TargetKind::play_folder, 0},
-                          .primary = true,
-                          .glyph = Glyph::play,
-                          .enabled = model.folder_playable}};
+  const Button back[] = {{{tr("BACK")}, {TargetKind::back, 0}}};
+  const Button play[] = {{{tr("PLAY THIS FOLDER"), ItemRole::primary_button, Glyph::play, model.folder_playable},
+                          {TargetKind::play_folder, 0}}};
   writer.add_buttons(column.foot, back, play);
   return column;
 }
 
 void put(Layout& layout, Block& block, i32 down, const Rect& clip) {
-  for (Item& item : block.items) {
-    item.rect.y += down;
-    item.clip = clip;
-    layout.sheet.items.push_back(std::move(item));
-  }
+  place_items(block.items, layout.sheet.items, down, clip);
   for (HitBox& box : block.hit_boxes) {
     box.rect.y += down;
     box.clip = clip;
     layout.hit_boxes.push_back(box);
   }
-}
-
-// The list scrolls when there is no room for everything; in very small windows all does.
-void place(Layout& layout, Column& column, const Rect& room, i32 section_gap, i32 least_list, i32 scrolled) {
-  const i32 gap = column.list.height > 0 && column.foot.height > 0 ? section_gap : 0;
-  const i32 total = column.head.height + column.list.height + gap + column.foot.height;
-  const i32 overflow = std::max(total - room.height, 0);
-  const i32 list_room = room.height - column.head.height - gap - column.foot.height;
-  const bool only_list = overflow > 0 && column.list.height > 0 && list_room >= least_list;
-  const i32 offset = std::clamp(scrolled, 0, overflow);
-  const i32 list_top = room.y + column.head.height;
-  Rect& view = layout.sheet.scroll_view;
-  if (overflow > 0) {
-    view = only_list ? Rect{room.x, list_top, room.width, list_room} : room;
-    layout.sheet.max_scroll = static_cast<i32>(std::ceil(static_cast<f32>(overflow) / layout.sheet.scale));
-  }
-  const Rect around = only_list ? Rect{} : view;
-  const i32 fixed_offset = only_list ? 0 : offset;
-  put(layout, column.head, room.y - fixed_offset, around);
-  put(layout, column.list, list_top - offset, view);
-  put(layout, column.foot, only_list ? list_top + list_room + gap : list_top + column.list.height + gap - offset,
-      around);
 }
 
 }  // namespace
@@ -228,7 +198,9 @@ Layout lay_out(const Model& model, const UiState& state, const Viewport& viewpor
   const Metrics& metrics = smaller_side < small_window ? compact_metrics : tablet_metrics;
   BlockWriter writer{metrics, {measure, layout.sheet.scale}, state};
 
-  add_header(writer, layout.sheet.items, model, viewport, width);
+  const Rect inner{viewport.inset_left, viewport.inset_top, width, height};
+  add_header(writer.text, layout.sheet.items, metrics.header, inner,
+             inner.x + width - writer.pixels(metrics.header.pad), model.version_text, "GAME FOLDER");
   i32 margin = writer.pixels(metrics.side_margin);
   if (metrics.max_column_width > 0) margin = std::max(margin, (width - writer.pixels(metrics.max_column_width)) / 2);
   margin = std::min(margin, width / 4);
@@ -236,10 +208,16 @@ Layout lay_out(const Model& model, const UiState& state, const Viewport& viewpor
   writer.width = width - 2 * margin;
 
   Column column = model.browsing ? browser(writer, model) : start_list(writer, model);
-  const i32 top = viewport.inset_top + writer.pixels(metrics.header_height) + writer.pixels(metrics.top_gap);
+  const i32 top = viewport.inset_top + writer.pixels(metrics.header.height) + writer.pixels(metrics.top_gap);
   const i32 room = viewport.inset_top + height - top - writer.pixels(metrics.bottom_margin);
-  place(layout, column, {viewport.inset_left, top, width, std::max(room, 1)}, writer.pixels(metrics.section_gap),
-        writer.pixels(smallest_list), writer.pixels(static_cast<f32>(state.scroll)));
+  const auto places = place_column(writer.text, {column.head.height, column.list.height, column.foot.height},
+                                   {inner.x, top, width, std::max(room, 1)}, writer.pixels(metrics.section_gap),
+                                   writer.pixels(static_cast<f32>(state.scroll)));
+  put(layout, column.head, places.head, places.other_clip);
+  put(layout, column.list, places.body, places.body_clip);
+  put(layout, column.foot, places.foot, places.other_clip);
+  layout.sheet.scroll_view = places.scroll_view;
+  layout.sheet.max_scroll = static_cast<i32>(std::ceil(static_cast<f32>(places.overflow) / layout.sheet.scale));
   layout.focus_order = std::move(writer.targets);
   return layout;
 }

@@ -6,13 +6,6 @@
 
 namespace zq::ui::game_files {
 
-namespace colour {
-inline constexpr Colour line{0x3A, 0x40, 0x37}, row{0x23, 0x27, 0x21};
-inline constexpr Colour light{0xE8, 0xEA, 0xE4}, muted{0x9A, 0xA0, 0x94}, soft{0xC9, 0xCD, 0xBF};
-inline constexpr Colour green{0x9C, 0xCC, 0x3C}, amber{0xE8, 0xB4, 0x4C}, red{0xE0, 0x6C, 0x5C};
-inline constexpr Colour on_primary{0x10, 0x12, 0x0D};
-}  // namespace colour
-
 struct Action {
   std::string label;
   Control control;
@@ -20,6 +13,7 @@ struct Action {
   ItemRole role = ItemRole::secondary_button;
   Glyph glyph = Glyph::none;
   bool enabled = true;
+  f32 glyph_size = 0;  // points; 0: that of the text
 };
 
 struct ProblemContent {

@@ -51,14 +51,8 @@ struct Words {
                         "then copy its folder.",
                         {{"file", or_else(model.problem_file, "This file")}}));
       case Problem::short_space:
-        return say(
-            fill("Not enough space on this {device}", {{"device", device}}), Glyph::warning,
-            fill("These files need {need} and this {device} has {free} free. {advice}, or turn off a part above, "
-                 "then tap Check again.",
-                 {{"need", size_text(model.need_bytes)},
-                  {"device", device},
-                  {"free", size_text(model.free_bytes.value_or(0))},
-                  {"advice", platform_word(model, PlatformWord::free_space_hint)}}));
+        return say(fill("Not enough space on this {device}", {{"device", device}}), Glyph::warning,
+                   space_warning(model));
       case Problem::disk_full:
         return say(fill("This {device} ran out of space", {{"device", device}}), Glyph::warning,
                    fill("The copy stopped after {size}. What was copied is kept: free some space, then tap Continue.",

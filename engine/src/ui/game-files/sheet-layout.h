@@ -8,6 +8,7 @@
 
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/display-layout/match-layout.h"
+#include "ui/game-files/control.h"
 
 namespace zq::ui::game_files {
 
@@ -26,7 +27,16 @@ bool is_phone(const Viewport& viewport);
 
 struct Colour {
   u8 red = 0, green = 0, blue = 0;
+
+  bool operator==(const Colour&) const = default;
 };
+
+namespace colour {
+inline constexpr Colour line{0x3A, 0x40, 0x37}, row{0x23, 0x27, 0x21};
+inline constexpr Colour light{0xE8, 0xEA, 0xE4}, muted{0x9A, 0xA0, 0x94}, soft{0xC9, 0xCD, 0xBF};
+inline constexpr Colour green{0x9C, 0xCC, 0x3C}, amber{0xE8, 0xB4, 0x4C}, red{0xE0, 0x6C, 0x5C};
+inline constexpr Colour on_primary{0x10, 0x12, 0x0D};
+}  // namespace colour
 
 enum class Glyph : u8 {
   none,
@@ -79,8 +89,10 @@ struct Item {
   bool bold = false;
   Colour colour{};
   Glyph glyph = Glyph::none;
+  i32 glyph_size = 0;  // pixels; 0: that of the text
+  Control control{};   // what it is for, on the game-files screen
   bool enabled = true;
-  bool on = false;  // toggles
+  bool on = false;  // toggles; icons with a frame
   bool focused = false, pressed = false;
   Rect clip{};  // where it may show; empty: everywhere
 };

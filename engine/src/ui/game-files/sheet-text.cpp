@@ -28,15 +28,14 @@ std::string_view without_trailing_spaces(std::string_view text) {
 }
 
 // How much of a word goes on a line of its own.
-std::size_t broken_length(const SheetText& text, std::string_view word, i32 size, bool bold, i32 width,
-                          WordBreak word_break) {
+std::size_t broken_length(const SheetText& text, std::string_view word, i32 size, bool bold, i32 width) {
   const auto ends = character_ends(word);
   std::size_t longest = ends.front(), separator = 0;
   for (std::size_t i = 1; i < ends.size() && text.width(word.substr(0, ends[i]), size, bold) <= width; ++i) {
     longest = ends[i];
     if (word[longest - 1] == '/' || word[longest - 1] == '\\') separator = longest;
   }
-  return word_break == WordBreak::after_separators && separator ? separator : longest;
+  return separator ? separator : longest;
 }
 
 Item text_item(const SheetText& text, ItemRole role, const TextStyle& style) {
@@ -88,8 +87,7 @@ std::string SheetText::fit(std::string_view text, i32 size, bool bold, i32 room)
   return fitting;
 }
 
-std::vector<std::string> SheetText::wrap(std::string_view text, i32 size, bool bold, i32 room, i32 max_lines,
-                                         WordBreak word_break) const {
+std::vector<std::string> SheetText::wrap(std::string_view text, i32 size, bool bold, i32 room, i32 max_lines) const {
   std::vector<std::string> lines;
   std::string line;
   const auto end_line = [&] {
@@ -109,7 +107,7 @@ std::vector<std::string> SheetText::wrap(std::string_view text, i32 size, bool b
       }
       end_line();
       while (width(word, size, bold) > room) {
-        const std::size_t length = broken_length(*this, word, size, bold, room, word_break);
+        const std::size_t length = broken_length(*this, word, size, bold, room);
         lines.emplace_back(word.substr(0, length));
         word.remove_prefix(length);
         if (word.empty()) break;
@@ -145,10 +143,10 @@ i32 add_line(const SheetText& text, std::vector<Item>& items, Point at, i32 widt
 }
 
 i32 add_text(const SheetText& text, std::vector<Item>& items, Point at, i32 width, std::string_view words,
-             const TextStyle& style, i32 max_lines, ItemRole role, WordBreak word_break) {
+             const TextStyle& style, i32 max_lines, ItemRole role) {
   if (width <= 0 || words.empty()) return 0;
   Item item = text_item(text, role, style);
-  item.lines = text.wrap(words, item.text_size, item.bold, width, max_lines, word_break);
+  item.lines = text.wrap(words, item.text_size, item.bold, width, max_lines);
   if (item.lines.empty()) return 0;
   const i32 height = text.line_height(item.text_size, item.bold) * static_cast<i32>(item.lines.size());
   item.rect = {at.x, at.y, width, height};
@@ -164,10 +162,11 @@ void add_box(std::vector<Item>& items, ItemRole role, const Rect& rect, Colour c
   items.push_back(std::move(item));
 }
 
-void add_icon(std::vector<Item>& items, const Rect& rect, Glyph glyph, Colour colour) {
+void add_icon(std::vector<Item>& items, const Rect& rect, Glyph glyph, Colour colour, bool framed) {
   if (glyph == Glyph::none) return;
   add_box(items, ItemRole::icon, rect, colour);
   items.back().glyph = glyph;
+  items.back().on = framed;
 }
 
 void move_down(std::span<Item> items, i32 by) {

@@ -8,9 +8,6 @@
 
 namespace zq::ui::game_files {
 
-// Where a word may be broken that is wider than a line.
-enum class WordBreak : u8 { anywhere, after_separators };
-
 // Measures in pixels, for one size of window.
 struct SheetText {
   const TextMeasure& measure;
@@ -23,9 +20,9 @@ struct SheetText {
 
   // The text, or as much of its beginning as fits with "…" behind it.
   std::string fit(std::string_view text, i32 size, bool bold, i32 width) const;
-  // With a limit, the last line says with "…" that something is missing. 0: no limit.
-  std::vector<std::string> wrap(std::string_view text, i32 size, bool bold, i32 width, i32 max_lines,
-                                WordBreak word_break) const;
+  // With a limit, the last line says with "…" that something is missing. 0: no limit. Paths wider than a line are
+  // broken after a separator.
+  std::vector<std::string> wrap(std::string_view text, i32 size, bool bold, i32 width, i32 max_lines) const;
 };
 
 struct TextStyle {
@@ -41,10 +38,9 @@ i32 add_line(const SheetText& text, std::vector<Item>& items, Point at, i32 widt
              const TextStyle& style, Anchor anchor = Anchor::left, ItemRole role = ItemRole::text);
 // Below `at`, over the whole width. Answers its height.
 i32 add_text(const SheetText& text, std::vector<Item>& items, Point at, i32 width, std::string_view words,
-             const TextStyle& style, i32 max_lines, ItemRole role = ItemRole::text,
-             WordBreak word_break = WordBreak::after_separators);
+             const TextStyle& style, i32 max_lines = 0, ItemRole role = ItemRole::text);
 void add_box(std::vector<Item>& items, ItemRole role, const Rect& rect, Colour colour);
-void add_icon(std::vector<Item>& items, const Rect& rect, Glyph glyph, Colour colour);
+void add_icon(std::vector<Item>& items, const Rect& rect, Glyph glyph, Colour colour, bool framed = false);
 
 void move_down(std::span<Item> items, i32 by);
 

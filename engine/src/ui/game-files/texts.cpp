@@ -98,6 +98,29 @@ std::string platform_word(const Model& model, PlatformWord word) {
   return model.platform_words[index].empty() ? tr(usual[index]) : model.platform_words[index];
 }
 
+std::string demo_size() { return size_text(20'000'000); }
+
+std::string space_warning(const Model& model) {
+  return fill(
+      "These files need {need} and this {device} has {free} free. {advice}, or turn off a part above, then tap Check "
+      "again.",
+      {{"need", size_text(model.need_bytes)},
+       {"device", platform_word(model, PlatformWord::device)},
+       {"free", size_text(model.free_bytes.value_or(0))},
+       {"advice", platform_word(model, PlatformWord::free_space_hint)}});
+}
+
+std::string nested_name(std::string_view folder) {
+  std::string name;
+  while (!folder.empty()) {
+    const std::string_view part = folder.substr(0, folder.find('/'));
+    if (!part.empty() && !name.empty()) name += " › ";
+    name += part;
+    folder.remove_prefix(std::min(part.size() + 1, folder.size()));
+  }
+  return name;
+}
+
 std::string ready_text(const PartsPresent& present, bool demo) {
   const auto has = [&present](PartKind part) { return present[static_cast<std::size_t>(part)]; };
   if (demo || (has(PartKind::demo_installer) && !has(PartKind::game_archives))) return tr("The Brunmark demo (1997).");

@@ -24,6 +24,10 @@ std::string size_text(u64 bytes, bool precise = false);
 std::string time_left_text(std::optional<u32> seconds);
 std::string platform_word(const Model& model, PlatformWord word);
 
+std::string demo_size();                           // of the data in its installer
+std::string space_warning(const Model& model);     // for files that don't fit
+std::string nested_name(std::string_view folder);  // "Games › Brunmark"
+
 // What an installation holds, in a sentence. `demo`: it is played from the data of the demo.
 std::string ready_text(const PartsPresent& present, bool demo);
 
