@@ -1,6 +1,7 @@
 #ifndef _WIN32
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <climits>
@@ -35,6 +36,13 @@ std::error_code rename_exclusively(const std::filesystem::path& from, const std:
   if (lstat(to.c_str(), &there) == 0) return std::make_error_code(std::errc::file_exists);
   if (std::rename(from.c_str(), to.c_str()) == 0) return {};
   return {errno, std::generic_category()};
+}
+
+void flush_to_storage(const std::filesystem::path& folder) {
+  const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (handle < 0) return;
+  syncfs(handle);  // what it answers changes nothing: the files are there
+  close(handle);
 }
 
 bool long_paths_turned_off() { return false; }

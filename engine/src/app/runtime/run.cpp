@@ -87,6 +87,14 @@ constexpr RunMode windowed_modes[] = {
      [](Runtime& r) { run_benchmark(r, *r.options.benchmark_frames); }},
 };
 
+void warn_of_other_data(const Runtime& runtime) {
+  if (data::defs::revision_gpf_mismatch(asset_files(runtime.assets))) {
+    std::fputs(
+        "warning: gamedata/version.tdf does not name Revision.GPF v3.0; the game data may not match this build\n",
+        stderr);
+  }
+}
+
 bool run_mode(Runtime& runtime, std::span<const RunMode> modes) {
   for (const RunMode& mode : modes) {
     if (!mode.wanted(runtime.options)) continue;
@@ -112,6 +120,7 @@ int Runtime::run() {
     flush_preferences(*this);
     return 0;
   }
+  warn_of_other_data(*this);
   if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_menu_music(*this);
   start_local_control(*this);
   play(*this);

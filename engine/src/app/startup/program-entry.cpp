@@ -17,6 +17,7 @@
 #include "app/startup/beside-program.h"
 #include "app/startup/host-display.h"
 #include "app/startup/lookup-log.h"
+#include "app/startup/mods-recovery.h"
 #include "app/startup/running-copy.h"
 #include "app/startup/start-pass.h"
 #include "app/startup/text-paths.h"
@@ -89,12 +90,14 @@ int run_passes(const Options& options, const Extension& extension) {
   }
   ModSwitchMemory memory;
   for (u32 pass = 0;; ++pass) {
+    settle_mods_folder(options);
     Options of_pass = options;
     of_pass.start_pass = pass;
     of_pass.native_density_forced = false;
     if (pass > 0) of_pass.skip_intro = true;
     const int result = run_once(std::move(of_pass), {extension, display, lookups.get(), memory});
     if (result != start_again) return result;
+    finish_mod_change_between_runs();
   }
 }
 

@@ -1,8 +1,5 @@
 #include "app/user-folder/player-notices.h"
 
-#include <SDL3/SDL.h>
-
-#include <cmath>
 #include <cstdio>
 
 #include "app/frontend/focus.h"
@@ -17,67 +14,35 @@
 #include "app/sound/sounds.h"
 #include "app/startup/text-paths.h"
 #include "app/user-folder/earlier-files.h"
+#include "app/user-folder/notice-overlay.h"
 #include "app/user-folder/notice-texts.h"
 #include "app/user-folder/player-folder.h"
 #include "app/user-folder/user-paths.h"
 #include "data/mods/mod-profile.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/engine-settings/notices/draw-notices.h"
 
 namespace zq::app {
 namespace {
 
 using namespace ui::engine_settings;
 
-constexpr i32 frame_width = 640, frame_height = 480;
 constexpr i32 overlay_order = 101;  // above the settings dialog
-constexpr ui::frontend_renderer::Colour behind_notice{5, 6, 4};
-constexpr u32 behind_notice_weight = 159;
 
 PlayerNotices& notices(Runtime& runtime) { return runtime.player_notices.make(); }
-
-Point notice_corner(const PlacedNotice& placed) {
-  return {(frame_width - notice_width) / 2, (frame_height - placed.height) / 2};
-}
-
-void use_button(Runtime& runtime, i32 button, i32 key) {
-  PlayerNotices& state = notices(runtime);
-  if (button == 0) {
-    play_interface_sound(runtime, "Options");
-    state.shown.reset();
-    state.held_key = key;
-  } else if (button == 1) {
-    state.shown->note = open_player_folder(runtime, state.folder).message;
-  }
-}
-
-NoticeInput pointer_input(Notice& notice, const PlacedNotice& placed, const ScreenInput& input) {
-  const Point corner = notice_corner(placed);
-  const i32 x = static_cast<i32>(std::floor(input.x)) - corner.x, y = static_cast<i32>(std::floor(input.y)) - corner.y;
-  if (input.kind == ScreenInputKind::motion) return notice_pointer_move(notice, placed, x, y);
-  if (input.button != SDL_BUTTON_LEFT) return {};
-  if (input.kind == ScreenInputKind::button_down) return notice_pointer_down(notice, placed, x, y);
-  return input.kind == ScreenInputKind::button_up ? notice_pointer_up(notice, placed, x, y) : NoticeInput{};
-}
 
 i32 take_input(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   PlayerNotices& state = notices(runtime);
-  const ScreenInput& input = *context.input;
-  const bool key_down = input.kind == ScreenInputKind::key_down, key_up = input.kind == ScreenInputKind::key_up;
-  if (state.held_key && (key_down || key_up) && input.key == state.held_key) {
-    if (key_up) state.held_key = 0;
-    return 1;
+  const bool visible = state.shown && context.screen == state.screen;
+  const BoxInput input = take_box_input(context, visible ? &*state.shown : nullptr, state.held_key);
+  if (input.button == 0) {
+    play_interface_sound(runtime, "Options");
+    state.shown.reset();
+  } else if (input.button == 1) {
+    state.held_key = 0;  // the notice stays, and may be asked again
+    state.shown->note = open_player_folder(runtime, state.folder).message;
   }
-  if (!state.shown || context.screen != state.screen) return 0;
-  NoticeInput result;
-  if (!key_down) {
-    result = pointer_input(*state.shown, place_notice(*state.shown, engine_settings_fonts(runtime)), input);
-  } else if (const auto key = engine_settings_dialog_key(input.key, input.modifiers)) {
-    result = notice_key(*state.shown, *key);
-  }
-  use_button(runtime, result.button, key_down ? input.key : 0);
-  return 1;
+  return input.taken;
 }
 
 void tick(const ScreenContext& context, void*) {
@@ -86,13 +51,8 @@ void tick(const ScreenContext& context, void*) {
 }
 
 void draw(const ScreenContext& context, void*) {
-  Runtime& runtime = *context.runtime;
-  const PlayerNotices& state = notices(runtime);
-  const DialogFonts* fonts = engine_settings_fonts(runtime);
-  if (!state.shown || context.screen != state.screen || !context.frame || !fonts) return;
-  blend_source_rect(*context.frame, {}, {0, 0, frame_width, frame_height}, behind_notice, behind_notice_weight);
-  const Point corner = notice_corner(place_notice(*state.shown, fonts));
-  draw_notice({*context.frame, {corner.x, corner.y, 1, {}}, *fonts}, *state.shown, engine_settings_icon(runtime));
+  const PlayerNotices& state = notices(*context.runtime);
+  if (state.shown && context.screen == state.screen) draw_box(context, *state.shown);
 }
 
 void show(Runtime& runtime, Notice notice, std::filesystem::path folder) {
