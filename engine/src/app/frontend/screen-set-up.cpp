@@ -10,6 +10,7 @@
 #include "app/frontend/match-dialogs.h"
 #include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-registry.h"
+#include "app/mods/running-installs.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/match-host.h"
 #include "app/settings/menu-host.h"
@@ -61,6 +62,7 @@ void register_screens(Runtime& runtime) {
   register_engine_settings_overlays(registry);
   register_engine_settings_match_overlay(registry);
   register_player_notices_overlay(registry);
+  register_mod_install_overlay(registry);
 
   const auto own = registry.overlays;
   const auto own_end = own.begin() + registry.overlay_count;

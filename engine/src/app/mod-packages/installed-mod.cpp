@@ -123,4 +123,12 @@ std::string version_label(const ModVersion& mod, bool with_revision) {
   return fill("{version} revision {n}", {{"version", mod.version}, {"n", std::to_string(mod.revision)}});
 }
 
+RollBackOffer roll_back_offer(const fs::path& folder) {
+  const auto kept = read_kept_version(folder);
+  if (!kept || !kept->readable()) return {};
+  const InstalledMod mod = read_installed_mod(folder);
+  const bool same_version = mod.mod.version == kept->mod.version;
+  return {version_label(mod.mod, same_version), version_label(kept->mod, same_version)};
+}
+
 }  // namespace zq::app::mod_install

@@ -56,4 +56,10 @@ InstallPlan plan_install(const ModVersion& incoming, const std::filesystem::path
 
 std::string version_label(const ModVersion& mod, bool with_revision);  // "1.0 revision 3"
 
+// The versions that would change places; empty when the mod keeps none.
+struct RollBackOffer {
+  std::string from, to;
+};
+RollBackOffer roll_back_offer(const std::filesystem::path& folder);
+
 }  // namespace zq::app::mod_install

@@ -22,6 +22,8 @@ Kept& kept() {
 
 void set_pending_change(PendingChange change) { kept().pending = std::move(change); }
 
+void drop_pending_change() { kept().pending.reset(); }
+
 void finish_pending_change(const MoveOptions& options) {
   auto change = std::exchange(kept().pending, {});
   if (!change) return;

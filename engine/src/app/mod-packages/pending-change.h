@@ -18,6 +18,7 @@ struct PendingChange {
   ModsFolderHold hold{};     // no other copy changes the folder until then
 };
 void set_pending_change(PendingChange change);
+void drop_pending_change();
 
 struct ChangeOutcome {
   PendingChange change;

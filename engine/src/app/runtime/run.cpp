@@ -22,6 +22,8 @@
 #include "app/services/game-code-services.h"
 #include "app/sound/music-host.h"
 #include "app/touch/lifecycle.h"
+#include "data/asset-files.h"
+#include "data/definitions/files.h"
 #include "platform/log-files.h"
 
 namespace zq::app {
@@ -88,7 +90,7 @@ constexpr RunMode windowed_modes[] = {
 };
 
 void warn_of_other_data(const Runtime& runtime) {
-  if (data::defs::revision_gpf_mismatch(asset_files(runtime.assets))) {
+  if (data::defs::revision_gpf_mismatch(data::defs::asset_files(runtime.assets))) {
     std::fputs(
         "warning: gamedata/version.tdf does not name Revision.GPF v3.0; the game data may not match this build\n",
         stderr);

@@ -8,7 +8,10 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
 #include "app/frontend/screen-registry.h"
-#include "app/game-folder/mod-choice.h"
+#include "app/mod-packages/pending-change.h"
+#include "app/mods/mod-switch.h"
+#include "app/mods/running-installs.h"
+#include "app/options/program-version.h"
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/match-clock.h"
@@ -43,7 +46,6 @@ using ui::engine_settings::Lock;
 using ui::engine_settings::Locks;
 using ui::engine_settings::PlayerFolder;
 
-constexpr const char* version_label = "v0.7.1";
 constexpr u16 highest_unit_limit = 1500;
 
 Locks locks_now(Runtime& runtime, const AccelerationReport& report) {
@@ -64,27 +66,6 @@ Locks locks_now(Runtime& runtime, const AccelerationReport& report) {
   Locks locks = settings_locks(state);
   if (session & watching_only) locks.game_speed_lock = Lock::set_by_host;
   return locks;
-}
-
-// --- Saving ---
-
-std::optional<std::string> save_settings(Runtime& runtime, const Dialog& dialog) {
-  EngineSettingsState& state = engine_settings_state(runtime);
-  EngineSettings before = dialog.initial;
-  if (!state.missing_mod_directory.empty()) before.mod_directory = std::exchange(state.missing_mod_directory, {});
-  PreferenceStore& store = runtime.preferences.make();
-  write_settings(store.values, before, dialog.draft, default_settings(settings_inputs(runtime)),
-                 dialog.defaults_restored, state.layers.overrides_id);
-  store.changed = true;
-  try {
-    FrontendSession& session = frontend_session(runtime);
-    front::initialization::save_preferences(session.state, session.skirmish, session.preferences,
-                                            frontend_hosts(runtime));
-    flush_preferences(runtime);
-  } catch (const std::exception& error) {
-    return error.what();
-  }
-  return {};
 }
 
 // --- Another try with the graphics card ---
@@ -119,13 +100,7 @@ void close_dialog(EngineSettingsState& state) {
 // A folder that can't be played is told in the dialog, which stays open.
 bool refuse_mod(Runtime& runtime, Dialog& dialog) {
   if (dialog.draft.mod_directory.empty()) return false;
-  const Options& options = runtime.options;
-  const ModChoice choice{.accept_unimplemented_hacks = options.accept_unimplemented_hacks,
-                         .preferences = &runtime.preferences.make().values};
-  const PickedFolderCheck check =
-      check_picked_mod_folder(path_from_utf8(dialog.draft.mod_directory),
-                              options.content_roots.empty() ? options.game_dir : options.content_roots.back(), choice);
-  for (const std::string& line : check.details) std::fprintf(stderr, "zaqmire: the mod chosen: %s\n", line.c_str());
+  const PickedFolderCheck check = check_mod_folder(runtime, path_from_utf8(dialog.draft.mod_directory));
   if (check.problem.empty()) return false;
   dialog.draft.mod_directory = engine_settings(runtime).mod_directory;
   set_folder_notice(dialog, ui::engine_settings::translated(check.problem));
@@ -167,22 +142,34 @@ void refresh_music(Runtime& runtime, Dialog& dialog) {
   engine_settings_state(runtime).settings.game_options = dialog.draft.game_options;
 }
 
-bool accept(Runtime& runtime, bool switch_mod) {
+bool accept(Runtime& runtime, bool restart) {
   EngineSettingsState& state = engine_settings_state(runtime);
   Dialog& dialog = *state.dialog;
-  if (switch_mod && refuse_mod(runtime, dialog)) return false;
   retry_renderer(runtime, dialog);
   settle_renderer_records(runtime, true);
   apply_engine_settings(runtime, dialog.draft);
   finish_settings_music(runtime, true);
-  const std::optional<std::string> error = save_settings(runtime, dialog);
+  const std::optional<std::string> error =
+      save_engine_settings(runtime, dialog.initial, dialog.draft, dialog.defaults_restored);
   close_dialog(state);
   if (error) {
     report_failed_save(runtime, *error);
-  } else if (switch_mod) {
+  } else if (restart) {
     request_soft_restart(runtime);
   }
   return true;
+}
+
+bool roll_back(Runtime& runtime, Dialog& dialog) {
+  const RollBack outcome = roll_back_mod(runtime, path_from_utf8(dialog.roll_back_folder));
+  if (outcome == RollBack::when_the_run_ended) {
+    accept(runtime, true);
+    if (!runtime.state.soft_restart) mod_install::drop_pending_change();  // the settings couldn't be saved
+    return true;
+  }
+  if (outcome == RollBack::done) dialog.mods = engine_settings_state(runtime).mods;
+  set_folder_notice(dialog, {});
+  return false;
 }
 
 bool cancel(Runtime& runtime) {
@@ -210,7 +197,7 @@ void open_mod_options(Runtime& runtime) {
   open_mod_options_dialog(state.dialog.emplace(), {.settings = settings,
                                                    .defaults = defaults,
                                                    .locks = dialog_option_locks(rules),
-                                                   .version = version_label,
+                                                   .version = "v" + std::string{program_version},
                                                    .acceleration = {},
                                                    .mods = {},
                                                    .hack_states = {},
@@ -233,7 +220,7 @@ void open_engine_options(Runtime& runtime) {
   open_dialog(dialog, {.settings = state.settings,
                        .defaults = defaults,
                        .locks = locks_now(runtime, report),
-                       .version = version_label,
+                       .version = "v" + std::string{program_version},
                        .page = state.last_page,
                        .acceleration = status,
                        .unit_limit_ceiling = std::max(most_units, highest_unit_limit),
@@ -303,9 +290,12 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
     case DialogAction::open_folder:
       open_folder(runtime, *dialog);
       return false;
+    case DialogAction::roll_back_mod:
+      return roll_back(runtime, *dialog);
     case DialogAction::ok:
+      return accept(runtime, false);
     case DialogAction::switch_mod:
-      return accept(runtime, action == DialogAction::switch_mod);
+      return !refuse_mod(runtime, *dialog) && accept(runtime, true);
     case DialogAction::cancel:
       return cancel(runtime);
     default:

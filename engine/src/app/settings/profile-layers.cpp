@@ -6,6 +6,7 @@
 #include "app/frontend/preference-host.h"
 #include "app/game-folder/mod-choice.h"
 #include "app/game-folder/mod-summary.h"
+#include "app/mod-packages/installed-mod.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/settings-state.h"
 #include "app/startup/text-paths.h"
@@ -41,20 +42,22 @@ ModChoice choice_of(Runtime& runtime, const fs::path& mod_file = {}) {
   return {{}, mod_file, runtime.options.accept_unimplemented_hacks, &runtime.preferences.make().values};
 }
 
-void offer_mod(ui::engine_settings::ModOffer& offer, const fs::path& folder) {
+// `own`: in the player's Mods folder, where earlier versions are kept.
+void offer_mod(ui::engine_settings::ModOffer& offer, const fs::path& folder, bool own = false) {
   std::string key = folder_key(folder);
   if (std::find(offer.folders.begin(), offer.folders.end(), key) != offer.folders.end()) return;
   ModSummary summary = read_mod_summary(folder);
   offer.folders.push_back(std::move(key));
   offer.names.push_back(std::move(summary.name));
+  const auto roll_back = own ? mod_install::roll_back_offer(folder) : mod_install::RollBackOffer{};
   offer.details.push_back({.version = std::move(summary.version),
                            .description = std::move(summary.description),
                            .has_profile = summary.has_profile,
                            .badge_width = summary.badge.width,
                            .badge_height = summary.badge.height,
                            .badge_pixels = std::move(summary.badge.rgba),
-                           .roll_back_from = {},
-                           .roll_back_to = {}});
+                           .roll_back_from = roll_back.from,
+                           .roll_back_to = roll_back.to});
 }
 
 // Only warnings about the player's own changes are news: the others were told at the start.
@@ -117,7 +120,7 @@ void list_offered_mods(Runtime& runtime) {
   offer = {};
   for (const fs::path& folder : list_mod_folders(game_folder(runtime))) offer_mod(offer, folder);
   if (const fs::path& own = user_folder(runtime); !own.empty())
-    for (const fs::path& folder : list_mods_in(own / "Mods")) offer_mod(offer, folder);
+    for (const fs::path& folder : list_mods_in(own / "Mods")) offer_mod(offer, folder, true);
   const std::string picked = ui::engine_settings::remembered_picked_folder(runtime.preferences.make().values);
   std::error_code error;
   if (!picked.empty() && fs::is_directory(path_from_utf8(picked), error)) offer_mod(offer, path_from_utf8(picked));

@@ -3,8 +3,11 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
+#include <utility>
 
+#include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
+#include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
 #include "app/hud/match-messages.h"
 #include "app/match-setup/bootstrap.h"
@@ -67,6 +70,26 @@ void note_pointer_source(Runtime& runtime, const SDL_Event& event) {
     default:
       break;
   }
+}
+
+std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_settings::EngineSettings before,
+                                                const ui::engine_settings::EngineSettings& after,
+                                                bool defaults_restored) {
+  EngineSettingsState& state = engine_settings_state(runtime);
+  if (!state.missing_mod_directory.empty()) before.mod_directory = std::exchange(state.missing_mod_directory, {});
+  PreferenceStore& store = runtime.preferences.make();
+  write_settings(store.values, before, after, default_settings(settings_inputs(runtime)), defaults_restored,
+                 state.layers.overrides_id);
+  store.changed = true;
+  try {
+    FrontendSession& session = frontend_session(runtime);
+    front::initialization::save_preferences(session.state, session.skirmish, session.preferences,
+                                            frontend_hosts(runtime));
+    flush_preferences(runtime);
+  } catch (const std::exception& error) {
+    return error.what();
+  }
+  return {};
 }
 
 void save_frame_stats(Runtime& runtime, bool shown) {

@@ -63,6 +63,10 @@ void start_path_credit(Runtime&, bool shared);
 
 void note_pointer_source(Runtime&, const SDL_Event&);
 
+// Answers what went wrong.
+std::optional<std::string> save_engine_settings(Runtime&, ui::engine_settings::EngineSettings before,
+                                                const ui::engine_settings::EngineSettings& after,
+                                                bool defaults_restored = false);
 void save_frame_stats(Runtime&, bool shown);  // at once, as it is switched with a key too
 // On the error stream, and to the player where a message can be shown.
 void report_failed_save(Runtime&, const std::string& error);

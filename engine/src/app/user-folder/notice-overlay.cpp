@@ -7,6 +7,7 @@
 #include "app/settings/dialog-actions.h"
 #include "app/settings/settings-state.h"
 #include "ui/engine-settings/notices/draw-notices.h"
+#include "ui/frontend-renderer/placement-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -21,11 +22,11 @@ PlacedNotice place(const Notice& notice, const DialogFonts* fonts) { return plac
 PlacedNotice place(const Prompt& prompt, const DialogFonts* fonts) { return place_prompt(prompt, fonts); }
 NoticeInput take_key(Notice& notice, DialogKey key) { return notice_key(notice, key); }
 NoticeInput take_key(Prompt& prompt, DialogKey key) { return prompt_key(prompt, key); }
-void draw(const DialogCanvas& canvas, const Notice& notice, const ui::frontend_renderer::RgbaPicture& icon) {
-  draw_notice(canvas, notice, icon);
+void draw(const TextBrush& brush, const Notice& notice, const ui::frontend_renderer::RgbaPicture& icon) {
+  draw_notice(brush, notice, icon);
 }
-void draw(const DialogCanvas& canvas, const Prompt& prompt, const ui::frontend_renderer::RgbaPicture& icon) {
-  draw_prompt(canvas, prompt, icon);
+void draw(const TextBrush& brush, const Prompt& prompt, const ui::frontend_renderer::RgbaPicture& icon) {
+  draw_prompt(brush, prompt, icon);
 }
 
 i32 left() { return (frame_width - notice_width) / 2; }
@@ -65,7 +66,8 @@ template <class Box>
 void draw_box(const ScreenContext& context, const Box& box) {
   const DialogFonts* fonts = engine_settings_fonts(*context.runtime);
   if (!context.frame || !fonts) return;
-  blend_source_rect(*context.frame, {}, {0, 0, frame_width, frame_height}, behind, behind_weight);
+  ui::frontend_renderer::blend_source_rect(*context.frame, {}, {0, 0, frame_width, frame_height}, behind,
+                                           behind_weight);
   draw({*context.frame, {left(), top(place(box, fonts)), 1, {}}, *fonts}, box, engine_settings_icon(*context.runtime));
 }
 

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "app/frontend/focus.h"
+#include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"

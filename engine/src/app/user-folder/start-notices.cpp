@@ -10,7 +10,7 @@
 #include "app/runtime/runtime.h"
 #include "app/user-folder/player-folder.h"
 #include "data/languages.h"
-#include "ui/dialogs/dialog-stack.h"
+#include "ui/dialogs/dialog-kinds.h"
 
 namespace zq::app {
 namespace {
