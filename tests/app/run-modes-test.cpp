@@ -9,6 +9,7 @@
 #include "app/checks/interpolation-check.h"
 #include "app/checks/stage-direction.h"
 #include "app/checks/stage-lines.h"
+#include "app/checks/unit-playout-check.h"
 #include "app/match-setup/match-content.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -184,4 +185,10 @@ TEST_F(RunModes, BetweenTicksEverythingIsDrawnHalfWay) {
   EXPECT_NO_THROW(check_interpolation(start()));
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("runner off the even path, between ticks: 120 frames"));
   EXPECT_EQ(runtime->state.screen, Screen::main_menu);
+}
+
+TEST_F(RunModes, UnitsOfOtherMachinesMoveEvenlyBetweenTheirNews) {
+  testing::internal::CaptureStdout();
+  EXPECT_NO_THROW(check_unit_playout(start()));
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("the pointer picks the mirrored runner where it is"));
 }

@@ -34,7 +34,7 @@ void show_frame(Runtime& runtime, const char* call, u64 began_ns) {
   if (!SDL_RenderPresent(runtime.sdl.renderer)) note_present_refused(runtime, call);
   base::float_precision::restore_program_float_control();  // drivers may have changed it
   note_frame_measure(runtime, frame_pacing::FrameMeasure::present, began_ns);
-  note_frame_presented(runtime);
+  note_frame_presented(runtime, frame_pacing::steady_now_ns() - began_ns);
 }
 
 }  // namespace zq::app

@@ -7,6 +7,7 @@
 
 #include "app/output/output-layers.h"
 #include "app/output/render.h"
+#include "app/pacing/frame-pacer.h"
 #include "app/renderer/renderer-facts.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
@@ -84,17 +85,28 @@ void rebuild_renderer(Runtime& runtime) {
   tell_player(runtime, old_driver, reason);
 }
 
+// Keeps what happened within the window. True at the third, and then the count starts again.
+bool third_within(std::array<u64, 3>& times, u32& count, u64 now, u64 window) {
+  const auto end = std::remove_if(times.begin(), times.begin() + count,
+                                  [&](u64 time) { return time > now || now - time >= window; });
+  count = static_cast<u32>(end - times.begin());
+  times[count++] = now;
+  if (count < times.size()) return false;
+  count = 0;
+  return true;
+}
+
 }  // namespace
 
 bool note_device_reset(ResetWatch& watch, u64 now_ms) {
   constexpr u64 window_ms = 60'000;
-  const auto end = std::remove_if(watch.times.begin(), watch.times.begin() + watch.count,
-                                  [&](u64 time) { return time > now_ms || now_ms - time >= window_ms; });
-  watch.count = static_cast<u32>(end - watch.times.begin());
-  watch.times[watch.count++] = now_ms;
-  if (watch.count < watch.times.size()) return false;
-  watch.count = 0;
-  return true;
+  return third_within(watch.times, watch.count, now_ms, window_ms);
+}
+
+bool note_slow_present(StallWatch& watch, u64 now_ns, u64 took_ns) {
+  constexpr u64 second = 1'000'000'000;
+  if (took_ns <= 2 * second || !third_within(watch.times, watch.count, now_ns, 10 * second)) return false;
+  return !std::exchange(watch.told, true);
 }
 
 bool take_render_event(Runtime& runtime, const SDL_Event& event) {
@@ -139,11 +151,13 @@ void rebuild_failed_renderer(Runtime& runtime) {
   if (run && !run->rebuild_reason.empty() && !run->device_lost_wait) rebuild_renderer(runtime);
 }
 
-void note_frame_presented(Runtime& runtime) {
+void note_frame_presented(Runtime& runtime, u64 took_ns) {
   RenderRun* run = runtime.render_run.get();
   if (!run || run->device_lost_wait) return;
   ++run->frames_since_rebuild;
   run->host->note_presented_frame();
+  if (note_slow_present(run->stalls, frame_pacing::steady_now_ns(), took_ns))
+    log_graphics("presenting took over 2 s three times in 10 s on " + run->host->facts.renderer + "; carrying on");
 }
 
 }  // namespace zq::app

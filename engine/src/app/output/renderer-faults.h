@@ -24,6 +24,14 @@ struct ResetWatch {
 };
 bool note_device_reset(ResetWatch& watch, u64 now_ms);  // true at the third, and the count starts again
 
+// Frames that took more than two seconds to show, in the last ten.
+struct StallWatch {
+  std::array<u64, 3> times{};  // nanoseconds
+  u32 count = 0;
+  bool told = false;
+};
+bool note_slow_present(StallWatch& watch, u64 now_ns, u64 took_ns);  // true at the third, once in a run
+
 struct RenderRun {
   RendererHost* host = nullptr;  // the start's own
 
@@ -31,6 +39,7 @@ struct RenderRun {
   renderer_state::Strike strike;  // what the rebuild holds against the driver
   bool device_lost_wait = false;
   ResetWatch resets;
+  StallWatch stalls;
   bool refusal_logged = false;
 
   u32 notice_wait = 0;                                         // frames of the main menu
@@ -47,6 +56,6 @@ bool take_render_event(Runtime&, const SDL_Event& event);
 void note_present_error(Runtime&, std::string_view error, bool rebuild_now);
 void note_present_refused(Runtime&, const char* call);
 void rebuild_failed_renderer(Runtime&);  // when one waits to be
-void note_frame_presented(Runtime&);
+void note_frame_presented(Runtime&, u64 took_ns);
 
 }  // namespace zq::app

@@ -9,6 +9,7 @@
 #include "app/menus/pause-menu.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/mirrored-units.h"
 #include "base/float-precision.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/messages.h"
@@ -88,8 +89,11 @@ void advance_match_clock(Runtime& runtime, u32 now_ms) {
     report_match_tick_error(runtime, base::game_loop::loop_error_text(error));
     return;
   }
-  for (i32 tick = 0; tick < clock.timing.due_ticks; ++tick)
-    if (!run_tick(runtime)) break;
+  for (i32 tick = 0; tick < clock.timing.due_ticks; ++tick) {
+    const bool done = run_tick(runtime);
+    observe_unit_playout(runtime);
+    if (!done) break;
+  }
   if (clock.timing.due_ticks > 0 && runtime.match) sim::messages::expire_oldest_message(*runtime.match->state.world);
 }
 

@@ -10,6 +10,7 @@
 #include "app/checks/interpolation-check.h"
 #include "app/checks/native-check.h"
 #include "app/checks/self-checks.h"
+#include "app/checks/unit-playout-check.h"
 #include "app/control/local-control.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/preference-host.h"
@@ -76,6 +77,7 @@ struct RunMode {
 
 constexpr RunMode windowless_modes[] = {
     {[](const Options& o) { return o.check_interpolation; }, check_interpolation},
+    {[](const Options& o) { return o.check_unit_playout; }, check_unit_playout},
     {[](const Options& o) { return o.save_after || !o.load_file.empty(); }, run_headless_saveload},
     {[](const Options& o) { return o.match_ticks && o.frame_rate; },
      [](Runtime& r) { run_headless_frames(r, *r.options.match_ticks, *r.options.frame_rate); }},

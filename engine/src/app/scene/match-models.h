@@ -18,6 +18,9 @@
 #include "present/model/model-display.h"
 #include "present/model/shadow-table.h"
 
+namespace zq::present::unit_playout {
+class Playout;
+}
 namespace zq::sim::match_runtime {
 class Match;
 }
@@ -40,6 +43,7 @@ struct MatchPresentation {
   bool observed = false;
   u64 frame = 0;  // counts the frames
   WatchedUnit watched;
+  const present::unit_playout::Playout* playout = nullptr;  // of players at other machines
 
   bool between_ticks() const { return fraction < whole_tick; }
 };

@@ -16,6 +16,7 @@
 #include "app/scene/battlefield-overlays.h"
 #include "app/scene/interface-pass.h"
 #include "app/scene/match-models.h"
+#include "app/scene/mirrored-units.h"
 #include "app/scene/model-planning.h"
 #include "app/scene/particle-draws.h"
 #include "app/scene/projectile-draws.h"
@@ -185,6 +186,8 @@ void render_match_surface(Runtime& runtime) {
   observe_match_tick(models);
   models.presentation.fraction = tick_fraction(runtime.state.tick_alpha);
   ++models.presentation.frame;
+  const PlayoutState& playout = unit_playout(runtime);
+  models.presentation.playout = playout.shown ? &playout.playout : nullptr;
   place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);

@@ -7,6 +7,7 @@
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
+#include "app/scene/mirrored-units.h"
 #include "app/scene/overlay-canvas.h"
 #include "app/scene/unit-poses.h"
 #include "sim/match-runtime/match.h"
@@ -125,6 +126,7 @@ bool hidden_by_fog(sim::match_runtime::Match& match, const FeatureDraw& feature)
 
 // It or what it carries has moved since the older tick.
 bool presented_between_ticks(const SceneModels& models, const Unit& unit) {
+  if (mirrored_pose(models, unit)) return true;  // those never stand where the match has them
   if (!models.presentation.between_ticks()) return false;
   if (models.motions[unit.index].moving) return true;
   bool moving = false;

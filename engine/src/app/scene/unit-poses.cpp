@@ -3,6 +3,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
+#include "app/scene/mirrored-units.h"
 #include "app/view/match-camera.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
@@ -36,6 +37,15 @@ bool takes_pose_of(const sim::model_runtime::Instance& copy, const sim::model_ru
          live.bindings.empty();
 }
 
+void stand_at(const present::unit_playout::UnitPose& pose, Unit& unit) {
+  unit.x = pose.position.x;
+  unit.y = pose.position.y;
+  unit.z = pose.position.z;
+  unit.heading = pose.heading;
+  unit.pitch = static_cast<i16>(pose.pitch);
+  unit.roll = static_cast<i16>(pose.roll);
+}
+
 }  // namespace
 
 ModelRef unit_model(SceneModels& models, u16 unit) {
@@ -56,6 +66,7 @@ ModelRef presented_unit(SceneModels& models, u16 unit) {
   if (motion.frame != models.presentation.frame) {
     motion.unit = world.units[unit];
     if (motion.moving) blend_unit_position(motion, models.presentation.fraction, motion.unit);
+    if (const auto pose = mirrored_pose(models, world.units[unit])) stand_at(*pose, motion.unit);
     const auto& live = runtime->instance->model;
     const bool known = takes_pose_of(motion.instance, live);
     if (!known) motion.instance = live;
@@ -68,6 +79,8 @@ ModelRef presented_unit(SceneModels& models, u16 unit) {
 }
 
 FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit, u32 fraction) {
+  if (const auto pose = mirrored_pose(models, unit, playout_moment(models.presentation, fraction)))
+    return pose->position;
   const UnitMotion* motion = unit.index < models.motions.size() ? &models.motions[unit.index] : nullptr;
   if (motion && motion->moving && fraction < whole_tick)
     return blend_point(motion->previous.position, motion->current.position, fraction);

@@ -78,6 +78,7 @@ void teardown_match(Runtime& runtime) {
   runtime.match_models.reset();
   runtime.feature_draws.reset();
   runtime.stage.reset();
+  runtime.playout.reset();
   release_services(runtime);
   runtime.match.reset();
   play_latest_profile(runtime);

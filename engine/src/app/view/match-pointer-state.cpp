@@ -7,6 +7,8 @@
 
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/match-models.h"
+#include "app/scene/mirrored-units.h"
 #include "app/services/offline-services.h"
 #include "app/settings/profile-layers.h"
 #include "app/sound/sounds.h"
@@ -45,7 +47,11 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
   if (!instance) return false;
   const auto* model = instance->model.model.get();
   if (!model) return false;
-  const sim::gameplay_input::PickUnit pick{unit.index, unit.x, unit.y, unit.z, instance->rotation_words(), model};
+  sim::gameplay_input::PickUnit pick{unit.index, unit.x, unit.y, unit.z, instance->rotation_words(), model};
+  if (const auto pose = mirrored_pose(match_models(owner(user)), unit)) {
+    const auto& [place, heading, pitch, roll] = *pose;
+    pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
+  }
   return hits_root_bounds(pick, {world.camera_x, world.camera_z}, {x, y});
 }
 
