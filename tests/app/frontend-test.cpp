@@ -23,7 +23,9 @@
 #include "app/saves/save-load-state.h"
 #include "app/saves/save-match.h"
 #include "app/user-folder/player-folder.h"
+#include "app/view/match-camera.h"
 #include "app/view/match-entry.h"
+#include "app/view/selected-units.h"
 #include "assets/store/asset-store.h"
 #include "formats/png.h"
 #include "sim/match-runtime/match.h"
@@ -447,6 +449,13 @@ TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
   key(SDLK_RETURN);
   ASSERT_EQ(screen(), Screen::match);
   const auto* match = runtime->match.get();
+  set_camera(*runtime, {300, 200});
+  const auto view = [&] {
+    const MapPoint corner = match_camera(*runtime).position;
+    return std::tuple{corner.x, corner.y, selected_local_ids(*runtime)};
+  };
+  const auto before = view();
+  EXPECT_FALSE(std::get<2>(before).empty());
 
   key(SDLK_F2);
   key('m');
@@ -455,9 +464,11 @@ TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
   EXPECT_FALSE(match_clock_steps(*runtime));
   key(SDLK_ESCAPE);
   EXPECT_TRUE(match_menu_shown(*runtime));
+  EXPECT_EQ(view(), before);
   key('m');
   click("OK");
   EXPECT_EQ(screen(), Screen::match);
+  EXPECT_EQ(view(), before);
   EXPECT_EQ(runtime->match.get(), match);
   EXPECT_TRUE(match_clock_steps(*runtime));
 
