@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/campaign/endgame.h"
+#include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/match-dialogs.h"
 #include "app/menus/match-menus.h"
@@ -11,6 +12,8 @@
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/sound/music-host.h"
+#include "app/text/game-text.h"
+#include "app/text/modern-fonts.h"
 #include "app/view/armed-commands.h"
 #include "formats/gaf.h"
 #include "sim/match-runtime/match.h"
@@ -31,9 +34,52 @@ struct Canvas {
   i32 width, height;
 };
 
+struct Title {
+  const char *sprite, *text;
+};
+constexpr Title victory_title{"igvictory", "Victory"}, defeat_title{"igdefeat", "Defeat"},
+    paused_title{"igpaused", "Paused"};
+
+// The largest letters that leave some room beside them.
+std::shared_ptr<const present::TextMask> title_letters(std::string_view text, f64 scale, i32 room) {
+  constexpr i32 largest = 72, usual = 24, least = 12;
+  i32 size = std::clamp(trunc_i32(usual * scale + 0.5), usual, largest);
+  for (;;) {
+    auto letters = modern_text_mask(text, present::TextFace::large_bold, size, true);
+    if (!letters || letters->advance <= room || size <= least) return letters;
+    size = std::max(least, std::min(size - 1, size * room / letters->advance));
+  }
+}
+
+// In outline fonts with a dark edge. False without them.
+bool write_title(Runtime& runtime, const Canvas& canvas, const char* name, u32 light) {
+  constexpr u8 ink[] = {232, 238, 240};
+  const auto& layout = runtime.layout;
+  const i32 width = canvas.width - layout.side_width;
+  const i32 height = canvas.height - layout.top_bar_height - layout.bottom_bar_height;
+  const std::string caption = present::interface_caption(translate_ui(name));
+  const auto letters = title_letters(present::decode_game_text(caption, game_text_settings(runtime).utf8),
+                                     match_dialog_scale(runtime), std::max(width - 32, 1));
+  if (!letters || width <= 0 || height <= 0) return false;
+  const present::TextLayers layers = build_text_layers(*letters, {.shadow = false}, 1 + letters->height / 24);
+  const i32 left = layout.side_width + (width - layers.width) / 2,
+            top = layout.top_bar_height + (height - layers.height) / 2;
+  for (i32 y = std::max(-top, 0); y < std::min(layers.height, canvas.height - top); ++y) {
+    for (i32 x = std::max(-left, 0); x < std::min(layers.width, canvas.width - left); ++x) {
+      const auto from = static_cast<std::size_t>(y * layers.width + x);
+      u8* to = &canvas.pixels[static_cast<std::size_t>((top + y) * canvas.width + left + x) * 4];
+      if ((!layers.glyph[from] && !layers.outline[from]) || to[3] == opaque) continue;
+      for (i32 c = 0; c < 3; ++c) to[c] = static_cast<u8>(ink[c] * layers.glyph[from] / opaque * light / dark_steps);
+      to[3] = opaque;
+    }
+  }
+  return true;
+}
+
 // In the middle of the battlefield, with so many tenths of its light. What is opaque already stays.
-void draw_title(Runtime& runtime, const Canvas& canvas, const char* name, u32 light) {
-  const auto* title = gaf_sequence(match_titles(runtime), name);
+void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown, u32 light) {
+  if (modern_interface_typography(runtime) && write_title(runtime, canvas, shown.text, light)) return;
+  const auto* title = gaf_sequence(match_titles(runtime), shown.sprite);
   if (!title || title->frames.empty()) return;
   const auto& frame = title->frames.front();
   const auto picture = formats::gaf::render_normal(frame);
@@ -90,7 +136,7 @@ void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * 4, 0);
   if (!(current_extension_state(runtime) & watching_only)) {
     const bool won = runtime.endgame.make().outcome == victory;
-    draw_title(runtime, {pixels, width, height}, won ? "igvictory" : "igdefeat", dark_steps - dark);
+    draw_title(runtime, {pixels, width, height}, won ? victory_title : defeat_title, dark_steps - dark);
     if (won) announce_victory(runtime);
   }
   const u8 shade = static_cast<u8>(dark * opaque / dark_steps);
@@ -104,7 +150,7 @@ bool pause_title_shown(Runtime& runtime) {
 }
 
 void draw_pause_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
-  draw_title(runtime, {pixels, width, height}, "igpaused", dark_steps);
+  draw_title(runtime, {pixels, width, height}, paused_title, dark_steps);
 }
 
 }  // namespace zq::app
