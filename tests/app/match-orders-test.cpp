@@ -87,3 +87,13 @@ TEST_F(MatchOrders, CommandersArePlacedBeforeTheGameBegins) {
   click(done, SDL_BUTTON_LEFT);
   EXPECT_EQ(match.commander_placement, Phase::placed);
 }
+
+TEST_F(MatchOrders, AreTracedWhenAskedFor) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  runtime->options.trace_input = true;
+  testing::internal::CaptureStderr();
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  const std::string trace = testing::internal::GetCapturedStderr();
+  EXPECT_NE(trace.find("input order resolution tick="), std::string::npos);
+  EXPECT_NE(trace.find("index=0 count=1 unit=" + std::to_string(commander)), std::string::npos) << trace;
+}

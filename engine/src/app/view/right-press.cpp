@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <utility>
 
 #include "app/hud/build-pages.h"
@@ -107,6 +108,11 @@ bool follow_match_right_drag(Runtime& runtime, const SDL_Event& event) {
   if (drag.panning) {
     pull_map(runtime, drag);
     reset_edge_scroll(runtime);
+    if (runtime.options.trace_input) {
+      const MapPoint camera = view_camera(runtime);
+      std::fprintf(stderr, "input terrain pan x=%g y=%g camera=%d,%d\n", f64{runtime.state.pointer_x},
+                   f64{runtime.state.pointer_y}, camera.x, camera.y);
+    }
   }
   if (!released) return true;
   const RightDrag finished = std::exchange(drag, {});

@@ -1,5 +1,7 @@
 #include "app/view/selection-orders.h"
 
+#include <iostream>
+
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
@@ -104,6 +106,29 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
   }
 }
 
+std::ostream& operator<<(std::ostream& out, const FixedVec3& point) {
+  return out << point.x << ',' << point.y << ',' << point.z;
+}
+
+void trace_resolution(const World& world, OrderCommand command, u16 target, const Aim& aim) {
+  const Unit* left_out = aim.target ? &world.units[aim.target] : nullptr;
+  const auto centre = sim::gameplay_input::selection_centre(world, left_out);
+  std::cerr << "input order resolution tick=" << world.game_tick << " command=" << static_cast<u32>(command)
+            << " target=" << target << " bound=" << aim.target << " local_player=" << u32{world.local_player}
+            << " queued=" << aim.queued << " ground_fixed=";
+  aim.ground ? std::cerr << *aim.ground : std::cerr << "none";
+  std::cerr << " cursor_fixed=" << sim::gameplay_input::pointer_position(world) << " centre_units=" << centre.count
+            << '\n';
+}
+
+void trace_order(const World& world, u32 index, u32 count, const SelectionOrder& order) {
+  const Unit& unit = *order.unit;
+  std::cerr << "input selection order tick=" << world.game_tick << " index=" << index << " count=" << count
+            << " unit=" << unit.index << " resolved_order=" << static_cast<u32>(order.order)
+            << " keeps_shape=" << sim::gameplay_input::order_keeps_group_shape(order.order)
+            << " position_fixed=" << order.point << " actor_fixed=" << FixedVec3{unit.x, unit.y, unit.z} << '\n';
+}
+
 bool takes_back(Runtime& runtime, u16 unit, const SelectionOrder& order, const Aim& aim) {
   if (!aim.queued) return false;
   const bool follows = order.order == UnitOrder::follow_ground || order.order == UnitOrder::vtol_follow;
@@ -132,12 +157,15 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     const Unit& unit = world.units[aim.target];
     aim.place = FixedVec3{unit.x, unit.y, unit.z};
   }
+  const bool traced = runtime.options.trace_input;
+  if (traced) trace_resolution(world, command, target, aim);
   std::vector<SelectionOrder> orders(world.unit_count);
   const u32 count = sim::gameplay_input::selection_orders(world, command, order_cursor_hooks(runtime), orders);
 
   std::string text;
   for (u32 i = 0; i < count; ++i) {
     const u16 unit = orders[i].unit->index;
+    if (traced) trace_order(world, i, count, orders[i]);
     if (takes_back(runtime, unit, orders[i], aim)) continue;
     const char* given = give(match, unit, orders[i], aim);
     if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
