@@ -17,6 +17,7 @@
 #include "app/frontend/scroll-bindings.h"
 #include "app/hud/loading-screen.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-screen.h"
 #include "app/saves/save-load-state.h"
 #include "app/scene/match-scene.h"
 #include "app/text/interface-texts.h"
@@ -101,7 +102,10 @@ void compose_screen(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const auto buttons = present_buttons(runtime, view);
   const auto lists = present_lists(runtime);
-  if (draw_presentation(runtime, buttons, lists)) return;
+  if (draw_presentation(runtime, buttons, lists)) {
+    if (runtime.state.screen == Screen::load_game) draw_saved_map(runtime);
+    return;
+  }
   render_screen_into(view.frame, view.resources, buttons, lists);
   if (const auto* scrolls = frontend_scrolls(runtime)) {
     draw_layout_scrolls(view.frame, view.resources, view.own_scroll_art, *scrolls);

@@ -11,6 +11,7 @@
 #include "app/saves/offered-games.h"
 #include "app/saves/save-load-state.h"
 #include "app/sound/sounds.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -41,7 +42,7 @@ bool open_load_screen(Runtime& runtime) {
 
 void enter_load_screen(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
-  for (const char* name : {"TITLE", "DELETE", "GAMENAME", "SaveGame", "LoadGame", "RADAR"}) {
+  for (const char* name : {"TITLE", "DELETE", "GAMENAME", "SaveGame", "LoadGame"}) {
     if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
   }
   SaveLoadState& saves = runtime.save_load.make();
@@ -64,6 +65,22 @@ void choose_saved_game_row(Runtime& runtime, f32 y, bool loads) {
 void step_saved_game_row(Runtime& runtime, bool down) {
   if (const auto row = step_frontend_list_row(runtime, list, down)) choose(runtime, *row);
   rebuild_surface(runtime);
+}
+
+void draw_saved_map(Runtime& runtime) {
+  const auto* game = offered_game(runtime, static_cast<i64>(runtime.save_load.make().chosen));
+  const auto* place = widget(runtime, "RADAR");
+  if (!place || !game || game->radar.pixels.empty()) return;
+  FrontendView& view = frontend_view(runtime);
+  formats::gaf::RenderedFrame map;
+  map.width = game->radar.width;
+  map.height = game->radar.height;
+  map.pixels = game->radar.pixels;
+  map.mask.assign(map.pixels.size(), 1);
+  const auto& c = place->common;
+  const PanelOrigin panel = panel_origin(runtime);
+  ui::frontend_renderer::blit_stretched(view.frame, map, panel.x + c.xpos + 1, panel.y + c.ypos + 1, c.width - 2,
+                                        c.height - 2, view.resources.palette);
 }
 
 void click_load_screen(Runtime& runtime, const std::string& gadget) {

@@ -14,6 +14,7 @@ bool open_load_screen(Runtime&);  // false, and nothing has changed, when there 
 void enter_load_screen(const ScreenContext& context, void* user);
 void choose_saved_game_row(Runtime&, f32 y, bool loads);
 void step_saved_game_row(Runtime&, bool down);
+void draw_saved_map(Runtime&);  // of the chosen game, over the screen's picture
 void click_load_screen(Runtime&, const std::string& gadget);
 
 }  // namespace zq::app
