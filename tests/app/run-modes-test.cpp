@@ -10,12 +10,16 @@
 #include "app/checks/stage-direction.h"
 #include "app/checks/stage-lines.h"
 #include "app/checks/unit-playout-check.h"
+#include "app/console/chat-line.h"
 #include "app/match-setup/match-content.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/dialog-actions.h"
 #include "assets/store/asset-store.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
+#include "ui/console/console.h"
+#include "ui/engine-settings/dialog/dialog.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -118,6 +122,23 @@ TEST_F(RunModes, AStageFileSetsUpItsScene) {
   EXPECT_EQ(type_of(unit(stage.current_unit)), "CORAK");
 }
 
+TEST_F(RunModes, AStageFileTypesAndOpensTheSettings) {
+  write_stage(
+      "console +clock\n"
+      "type who is there\n"
+      "key Escape\n"
+      "settings Graphics\n");
+  start();
+  testing::internal::CaptureStdout();
+  prepare_headless_match(*runtime);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "stage: console +clock\nstage: type who is there\nstage: key Escape\nstage: settings Graphics\n");
+  EXPECT_TRUE(runtime->match->world.game_options & ui::console::clock_shown);
+  EXPECT_FALSE(chat_open(*runtime));
+  ASSERT_TRUE(engine_settings_dialog(*runtime));
+  EXPECT_EQ(engine_settings_dialog(*runtime)->page, ui::engine_settings::Page::graphics);
+}
+
 TEST_F(RunModes, AStageFileSaysWhichLineIsWrong) {
   const struct {
     const char *line, *error;
@@ -141,6 +162,7 @@ TEST_F(RunModes, AStageFileSaysWhichLineIsWrong) {
       {"click 5 5 Ctrl", ": click modifier must be Shift"},
       {"click 5 5 Shift Shift", ": click takes X Y [Shift]"},
       {"key Super+S", ": no key Super+S"},
+      {"settings Weather", ": the settings have no section Weather"},
   };
   start_benchmark_skirmish(start());
   begin_stage_state(*runtime);

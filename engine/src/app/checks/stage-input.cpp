@@ -1,12 +1,18 @@
 #include "app/checks/stage-input.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <istream>
 #include <stdexcept>
 
+#include "app/console/chat-line.h"
 #include "app/input/sdl-events.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/dialog-actions.h"
+#include "app/settings/match-host.h"
+#include "app/settings/settings-state.h"
+#include "ui/engine-settings/dialog/pages.h"
 
 namespace zq::app {
 namespace stage_input {
@@ -87,6 +93,26 @@ void dispatch(Runtime& runtime, SDL_Event& event) {
   if (!running) runtime.state.quit = true;
 }
 
+void press(Runtime& runtime, SDL_Keycode key, SDL_Keymod modifiers) {
+  for (const bool down : {true, false}) {
+    SDL_Event event{};
+    event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+    event.key.key = key;
+    event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
+    event.key.mod = modifiers;
+    event.key.down = down;
+    dispatch(runtime, event);
+  }
+}
+
+void type(Runtime& runtime, const std::string& text) {
+  SDL_Event event{};
+  event.type = SDL_EVENT_TEXT_INPUT;
+  event.text.text = text.c_str();
+  bool running = true;
+  handle_sdl_event(runtime, event, running);
+}
+
 }  // namespace
 
 void move_stage_pointer(const StageCall& call) {
@@ -111,25 +137,42 @@ void press_stage_key(const StageCall& call) {
   const SDL_Keymod modifiers = take_prefixes(name);
   const SDL_Keycode key = SDL_GetKeyFromName(std::string{name}.c_str());
   if (key == SDLK_UNKNOWN) call.fail(": no key " + whole);
-  for (const bool down : {true, false}) {
-    SDL_Event event{};
-    event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
-    event.key.key = key;
-    event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
-    event.key.mod = modifiers;
-    event.key.down = down;
-    dispatch(call.runtime, event);
-  }
+  press(call.runtime, key, modifiers);
   std::printf("stage: key %s\n", whole.c_str());
 }
 
-// The match has no chat line yet, nor a settings dialog: these lines fail as they do when one doesn't open.
-void type_into_chat(const StageCall& call) { call.fail(": the chat line did not open"); }
-
-void enter_console_line(const StageCall&) {
-  throw std::runtime_error("console check: Enter did not open the chat line");
+void type_into_chat(const StageCall& call) {
+  const std::string text = call.rest();
+  open_chat_line(call.runtime);
+  if (!chat_open(call.runtime)) call.fail(": the chat line did not open");
+  type(call.runtime, text);
+  std::printf("stage: type %s\n", text.c_str());
 }
 
-void open_settings_section(const StageCall& call) { call.fail(": the settings dialog did not open"); }
+void enter_console_text(Runtime& runtime, const std::string& text) {
+  press(runtime, SDLK_RETURN, SDL_KMOD_NONE);
+  if (!chat_open(runtime)) throw std::runtime_error("console check: Enter did not open the chat line");
+  type(runtime, text);
+  press(runtime, SDLK_RETURN, SDL_KMOD_NONE);
+  if (chat_open(runtime)) throw std::runtime_error("console check: Enter did not submit the chat line");
+}
+
+void enter_console_line(const StageCall& call) {
+  const std::string text = call.rest();
+  enter_console_text(call.runtime, text);
+  std::printf("stage: console %s\n", text.c_str());
+}
+
+void open_settings_section(const StageCall& call) {
+  using namespace ui::engine_settings;
+  const std::string section = call.rest();
+  const auto pages = dialog_pages(DialogKind::engine, {.touch = call.runtime.options.touch_controls});
+  const auto page = std::find_if(pages.begin(), pages.end(), [&](Page one) { return page_name(one) == section; });
+  if (page == pages.end()) call.fail(": the settings have no section " + section);
+  engine_settings_state(call.runtime).last_page = *page;
+  open_engine_settings_in_match(call.runtime, DialogKind::engine);
+  if (!engine_settings_dialog(call.runtime)) call.fail(": the settings dialog did not open");
+  std::printf("stage: settings %s\n", section.c_str());
+}
 
 }  // namespace zq::app

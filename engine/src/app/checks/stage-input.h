@@ -22,6 +22,9 @@ void dispatch_click(const Click& click, const std::function<void(SDL_Event&)>& s
 
 }  // namespace stage_input
 
+// Opens the chat line with the keyboard, and sends the text from it. Throws when the line doesn't obey.
+void enter_console_text(Runtime&, const std::string& text);
+
 void type_into_chat(const StageCall& call);
 void move_stage_pointer(const StageCall& call);
 void click_stage_pointer(const StageCall& call);

@@ -9,9 +9,12 @@
 #include "app/hud/match-messages.h"
 #include "app/match-setup/meteors.h"
 #include "app/output/display-gamma.h"
+#include "app/pacing/frame-pacing.h"
+#include "app/pacing/frame-stats-panel.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
+#include "app/settings/settings-state.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/unit-spawn.h"
 #include "sim/rules/feature-runtime.h"
@@ -40,6 +43,17 @@ void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
   request.finished = 1;
   of(user).match->create(request);
 }
+
+// A number shows or hides them for now. Without one they are switched, and stay so the next time.
+void switch_frame_stats(ui::services::TokenLine& line) {
+  Runtime& runtime = of(ui::console::console_active()->host.user);
+  const i32 wanted = token_line_get_int(line, 1, -1);
+  const bool shown = wanted < 0 ? !frame_clock(runtime).stats_shown : wanted != 0;
+  show_frame_stats(runtime, shown);
+  if (wanted < 0) save_frame_stats(runtime, shown);
+}
+constexpr ui::services::CommandRegistration frame_stats_command{"Stats", switch_frame_stats,
+                                                                ui::console::display_group | ui::console::local_echo};
 
 ConsoleHost console_host(Runtime& runtime) {
   ConsoleHost host;
@@ -85,6 +99,9 @@ ui::console::Console* match_console(Runtime& runtime) {
   if (console.world != &runtime.match->world) {
     if (!console_init(console, runtime.match->world, console_host(runtime))) {
       throw std::runtime_error("the console's command table refused its own commands");
+    }
+    if (!command_table_set(console.commands, frame_stats_command)) {
+      throw std::runtime_error("the console's command table refused Stats");
     }
     console_apply_rules(console, runtime.match->rules_view().rules());
   }

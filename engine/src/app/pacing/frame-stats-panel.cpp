@@ -263,21 +263,24 @@ class PanelPainter {
 
 void show_frame_stats(Runtime& runtime, bool shown) { frame_clock(runtime).stats_shown = shown; }
 
-std::optional<PanelPlacement> draw_frame_stats(Runtime& runtime) {
-  const FrameClock& clock = frame_clock(runtime);
+std::optional<PlacedPanel> place_frame_stats(Runtime& runtime) {
   const Font* font = label_font(runtime);
-  if (!clock.stats_shown || !runtime.match || !font) return std::nullopt;
+  if (!frame_clock(runtime).stats_shown || !runtime.match || !font) return std::nullopt;
   const i32 requested = std::max(static_cast<i32>(std::lround(runtime.layout.scale)), 1);
   const PanelLayout panel = lay_out_panel(frame_pacing::frame_stats_widest_table(), PanelPainter::text_width(*font),
                                           formats::fnt::line_height(*font));
-  const PanelPlacement placement = place_panel(panel, runtime.layout, requested);
-  const auto table = frame_stats_table(clock.stats, frame_stats_notes(runtime), frame_stats_renderer(runtime));
+  return PlacedPanel{panel, place_panel(panel, runtime.layout, requested)};
+}
 
-  PanelPainter painter{runtime, *font, panel, placement};
+void draw_frame_stats(Runtime& runtime) {
+  const std::optional<PlacedPanel> placed = place_frame_stats(runtime);
+  if (!placed) return;
+  const frame_pacing::FrameStatsWindow& stats = frame_clock(runtime).stats;
+  const auto table = frame_stats_table(stats, frame_stats_notes(runtime), frame_stats_renderer(runtime));
+  PanelPainter painter{runtime, *label_font(runtime), placed->layout, placed->placement};
   painter.draw_frame();
-  painter.draw_graph(clock.stats);
+  painter.draw_graph(stats);
   for (std::size_t row = 0; row < table.rows.size(); ++row) painter.draw_row(row, table.rows[row]);
-  return placement;
 }
 
 }  // namespace zq::app

@@ -32,6 +32,7 @@ struct PanelLayout {
   i32 least_right = 0, average_right = 0, most_right = 0;  // where the columns of values end
   std::array<i32, row_count> note_x{};
   Rect graph;
+  bool operator==(const PanelLayout&) const = default;
 };
 PanelLayout lay_out_panel(const frame_pacing::FrameStatsTable& table, const TextWidth& width, i32 line_height);
 
@@ -47,9 +48,16 @@ RowFit fit_run_on_row(const frame_pacing::FrameStatsRow& row, const TextWidth& w
 struct PanelPlacement {
   Rect panel;
   i32 scale = 1;
+  bool operator==(const PanelPlacement&) const = default;
 };
 Rect battlefield_quarter(const MatchLayout& layout);  // the lower right one
 PanelPlacement place_panel(const PanelLayout& panel, const MatchLayout& layout, i32 requested_scale);
+
+struct PlacedPanel {
+  PanelLayout layout;
+  PanelPlacement placement;
+  bool operator==(const PlacedPanel&) const = default;
+};
 
 u8 severity_slot(frame_pacing::TimeSeverity severity, u8 otherwise);  // a colour of the interface
 i32 bar_height(u64 ns);                                               // a pixel to the millisecond, 40 at most
@@ -58,7 +66,7 @@ i32 line_rise(u64 ns);                                                // of a li
 }  // namespace frame_stats_panel
 
 void show_frame_stats(Runtime&, bool shown);
-// Over the battlefield's picture. Answers where, if the panel is shown.
-std::optional<frame_stats_panel::PanelPlacement> draw_frame_stats(Runtime&);
+std::optional<frame_stats_panel::PlacedPanel> place_frame_stats(Runtime&);  // none while it isn't shown
+void draw_frame_stats(Runtime&);                                            // over the battlefield's picture
 
 }  // namespace zq::app

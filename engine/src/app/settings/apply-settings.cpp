@@ -13,6 +13,7 @@
 #include "app/output/render.h"
 #include "app/output/renderer-faults.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/pacing/frame-stats-panel.h"
 #include "app/renderer/acceleration-facts.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/match-clock.h"
@@ -132,6 +133,7 @@ void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSe
     update_render_tier(runtime);
   }
   apply_vertical_sync(runtime);
+  if (now.frame_stats != before.frame_stats) show_frame_stats(runtime, now.frame_stats);
   if (now.menu_scaling != before.menu_scaling && !runtime.match) apply_output_mode(runtime);
   if (now.game_options.brightness != before.game_options.brightness) apply_saved_gamma(runtime);
 }
