@@ -6,6 +6,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "app/checks/settings-clicks.h"
 #include "app/frontend/preference-host.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
@@ -15,10 +16,8 @@
 #include "app/startup/text-paths.h"
 #include "app/user-folder/player-folder.h"
 #include "app/user-folder/user-paths.h"
-#include "ui/engine-settings/dialog/controls.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/mods-page.h"
-#include "ui/engine-settings/drawing/dialog-layout.h"
 
 namespace zq::app {
 namespace {
@@ -27,7 +26,6 @@ namespace fs = std::filesystem;
 using namespace ui::engine_settings;
 
 constexpr u32 switches = 10;
-constexpr i32 without_mod = question_without_mod;
 constexpr const char* mod_key = "zaqmire.mod-directory";
 
 constexpr std::array<const char*, 3> ids{"", "switch-check-alpha", "switch-check-beta"};  // played in turn
@@ -73,39 +71,20 @@ struct SwitchCheck {
     return place;
   }
 
-  static i32 offered(const Dialog& dialog, const std::string& folder) {
-    if (folder.empty()) return without_mod;
-    const auto& list = dialog.mods.folders;
-    const auto place = std::find(list.begin(), list.end(), folder);
-    require(place != list.end(), "Mods does not list the next mod");
-    return static_cast<i32>(place - list.begin());
-  }
-
-  static void click(Dialog& dialog, i32 mod) {
-    const std::vector<ModRow> rows = mod_rows(dialog);
-    const auto row = std::find_if(rows.begin(), rows.end(), [mod](const ModRow& one) { return one.mod == mod; });
-    require(row != rows.end(), "the next mod has no row");
-    const i32 control = control::first_row + static_cast<i32>(row - rows.begin());
-    const auto parts = dialog_layout(dialog, nullptr);
-    const auto part =
-        std::find_if(parts.begin(), parts.end(), [control](const LayoutPart& one) { return one.control == control; });
-    require(part != parts.end(), "the next mod's row is not shown");
-    const i32 x = part->rect.x + part->rect.width / 2, y = part->rect.y + part->rect.height / 2;
-    dialog_pointer_move(dialog, x, y);
-    dialog_pointer_down(dialog, x, y);
-    dialog_pointer_up(dialog, x, y);
+  static void ask_to_switch(Dialog& dialog, i32 mod) {
+    click_mod(dialog, mod);
     require(dialog.question_row == mod, "a click on a row did not ask to switch to it");
   }
 
   void switch_to(Dialog& dialog, const std::string& folder) {
-    const i32 mod = offered(dialog, folder);
-    click(dialog, mod);
+    const i32 mod = offered_mod(dialog, folder);
+    ask_to_switch(dialog, mod);
     if (runtime.options.start_pass == 0) {
       const std::string before = dialog.draft.mod_directory;
       dialog_key(dialog, DialogKey::back);
       require(dialog.question_row == no_question && dialog.draft.mod_directory == before,
               "CANCEL changed the Mod setting or left the question");
-      click(dialog, mod);
+      ask_to_switch(dialog, mod);
     }
     const DialogAction action = dialog_key(dialog, DialogKey::accept);
     require(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");
@@ -137,7 +116,7 @@ struct SwitchCheck {
     show_page(dialog, Page::mods);
     const std::vector<ModRow> rows = mod_rows(dialog);
     require(!rows.empty() && rows[0].playing, "Mods does not list the mod played first");
-    require(rows[0].mod == offered(dialog, folders[place]), "Mods lists another mod first than the one played");
+    require(rows[0].mod == offered_mod(dialog, folders[place]), "Mods lists another mod first than the one played");
     if (runtime.options.start_pass >= switches) return forget_choice();
     switch_to(dialog, folders[(place + 1) % folders.size()]);
   }

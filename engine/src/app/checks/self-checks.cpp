@@ -2,6 +2,7 @@
 
 #include "app/checks/audio-routing-check.h"
 #include "app/checks/briefing-narration-check.h"
+#include "app/checks/mod-install-check.h"
 #include "app/checks/mod-switch-check.h"
 #include "app/runtime/runtime.h"
 
@@ -15,6 +16,7 @@ constexpr struct {
     {&Options::check_briefing_narration, check_briefing_narration},
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_mod_switch, check_mod_switch},
+    {&Options::check_mod_install, check_mod_install},
 };
 
 }  // namespace

@@ -2,13 +2,18 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/checks/synthetic-clicks.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
 #include "app/settings/menu-host.h"
+#include "ui/engine-settings/dialog/controls.h"
+#include "ui/engine-settings/dialog/dialog-input.h"
+#include "ui/engine-settings/dialog/mods-page.h"
 #include "ui/engine-settings/dialog/rows.h"
+#include "ui/engine-settings/drawing/dialog-layout.h"
 
 namespace zq::app {
 namespace {
@@ -25,13 +30,31 @@ Dialog& open_dialog(Runtime& runtime) {
 }
 
 void click_part(Runtime& runtime, const SourceRect& part) {
-  click_check_point(runtime,
-                    {dialog_corner.x + part.x + part.width / 2, dialog_corner.y + part.y + part.height / 2});
+  click_check_point(runtime, {dialog_corner.x + part.x + part.width / 2, dialog_corner.y + part.y + part.height / 2});
 }
 
 bool seen_whole(const SourceRect& part) {
   const SourceRect& view = ui::engine_settings::geometry::view;
   return part.y >= view.y && part.y + part.height <= view.y + view.height;
+}
+
+// In the dialog's own pixels.
+void click_control(Dialog& dialog, i32 control) {
+  const auto parts = dialog_layout(dialog, nullptr);
+  const auto part =
+      std::find_if(parts.begin(), parts.end(), [control](const auto& one) { return one.control == control; });
+  if (part == parts.end()) throw std::runtime_error("the mod's row isn't shown whole");
+  const i32 x = part->rect.x + part->rect.width / 2, y = part->rect.y + part->rect.height / 2;
+  dialog_pointer_move(dialog, x, y);
+  dialog_pointer_down(dialog, x, y);
+  dialog_pointer_up(dialog, x, y);
+}
+
+std::size_t row_of(const Dialog& dialog, i32 mod) {
+  const auto rows = mod_rows(dialog);
+  const auto row = std::find_if(rows.begin(), rows.end(), [mod](const auto& one) { return one.mod == mod; });
+  if (row == rows.end()) throw std::runtime_error("the mod has no row");
+  return static_cast<std::size_t>(row - rows.begin());
 }
 
 }  // namespace
@@ -52,6 +75,22 @@ void click_setting(Runtime& runtime, ui::engine_settings::Setting setting) {
     press_check_key(runtime, SDLK_PAGEDOWN);
   }
   throw std::runtime_error("Options control never became visible");
+}
+
+i32 offered_mod(const Dialog& dialog, const std::string& folder) {
+  if (folder.empty()) return ui::engine_settings::question_without_mod;
+  const auto& folders = dialog.mods.folders;
+  const auto place = std::find(folders.begin(), folders.end(), folder);
+  if (place == folders.end()) throw std::runtime_error("the mod isn't offered: " + folder);
+  return static_cast<i32>(place - folders.begin());
+}
+
+void click_mod(Dialog& dialog, i32 mod) {
+  click_control(dialog, ui::engine_settings::control::first_row + static_cast<i32>(row_of(dialog, mod)));
+}
+
+void click_roll_back(Dialog& dialog, i32 mod) {
+  click_control(dialog, roll_back_control(open_rows(dialog), row_of(dialog, mod)));
 }
 
 void cancel_settings(Runtime& runtime) { click_part(runtime, ui::engine_settings::geometry::cancel_button); }

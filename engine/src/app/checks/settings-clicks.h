@@ -1,9 +1,12 @@
 // Clicks of the program itself on its settings dialog, over the menus.
 #pragma once
 
+#include <string>
+
 #include "base/numbers.h"
 
 namespace zq::ui::engine_settings {
+struct Dialog;
 enum class Page : u8;
 enum class Setting : u8;
 }  // namespace zq::ui::engine_settings
@@ -16,5 +19,12 @@ class Runtime;
 void open_settings_page(Runtime&, ui::engine_settings::Page page);
 void click_setting(Runtime&, ui::engine_settings::Setting setting);  // scrolls until it is seen
 void cancel_settings(Runtime&);
+
+// The number of a mod on the page of mods; of a folder as the settings name it, empty for none. Throws when it isn't
+// offered.
+i32 offered_mod(const ui::engine_settings::Dialog& dialog, const std::string& folder);
+// Each opens a question on the page of mods.
+void click_mod(ui::engine_settings::Dialog& dialog, i32 mod);
+void click_roll_back(ui::engine_settings::Dialog& dialog, i32 mod);
 
 }  // namespace zq::app

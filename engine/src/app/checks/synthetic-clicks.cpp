@@ -57,6 +57,15 @@ void dispatch_check_event(Runtime& runtime, SDL_Event& event, const char* what) 
   if (!running) throw std::runtime_error(std::string{what} + " ended the run");
 }
 
+void send_check_key(Runtime& runtime, u32 key, u32 type) {
+  SDL_Event event{};
+  event.type = type;
+  event.key.key = key;
+  event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
+  event.key.down = type == SDL_EVENT_KEY_DOWN;
+  dispatch_check_event(runtime, event, "a key");
+}
+
 }  // namespace
 
 void send_check_pointer(Runtime& runtime, u32 type, MapPoint at, u8 button, u8 clicks) {
@@ -88,13 +97,7 @@ void click_check_point(Runtime& runtime, MapPoint at) {
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT);
 }
 
-void press_check_key(Runtime& runtime, u32 key) {
-  SDL_Event event{};
-  event.type = SDL_EVENT_KEY_DOWN;
-  event.key.key = key;
-  event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
-  event.key.down = true;
-  dispatch_check_event(runtime, event, "a key");
-}
+void press_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, SDL_EVENT_KEY_DOWN); }
+void release_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, SDL_EVENT_KEY_UP); }
 
 }  // namespace zq::app

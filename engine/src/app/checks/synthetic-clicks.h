@@ -17,5 +17,6 @@ void exercise_click(Runtime&, std::string_view name);
 void send_check_pointer(Runtime&, u32 type, MapPoint at, u8 button = 0, u8 clicks = 1);
 void click_check_point(Runtime&, MapPoint at);  // moves there, presses and releases the left button
 void press_check_key(Runtime&, u32 key);        // by the character on it
+void release_check_key(Runtime&, u32 key);
 
 }  // namespace zq::app

@@ -7,6 +7,7 @@
 #include "app/game-folder/mod-choice.h"
 #include "app/game-folder/mod-summary.h"
 #include "app/mod-packages/installed-mod.h"
+#include "app/mod-packages/mods-folder.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/settings-state.h"
 #include "app/startup/text-paths.h"
@@ -42,14 +43,20 @@ ModChoice choice_of(Runtime& runtime, const fs::path& mod_file = {}) {
   return {{}, mod_file, runtime.options.accept_unimplemented_hacks, &runtime.preferences.make().values};
 }
 
-// `own`: in the player's Mods folder, where earlier versions are kept.
-void offer_mod(ui::engine_settings::ModOffer& offer, const fs::path& folder, bool own = false) {
+// Only a version that can be played is offered.
+mod_install::RollBackOffer playable_roll_back(Runtime& runtime, const fs::path& folder) {
+  const auto kept = mod_install::kept_folder(folder);
+  if (!kept || !check_picked_mod_folder(*kept, game_folder(runtime), choice_of(runtime)).problem.empty()) return {};
+  return mod_install::roll_back_offer(folder);
+}
+
+void offer_mod(ui::engine_settings::ModOffer& offer, const fs::path& folder,
+               const mod_install::RollBackOffer& roll_back = {}) {
   std::string key = folder_key(folder);
   if (std::find(offer.folders.begin(), offer.folders.end(), key) != offer.folders.end()) return;
   ModSummary summary = read_mod_summary(folder);
   offer.folders.push_back(std::move(key));
   offer.names.push_back(std::move(summary.name));
-  const auto roll_back = own ? mod_install::roll_back_offer(folder) : mod_install::RollBackOffer{};
   offer.details.push_back({.version = std::move(summary.version),
                            .description = std::move(summary.description),
                            .has_profile = summary.has_profile,
@@ -120,7 +127,8 @@ void list_offered_mods(Runtime& runtime) {
   offer = {};
   for (const fs::path& folder : list_mod_folders(game_folder(runtime))) offer_mod(offer, folder);
   if (const fs::path& own = user_folder(runtime); !own.empty())
-    for (const fs::path& folder : list_mods_in(own / "Mods")) offer_mod(offer, folder, true);
+    for (const fs::path& folder : list_mods_in(own / "Mods"))
+      offer_mod(offer, folder, playable_roll_back(runtime, folder));
   const std::string picked = ui::engine_settings::remembered_picked_folder(runtime.preferences.make().values);
   std::error_code error;
   if (!picked.empty() && fs::is_directory(path_from_utf8(picked), error)) offer_mod(offer, path_from_utf8(picked));
