@@ -571,19 +571,34 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
 }
 
 TEST_F(Menus, TheLastMissionEndsTheCampaign) {
-  click("SINGLE");
-  click("AnyMsn");
-  CampaignState& campaign = campaign_state(*runtime);
-  campaign.selected_mission = campaign.mission_files.size() - 1;
-  click("Start");
-  key(SDLK_RETURN);
-  ASSERT_NE(runtime->match, nullptr);
-  runtime->endgame.make().pinned_clock = 1000;
-  runtime->match->outcome = 1;
-  for (i32 i = 0; i < 60 && screen() != Screen::main_menu; ++i) {
-    if (EndgameState* endgame = runtime->endgame.get()) ++*endgame->pinned_clock;
-    runtime->options.windowless_control = screen() == Screen::campaign_end;  // movies take their time
-    idle_tick(*runtime);
-  }
+  const auto win_last_mission = [&] {
+    click("SINGLE");
+    click("AnyMsn");
+    CampaignState& campaign = campaign_state(*runtime);
+    campaign.selected_mission = campaign.mission_files.size() - 1;
+    click("Start");
+    key(SDLK_RETURN);
+    ASSERT_NE(runtime->match, nullptr);
+    runtime->endgame.make().pinned_clock = 1000;
+    runtime->match->outcome = 1;
+  };
+  const auto frames = [&](bool without_movies) {
+    for (i32 i = 0; i < 90 && screen() != Screen::main_menu; ++i) {
+      if (EndgameState* endgame = runtime->endgame.get()) ++*endgame->pinned_clock;
+      runtime->options.windowless_control = without_movies && screen() == Screen::campaign_end;  // they take their time
+      idle_tick(*runtime);
+    }
+  };
+  win_last_mission();
+  frames(true);
+  EXPECT_EQ(screen(), Screen::main_menu);
+
+  start_with_pictures("main-menu=plate.png;");
+  win_last_mission();
+  frames(false);
+  ASSERT_EQ(screen(), Screen::campaign_end) << "with a word of praise";
+  EXPECT_EQ(shown_width(), presentation_output_size(*runtime).width);
+  key(SDLK_SPACE);
+  frames(true);
   EXPECT_EQ(screen(), Screen::main_menu);
 }
