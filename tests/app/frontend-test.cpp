@@ -13,15 +13,18 @@
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
+#include "app/hud/hud-presentation.h"
 #include "app/input/keys.h"
 #include "app/match-setup/selected-map.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/output/render.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-load-state.h"
 #include "app/saves/save-match.h"
+#include "app/scene/match-scene.h"
 #include "app/user-folder/player-folder.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-entry.h"
@@ -168,6 +171,21 @@ TEST_F(Menus, AreShownInHighResolutionWithAPackOfPictures) {
   EXPECT_EQ(composed_frontend_picture(*runtime)->width, large) << "but sharp texts";
   click("PrevMenu");
   EXPECT_EQ(shown_width(), large);
+}
+
+TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
+  start_with_pictures("main-menu=plate.png;");
+  for (const char* button : {"SINGLE", "Skirmish", "Start"}) click(button);
+  ASSERT_NE(runtime->match, nullptr);
+  lay_out_match(*runtime, 1280, 960);
+  render_match_surface(*runtime);
+  const auto regions = match_hud_regions(*runtime);
+  ASSERT_EQ(regions.size(), 3u) << "the column and two bars";
+  EXPECT_EQ(regions[0].target.width, runtime->layout.side_width);
+  EXPECT_EQ(regions[0].surface.width, static_cast<u32>(runtime->layout.side_width));
+  lay_out_match(*runtime, 5000, 960);
+  render_match_surface(*runtime);
+  EXPECT_TRUE(match_hud_regions(*runtime).empty()) << "too large a window";
 }
 
 TEST_F(Menus, AButtonIsPressedOnlyWhereItIsReleased) {

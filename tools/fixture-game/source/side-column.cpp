@@ -50,8 +50,8 @@ const std::vector<Order>& orders() {
   return all;
 }
 
-Gadget page(const Side& side, const std::string& name) {
-  return gadget("gui", name, 0, page_top, 128, page_height).with("escape", std::string(side.prefix) + "ORDERS");
+Gadget page(const Side& side) {
+  return gadget("gui", "HEADER", 0, page_top, 128, page_height).with("escape", std::string(side.prefix) + "ORDERS");
 }
 
 Gadget order_button(const Side& side, const std::string& name, int column, int y, const std::string& key = "0") {
@@ -62,7 +62,7 @@ Gadget order_button(const Side& side, const std::string& name, int column, int y
 Gadget& stay_down(Gadget& button) { return button.with("attribs", "64").with("group", "1"); }
 
 void add_order_page(Game& game, const Side& side) {
-  std::vector<Gadget> out = {page(side, std::string(side.prefix) + "GEN")};
+  std::vector<Gadget> out = {page(side)};
   int place = 0;
   for (const Order& order : orders()) {
     Gadget button = order_button(side, order.name, place % 2, 2 + place / 2 * 24, order.key);
@@ -74,9 +74,9 @@ void add_order_page(Game& game, const Side& side) {
   game.text("guis/" + lower(side.prefix) + "gen.gui", panel_text(out));
 }
 
-std::vector<Gadget> page_head(const Side& side, const std::string& name) {
+std::vector<Gadget> page_head(const Side& side) {
   constexpr int foot = 222;
-  return {page(side, name), order_button(side, "ORDERS", 0, 0), order_button(side, "PREV", 0, foot),
+  return {page(side), order_button(side, "ORDERS", 0, 0), order_button(side, "PREV", 0, foot),
           order_button(side, "NEXT", 1, foot)};
 }
 
@@ -85,7 +85,7 @@ std::pair<int, int> picture_place(std::size_t i) {
 }
 
 void add_download_page(Game& game, const Side& side) {
-  std::vector<Gadget> out = page_head(side, std::string(side.prefix) + "DL");
+  std::vector<Gadget> out = page_head(side);
   for (std::size_t i = 0; i < 6; ++i) {
     const auto [x, y] = picture_place(i);
     out.push_back(gadget("button", "IGPATCH", x, y, picture_side, picture_side).with("off", "1").with("key", "0"));
@@ -131,7 +131,7 @@ const Block& unit_named(const Game& game, const std::string& name) {
 void add_build_page(Game& game, const Block& builder, int number) {
   const Side& side = side_of(builder);
   const std::string name = builder.name + std::to_string(number);
-  std::vector<Gadget> out = page_head(side, name);
+  std::vector<Gadget> out = page_head(side);
   std::vector<GafSequence> art;
   std::size_t place = 0;
   for (const std::string& product : split(builder.get("_page" + std::to_string(number)))) {
@@ -154,7 +154,7 @@ void add_weapon_page(Game& game, const Block& silo) {
   const Side& side = side_of(silo);
   const std::string name = silo.name + "1", rounds = "FX" + silo.get("_rounds");
   const std::vector<Gadget> out = {
-      page(side, name), order_button(side, "ORDERS", 0, 0),
+      page(side), order_button(side, "ORDERS", 0, 0),
       gadget("button", rounds, 2, 24, picture_side, picture_side).with("common", "8").with("key", "0")};
   Canvas picture = unit_picture(game, silo, picture_side);
   const Colour body = rgb(0xE9EDF0), nose = silo.get("_rounds") == "MAKENUKE" ? rgb(0xD9483B) : rgb(0x39D353);

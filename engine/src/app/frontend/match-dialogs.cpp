@@ -5,6 +5,7 @@
 
 #include "app/menus/outcome.h"
 #include "app/runtime/runtime.h"
+#include "app/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
 
 namespace zq::app {
@@ -33,6 +34,30 @@ void enlarge(const std::vector<u8>& layer, i32 layer_width, i32 width, i32 heigh
   }
 }
 
+Surface without_opacity(const std::vector<u8>& layer, i32 width, i32 height) {
+  Surface picture{static_cast<u32>(width), static_cast<u32>(height), std::vector<u8>(layer.size() / channels * 3)};
+  for (std::size_t i = 0; i < layer.size() / channels; ++i)
+    std::copy_n(&layer[i * channels], 3, &picture.pixels[i * 3]);
+  return picture;
+}
+void put_colours(const Surface& picture, std::vector<u8>& layer) {
+  for (std::size_t i = 0; i < layer.size() / channels; ++i)
+    std::copy_n(&picture.pixels[i * 3], 3, &layer[i * channels]);
+}
+
+// Texts of outline fonts are written anew at the size that they have on the canvas.
+void enlarge_with_texts(InterfaceTexts& texts, std::vector<u8>& layer, i32 layer_width, i32 layer_height, i32 width,
+                        i32 height, f64 scale, std::vector<u8>& out) {
+  const Surface small = without_opacity(layer, layer_width, layer_height);
+  Surface bare = small;
+  remove_interface_text(texts, bare);
+  put_colours(bare, layer);
+  enlarge(layer, layer_width, width, height, scale, out);
+  Surface large = without_opacity(out, width, height);
+  compose_interface_text(texts, large, small);
+  put_colours(large, out);
+}
+
 }  // namespace
 
 f64 match_dialog_scale(const Runtime& runtime) { return std::max(runtime.layout.scale, 1.0); }
@@ -52,11 +77,17 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   }
   const f64 scale = match_dialog_scale(runtime);
   const i32 layer_width = trunc_i32((width - 1) / scale) + 1, layer_height = trunc_i32((height - 1) / scale) + 1;
+  InterfaceTexts& texts = record_interface_texts(runtime);
   std::vector<u8> layer =
       ui::frontend_dialogs::dialog_draw_layer(static_cast<u32>(layer_width), static_cast<u32>(layer_height));
   ui::frontend_dialogs::dialog_shade_layer_below(layer, layer_width, layer_height,
                                                  {0, 0, layer_width - 1, layer_height - 1}, shade_of_battlefield);
-  enlarge(layer, layer_width, width, height, scale, pixels);
+  texts.recording = false;
+  if (texts.paints.empty()) {
+    enlarge(layer, layer_width, width, height, scale, pixels);
+  } else {
+    enlarge_with_texts(texts, layer, layer_width, layer_height, width, height, scale, pixels);
+  }
   if (paused) draw_pause_title(runtime, width, height, pixels);
   return true;
 }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "app/hud/hud-pages.h"
+#include "app/hud/hud-presentation.h"
 #include "app/hud/side-hud.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
@@ -44,6 +45,7 @@ void draw_ink(Surface& surface, const formats::fnt::Font& font, std::string_view
 void fill(Runtime& runtime, const ui::hud::HudRect& rect, u8 game_colour) {
   if (rect.w < 1 || rect.h < 1) return;
   const u8* colour = &hud_look(runtime).palette[game_colour * std::size_t{4}];
+  record_match_hud_fill(runtime, rect, {colour[0], colour[1], colour[2]});
   ui::frontend_renderer::fill(match_pictures(runtime).hud, {rect.x, rect.y, rect.x + rect.w - 1, rect.y + rect.h - 1},
                               colour);
 }
@@ -59,6 +61,9 @@ void draw_label(Runtime& runtime, Surface& surface, i32 x, i32 y, std::string_vi
     x -= edge == TextEdge::right ? width : width / 2;
   }
   const u8* rgb = &look.palette[game_colour * std::size_t{4}];
+  if (&surface == &match_pictures(runtime).hud) {
+    record_match_hud_text(runtime, text, *font, x, y, {rgb[0], rgb[1], rgb[2]});
+  }
   if (!ui::frontend_renderer::needs_text_runs(text, true)) return draw_ink(surface, *font, text, x, y, rgb);
   ui::frontend_renderer::draw_fnt_game_text(
       surface, line, x, y, {rgb[0], rgb[1], rgb[2]}, look.palette,

@@ -8,6 +8,7 @@
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/hud-paint.h"
+#include "app/hud/hud-presentation.h"
 #include "app/hud/order-panel-host.h"
 #include "app/hud/resource-readout.h"
 #include "app/hud/side-hud.h"
@@ -85,12 +86,16 @@ void draw_match_hud(Runtime& runtime) {
   if (!runtime.match || page.file.empty()) return;
   extend_match_bars(runtime);
   MatchPictures& pictures = match_pictures(runtime);
-  ui::frontend_renderer::render_screen_into(pictures.hud, page.resources, buttons_of(runtime), {});
+  std::vector<ButtonPresentation> buttons = buttons_of(runtime);
+  begin_match_hud_presentation(runtime);
+  ui::frontend_renderer::render_screen_into(pictures.hud, page.resources, buttons, {});
   pictures.side_page = side_page_scale(runtime);
   draw_match_radar(runtime);
   draw_unit_panel(runtime);
   draw_resource_readout(runtime);
+  keep_match_hud_presentation_pictures(runtime);
   draw_build_captions(runtime);
+  draw_match_hud_presentation(runtime, std::move(buttons));
 }
 
 void hover_match_hud(Runtime& runtime, f32 x, f32 y) {

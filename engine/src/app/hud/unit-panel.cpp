@@ -6,6 +6,7 @@
 
 #include "app/hud/hud-pages.h"
 #include "app/hud/hud-paint.h"
+#include "app/hud/hud-presentation.h"
 #include "app/hud/resource-readout.h"
 #include "app/hud/side-hud.h"
 #include "app/output/match-pictures.h"
@@ -124,6 +125,7 @@ void draw_logo(Runtime& runtime, const Unit& unit) {
   if (!picture) return;
   const HudLook& look = hud_look(runtime);
   const HudRect& at = look.layout.logo;
+  record_match_hud_picture(runtime, at);
   ui::frontend_renderer::blit_stretched(match_pictures(runtime).hud, *picture.value, at.x, at.y, at.w, at.h,
                                         look.palette);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/frontend/match-dialogs.h"
+#include "app/hud/hud-presentation.h"
 #include "app/output/display-gamma.h"
 #include "app/output/hud-strips.h"
 #include "app/output/output-layers.h"
@@ -60,6 +61,7 @@ void compose_match_layers(Runtime& runtime, Surface& out) {
   if (!layout.placed) {
     for (const HudStrip& strip : match_hud_strips(runtime))
       if (strip.drawn()) stretch(out, pictures.hud, strip.source, strip.canvas);
+    for (const auto& region : match_hud_regions(runtime)) copy(out, region.surface, region.target.x, region.target.y);
   }
   copy(out, pictures.battlefield, layout.side_width, layout.top_bar_height);
   if (pictures.panel_shown) copy(out, pictures.panel, pictures.panel_x, pictures.panel_y);

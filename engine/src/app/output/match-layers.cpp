@@ -1,5 +1,6 @@
 // The layers of a match on their way to the window: column and bars, battlefield, panels, dialogs and pointer.
 #include "app/frontend/match-dialogs.h"
+#include "app/hud/hud-presentation.h"
 #include "app/output/accelerated-tier.h"
 #include "app/output/display-gamma.h"
 #include "app/output/draw-jobs.h"
@@ -49,8 +50,21 @@ bool upload_dialogs(Runtime& runtime) {
   return true;
 }
 
+bool draw_presentation_hud(Runtime& runtime) {
+  const auto regions = match_hud_regions(runtime);
+  auto layer = output_layers(runtime).hud_regions.begin();
+  for (const auto& region : regions) {
+    upload(runtime, *layer, region.surface);
+    const SDL_FRect canvas{static_cast<f32>(region.target.x), static_cast<f32>(region.target.y),
+                           static_cast<f32>(region.target.width), static_cast<f32>(region.target.height)};
+    layer++->draw(runtime.sdl.renderer, nullptr, &canvas);
+  }
+  return !regions.empty();
+}
+
 void draw_hud(Runtime& runtime) {
   if (runtime.layout.placed) return;  // its regions are layers of their own
+  if (draw_presentation_hud(runtime)) return;
   TiledTexture& hud = output_layers(runtime).hud;
   std::vector<SharpPart> parts;
   for (const HudStrip& strip : match_hud_strips(runtime))

@@ -41,6 +41,7 @@ void destroy_match_layers(Runtime& runtime) {
   for (TiledTexture* layer : {&layers.hud, &layers.battlefield, &layers.panel, &layers.dialogs, &layers.settings_button,
                               &layers.settings_dialog, &layers.cursor})
     layer->reset();
+  for (TiledTexture& region : layers.hud_regions) region.reset();
 }
 
 void release_renderer_textures(Runtime& runtime) {

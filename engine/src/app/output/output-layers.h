@@ -1,6 +1,7 @@
 // Output layers: the textures between the composed pictures and the window, and what is known of its renderer.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 
@@ -21,8 +22,9 @@ struct OutputLayers {
 
   // Of a match, from below.
   TiledTexture hud, battlefield, panel, dialogs, settings_button, settings_dialog, cursor;
-  TiledTexture loading;           // 8-bit frames, as 32-bit words
-  std::vector<u8> dialog_pixels;  // red, green, blue and how opaque
+  std::array<TiledTexture, 4> hud_regions;  // in high resolution, in place of `hud`
+  TiledTexture loading;                     // 8-bit frames, as 32-bit words
+  std::vector<u8> dialog_pixels;            // red, green, blue and how opaque
 
   FullScreenSwitch full_screen;
   DisplayGamma gamma;

@@ -37,11 +37,17 @@ SourceRect as_source(const Rect32& rect) {
 }  // namespace
 
 void begin_interface_text_frame(Runtime& runtime) {
+  const Screen screen = runtime.state.screen;
+  InterfaceTexts& texts = record_interface_texts(runtime);
+  texts.recording = texts.recording && screen != Screen::loading && screen != Screen::match;
+}
+
+InterfaceTexts& record_interface_texts(Runtime& runtime) {
   InterfaceTexts& texts = runtime.interface_texts.make();
   texts.paints.clear();
   texts.bytes = 0;
-  const Screen screen = runtime.state.screen;
-  texts.recording = modern_interface_typography(runtime) && screen != Screen::loading && screen != Screen::match;
+  texts.recording = modern_interface_typography(runtime);
+  return texts;
 }
 
 void observe_interface_text(InterfaceTexts& texts, const TextCanvas& canvas, const TextLayers& layers, i32 x, i32 y,

@@ -38,7 +38,8 @@ struct InterfaceTexts {
   bool recording = false, composing = false;
 };
 
-void begin_interface_text_frame(Runtime&);
+void begin_interface_text_frame(Runtime&);         // of the front end
+InterfaceTexts& record_interface_texts(Runtime&);  // anew, wherever the program is
 void observe_interface_text(InterfaceTexts& texts, const present::TextCanvas& canvas, const present::TextLayers& layers,
                             i32 x, i32 y, Rgb colour, bool before);
 void move_interface_text(InterfaceTexts& texts, std::size_t first, i32 dx, i32 dy);

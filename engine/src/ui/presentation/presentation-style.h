@@ -45,6 +45,8 @@ struct PresentationText {
   Weight weight = Weight::regular;
   SourceRect clip;  // an empty one clips nothing
 };
+void draw_presentation_coverage(Surface& surface, const platform::text_font::Coverage& drawn,
+                                const PresentationText& line);
 void draw_presentation_line(Surface& surface, FontStack& fonts, const PresentationText& line);
 i32 measure_presentation_line(FontStack& fonts, std::string_view text, i32 size, Weight weight);  // 0 on failure
 

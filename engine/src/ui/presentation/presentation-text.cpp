@@ -76,6 +76,10 @@ void paint_shadow(Surface& surface, const Coverage& line, const PresentationText
 
 }  // namespace
 
+void draw_presentation_coverage(Surface& surface, const Coverage& drawn, const PresentationText& line) {
+  paint_line(surface, drawn, line.x, line.baseline, line.colour, line.clip);
+}
+
 void draw_presentation_line(Surface& surface, FontStack& fonts, const PresentationText& text) {
   const auto line = draw_text(fonts, text.text, text.size, text.weight);
   if (line) paint_line(surface, *line, text.x, text.baseline, text.colour, text.clip);

@@ -1,0 +1,216 @@
+#include "app/hud/hud-presentation.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "app/frontend/frontend-services.h"
+#include "app/frontend/presentation-screens.h"
+#include "app/hud/hud-pages.h"
+#include "app/hud/hud-paint.h"
+#include "app/hud/order-panel-host.h"
+#include "app/hud/side-hud.h"
+#include "app/output/hud-strips.h"
+#include "app/runtime/runtime.h"
+#include "app/text/modern-fonts.h"
+#include "app/view/radar.h"
+#include "base/ascii.h"
+#include "present/game-text.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
+
+namespace zq::app {
+namespace {
+
+namespace renderer = ui::frontend_renderer;
+using renderer::ButtonPresentation;
+using renderer::HudPaint;
+
+constexpr std::size_t most_paints = 512, most_text_bytes = 65'536, most_text = 4096, most_pictures = 200;
+
+bool fits_presentation(Runtime& runtime) {
+  const auto& layout = runtime.layout;
+  const bool sized = layout.canvas_width >= 640 && layout.canvas_width <= 4096 && layout.canvas_height >= 480 &&
+                     layout.canvas_height <= 4096;
+  const HudPage& page = hud_page(runtime);
+  return sized && !layout.placed && !page.file.empty() && page.kind == SidePage::column &&
+         renderer::presentation_hud_applicable(page.resources.layout);
+}
+
+HudPresentationState* collecting(const Runtime& runtime) {
+  HudPresentationState* state = runtime.hud_presentation.get();
+  return state && state->collecting ? state : nullptr;
+}
+
+// Too much for one frame shows as the game would draw it.
+void add(HudPresentationState& state, HudPaint paint) {
+  state.text_bytes += paint.text.size();
+  if (state.paints.size() >= most_paints || state.text_bytes > most_text_bytes || paint.text.size() > most_text) {
+    state.collecting = false;
+  } else {
+    state.paints.push_back(std::move(paint));
+  }
+}
+
+// --- Buttons ---
+
+struct CommandCaption {
+  std::string_view command;
+  std::string_view stages[4], usual;
+};
+constexpr CommandCaption command_captions[] = {
+    {"DEFEND", {}, "Guard"},
+    {"FIREORD", {"Hold fire", "Return fire", "Fire at will", "Fire: mixed"}, "Fire control"},
+    {"MOVEORD", {"Hold position", "Maneuver", "Roam", "Move: mixed"}, "Move control"},
+    {"ONOFF", {"Offline", "Online", "Power: mixed"}, "Power"},
+    {"CLOAK", {"Visible", "Cloaked", "Cloak: mixed"}, "Cloak"},
+    {"BLAST", {}, "D-gun"},
+    {"SELFD", {}, "Self-destruct"},
+    {"DESTRUCT", {}, "Self-destruct"}};
+
+// Of buttons that the game's own column tells by their pictures.
+std::string command_caption(std::string_view gadget, u64 stage) {
+  const std::string_view action = match_hud_action(gadget);
+  for (const CommandCaption& caption : command_captions) {
+    if (caption.command != action) continue;
+    const bool staged = stage < std::size(caption.stages) && !caption.stages[stage].empty();
+    return std::string{staged ? caption.stages[stage] : caption.usual};
+  }
+  return std::string{action};
+}
+
+void caption_buttons(const HudPage& page, std::vector<ButtonPresentation>& buttons) {
+  for (ButtonPresentation& button : buttons) {
+    const auto& layout = page.resources.layout;
+    const auto gadget = std::ranges::find_if(
+        layout, [&](const auto& other) { return base::same_letters(other.common.name, button.gadget); });
+    const auto* fields = gadget == layout.end() ? nullptr : std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields);
+    if (!fields) continue;
+    const i16 status = page.states[static_cast<std::size_t>(gadget - layout.begin())].status;
+    const u64 stage = status > 0 ? static_cast<u64>(status) : 0;
+    const std::string text = fields->text.empty()
+                                 ? command_caption(button.gadget, stage)
+                                 : std::string{renderer::staged_caption(fields->text, button.stage.value_or(stage))};
+    button.text =
+        present::decode_game_text(present::interface_caption(translate_ui(text)), present::game_text_settings().utf8);
+    if (!button.quick_key) button.quick_key = fields->quickkey;
+  }
+}
+
+// --- Pictures and names ---
+
+std::vector<renderer::HudPictureOverride> unit_pictures(Runtime& runtime, HudPresentationState& state) {
+  std::vector<renderer::HudPictureOverride> pictures;
+  state.thumbnails.next_frame();
+  for (const auto& gadget : hud_page(runtime).resources.layout) {
+    if (!gadget.common.active || !renderer::shows_unit_picture(gadget)) continue;
+    const UnitThumbnail* thumbnail = state.thumbnails.find(runtime.options.visuals_dir, gadget.common.name);
+    if (thumbnail) pictures.push_back({gadget.common.name, &thumbnail->view, thumbnail->serial});
+  }
+  return pictures;
+}
+
+// The game has pictures for this behind its bars.
+void name_bar(Runtime& runtime, const ui::hud::HudRect& bar, const char* name) {
+  const formats::fnt::Font& font = hud_page(runtime).resources.font;
+  const std::string text = translate_ui(name);
+  constexpr i32 gap = 4;
+  const i32 height = renderer::fnt_font_baseline(font);
+  const u8* colour = &hud_look(runtime).palette[hud_look(runtime).interface[hud_colour::label] * std::size_t{4}];
+  record_match_hud_text(runtime, text, font, bar.x - gap - renderer::measure_fnt_game_text({font, text, true}),
+                        bar.y + (bar.h - height) / 2, {colour[0], colour[1], colour[2]});
+}
+
+renderer::SourceRect as_source(const ui::display_layout::Rect& rect) {
+  return {rect.x, rect.y, rect.width, rect.height};
+}
+
+}  // namespace
+
+void begin_match_hud_presentation(Runtime& runtime) {
+  if (HudPresentationState* state = runtime.hud_presentation.get()) {
+    state->paints.clear();
+    state->pictures.clear();
+    state->text_bytes = 0;
+    state->regions = {};
+    state->collecting = false;
+  }
+  const PresentationScreens* screens = runtime.presentations.get();
+  if (!screens || !screens->menu || !shows_presentations(runtime) || !fits_presentation(runtime)) return;
+  HudPresentationState& state = runtime.hud_presentation.make();
+  if (!state.hud && !state.unavailable) {
+    std::string problem;
+    state.hud = renderer::PresentationHud::open(problem);
+    state.unavailable = !state.hud;
+    if (state.unavailable) std::fprintf(stderr, "match presentation unavailable: %s\n", problem.c_str());
+  }
+  state.collecting = state.hud != nullptr;
+  constexpr Rgb trough{6, 10, 14};
+  const auto& look = hud_look(runtime).layout;
+  for (const auto& bar : {look.metal_bar, look.energy_bar}) record_match_hud_fill(runtime, bar, trough);
+}
+
+void record_match_hud_fill(Runtime& runtime, const ui::hud::HudRect& rect, Rgb colour) {
+  HudPresentationState* state = collecting(runtime);
+  if (!state || rect.w <= 0 || rect.h <= 0) return;
+  add(*state, {.kind = HudPaint::Kind::fill,
+               .rect = {rect.x, rect.y, rect.w, rect.h},
+               .colour = {colour.red, colour.green, colour.blue},
+               .text = {}});
+}
+
+void record_match_hud_text(Runtime& runtime, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y,
+                           Rgb colour) {
+  HudPresentationState* state = collecting(runtime);
+  if (!state || text.empty()) return;
+  const present::GameTextSettings settings = present::game_text_settings();
+  const i32 size = present::face_pixel_size(face_base_size(renderer::fnt_font_face(font)), 1,
+                                            std::min(settings.style.size_percent, 100));
+  add(*state, {.kind = HudPaint::Kind::text,
+               .rect = {},
+               .colour = {colour.red, colour.green, colour.blue},
+               .text = present::decode_game_text(text, settings.utf8),
+               .x = x,
+               .baseline = y + renderer::fnt_font_baseline(font),
+               .size = size});
+}
+
+void record_match_hud_picture(Runtime& runtime, const ui::hud::HudRect& rect) {
+  HudPresentationState* state = collecting(runtime);
+  if (!state || rect.w <= 0 || rect.h <= 0 || state->pictures.size() >= most_pictures) return;
+  state->pictures.push_back({rect.x, rect.y, rect.w, rect.h});
+}
+
+void keep_match_hud_presentation_pictures(Runtime& runtime) {
+  if (HudPresentationState* state = collecting(runtime)) state->kept = match_pictures(runtime).hud;
+}
+
+void draw_match_hud_presentation(Runtime& runtime, std::vector<ButtonPresentation> buttons) {
+  if (!collecting(runtime)) return;
+  const HudPage& page = hud_page(runtime);
+  const auto& look = hud_look(runtime).layout;
+  if (const RadarState* radar = runtime.radar.get()) record_match_hud_picture(runtime, radar->place);
+  name_bar(runtime, look.metal_bar, "Metal");
+  name_bar(runtime, look.energy_bar, "Energy");
+  caption_buttons(page, buttons);
+  HudPresentationState* state = collecting(runtime);
+  if (!state) return;
+  std::vector<renderer::HudPart> parts;
+  for (const HudStrip& strip : match_hud_strips(runtime)) {
+    parts.push_back({as_source(strip.source), as_source(strip.canvas)});
+  }
+  const auto overrides = unit_pictures(runtime, *state);
+  state->regions = state->hud->draw({.screen = page.resources,
+                                     .buttons = buttons,
+                                     .picture = state->kept,
+                                     .parts = parts,
+                                     .paints = state->paints,
+                                     .copies = state->pictures,
+                                     .overrides = overrides});
+  state->collecting = false;
+}
+
+std::span<const renderer::HudRegion> match_hud_regions(const Runtime& runtime) {
+  const HudPresentationState* state = runtime.hud_presentation.get();
+  return state ? state->regions : std::span<const renderer::HudRegion>{};
+}
+
+}  // namespace zq::app

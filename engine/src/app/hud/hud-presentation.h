@@ -1,0 +1,37 @@
+// HUD presentation: the column and the bars of a match in high resolution, where the player has it. What is painted on
+// the game's own picture of them is noted, and drawn again at the window's size.
+#pragma once
+
+#include "app/hud/unit-thumbnails.h"
+#include "present/surface.h"
+#include "ui/hud/side-layout.h"
+#include "ui/presentation/presentation-hud.h"
+
+namespace zq::app {
+
+class Runtime;
+
+struct HudPresentationState {
+  std::unique_ptr<ui::frontend_renderer::PresentationHud> hud;
+  bool unavailable = false;
+  bool collecting = false;  // for the frame that is being drawn
+
+  std::vector<ui::frontend_renderer::HudPaint> paints;
+  std::size_t text_bytes = 0;
+  std::vector<ui::frontend_renderer::SourceRect> pictures;
+  present::world_renderer::Surface kept;  // the game's own picture without what is written on units
+  UnitThumbnails thumbnails;
+  std::span<const ui::frontend_renderer::HudRegion> regions;  // of the last frame; none: the game's own is shown
+};
+
+// In this order, once a frame. The notes do nothing while none are wanted.
+void begin_match_hud_presentation(Runtime&);
+void record_match_hud_fill(Runtime&, const ui::hud::HudRect& rect, Rgb colour);
+void record_match_hud_text(Runtime&, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y, Rgb colour);
+void record_match_hud_picture(Runtime&, const ui::hud::HudRect& rect);
+void keep_match_hud_presentation_pictures(Runtime&);
+void draw_match_hud_presentation(Runtime&, std::vector<ui::frontend_renderer::ButtonPresentation> buttons);
+
+std::span<const ui::frontend_renderer::HudRegion> match_hud_regions(const Runtime&);
+
+}  // namespace zq::app
