@@ -8,6 +8,7 @@
 #include "app/startup/lookup-log.h"
 #include "app/startup/mod-switch-memory.h"
 #include "app/startup/program-entry.h"
+#include "app/startup/start-settings.h"
 #include "platform/preferences.h"
 #include "support/command.h"
 #include "support/places.h"
@@ -151,6 +152,20 @@ TEST_F(Program, BeginsWithItsMovies) {
     platform::preferences::save(*options.preferences_file, {{"Brunmark|Sound Mode", c.sound_mode}});
     EXPECT_EQ(starting_movie_volume(options) == 0, c.silent) << c.sound_mode;
   }
+}
+
+TEST(StartSettings, TheDisplaysOwnPixelsAreForThoseWhoAskForThem) {
+  constexpr u64 gigabyte = 1 << 30;
+  Options options;
+  ui::engine_settings::EngineSettings settings;
+  EXPECT_EQ(native_density_reason(options, settings, 8 * gigabyte), "");
+  settings.native_density = true;
+  EXPECT_EQ(native_density_reason(options, settings, 8 * gigabyte), "the Native pixel density setting");
+  options.native_density = true;
+  EXPECT_EQ(native_density_reason(options, settings, 8 * gigabyte), "--native-density");
+  EXPECT_EQ(native_density_reason(options, settings, gigabyte), "");
+  options.hardware_acceleration = ui::engine_settings::HardwareAcceleration::off;
+  EXPECT_EQ(native_density_reason(options, settings, 8 * gigabyte), "");
 }
 
 TEST(LookupLog, QuotesNames) {

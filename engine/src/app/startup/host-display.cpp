@@ -8,6 +8,7 @@
 #include "app/startup/start-settings.h"
 #include "app/user-folder/opened-files.h"
 #include "platform/application-folders.h"
+#include "platform/machine.h"
 #include "platform/steam-deck.h"
 
 namespace zq::app {
@@ -41,6 +42,14 @@ std::filesystem::path records_folder(const Options& options) {
   }
 }
 
+SDL_WindowFlags density_flag(const Options& options, const ui::engine_settings::EngineSettings& settings) {
+  const std::string_view reason = native_density_reason(options, settings, platform::read_machine_traits().memory);
+  if (reason.empty()) return 0;
+  std::printf("zaqmire: graphics: the window opens at the display's own pixel density (%.*s)\n",
+              static_cast<int>(reason.size()), reason.data());
+  return SDL_WINDOW_HIGH_PIXEL_DENSITY;
+}
+
 bool only_software_may_start(const Options& options) {
   return options.check_renderer_ladder && options.render_fault &&
          options.render_fault->point == RenderFaultPoint::create;
@@ -55,7 +64,7 @@ void HostDisplay::initialize(const Options& options) {
   if (options.windowless_control) return;
   watch_opened_files();
   const ui::engine_settings::EngineSettings settings = start_settings(options, desktop_size());
-  open_window(options, starting_screen_size(options, settings));
+  open_window(options, settings);
   SDL_SetHint(SDL_HINT_RENDER_DIRECT3D_THREADSAFE, "1");
 
   RenderFaultHooks faults;
@@ -71,12 +80,14 @@ void HostDisplay::initialize(const Options& options) {
   if (platform_hooks().window_ready) platform_hooks().window_ready(window);
 }
 
-void HostDisplay::open_window(const Options& options, ScreenSize chosen) {
+void HostDisplay::open_window(const Options& options, const ui::engine_settings::EngineSettings& settings) {
+  const ScreenSize chosen = starting_screen_size(options, settings);
   const ScreenSize usual = chosen ? chosen : default_window_size(usable_window_area());
   const int width = options.resolution_given ? options.resolution_width : usual.width;
   const int height = options.resolution_given ? options.resolution_height : usual.height;
   const SDL_WindowFlags full_screen_flag = options.full_screen && !chosen ? SDL_WINDOW_FULLSCREEN : 0;
-  window = SDL_CreateWindow("Halvek's Brunmark", width, height, SDL_WINDOW_RESIZABLE | full_screen_flag);
+  window = SDL_CreateWindow("Halvek's Brunmark", width, height,
+                            SDL_WINDOW_RESIZABLE | full_screen_flag | density_flag(options, settings));
   require_sdl(window, "SDL_CreateWindow");
   if (chosen) {
     take_screen_size(window, chosen, options.full_screen);

@@ -5,6 +5,10 @@
 #include "app/renderer/renderer-host.h"
 #include "app/startup/host-window.h"
 
+namespace zq::ui::engine_settings {
+struct EngineSettings;
+}
+
 namespace zq::app {
 
 struct HostDisplay {
@@ -23,7 +27,7 @@ struct HostDisplay {
   void initialize(const Options& options);
 
  private:
-  void open_window(const Options& options, ScreenSize chosen);  // by the player; may be none
+  void open_window(const Options& options, const ui::engine_settings::EngineSettings& settings);
 };
 
 }  // namespace zq::app

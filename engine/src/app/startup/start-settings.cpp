@@ -4,6 +4,7 @@
 #include <exception>
 
 #include "app/options/options.h"
+#include "app/renderer/tier-policy.h"
 #include "platform/machine.h"
 #include "platform/preferences.h"
 #include "platform/steam-deck.h"
@@ -38,6 +39,14 @@ EngineSettings start_settings(const Options& options, ScreenSize desktop) {
 
 ScreenSize starting_screen_size(const Options& options, const EngineSettings& settings) {
   return options.resolution_given ? ScreenSize{} : settings.screen_size;
+}
+
+std::string_view native_density_reason(const Options& options, const EngineSettings& settings, u64 memory) {
+  const bool card_refused = options.hardware_acceleration == ui::engine_settings::HardwareAcceleration::off;
+  if (memory < render_policy::least_memory || card_refused) return {};
+  if (options.native_density_forced) return "as every window of this platform";
+  if (options.native_density) return "--native-density";
+  return settings.native_density ? "the Native pixel density setting" : std::string_view{};
 }
 
 }  // namespace zq::app

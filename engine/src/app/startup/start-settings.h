@@ -1,6 +1,8 @@
 // Start settings: what the window needs of the engine's settings before there is a program that keeps them.
 #pragma once
 
+#include <string_view>
+
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {
@@ -13,5 +15,9 @@ ui::engine_settings::EngineSettings start_settings(const Options& options, ui::e
 // None: the command line says it, or the player wants the desktop's own.
 ui::engine_settings::ScreenSize starting_screen_size(const Options& options,
                                                      const ui::engine_settings::EngineSettings& settings);
+
+// Why the window shows the display's own pixels instead of the system's larger ones. Empty when it doesn't.
+std::string_view native_density_reason(const Options& options, const ui::engine_settings::EngineSettings& settings,
+                                       u64 memory);
 
 }  // namespace zq::app
