@@ -91,13 +91,14 @@ bool ask_to_leave(Runtime& runtime, void (*press)(Runtime&, const std::string&) 
 
 void start_again(Runtime& runtime) {
   const bool mission = on_mission(runtime);
+  const u16 unit_limit = restart_unit_limit(runtime);
   close_match_menu_panels(runtime);
   leave_match(runtime);
   try {
     if (mission) {
       start_campaign_mission(runtime);
     } else {
-      start_skirmish(runtime, run_unit_limit(runtime));
+      start_skirmish(runtime, unit_limit);
       enter_match_view(runtime);
     }
   } catch (const std::exception& error) {

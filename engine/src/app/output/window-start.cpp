@@ -21,6 +21,13 @@ void open_window(Runtime& runtime) {
   base::float_precision::restore_program_float_control();  // drivers may have changed it
 }
 
+// A run that takes over the window of another finds the pointer where it was left.
+void find_pointer(Runtime& runtime) {
+  f32 x = 0, y = 0;
+  SDL_GetMouseState(&x, &y);
+  SDL_RenderCoordinatesFromWindow(runtime.sdl.renderer, x, y, &runtime.state.pointer_x, &runtime.state.pointer_y);
+}
+
 }  // namespace
 
 void initialize_sdl(Runtime& runtime) {
@@ -32,6 +39,7 @@ void initialize_sdl(Runtime& runtime) {
   if (windowless) return;
   if (!runtime.sdl.window) open_window(runtime);
   apply_output_mode(runtime);
+  find_pointer(runtime);
   load_game_cursors(runtime);
   if (game_cursors(runtime).available) SDL_HideCursor();
 }

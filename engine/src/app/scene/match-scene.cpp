@@ -22,6 +22,7 @@
 #include "app/scene/projectile-draws.h"
 #include "app/scene/terrain-picture.h"
 #include "app/scene/unit-poses.h"
+#include "app/settings/apply-settings.h"
 #include "app/view/commander-placement.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
@@ -30,6 +31,7 @@
 #include "app/view/whiteboard.h"
 #include "app/view/world-scaling.h"
 #include "sim/match-runtime/match.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app {
 namespace {
@@ -61,6 +63,8 @@ SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scal
   view.margin = std::max(least_margin, static_cast<i32>(std::lround(match_camera(runtime).zoom * 128)));
   view.highlight_tracked = match_camera(runtime).tracking;
   view.tracked_unit = match_camera(runtime).tracked_unit;
+  view.supersampling =
+      present::model::unit_supersampling_from_factor(static_cast<u32>(engine_settings(runtime).anti_aliasing));
   return view;
 }
 

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <fstream>
 
+#include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
 #include "app/output/accelerated-tier.h"
@@ -104,7 +105,7 @@ void apply_match_speech(Runtime& runtime, const GameOptions& options) {
 
 void apply_to_match(Runtime& runtime, const GameOptions& before, const GameOptions& now) {
   if (!runtime.match) return;
-  runtime.match->world.interface_mode = now.order_mouse_button;
+  seed_match_options(runtime);
   if (now.game_speed != before.game_speed) set_game_speed(runtime, now.game_speed);
   apply_match_speech(runtime, now);
 }
@@ -132,6 +133,7 @@ void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSe
     run->host->take_setting(now.hardware_acceleration);
     update_render_tier(runtime);
   }
+  show_frame_stats(runtime, now.frame_stats);
   apply_vertical_sync(runtime);
   if (now.frame_stats != before.frame_stats) show_frame_stats(runtime, now.frame_stats);
   if (now.menu_scaling != before.menu_scaling && !runtime.match) apply_output_mode(runtime);

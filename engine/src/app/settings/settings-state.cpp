@@ -11,6 +11,7 @@
 #include "app/frontend/preference-host.h"
 #include "app/hud/match-messages.h"
 #include "app/match-setup/bootstrap.h"
+#include "app/pacing/frame-stats-panel.h"
 #include "app/runtime/runtime.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/hints.h"
@@ -38,6 +39,11 @@ ui::engine_settings::Inputs settings_inputs(const Runtime& runtime) {
 }
 
 u16 run_unit_limit(Runtime& runtime) { return engine_settings_state(runtime).settings.unit_limit; }
+
+u16 restart_unit_limit(Runtime& runtime) {
+  const u16 running = runtime.match ? runtime.match->world.units_per_player : u16{0};
+  return running ? running : run_unit_limit(runtime);
+}
 
 void start_skirmish(Runtime& runtime, u16 unit_limit) {
   MatchBootstrap request;
@@ -93,6 +99,7 @@ std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_set
 }
 
 void save_frame_stats(Runtime& runtime, bool shown) {
+  show_frame_stats(runtime, shown);
   engine_settings_state(runtime).settings.frame_stats = shown;
   PreferenceStore& store = runtime.preferences.make();
   store.values[std::string{ui::engine_settings::frame_stats_key}] = shown ? "1" : "0";

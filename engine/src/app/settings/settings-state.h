@@ -53,7 +53,8 @@ EngineSettingsState& engine_settings_state(Runtime&);
 
 ui::engine_settings::Inputs settings_inputs(const Runtime&);  // views into the state
 
-u16 run_unit_limit(Runtime&);  // units of one player in the next match
+u16 run_unit_limit(Runtime&);      // units of one player in the next match
+u16 restart_unit_limit(Runtime&);  // in the running match, when it starts again
 
 // Starts a match with the players of the skirmish screen. Throws when it can't be started.
 void start_skirmish(Runtime&, u16 unit_limit);

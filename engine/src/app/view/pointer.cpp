@@ -7,6 +7,7 @@
 #include "app/frontend/panel-placement.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-hud.h"
+#include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
 #include "app/view/game-cursors.h"
@@ -61,7 +62,7 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   update_match_pointer(runtime, x, y);
   build_tool_motion(runtime, x, y);
   hover_match_hud(runtime, x, y);
-  if (hud_page(runtime).hovered) {
+  if (hud_page(runtime).hovered || match_menu_shown(runtime)) {
     select_game_cursor(runtime, normal);
   } else {
     pick_match_cursor(runtime);
