@@ -4,8 +4,11 @@
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/match-messages.h"
+#include "app/pacing/frame-pacing.h"
+#include "app/settings/apply-settings.h"
 #include "data/legacy-defs.h"
 #include "match-mouse.h"
+#include "ui/engine-settings/settings.h"
 #include "ui/hud/chat.h"
 
 using namespace zq;
@@ -57,6 +60,14 @@ TEST_F(MatchConsoleTest, PlusBeginsACommand) {
   say("  +Shadow");
   EXPECT_EQ(world().view.display_flags, before ^ 4);
   EXPECT_EQ(frontend_session(*runtime).preferences.visual_flags, before ^ 4) << "it's kept for the next match";
+}
+
+TEST_F(MatchConsoleTest, FrameStatisticsAreAWordAway) {
+  say("+stats");
+  EXPECT_TRUE(engine_settings(*runtime).frame_stats);
+  say("+stats 0");
+  EXPECT_FALSE(frame_clock(*runtime).stats_shown);
+  EXPECT_TRUE(engine_settings(*runtime).frame_stats) << "a number is for now only";
 }
 
 TEST_F(MatchConsoleTest, CheatsNeedPermission) {

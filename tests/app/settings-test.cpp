@@ -14,6 +14,7 @@
 #include "app/settings/settings-state.h"
 #include "app/startup/text-paths.h"
 #include "app/user-folder/player-folder.h"
+#include "app/view/match-entry.h"
 #include "data/mods/mod-profile.h"
 #include "formats/png.h"
 #include "match-mouse.h"
@@ -240,13 +241,23 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
   ui::engine_settings::EngineSettings& draft = dialog->draft;
   draft.game_options.game_speed = 15;
   draft.game_options.order_mouse_button = 1;
+  draft.game_options.surface_shading = false;
   take_engine_settings_action(*runtime, ui::engine_settings::DialogAction::changed);
   EXPECT_EQ(world().speed_setting, 15);
   EXPECT_EQ(world().interface_mode, 1);
+  EXPECT_EQ(world().view.display_flags & ui::frontend_state::initialization::visual::shading, 0);
   key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the key closes one thing at a time";
   EXPECT_EQ(world().speed_setting, 10);
+}
+
+TEST_F(SettingsInMatch, KeepItsUnitLimitWhenItStartsAgain) {
+  const u16 limit = world().units_per_player;
+  engine_settings_state(*runtime).settings.unit_limit = static_cast<u16>(limit + 100);
+  EXPECT_EQ(restart_unit_limit(*runtime), limit);
+  teardown_match(*runtime);
+  EXPECT_EQ(restart_unit_limit(*runtime), limit + 100);
 }
 
 }  // namespace
