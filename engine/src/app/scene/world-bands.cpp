@@ -114,6 +114,7 @@ class BandPainter {
     model::bridge_open(*frame_.bridge, band_,
                        {std::min(line.x0, line.x1) - width, std::min(line.y0, line.y1) - width,
                         std::max(line.x0, line.x1) + width, std::max(line.y0, line.y1) + width});
+    models_open_ = true;
     brush(line, width, [this](const LineDraw& one) {
       present::draw_clipped_line(&band_.canvas, one.x0, one.y0, one.x1, one.y1, one.palette_index);
     });
@@ -128,6 +129,7 @@ class BandPainter {
 
   void paint_projectile(const ProjectileDraw& shot) {
     model::bridge_open(*frame_.bridge, band_, shot.bounds);
+    models_open_ = true;
     if (shot.shadow && list_.shadow_level) {
       const u8* table = tools_.renderer.shadow_table;
       table ? present::draw_sprite_blended_through(&band_.canvas, frame_.shadow_sprite, shot.shadow_x, shot.shadow_y,
