@@ -1,6 +1,7 @@
 // The program from its command line on, as whoever starts it sees it.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <fstream>
 
 #include "app/startup/beside-program.h"
@@ -62,6 +63,28 @@ TEST_F(Program, ChecksItselfWithoutAWindow) {
   const std::string text{trace.begin(), trace.end()};
   EXPECT_TRUE(text.starts_with("archive-open\t\"" + game));
   EXPECT_TRUE(holds(text, "\tarchive\n"));
+}
+
+// Each goes through several starts of the program, and clicks on its menus as a player would.
+TEST_F(Program, PlaysInstallsAndRefusesMods) {
+  setenv("SDL_VIDEO_DRIVER", "dummy", 1);
+  const struct {
+    std::vector<std::string> arguments;
+    std::string last_line;
+  } cases[] = {
+      {{"--check-mod-switch"}, "mod switch check: passed\n"},
+      {{"--check-mod-install", (folder / "missing.zqmod").string()}, "mod install check: passed\n"},
+      {{"--check-mod-warning"}, "mod warning check: the whole mod warned of nothing and started its skirmish\n"},
+      {{"--check-user-folder"}, "user folder check: passed\n"},
+  };
+  for (const auto& c : cases) {
+    auto arguments = c.arguments;
+    arguments.insert(arguments.end(), {"--game-dir", game, "--skip-intro", "--mute"});
+    const Ended run = this->run(arguments);
+    EXPECT_EQ(run.exit_code, 0) << run.errors;
+    EXPECT_TRUE(holds(run.output, c.last_line)) << run.output << run.errors;
+  }
+  unsetenv("SDL_VIDEO_DRIVER");
 }
 
 TEST_F(Program, SaysWhyItCannotStart) {

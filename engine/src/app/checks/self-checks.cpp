@@ -4,6 +4,8 @@
 #include "app/checks/briefing-narration-check.h"
 #include "app/checks/mod-install-check.h"
 #include "app/checks/mod-switch-check.h"
+#include "app/checks/mod-warning-check.h"
+#include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
 
 namespace zq::app {
@@ -17,6 +19,8 @@ constexpr struct {
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_mod_switch, check_mod_switch},
     {&Options::check_mod_install, check_mod_install},
+    {&Options::check_mod_warning, check_mod_warning},
+    {&Options::check_user_folder, check_user_folder},
 };
 
 }  // namespace

@@ -38,16 +38,24 @@ bool seen_whole(const SourceRect& part) {
   return part.y >= view.y && part.y + part.height <= view.y + view.height;
 }
 
-// In the dialog's own pixels.
+// In the dialog's own pixels. Scrolls until it is seen.
 void click_control(Dialog& dialog, i32 control) {
-  const auto parts = dialog_layout(dialog, nullptr);
-  const auto part =
-      std::find_if(parts.begin(), parts.end(), [control](const auto& one) { return one.control == control; });
-  if (part == parts.end()) throw std::runtime_error("the mod's row isn't shown whole");
-  const i32 x = part->rect.x + part->rect.width / 2, y = part->rect.y + part->rect.height / 2;
-  dialog_pointer_move(dialog, x, y);
-  dialog_pointer_down(dialog, x, y);
-  dialog_pointer_up(dialog, x, y);
+  constexpr int most_turns = 256;
+  const SourceRect& view = ui::engine_settings::geometry::view;
+  for (int turn = 0; turn < most_turns; ++turn) {
+    const auto parts = dialog_layout(dialog, nullptr);
+    const auto part =
+        std::find_if(parts.begin(), parts.end(), [control](const auto& one) { return one.control == control; });
+    if (part != parts.end()) {
+      const i32 x = part->rect.x + part->rect.width / 2, y = part->rect.y + part->rect.height / 2;
+      dialog_pointer_move(dialog, x, y);
+      dialog_pointer_down(dialog, x, y);
+      dialog_pointer_up(dialog, x, y);
+      return;
+    }
+    dialog_wheel(dialog, view.x + view.width / 2, view.y + view.height / 2, -1);
+  }
+  throw std::runtime_error("Options control never became visible");
 }
 
 std::size_t row_of(const Dialog& dialog, i32 mod) {

@@ -1,6 +1,10 @@
 // The sides that can be played, and the files each must have.
 #pragma once
 
+#include <filesystem>
+#include <string>
+#include <vector>
+
 #include "data/definitions/sides.h"
 
 namespace zq::app {
@@ -16,5 +20,8 @@ const data::defs::SideTable& side_table(Runtime&);
 
 void load_side_table(Runtime&);     // throws when the game has no sides
 void require_side_files(Runtime&);  // throws when a side lacks its art or font; mods may
+
+// What speaks against the sides of a game that isn't played now, with its mod; empty when nothing does.
+std::string side_data_problem(const std::vector<std::filesystem::path>& folders, const std::string& language_word);
 
 }  // namespace zq::app

@@ -6,10 +6,12 @@
 #include <cstdio>
 
 #include "app/frontend/preference-host.h"
+#include "app/match-setup/side-table.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 #include "app/settings/settings-state.h"
 #include "app/startup/text-paths.h"
+#include "app/text/interface-language.h"
 #include "app/user-folder/user-paths.h"
 #include "ui/game-files/texts.h"
 
@@ -37,6 +39,13 @@ PickedFolderCheck check_mod_folder(Runtime& runtime, const fs::path& folder) {
   PickedFolderCheck check = check_picked_mod_folder(folder, game,
                                                     {.accept_unimplemented_hacks = options.accept_unimplemented_hacks,
                                                      .preferences = &runtime.preferences.make().values});
+  if (check.problem.empty() && check.folder_only) {  // it may still hide files that the game can't do without
+    std::string problem = side_data_problem({folder, game}, data_word_for(runtime, engine_settings(runtime).language));
+    if (!problem.empty()) {
+      check.problem = "That folder cannot be played; the log says why.";
+      check.details.push_back(std::move(problem));
+    }
+  }
   for (const std::string& line : check.details) std::fprintf(stderr, "zaqmire: the mod chosen: %s\n", line.c_str());
   return check;
 }

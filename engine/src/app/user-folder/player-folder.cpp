@@ -106,8 +106,12 @@ void start_user_folder(Runtime& runtime) {
   }
   // A run with a folder or preferences of its own leaves the player's files alone.
   if (options.preferences_file || (options.user_folder && !options.user_folder->empty())) return;
-  move_saves_once(runtime, state.folder);
-  move_recordings_once(runtime, state.folder);
+  move_earlier_files(runtime);
+}
+
+void move_earlier_files(Runtime& runtime) {
+  move_saves_once(runtime, user_folder(runtime));
+  move_recordings_once(runtime, user_folder(runtime));
 }
 
 const fs::path& user_folder(const Runtime& runtime) { return runtime.user_folder.get()->folder; }

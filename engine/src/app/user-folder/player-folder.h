@@ -21,6 +21,7 @@ struct UserFolderState {
 
 // Settles where it is, and moves there what an earlier release kept elsewhere.
 void start_user_folder(Runtime&);
+void move_earlier_files(Runtime&);  // only the first time
 
 const std::filesystem::path& user_folder(const Runtime&);
 std::string_view files_mod_id(const Runtime&);  // each mod has files of its own; empty for the game itself
