@@ -38,9 +38,9 @@ TEST_F(TextFont, DrawsWhatAnotherProgramDraws) {
   const struct {
     const char *text, *file;
     Weight weight;
-  } cases[] = {{"Hamburg 1,204", "DejaVuSans.ttf", Weight::regular},
-               {"Ölfäßchen", "DejaVuSans-Bold.ttf", Weight::bold},
-               {"戦争 지도", "DroidSansFallback.ttf", Weight::regular}};
+  } cases[] = {{"Hamburg 1,204", "Latin.ttf", Weight::regular},
+               {"Ölfäßchen", "Latin-Bold.ttf", Weight::bold},
+               {"戦争 지도", "FarEast.ttf", Weight::regular}};
   for (const auto& c : cases) {
     const auto drawn = fonts->draw(c.text, {48, c.weight});
     ASSERT_TRUE(drawn);
@@ -55,7 +55,7 @@ TEST_F(TextFont, DrawsWhatAnotherProgramDraws) {
     EXPECT_NEAR(ours.left - drawn->origin, theirs.left - 20, 1) << c.text;
     EXPECT_NEAR(ours.top - drawn->ascent, theirs.top - 60, 1) << c.text;
     EXPECT_NEAR(ours.bottom - drawn->ascent, theirs.bottom - 60, 1) << c.text;
-    EXPECT_NEAR(ours.right - drawn->origin, theirs.right - 20, 2) << c.text;
+    EXPECT_NEAR(ours.right - drawn->origin, theirs.right - 20, 4) << c.text << ": ours stand on whole pixels";
     EXPECT_NEAR(ours.amount / theirs.amount, 1, 0.05) << c.text;
   }
 }

@@ -6,10 +6,12 @@ endif()
 find_package(Freetype REQUIRED)
 target_link_libraries(zq-platform PRIVATE Freetype::Freetype)
 
-# The interface's fonts lie beside the program.
-foreach(font DejaVuSans.ttf DejaVuSans-Bold.ttf DroidSansFallback.ttf)
-  find_file(file ${font} REQUIRED NO_CACHE
+# The interface's fonts lie beside the program. Narrow ones leave room for long words on small buttons.
+function(interface_font name)
+  find_file(file NAMES ${ARGN} REQUIRED NO_CACHE
     PATHS /usr/share/fonts/truetype/dejavu /usr/share/fonts-droid-fallback/truetype /usr/share/fonts)
-  configure_file(${file} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/interface-fonts/${font} COPYONLY)
-  unset(file)
-endforeach()
+  configure_file(${file} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/interface-fonts/${name} COPYONLY)
+endfunction()
+interface_font(Latin.ttf DejaVuSansCondensed.ttf DejaVuSans.ttf)
+interface_font(Latin-Bold.ttf DejaVuSansCondensed-Bold.ttf DejaVuSans-Bold.ttf)
+interface_font(FarEast.ttf DroidSansFallback.ttf)

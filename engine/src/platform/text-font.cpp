@@ -73,9 +73,9 @@ i32 pixels_rounded_up(i32 units, const FT_Face face, i32 size) {
 
 std::unique_ptr<FontStack> FontStack::open(const std::filesystem::path& folder) {
   auto faces = std::make_shared<Faces>();
-  faces->add(folder / "DejaVuSans.ttf", false);
-  faces->add(folder / "DejaVuSans-Bold.ttf", true);
-  faces->add(folder / "DroidSansFallback.ttf", false);  // Chinese, Japanese and Korean
+  faces->add(folder / "Latin.ttf", false);
+  faces->add(folder / "Latin-Bold.ttf", true);
+  faces->add(folder / "FarEast.ttf", false);  // Chinese, Japanese and Korean
   if (faces->faces.empty()) return nullptr;
   return std::make_unique<FontStack>(FontStack{std::move(faces)});
 }

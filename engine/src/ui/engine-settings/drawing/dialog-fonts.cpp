@@ -144,11 +144,12 @@ std::size_t character_length(std::string_view text) {
   return sequence ? sequence->length : 1;
 }
 
-// Captions of capitals are written as sentences with outline fonts, but "OK" stays.
+// Captions of capitals are written as sentences with outline fonts, but "OK" and "AI" stay.
 std::string modern_caption(std::string_view text) {
   const auto capital = [](char c) { return c >= 'A' && c <= 'Z'; };
   const bool has_small = std::any_of(text.begin(), text.end(), [](char c) { return c >= 'a' && c <= 'z'; });
-  if (has_small || text == "OK" || std::count_if(text.begin(), text.end(), capital) < 2) return std::string{text};
+  if (has_small || text == "OK" || text == "AI" || std::count_if(text.begin(), text.end(), capital) < 2)
+    return std::string{text};
   return present::sentence_case_caption(text);
 }
 
