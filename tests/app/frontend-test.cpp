@@ -6,6 +6,7 @@
 
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
+#include "app/checks/scroll-bar-check.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
@@ -156,6 +157,17 @@ TEST_F(Menus, LeadForthAndBack) {
   EXPECT_TRUE(running && !runtime->state.quit);
   click("EXIT");
   EXPECT_TRUE(runtime->state.quit);
+}
+
+TEST_F(Menus, ListsScrollWithTheirBars) {
+  const auto before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path());  // where the check leaves its pictures
+  testing::internal::CaptureStdout();
+  EXPECT_NO_THROW(check_scroll_bars(*runtime));
+  const std::string told = testing::internal::GetCapturedStdout();
+  std::filesystem::current_path(before);
+  EXPECT_NE(told.find("scrolls with its knob, steps with Up"), told.npos) << told;
+  EXPECT_NE(told.find("Campaign list takes the focus"), told.npos) << told;
 }
 
 TEST_F(Menus, AreShownInHighResolutionWithAPackOfPictures) {

@@ -38,7 +38,7 @@ struct NarrationCheck {
   std::string shutup_caption() {
     const auto* gadget = widget(runtime, "SHUTUP");
     const auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
-    require(button && gadget->common.id == ui::gui_input::button_kind, "the briefing has no SHUTUP button");
+    require(button && gadget->common.id == ui::gui_layout::kinds::button, "the briefing has no SHUTUP button");
     const auto& stages = frontend_view(runtime).stages_of;
     const auto stage = stages.find("SHUTUP");
     return std::string{

@@ -11,8 +11,6 @@
 
 namespace zq::ui::gui_input {
 
-inline constexpr u8 button_kind = gui_layout::kinds::button, list_kind = gui_layout::kinds::list_box;
-
 // The panel itself begins at (0, 0). Nothing for an index outside the layout.
 std::optional<Rect32> gadget_geometry(const gui_layout::Layout& layout, std::size_t index);
 

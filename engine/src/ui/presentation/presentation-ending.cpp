@@ -166,7 +166,7 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
     if (shown && shown->condition == ButtonCondition::hidden) continue;
     if (const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields)) {
       draw_button(painter, gadget, *button, shown);
-    } else if (c.id == gui_input::list_kind) {
+    } else if (c.id == gui_layout::kinds::list_box) {
       const auto list = std::ranges::find(lists, c.name, &ListPresentation::gadget);
       draw_list(painter, gadget, row_pitch(gadget, i, formats::fnt::line_height(screen.font), scrolls),
                 list == lists.end() ? nullptr : &*list);
