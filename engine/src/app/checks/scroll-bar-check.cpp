@@ -138,7 +138,7 @@ void ScrollBarCheck::missions() {
   const std::size_t first = frontend_list_first(runtime, "Missions").value_or(0);
   require(first && first < missions, "dragging MissionsKnob to its end did not show the last missions");
   click_check_point(runtime, row_of("Missions", static_cast<i32>(missions - first) - 1));
-  require(state.selected_mission == missions - 1, "a click on the list's last row did not pick the last mission "+std::to_string(state.selected_mission)+" "+std::to_string(first)+" "+std::to_string(row_height("Missions"))+" "+std::to_string(widget(runtime,"Missions")->common.height)+" "+std::to_string(widget(runtime,"Missions")->common.ypos));
+  require(state.selected_mission == missions - 1, "a click on the list's last row did not pick the last mission");
   keep_picture("anymsn");
   press_check_key(runtime, SDLK_UP);
   require(state.selected_mission == missions - 2, "Up did not select the mission above the last one");

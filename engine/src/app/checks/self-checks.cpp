@@ -5,8 +5,8 @@
 #include "app/checks/mod-install-check.h"
 #include "app/checks/mod-switch-check.h"
 #include "app/checks/mod-warning-check.h"
-#include "app/checks/user-folder-check.h"
 #include "app/checks/scroll-bar-check.h"
+#include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
 
 namespace zq::app {

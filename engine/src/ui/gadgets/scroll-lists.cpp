@@ -69,7 +69,7 @@ bool scroll_list_step(ScrollList& list, ScrollBar* bar, i32 line, bool forward) 
 
 std::optional<i32> scroll_list_row_at(const ScrollList& list, i32 line, i32 y) {
   if (!list.count || y < list.y + 2 || y > list.y + list.height - 4) return std::nullopt;
-  const i32 pitch = scroll_list_pitch(list, line), rows = (list.height - 2) / pitch;
+  const i32 pitch = scroll_list_pitch(list, line), rows = std::max(list.height / pitch, 1);
   const i32 row = list.top + std::min(rows - 1, (y - list.y - 2) / pitch);
   return std::clamp(row, 0, list.count - 1);
 }
