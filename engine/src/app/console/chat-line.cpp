@@ -10,10 +10,8 @@
 #include "app/hud/match-messages.h"
 #include "app/input/text-input.h"
 #include "app/match-setup/seating.h"
-#include "app/output/match-pictures.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
-#include "app/scene/overlay-canvas.h"
 #include "app/text/game-text.h"
 #include "app/view/game-speed.h"
 #include "app/view/match-camera.h"
@@ -44,13 +42,23 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
           }};
 }
 
+i32 row_height(Runtime& runtime) { return line_height * hud_text_scale(runtime); }
+
+void write(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour) {
+  const formats::fnt::Font* font = match_label_font(runtime);
+  if (!font) return;
+  const i32 scale = hud_text_scale(runtime);
+  draw_target_text(runtime, {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)}, x * scale,
+                   y);
+}
+
 void draw_clock(Runtime& runtime, i32 y) {
   const World& world = runtime.match->world;
   if (!(world.game_options & ui::console::clock_shown)) return;
   const i32 seconds = world.game_tick / static_cast<i32>(match_clock_scale);
   char text[32];
   std::snprintf(text, sizeof text, "%d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
-  draw_battlefield_label(runtime, 2, y, text, hud_colour::plain);
+  write(runtime, 2, y, text, hud_colour::plain);
 }
 
 }  // namespace
@@ -95,13 +103,15 @@ bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
 }
 
 void draw_chat_line(Runtime& runtime) {
-  auto& surface = match_pictures(runtime).battlefield;
+  paint_on(runtime, PaintLayer::canvas);
+  const auto& surface = paint_target(runtime);
   const i32 width = static_cast<i32>(surface.width), bottom = static_cast<i32>(surface.height);
-  if (!chat_open(runtime)) return draw_clock(runtime, bottom - line_height);
-  draw_clock(runtime, bottom - 2 * line_height);
-  fill_match_rect(surface, {0, bottom - line_height, width, bottom, ui_colour_rgb(runtime, 0)});
-  draw_battlefield_label(runtime, 4, bottom - line_height + 2, typed_game_text(runtime, runtime.chat.get()->text) + "_",
-                         hud_colour::label);
+  const i32 height = row_height(runtime), margin = 2 * hud_text_scale(runtime);
+  if (!chat_open(runtime)) return draw_clock(runtime, bottom - height);
+  draw_clock(runtime, bottom - 2 * height);
+  fill_target_rect(runtime, {0, bottom - height, width - 1, bottom - 1}, hud_colour::dark);
+  write(runtime, 4, bottom - height + margin, typed_game_text(runtime, runtime.chat.get()->text) + "_",
+        hud_colour::label);
 }
 
 }  // namespace zq::app

@@ -2,8 +2,10 @@
 
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-session.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/speed.h"
 
 namespace zq::app {
 
@@ -25,14 +27,27 @@ void take_match_options(Runtime& runtime) {
   const World& world = runtime.match->world;
   constexpr u16 clock = ui::frontend_state::initialization::clock;
   preferences.interface_type = world.interface_mode;
-  preferences.visual_flags = world.view.display_flags;
+  preferences.visual_flags = world.view.display_flags & static_cast<u16>(~display_kill_board_pinned);
   preferences.sound_flags = world.view.sound_flags;
   preferences.screen_chat = static_cast<i32>(world.screen_chat);
   preferences.display_flags = static_cast<u16>((preferences.display_flags & ~clock) | (world.game_options & clock));
   frontend_hosts(runtime).save_preferences();
 }
 
-void begin_profile_window(Runtime&) {}
-void mark_profile(Runtime&, i32) {}
+void toggle_damage_bars(Runtime& runtime) {
+  if (!runtime.match) return;
+  runtime.match->world.view.display_flags ^= display_damage_bars;
+  take_match_options(runtime);
+}
+
+void begin_profile_window(Runtime& runtime) {
+  if (runtime.match) sim::profile::begin_window(runtime.match->world.profile_times, clock_milliseconds(runtime));
+}
+
+void mark_profile(Runtime& runtime, i32 mark) {
+  if (!runtime.match) return;
+  sim::profile::accumulate(runtime.match->world.profile_times, clock_milliseconds(runtime),
+                           static_cast<sim::profile::Category>(mark));
+}
 
 }  // namespace zq::app

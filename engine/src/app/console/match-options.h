@@ -1,4 +1,4 @@
-// Options of the console that are kept from match to match, and its profiler.
+// Options of the player that a match keeps with it, and the match's profiler.
 #pragma once
 
 #include "base/numbers.h"
@@ -10,6 +10,7 @@ class Runtime;
 // Brings what the player chose into the running match: how it looks, and which mouse button gives orders.
 void seed_match_options(Runtime&);
 void take_match_options(Runtime&);  // the other way, after the console has changed them: they are kept
+void toggle_damage_bars(Runtime&);
 
 void begin_profile_window(Runtime&);
 void mark_profile(Runtime&, i32 mark);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/battle-panels/loading-screen.h"
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
@@ -15,7 +16,6 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/frontend/scroll-bindings.h"
-#include "app/hud/loading-screen.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/load-screen.h"
 #include "app/saves/save-load-state.h"

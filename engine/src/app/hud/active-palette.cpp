@@ -1,10 +1,12 @@
 #include "app/hud/active-palette.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <stdexcept>
 
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
+#include "formats/palette.h"
 #include "formats/pcx.h"
 
 namespace zq::app {
@@ -27,6 +29,20 @@ Palette load_active_palette(const AssetStore& assets) {
   if (!data::defs::load_palette_file(data::defs::asset_files(assets), "PALETTE", pictures, bytes.data()))
     throw std::runtime_error("palettes/PALETTE.PAL");
   return present::palette_from_bytes(bytes);
+}
+
+GameColours load_game_colours(const AssetStore& assets) {
+  GameColours colours;
+  try {
+    const Palette palette = load_active_palette(assets);
+    for (std::size_t i = 0; i < palette.size(); ++i) std::copy_n(&palette[i].red, 3, &colours.palette[i * 4]);
+    const std::vector<u8> bytes = assets.read("palettes/guipal.pal").bytes;
+    if (bytes.size() != colours.palette.size()) throw std::runtime_error("palette has invalid size");
+    colours.interface = remap_palette(std::span<const u8, 1024>{bytes}, colours.palette);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "ui palettes unavailable: %s\n", error.what());
+  }
+  return colours;
 }
 
 }  // namespace zq::app

@@ -12,6 +12,7 @@
 #include "data/data-layout.h"
 #include "formats/decoded.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/hud/side-pages.h"
 
 namespace zq::app {
 namespace {
@@ -24,7 +25,7 @@ using ui::gui_layout::ButtonFields;
 using ui::gui_layout::Gadget;
 using ui::gui_layout::Layout;
 
-constexpr u8 panel_kind = 0, button_kind = 1, image_kind = 12;
+constexpr u8 button_kind = 1, image_kind = 12;
 constexpr u32 shows_status = 0x100;  // of `attribs`: the button's picture is that of its state
 constexpr i32 column_width = 128, bar_height = 32, picture_rows = 480, first_bar_column = 129;
 
@@ -96,27 +97,9 @@ void make_backdrop(HudPage& page, i32 width) {
 
 // --- One page ---
 
-const Gadget* origin_of(const Layout& layout) {
-  const auto named = std::ranges::find(layout, std::string{"HEADER"}, [](const Gadget& g) { return g.common.name; });
-  if (named != layout.end()) return &*named;
-  const auto panel = std::ranges::find(layout, panel_kind, [](const Gadget& g) { return g.common.id; });
-  return panel != layout.end() ? &*panel : nullptr;
-}
-
-void place_in_side_panel(Layout& layout) {
-  const Gadget* origin = origin_of(layout);
-  if (!origin) return;
-  const i16 x = origin->common.xpos, y = origin->common.ypos;
-  for (Gadget& gadget : layout) {
-    if (&gadget == origin || gadget.common.width <= 0 || gadget.common.height <= 0) continue;
-    gadget.common.xpos = static_cast<i16>(gadget.common.xpos + x);
-    gadget.common.ypos = static_cast<i16>(gadget.common.ypos + y);
-  }
-}
-
 void draw_page_art(HudPage& page, Surface& surface) {
   const Layout& layout = page.resources.layout;
-  const Gadget* origin = origin_of(layout);
+  const Gadget* origin = ui::hud::page_origin(layout);
   const auto* panel = origin ? std::get_if<ui::gui_layout::PanelFields>(&origin->fields) : nullptr;
   if (page.kind == SidePage::column && panel && !panel->panel.empty()) {
     if (const auto art = first_frame(page, panel->panel)) {
@@ -130,12 +113,26 @@ void draw_page_art(HudPage& page, Surface& surface) {
   }
 }
 
+// The column's art is made for a picture of 480 rows. In higher windows its lower part goes on, down to its lower edge.
+void continue_column(const Surface& art, Surface& picture) {
+  constexpr i32 edge = 12, pattern = 32;
+  const i32 height = static_cast<i32>(picture.height);
+  for (i32 row = picture_rows - edge; row < height; ++row) {
+    const i32 from = row >= height - edge ? picture_rows - (height - row)
+                                          : picture_rows - edge - pattern + (row - picture_rows + edge) % pattern;
+    std::copy_n(&art.pixels[static_cast<std::size_t>(from) * art.width * 3], column_width * 3,
+                &picture.pixels[static_cast<std::size_t>(row) * picture.width * 3]);
+  }
+}
+
 // The page's picture, on which its buttons are drawn each frame.
 void compose_page(HudPage& page) {
   Surface picture = page.backdrop;
-  if (page.bottom > picture_rows) {
-    picture.height = static_cast<u32>(page.bottom);
+  const i32 rows = std::max(page.bottom, page.column_rows);
+  if (rows > picture_rows) {
+    picture.height = static_cast<u32>(rows);
     picture.pixels.resize(std::size_t{picture.width} * picture.height * 3);
+    continue_column(page.backdrop, picture);
   }
   draw_page_art(page, picture);
   Image& background = page.resources.background;
@@ -211,7 +208,7 @@ bool load_match_hud_layout(Runtime& runtime, const std::string& file, SidePage k
   page.pressed.reset();
   load_page_sprites(runtime, page, file);
   ui::frontend_renderer::bind_screen_buttons(page.resources, 0);
-  place_in_side_panel(page.resources.layout);
+  ui::hud::place_in_side_panel(page.resources.layout);
   page.states.clear();
   for (const Gadget& gadget : page.resources.layout) page.states.push_back(state_of(gadget));
   page.captions.assign(page.states.size(), {});
@@ -232,24 +229,26 @@ void bind_gadget_gaf_art(Runtime& runtime) {
 
 void fit_match_build_page(Runtime& runtime) {
   HudPage& page = hud_page(runtime);
-  const Layout& layout = page.resources.layout;
-  page.bottom = 0;
-  for (std::size_t i = 1; i < layout.size() && page.kind == SidePage::column; ++i) {
-    const auto& common = layout[i].common;
-    if (common.active && common.width > 0 && common.height > 0) {
-      page.bottom = std::max(page.bottom, common.ypos + common.height);
-    }
-  }
+  page.bottom = page.kind == SidePage::column ? ui::hud::page_bottom_row(page.resources.layout, false) : 0;
   compose_page(page);
+}
+
+i32 match_column_rows(const Runtime& runtime) {
+  const auto& layout = runtime.layout;
+  if (layout.placed) return picture_rows;
+  const f64 scale = layout.side_scale > 0 ? layout.side_scale : 1;
+  return std::max(picture_rows, static_cast<i32>(std::floor(layout.canvas_height / scale)));
 }
 
 void extend_match_bars(Runtime& runtime) {
   HudPage& page = hud_page(runtime);
   const auto& layout = runtime.layout;
-  const i32 room = layout.canvas_width - layout.side_width;
+  const i32 room = layout.canvas_width - layout.side_width, rows = match_column_rows(runtime);
   const i32 bars = layout.scale > 0 && room > 0 ? static_cast<i32>(std::ceil(room / layout.scale - 1e-9)) : 0;
-  if (page.file.empty() || static_cast<i32>(page.backdrop.width) >= column_width + bars) return;
-  make_backdrop(page, column_width + bars);
+  const bool wide_enough = static_cast<i32>(page.backdrop.width) >= column_width + bars;
+  if (page.file.empty() || (wide_enough && page.column_rows == rows)) return;
+  if (!wide_enough) make_backdrop(page, column_width + bars);
+  page.column_rows = rows;
   compose_page(page);
 }
 
@@ -263,6 +262,20 @@ std::optional<u64> match_status_frame(Runtime& runtime, std::size_t gadget) {
   const i32 last = static_cast<i32>(sequence->frames.size()) - 1;
   const MatchGadgetState& state = page.states[gadget];
   return static_cast<u64>(state.grayedout ? last : std::clamp<i32>(state.status, 0, last));
+}
+
+std::optional<u64> greyed_picture_frame(Runtime& runtime, std::size_t gadget) {
+  constexpr u32 stays_as_it_is = 0x1800;
+  const HudPage& page = hud_page(runtime);
+  const Gadget& button = page.resources.layout[gadget];
+  const auto* fields = std::get_if<ButtonFields>(&button.fields);
+  if (!fields || !page.states[gadget].grayedout || fields->stages != 0) return {};
+  const Sequence* sequence = find_sequence(page.resources, button.common.name);
+  if (!sequence || sequence->frames.empty()) return {};
+  const i32 last = static_cast<i32>(sequence->frames.size()) - 1;
+  if (button.common.attribs & shows_status) return static_cast<u64>(last);
+  if (button.common.attribs & stays_as_it_is) return 0;
+  return static_cast<u64>(std::min(last, std::max<i32>(0, fields->status) + 2));
 }
 
 void grey_match_gadget(Runtime& runtime, std::size_t gadget, bool grey) {

@@ -30,6 +30,7 @@ struct HudPage {
   std::vector<MatchGadgetState> states;  // one for each gadget
   std::vector<std::string> captions;     // the same, of build buttons
   i32 bottom = 0;                        // the row below the page's last gadget
+  i32 column_rows = 480;                 // that the window shows
 
   // What the pages of a side share: the picture behind them, column and bars as wide as the window, and sprites.
   std::string side;
@@ -55,8 +56,10 @@ std::string gui_panel_path(std::string_view page);  // of a page's name, with or
 void bind_gadget_gaf_art(Runtime&);
 void fit_match_build_page(Runtime&);
 
-void extend_match_bars(Runtime&);  // to the window's width
+void extend_match_bars(Runtime&);  // to the size of the window
+i32 match_column_rows(const Runtime&);
 std::optional<u64> match_status_frame(Runtime&, std::size_t gadget);
+std::optional<u64> greyed_picture_frame(Runtime&, std::size_t gadget);  // of a greyed button without stages
 void grey_match_gadget(Runtime&, std::size_t gadget, bool grey);
 
 }  // namespace zq::app

@@ -1,5 +1,7 @@
 #include "app/hud/hud-paint.h"
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "app/hud/hud-pages.h"
@@ -7,93 +9,122 @@
 #include "app/hud/side-hud.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
 namespace {
 
 using present::world_renderer::Surface;
-using ui::frontend_renderer::GameTextLine;
+using ui::frontend_renderer::ScaledText;
+using ui::hud::HudRect;
 
-constexpr i32 text_margin = 2;  // rows for what rises above the line
+bool on_canvas(Runtime& runtime) { return match_pictures(runtime).paint_on_battlefield; }
 
-const formats::fnt::Font* label_font(Runtime& runtime) {
+Rect32 whole(const Surface& surface) {
+  return {0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1};
+}
+
+void draw_line(Runtime& runtime, Surface& surface, const ScaledText& line, i32 x, i32 y) {
+  ui::frontend_renderer::draw_scaled_text(surface, line, x, y, hud_look(runtime).palette, whole(surface));
+}
+
+}  // namespace
+
+void paint_on(Runtime& runtime, PaintLayer layer) {
+  match_pictures(runtime).paint_on_battlefield = layer == PaintLayer::canvas;
+}
+
+Surface& paint_target(Runtime& runtime) {
+  MatchPictures& pictures = match_pictures(runtime);
+  return pictures.paint_on_battlefield ? pictures.battlefield : pictures.hud;
+}
+
+CanvasPoint canvas_paint(Runtime& runtime, i32 x, i32 y) {
+  return {x - runtime.layout.side_width, y - runtime.layout.top_bar_height};
+}
+
+CanvasPoint hud_canvas(Runtime& runtime, i32 x, i32 y) {
+  if (!on_canvas(runtime)) return {x, y};
+  const auto at = ui::display_layout::source_to_canvas(runtime.layout, x, y);
+  return canvas_paint(runtime, at.x, at.y);
+}
+
+HudRect hud_canvas_rect(Runtime& runtime, const HudRect& rect) {
+  if (!on_canvas(runtime)) return {rect.x, rect.y, std::max(rect.w, 1), std::max(rect.h, 1)};
+  const auto area = ui::display_layout::source_rect_to_canvas(runtime.layout, rect.x, rect.y, std::max(rect.w, 0),
+                                                              std::max(rect.h, 0));
+  const CanvasPoint at = canvas_paint(runtime, area.x, area.y);
+  return {at.x, at.y, std::max(area.width, 1), std::max(area.height, 1)};
+}
+
+i32 hud_text_scale(Runtime& runtime) {
+  return on_canvas(runtime) ? std::max(1, static_cast<i32>(std::lround(runtime.layout.scale))) : 1;
+}
+
+Rgb hud_rgb(Runtime& runtime, HudColour colour) {
+  const HudLook& look = hud_look(runtime);
+  const u8* rgb = &look.palette[(colour.of_game ? colour.index : look.interface[colour.index]) * std::size_t{4}];
+  return {rgb[0], rgb[1], rgb[2]};
+}
+
+const formats::fnt::Font* match_label_font(Runtime& runtime) {
   const HudLook& look = hud_look(runtime);
   if (look.font) return &*look.font;
   const HudPage& page = hud_page(runtime);
   return page.file.empty() ? nullptr : &page.resources.font;
 }
 
-// The fonts have one colour for their ink, which gives way to the wanted one.
-void draw_ink(Surface& surface, const formats::fnt::Font& font, std::string_view text, i32 x, i32 y, const u8* colour) {
-  const i32 above = std::max(formats::fnt::row_lift(font), 0) + text_margin;
-  const i32 width = static_cast<i32>(formats::fnt::measure_text(font, text)) + 4;
-  const i32 height = above + formats::fnt::line_height(font) + std::max(-formats::fnt::row_lift(font), 0) + 4;
-  thread_local std::vector<u8> indices, coverage;
-  indices.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), 0);
-  coverage.assign(indices.size(), 0);
-  formats::fnt::raster_text({width, height, width, indices, coverage}, font, text, 0, above);
-  for (i32 row = 0; row < height; ++row) {
-    for (i32 column = 0; column < width; ++column) {
-      if (!coverage[static_cast<std::size_t>(row * width + column)]) continue;
-      ui::frontend_renderer::put_pixel(surface, x + column, y + row - above, colour);
-    }
-  }
-}
-
-void fill(Runtime& runtime, const ui::hud::HudRect& rect, u8 game_colour) {
-  if (rect.w < 1 || rect.h < 1) return;
-  const u8* colour = &hud_look(runtime).palette[game_colour * std::size_t{4}];
-  record_match_hud_fill(runtime, rect, {colour[0], colour[1], colour[2]});
-  ui::frontend_renderer::fill(match_pictures(runtime).hud, {rect.x, rect.y, rect.x + rect.w - 1, rect.y + rect.h - 1},
-                              colour);
-}
-
-void draw_label(Runtime& runtime, Surface& surface, i32 x, i32 y, std::string_view text, u8 game_colour,
-                TextEdge edge) {
-  const formats::fnt::Font* font = label_font(runtime);
+void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge) {
+  const formats::fnt::Font* font = match_label_font(runtime);
   if (!font || text.empty()) return;
-  const HudLook& look = hud_look(runtime);
-  const GameTextLine line{*font, text, true};
+  const ScaledText line{.font = *font, .text = text, .scale = hud_text_scale(runtime), .ink = hud_rgb(runtime, colour)};
+  CanvasPoint at = hud_canvas(runtime, x, y);
   if (edge != TextEdge::left) {
-    const i32 width = ui::frontend_renderer::measure_fnt_game_text(line);
-    x -= edge == TextEdge::right ? width : width / 2;
+    const i32 width = ui::frontend_renderer::scaled_text_width(line);
+    at.x -= edge == TextEdge::right ? width : width / 2;
   }
-  const u8* rgb = &look.palette[game_colour * std::size_t{4}];
-  if (&surface == &match_pictures(runtime).hud) {
-    record_match_hud_text(runtime, text, *font, x, y, {rgb[0], rgb[1], rgb[2]});
-  }
-  if (!ui::frontend_renderer::needs_text_runs(text, true)) return draw_ink(surface, *font, text, x, y, rgb);
-  ui::frontend_renderer::draw_fnt_game_text(
-      surface, line, x, y, {rgb[0], rgb[1], rgb[2]}, look.palette,
-      {0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1});
+  draw_line(runtime, paint_target(runtime), line, at.x, at.y);
+  if (!on_canvas(runtime)) record_match_hud_text(runtime, text, *font, at.x, at.y, *line.ink);
 }
 
-}  // namespace
-
-void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge) {
-  draw_label(runtime, match_pictures(runtime).hud, x, y, text, hud_look(runtime).interface[colour], edge);
+void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {
+  const formats::fnt::Font* font = match_label_font(runtime);
+  if (font)
+    draw_line(runtime, match_pictures(runtime).battlefield,
+              {.font = *font, .text = text, .ink = hud_rgb(runtime, colour)}, x, y);
 }
 
-void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour) {
-  draw_battlefield_text(runtime, x, y, text, hud_look(runtime).interface[colour]);
+void draw_target_text(Runtime& runtime, const ScaledText& line, i32 x, i32 y) {
+  draw_line(runtime, paint_target(runtime), line, x, y);
 }
 
-void draw_battlefield_text(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 game_colour) {
-  draw_label(runtime, match_pictures(runtime).battlefield, x, y, text, game_colour, TextEdge::left);
+void fill_target_rect(Runtime& runtime, const Rect32& rect, HudColour colour) {
+  const Rgb rgb = hud_rgb(runtime, colour);
+  const u8 bytes[3] = {rgb.red, rgb.green, rgb.blue};
+  ui::frontend_renderer::fill(paint_target(runtime), rect, bytes);
 }
 
-void fill_hud_rect(Runtime& runtime, const ui::hud::HudRect& rect, u8 colour) {
-  fill(runtime, rect, hud_look(runtime).interface[colour]);
+void fill_hud_rect(Runtime& runtime, const HudRect& rect, HudColour colour) {
+  if (rect.w < 1 || rect.h < 1) return;
+  const HudRect at = hud_canvas_rect(runtime, rect);
+  fill_target_rect(runtime, {at.x, at.y, at.x + at.w - 1, at.y + at.h - 1}, colour);
+  if (!on_canvas(runtime)) record_match_hud_fill(runtime, at, hud_rgb(runtime, colour));
 }
 
-void draw_hud_bar(Runtime& runtime, const ui::hud::HudRect& rect, const HudBar& bar) {
+void copy_to_hud(Runtime& runtime, const Surface& picture, i32 x, i32 y) {
+  const i32 width = static_cast<i32>(picture.width), height = static_cast<i32>(picture.height);
+  const HudRect at = hud_canvas_rect(runtime, {x, y, width, height});
+  ui::frontend_renderer::stretch(paint_target(runtime), {at.x, at.y, at.w, at.h}, picture, {0, 0, width, height});
+}
+
+void draw_hud_bar(Runtime& runtime, const HudRect& rect, const HudBar& bar) {
   if (rect.w < 1 || rect.h < 1) return;
   const auto columns =
       ui::hud::trough_columns(bar.amount, bar.maximum, bar.marker, bar.amount, rect.x, rect.x + rect.w - 1);
   if (columns.filled) {
-    fill(runtime, {rect.x, rect.y, std::max(columns.fill_end - rect.x + 1, 1), rect.h}, bar.game_colour);
+    fill_hud_rect(runtime, {rect.x, rect.y, std::max(columns.fill_end - rect.x + 1, 1), rect.h},
+                  game_colour(bar.game_colour));
   }
   if (columns.marked) fill_hud_rect(runtime, {columns.marker, rect.y, 3, rect.h}, hud_colour::cost);
 }

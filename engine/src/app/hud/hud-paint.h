@@ -1,26 +1,54 @@
-// HUD painting: texts and bars on the picture of column and bars, in its own pixels.
+// HUD painting: texts, bars and pictures on column and bars, or over the battlefield.
 #pragma once
 
 #include <string_view>
 
+#include "present/world/viewport.h"
+#include "ui/frontend-renderer/scaled-text.h"
 #include "ui/hud/side-layout.h"
 
 namespace zq::app {
 
 class Runtime;
 
-// Colours are those of the interface's palette.
+enum class PaintLayer : u8 {
+  source,  // the picture of column and bars, in its own pixels
+  canvas   // the battlefield's picture, in pixels of the window
+};
+
+// Where everything below paints, until it is changed.
+void paint_on(Runtime&, PaintLayer layer);
+present::world_renderer::Surface& paint_target(Runtime&);
+
+struct CanvasPoint {
+  i32 x = 0, y = 0;
+};
+CanvasPoint canvas_paint(Runtime&, i32 x, i32 y);                          // of the window, on the target
+CanvasPoint hud_canvas(Runtime&, i32 x, i32 y);                            // of the picture of column and bars
+ui::hud::HudRect hud_canvas_rect(Runtime&, const ui::hud::HudRect& rect);  // the same; at least one pixel
+i32 hud_text_scale(Runtime&);  // pixels of the target to a pixel of a letter
+
+// One of the interface's colours, or with `game_colour` one of the game's palette.
+struct HudColour {
+  u8 index = 0;
+  bool of_game = false;
+
+  constexpr HudColour(u8 interface_colour) : index(interface_colour) {}
+  constexpr HudColour(u8 colour, bool game) : index(colour), of_game(game) {}
+};
+constexpr HudColour game_colour(u8 index) { return {index, true}; }
+Rgb hud_rgb(Runtime&, HudColour colour);
+
 namespace hud_colour {
-constexpr u8 good = 10, cost = 12, middling = 14, plain = 15, label = 255;
+constexpr u8 dark = 0, good = 10, cost = 12, middling = 14, plain = 15, label = 255;
 }
 
 enum class TextEdge : u8 { left, centre, right };
 
-// The same on the battlefield's picture.
-void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, u8 colour);
-void draw_battlefield_text(Runtime&, i32 x, i32 y, std::string_view text, u8 game_colour);
-void draw_hud_label(Runtime&, i32 x, i32 y, std::string_view text, u8 colour, TextEdge edge = TextEdge::left);
-void fill_hud_rect(Runtime&, const ui::hud::HudRect& rect, u8 colour);
+// Points and sizes are those of the picture of column and bars, whichever the target is.
+void draw_hud_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge = TextEdge::left);
+void fill_hud_rect(Runtime&, const ui::hud::HudRect& rect, HudColour colour);
+void copy_to_hud(Runtime&, const present::world_renderer::Surface& picture, i32 x, i32 y);
 
 struct HudBar {
   f64 amount = 0, maximum = 0;
@@ -28,5 +56,13 @@ struct HudBar {
   u8 game_colour = 0;  // of the game's palette
 };
 void draw_hud_bar(Runtime&, const ui::hud::HudRect& rect, const HudBar& bar);
+
+// On the target in its own pixels.
+void fill_target_rect(Runtime&, const Rect32& rect, HudColour colour);
+void draw_target_text(Runtime&, const ui::frontend_renderer::ScaledText& line, i32 x, i32 y);
+// On the battlefield's picture, whichever the target is.
+void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);
+
+const formats::fnt::Font* match_label_font(Runtime&);  // null: labels aren't painted
 
 }  // namespace zq::app

@@ -5,7 +5,13 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/battle-panels/kill-board.h"
+#include "app/battle-panels/message-log.h"
+#include "app/battle-panels/resource-panel.h"
+#include "app/battle-panels/status-panel.h"
+#include "app/battle-panels/unit-info.h"
 #include "app/hud/build-pages.h"
+#include "app/hud/extension-overlay.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/hud-paint.h"
 #include "app/hud/hud-presentation.h"
@@ -18,6 +24,7 @@
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
 #include "app/view/radar.h"
+#include "app/view/shared-cameras.h"
 #include "sim/match-runtime/match.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/screen-rendering.h"
@@ -31,7 +38,7 @@ using ui::frontend_renderer::ButtonPresentation;
 
 constexpr u8 button_kind = 1;
 
-ButtonCondition condition_of(Runtime& runtime, std::size_t gadget, bool shows_status) {
+ButtonCondition match_button_condition(Runtime& runtime, std::size_t gadget, bool shows_status) {
   const HudPage& page = hud_page(runtime);
   if (!shows_status && page.states[gadget].grayedout) return ButtonCondition::greyed;
   const bool held = page.pressed == gadget && page.hovered == gadget;
@@ -43,10 +50,15 @@ std::vector<ButtonPresentation> buttons_of(Runtime& runtime) {
   const auto& gadgets = hud_gadgets(runtime);
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     if (gadgets[i].common.id != button_kind) continue;
-    const auto status = match_status_frame(runtime, i);
     ButtonPresentation& button = buttons.emplace_back();
     button.gadget = gadgets[i].common.name;
-    button.condition = condition_of(runtime, i, status.has_value());
+    if (const auto greyed = greyed_picture_frame(runtime, i)) {
+      button.condition = ButtonCondition::greyed;
+      button.frame = greyed;
+      continue;
+    }
+    const auto status = match_status_frame(runtime, i);
+    button.condition = match_button_condition(runtime, i, status.has_value());
     button.frame = status;
     if (status) button.stage = status;
   }
@@ -66,8 +78,7 @@ SidePageScale side_page_scale(Runtime& runtime) {
   const HudPage& page = hud_page(runtime);
   const auto& layout = runtime.layout;
   if (page.kind != SidePage::column || page.bottom <= 0 || layout.placed || page.resources.layout.empty()) return {};
-  const f64 scale = layout.side_scale > 0 ? layout.side_scale : 1;
-  const i32 rows = std::max(480, static_cast<i32>(std::floor(layout.canvas_height / scale)));
+  const i32 rows = match_column_rows(runtime);
   const auto& panel = page.resources.layout.front().common;
   const i32 content = std::max(0, page.bottom - panel.ypos);
   return {panel.xpos, panel.ypos, content, std::min(std::max(1, rows - panel.ypos), content)};
@@ -78,24 +89,40 @@ SidePageScale side_page_scale(Runtime& runtime) {
 void enter_match_hud(Runtime& runtime) {
   runtime.hud_page.reset();
   load_side_hud(runtime);
+  World& world = runtime.match->world;
+  std::copy_n(hud_look(runtime).interface.begin(), world.view.interface_colours.size(),
+              world.view.interface_colours.begin());
   show_match_orders_page(runtime);
 }
 
 void draw_match_hud(Runtime& runtime) {
   HudPage& page = hud_page(runtime);
   if (!runtime.match || page.file.empty()) return;
+  follow_shared_cameras(runtime);
   extend_match_bars(runtime);
   MatchPictures& pictures = match_pictures(runtime);
   std::vector<ButtonPresentation> buttons = buttons_of(runtime);
   begin_match_hud_presentation(runtime);
   ui::frontend_renderer::render_screen_into(pictures.hud, page.resources, buttons, {});
   pictures.side_page = side_page_scale(runtime);
+
+  paint_on(runtime, PaintLayer::source);
   draw_match_radar(runtime);
+  draw_shared_camera_rectangles(runtime);
   draw_unit_panel(runtime);
   draw_resource_readout(runtime);
   keep_match_hud_presentation_pictures(runtime);
   draw_build_captions(runtime);
   draw_match_hud_presentation(runtime, std::move(buttons));
+
+  paint_on(runtime, PaintLayer::canvas);
+  draw_match_kill_board(runtime);
+  draw_resource_panel_overlay(runtime);
+  draw_clock_line(runtime);
+  draw_match_message_log(runtime);
+  draw_extension_overlay(runtime);
+  draw_unit_info_panel(runtime);
+  draw_status_panel(runtime);
 }
 
 void hover_match_hud(Runtime& runtime, f32 x, f32 y) {

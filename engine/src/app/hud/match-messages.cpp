@@ -11,6 +11,7 @@
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "ui/battle-panels/kill-board.h"
 
 namespace zq::app {
 namespace {
@@ -94,6 +95,10 @@ void bind_message_log(Runtime& runtime) {
                             static_cast<u32>(preferences.screen_chat));
   match.kill_board_hooks.user = match.death_hook.user = &runtime;
   match.kill_board_hooks.lead_changed = tell_lead;
+  runtime.kill_board.reset();
+  match.kill_board_hooks.kill_counted = [](void* user, u8 attacker, u8 owner) {
+    flash_kill(of(user).kill_board.make(), attacker, owner);
+  };
   match.death_hook.player_without_units = tell_player_gone;
 }
 

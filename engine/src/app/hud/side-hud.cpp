@@ -5,33 +5,20 @@
 #include <exception>
 #include <string_view>
 
-#include "app/hud/active-palette.h"
+#include "app/hud/hud-pages.h"
 #include "app/match-setup/side-table.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
+#include "app/text/interface-language.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "formats/decoded.h"
-#include "formats/palette.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {
-
-constexpr std::string_view interface_palette = "palettes/guipal.pal";
-
-void load_colours(Runtime& runtime, HudLook& look) {
-  const Palette palette = load_active_palette(runtime.assets);
-  for (std::size_t i = 0; i < palette.size(); ++i) {
-    look.palette[i * 4] = palette[i].red;
-    look.palette[i * 4 + 1] = palette[i].green;
-    look.palette[i * 4 + 2] = palette[i].blue;
-  }
-  const std::vector<u8> bytes = runtime.assets.read(interface_palette).bytes;
-  if (bytes.size() != look.palette.size()) throw std::runtime_error("palette has invalid size");
-  look.interface = remap_palette(std::span<const u8, 1024>{bytes}, look.palette);
-}
 
 void load_layout(Runtime& runtime, HudLook& look) {
   const auto file =
@@ -39,7 +26,14 @@ void load_layout(Runtime& runtime, HudLook& look) {
   ui::hud::parse_side_layout({reinterpret_cast<const char*>(file.data()), file.size()}, look.side, look.layout);
 }
 
-void load_font(Runtime& runtime, HudLook& look) {
+void load_message_font(Runtime& runtime, HudLook& look) {
+  const LanguageState* language = runtime.language.get();
+  const std::string word = language ? language->data_words.front() : std::string{};
+  look.message_font = ui::decoded::require(formats::fnt::load_named_fnt(runtime.assets, "COMIX", word), "COMIX");
+}
+
+void load_label_font(Runtime& runtime, HudLook& look) {
+  look.font = look.message_font;
   const std::string path = match_side_file(runtime, data::defs::SideFile::font);
   if (!path.empty()) look.font = ui::decoded::require(formats::fnt::load_fnt(runtime.assets, path), path);
 }
@@ -61,9 +55,27 @@ void load_side_hud(Runtime& runtime) {
   runtime.hud_look.reset();
   HudLook& look = hud_look(runtime);
   look.side = match_view_side(runtime);
-  load_or_tell(runtime, look, "ui palettes", load_colours);
+  static_cast<GameColours&>(look) = load_game_colours(runtime.assets);
   load_or_tell(runtime, look, "sidedata HUD", load_layout);
-  load_or_tell(runtime, look, "match font", load_font);
+  load_or_tell(runtime, look, "COMIX font", load_message_font);
+  load_or_tell(runtime, look, "match font", load_label_font);
+}
+
+const formats::fnt::Font& message_font(Runtime& runtime) {
+  static const formats::fnt::Font none;
+  const HudLook& look = hud_look(runtime);
+  return look.message_font ? *look.message_font : look.font ? *look.font : none;
+}
+
+std::optional<formats::gaf::RenderedFrame> player_logo(Runtime& runtime, u32 player) {
+  const World& world = runtime.match->world;
+  const u32 setup = player < player_count ? world.players[player].setup_index : 0u;
+  if (setup < 1 || setup > std::size(world.setups)) return {};
+  const auto* logos = gaf_sequence(hud_page(runtime).resources.logos, "32xlogos");
+  const auto* frame = formats::gaf::frame_at(logos, world.setups[setup - 1].colour);
+  if (!frame) return {};
+  auto picture = formats::gaf::render_normal(*frame);
+  return picture ? std::optional{std::move(*picture.value)} : std::nullopt;
 }
 
 u32 match_view_side(Runtime& runtime) {

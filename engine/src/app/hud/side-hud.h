@@ -1,24 +1,25 @@
 // Side HUD: what the column and the bars of a match take from the side that is watched.
 #pragma once
 
-#include <array>
 #include <optional>
 #include <string>
 
+#include "app/hud/active-palette.h"
 #include "data/definitions/sides.h"
 #include "formats/fnt.h"
+#include "formats/gaf.h"
+#include "ui/battle-panels/status-panel.h"
 #include "ui/hud/side-layout.h"
 
 namespace zq::app {
 
 class Runtime;
 
-struct HudLook {
+struct HudLook : GameColours {
   u32 side = 0;
-  std::array<u8, 1024> palette{};    // of the game: red, green, blue and a byte that is not used
-  std::array<u8, 256> interface {};  // the interface's colours in it
   ui::hud::SideLayout layout;
-  std::optional<formats::fnt::Font> font;  // none: the column's own
+  std::optional<formats::fnt::Font> font;          // of labels; none: the column's own
+  std::optional<formats::fnt::Font> message_font;  // gives the log the height of its rows
 
   // Amounts on the top bar, on their way to the real ones.
   struct Readout {
@@ -27,11 +28,15 @@ struct HudLook {
     f32 energy_produced = 0, energy_used = 0, metal_produced = 0, metal_used = 0;
     i32 next_rates = 0;  // the tick at which the rates change
   } readout;
+  ui::hud::StatusStrip status_strip;
 };
 
 HudLook& hud_look(Runtime&);
 
 void load_side_hud(Runtime&);  // when a match is entered; says on the error stream what is missing
+
+const formats::fnt::Font& message_font(Runtime&);                              // without letters when the game has none
+std::optional<formats::gaf::RenderedFrame> player_logo(Runtime&, u32 player);  // in the player's colour
 
 u32 match_view_side(Runtime&);
 std::string match_side_prefix(Runtime&);                           // "arm" or "cor", of pictures

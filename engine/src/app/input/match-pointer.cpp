@@ -5,10 +5,13 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/battle-panels/resource-panel.h"
+#include "app/battle-panels/unit-info.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-hud.h"
+#include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/placing/build-tool.h"
 #include "app/placing/order-drag.h"
@@ -182,6 +185,9 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   build_tool_motion(runtime, pointer.x, pointer.y);
   if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
   hover_match_hud(runtime, pointer.x, pointer.y);
+  if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && click_unit_info(runtime, pointer.x, pointer.y)) return true;
   if (!drag.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
@@ -200,12 +206,15 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
 }
 
 void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
-  if (!engine_settings(runtime).wheel_zoom) return;
   const bool reversed = (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED) != runtime.options.reverse_wheel_zoom;
   SDL_Event converted = event;
   if (!convert_event_to_frame(runtime, converted)) return;
-  handle_match_zoom(runtime, reversed ? -event.wheel.y : event.wheel.y, converted.wheel.mouse_x,
-                    converted.wheel.mouse_y);
+  const f32 turn = reversed ? -event.wheel.y : event.wheel.y;
+  if (megamap_on(runtime)) {
+    megamap_wheel(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
+  } else if (engine_settings(runtime).wheel_zoom) {
+    handle_match_zoom(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
+  }
 }
 
 }  // namespace zq::app

@@ -4,11 +4,11 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/battle-panels/loading-screen.h"
 #include "app/campaign/endgame.h"
 #include "app/campaign/mission-services.h"
 #include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
-#include "app/hud/loading-screen.h"
 #include "app/hud/match-messages.h"
 #include "app/match-setup/map-units.h"
 #include "app/match-setup/match-content.h"
@@ -36,6 +36,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
+#include "ui/battle-panels/kill-board.h"
 
 namespace zq::app {
 namespace {
@@ -286,8 +287,14 @@ u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator
   start_clock(runtime, request.network);
   configure_computer_players(runtime);
   begin_map_units(runtime);
-  if (request.mission && !request.resuming) return spawn_campaign_units(runtime);
-  return request.start_positions ? start_commanders(runtime) : 0;
+  u32 commanders = 0;
+  if (request.mission && !request.resuming) {
+    commanders = spawn_campaign_units(runtime);
+  } else if (request.start_positions) {
+    commanders = start_commanders(runtime);
+  }
+  ui::hud::rank_players(runtime.match->world);
+  return commanders;
 }
 
 void open_trace(Runtime& runtime) {

@@ -2,8 +2,8 @@
 
 #include <stdexcept>
 
+#include "app/battle-panels/loading-screen.h"
 #include "app/campaign/mission-services.h"
-#include "app/hud/loading-screen.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/selected-map.h"
 #include "app/match-setup/sight-tables.h"

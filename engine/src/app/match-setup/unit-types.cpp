@@ -5,9 +5,9 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/battle-panels/loading-screen.h"
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/mission-services.h"
-#include "app/hud/loading-screen.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/match-source-hosts.h"
 #include "app/match-setup/selected-map.h"

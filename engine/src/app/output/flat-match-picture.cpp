@@ -9,33 +9,18 @@
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/match-host.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
 namespace {
 
 using present::world_renderer::Surface;
 using ui::display_layout::Rect;
-
-// Nearest pixels; what leaves the picture is cut.
-void stretch(Surface& out, const Surface& from, const Rect& source, const Rect& target) {
-  for (i32 row = std::max(0, -target.y); row < std::min(target.height, static_cast<i32>(out.height) - target.y);
-       ++row) {
-    const i32 from_y = source.y + static_cast<i32>(i64{row} * source.height / target.height);
-    if (from_y >= static_cast<i32>(from.height)) break;
-    const u8* from_row = from.pixels.data() + static_cast<std::size_t>(from_y) * from.width * 3;
-    u8* to = out.pixels.data() + static_cast<std::size_t>(target.y + row) * out.width * 3;
-    const i32 end = std::min(target.width, static_cast<i32>(out.width) - target.x);
-    for (i32 column = std::max(0, -target.x); column < end; ++column) {
-      const i32 from_x = source.x + static_cast<i32>(i64{column} * source.width / target.width);
-      if (from_x >= static_cast<i32>(from.width)) break;
-      std::copy_n(from_row + from_x * 3, 3, to + (target.x + column) * 3);
-    }
-  }
-}
+using ui::frontend_renderer::stretch;
 
 void copy(Surface& out, const Surface& from, i32 x, i32 y) {
   const Rect whole{0, 0, static_cast<i32>(from.width), static_cast<i32>(from.height)};
-  stretch(out, from, whole, {x, y, whole.width, whole.height});
+  stretch(out, {x, y, whole.width, whole.height}, from, whole);
 }
 
 void blend(Surface& out, const std::vector<u8>& layer) {
@@ -60,7 +45,7 @@ void compose_match_layers(Runtime& runtime, Surface& out) {
   if (pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
   if (!layout.placed) {
     for (const HudStrip& strip : match_hud_strips(runtime))
-      if (strip.drawn()) stretch(out, pictures.hud, strip.source, strip.canvas);
+      if (strip.drawn()) stretch(out, strip.canvas, pictures.hud, strip.source);
     for (const auto& region : match_hud_regions(runtime)) copy(out, region.surface, region.target.x, region.target.y);
   }
   copy(out, pictures.battlefield, layout.side_width, layout.top_bar_height);

@@ -3,6 +3,10 @@
 
 #include "present/world/viewport.h"
 
+namespace zq {
+struct World;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -17,14 +21,22 @@ struct SidePageScale {
 struct TerrainPicture {
   present::world_renderer::Surface surface;
   std::vector<u8> indices;  // of the surface's colours in the palette; empty when they aren't known
-  i32 x = -1, y = -1;  // -1: draw it anew
+  i32 x = -1, y = -1;       // -1: draw it anew
   f32 scale = 0;
+};
+
+// For which the side column has to have room, measured once for each match.
+struct LongestPage {
+  const World* world = nullptr;
+  i32 rows = 480;
 };
 
 struct MatchPictures {
   present::world_renderer::Surface hud;          // column and bars; 640 x 480, or higher for a long page
   present::world_renderer::Surface battlefield;  // of the size that it has on the canvas
+  bool paint_on_battlefield = false;             // where texts and bars go now
   SidePageScale side_page;
+  LongestPage longest_page;
   TerrainPicture terrain;
 
   // A panel that lies over the battlefield, in pixels of the canvas.

@@ -2,6 +2,7 @@
 
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
+#include "app/hud/side-column.h"
 #include "app/output/accelerated-tier.h"
 #include "app/output/frame-drawing.h"
 #include "app/output/match-pictures.h"
@@ -14,6 +15,7 @@
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
+#include "ui/hud/side-pages.h"
 
 namespace zq::app {
 namespace {
@@ -56,6 +58,7 @@ void apply_match_mode(Runtime& runtime) {
 void lay_out_match(Runtime& runtime, i32 width, i32 height) {
   constexpr f64 largest_interface = 2.0;
   runtime.layout = ui::display_layout::make_match_layout(width, height, largest_interface);
+  ui::hud::narrow_side_column(runtime.layout, side_column_page_rows(runtime));
 }
 
 void take_renderer_names(Runtime& runtime, RendererHost* host) {

@@ -17,6 +17,11 @@ struct SDL_Window;
 namespace zq::sim::match_runtime {
 class Match;
 }
+namespace zq::ui::hud {
+struct KillBoard;
+struct ResourcePanel;
+struct SharedPlayerViews;
+}  // namespace zq::ui::hud
 
 namespace zq::app {
 
@@ -84,6 +89,7 @@ struct Sounds;
 struct StageState;
 struct TextHooks;
 struct TouchState;
+struct UnitInfoPanel;
 struct UnitSounds;
 struct UserFolderState;
 struct VideoCaptureState;
@@ -170,6 +176,10 @@ class Runtime {
   Record<MatchMenus> menus;
   Record<ChatState> chat;
   Record<MatchMessages> messages;
+  Record<ui::hud::KillBoard> kill_board;
+  Record<ui::hud::ResourcePanel> resource_panel;
+  Record<UnitInfoPanel> unit_info;
+  Record<ui::hud::SharedPlayerViews> shared_cameras;
   Record<RadarState> radar;
   Record<MegamapState> megamap;
   Record<WhiteboardState> whiteboard;

@@ -5,7 +5,6 @@
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/frontend/frontend-session.h"
-#include "app/hud/side-hud.h"
 #include "app/match-setup/meteors.h"
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/match-clock.h"
@@ -22,7 +21,6 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace.h"
 #include "sim/rules/scenario.h"
-#include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/hud/saved-players.h"
 
 namespace zq::app {
@@ -79,12 +77,10 @@ void write_summary(Runtime& runtime, persist::Bank& bank, const Summary& summary
 
 void write_radar(Runtime& runtime, persist::Bank& bank) {
   const RadarState* radar = runtime.radar.get();
-  if (!radar || radar->world != &runtime.match->world || radar->shown.pixels.empty()) return;
-  const auto& palette = hud_look(runtime).palette;
-  ui::frontend::SavedRadar picture{static_cast<u16>(radar->shown.width), static_cast<u16>(radar->shown.height), {}};
-  for (std::size_t i = 0; i < radar->shown.pixels.size(); i += 3) {
-    picture.pixels.push_back(ui::frontend_renderer::nearest_index(palette, &radar->shown.pixels[i]));
-  }
+  if (!radar || radar->world != &runtime.match->world || radar->surfaces.composed.storage.empty()) return;
+  const auto& composed = radar->surfaces.composed;
+  const ui::frontend::SavedRadar picture{static_cast<u16>(composed.surface.width),
+                                         static_cast<u16>(composed.surface.height), composed.storage};
   write_saved_radar(bank, picture);
 }
 

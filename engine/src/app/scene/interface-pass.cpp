@@ -17,33 +17,57 @@ namespace {
 using present::world_renderer::BattlefieldViewport;
 using present::world_renderer::Surface;
 
-// Its squad below the bar, and above it the seconds until it blows itself up.
-void draw_unit_texts(Runtime& runtime, SceneModels& models, const Unit& unit, i32 x, i32 y, i32 half_height) {
-  constexpr i32 to_the_left = 4, below = 2, above = 10;
-  constexpr u8 warning = 1;
-  if (unit.squad > 0) {
-    const char digit = static_cast<char>('0' + unit.squad);
-    draw_battlefield_label(runtime, x - to_the_left, y + half_height + below, {&digit, 1}, hud_colour::label);
-  }
-  if (const u32 seconds = models.match->self_destruct_remaining(unit.index))
-    draw_battlefield_label(runtime, x - to_the_left, y - half_height - above, std::to_string(seconds), warning);
-}
+struct MarkerPainter {
+  Runtime& runtime;
+  SceneModels& models;
+  const BattlefieldViewport& view;
+  ui::hud::HealthBarSize size;
+  Surface& surface;
 
-void draw_unit_markers(Runtime& runtime, SceneModels& models, Surface& surface, const BattlefieldViewport& view) {
-  const World& world = *models.match->state.world;
-  const ui::hud::HealthBarSize size = ui::hud::health_bar_size(view.scale);
-  const auto fill = [&](const Rect32& rect, u8 colour) {
+  void fill(const Rect32& rect, u8 colour) const {
     fill_match_rect(surface, {rect.left, rect.top, rect.right + 1, rect.bottom + 1, ui_colour_rgb(runtime, colour)});
-  };
-  for (const Unit& unit : player_units(world, world.players[world.viewing_player])) {
-    if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
+  }
+  present::world_renderer::ScreenPoint place(const Unit& unit) const {
     const auto at = project_match_point(view, shown_unit_position(models, unit));
-    const i32 y = at.y + size.lift;
-    if (const auto bar = ui::hud::unit_health_bar(unit, definition_of(world, unit), at.x, y, size)) {
+    return {at.x, at.y + size.lift};
+  }
+  // With its squad below it.
+  void health(const Unit& unit) const {
+    constexpr i32 to_the_left = 4, below = 2;
+    const auto at = place(unit);
+    if (const auto bar = ui::hud::unit_health_bar(unit, definition_of(runtime.match->world, unit), at.x, at.y, size)) {
       fill(bar->outer, bar->background);
       fill(bar->inner, bar->fill);
     }
-    draw_unit_texts(runtime, models, unit, at.x, y, size.half_height);
+    if (unit.squad <= 0) return;
+    const char digit = static_cast<char>('0' + unit.squad);
+    draw_battlefield_label(runtime, at.x - to_the_left, at.y + size.half_height + below, {&digit, 1},
+                           hud_colour::label);
+  }
+  // The seconds until it blows itself up.
+  void countdown(const Unit& unit, u32 seconds) const {
+    constexpr i32 to_the_left = 4, above = 10;
+    constexpr u8 warning = 1;
+    const auto at = place(unit);
+    draw_battlefield_label(runtime, at.x - to_the_left, at.y - size.half_height - above, std::to_string(seconds),
+                           warning);
+  }
+};
+
+void draw_unit_markers(Runtime& runtime, SceneModels& models, Surface& surface, const BattlefieldViewport& view) {
+  auto& match = *runtime.match;
+  const World& world = match.world;
+  const MarkerPainter paint{runtime, models, view, ui::hud::health_bar_size(view.scale), surface};
+  const u8 watcher = world.viewing_player;
+  if (watcher < player_count && (world.view.display_flags & display_damage_bars)) {
+    for (const Unit& unit : player_units(world, world.players[watcher]))
+      if (unit.type_index && (unit.state_flags & unit_state::in_play)) paint.health(unit);
+  }
+  for (u32 i = 1; i < world.unit_count; ++i) {
+    const Unit& unit = world.units[i];
+    if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
+    const u32 seconds = match.self_destruct_remaining(unit.index);
+    if (seconds && (unit.player_id == watcher || match.unit_visible(watcher, unit))) paint.countdown(unit, seconds);
   }
 }
 

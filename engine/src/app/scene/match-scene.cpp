@@ -6,6 +6,7 @@
 
 #include "app/console/chat-line.h"
 #include "app/hud/match-hud.h"
+#include "app/megamap/megamap.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
@@ -210,6 +211,7 @@ void render_match_surface(Runtime& runtime) {
   const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera);
   draw_battlefield_overlays(runtime, on_battlefield);
   draw_match_interface(runtime, models, on_battlefield);
+  draw_megamap(runtime);
   draw_whiteboard(runtime, on_battlefield);
   draw_chat_line(runtime);
   draw_commander_placement(runtime);

@@ -9,6 +9,7 @@
 #include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
+#include "app/megamap/megamap.h"
 #include "app/output/accelerated-tier.h"
 #include "app/output/display-gamma.h"
 #include "app/output/render.h"
@@ -170,6 +171,7 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   if (options != old_options) apply_sound(runtime, old_options, options);
   apply_to_match(runtime, old_options, options);
   if (before.wheel_zoom && !now.wheel_zoom && runtime.match) zoom_about_centre(runtime, 1.0f);
+  if (before.wheel_zoom != now.wheel_zoom) megamap_wheel_zoom_changed(runtime);
   apply_output(runtime, before, now);
   if (now.developer_mode != before.developer_mode || now.hack_overrides != before.hack_overrides)
     apply_hack_overrides(runtime);

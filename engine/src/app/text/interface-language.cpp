@@ -75,7 +75,10 @@ void load_tables(Runtime& runtime, LanguageState& state) {
   const std::string path = data::defs::directory_name(data::defs::DataDirectory::gamedata) + "\\translate.tdf";
   state.tables.clear();
   for (const std::string& word : state.data_words) {
-    if (!word.empty()) data::defs::load_locale_table(files, state.tables.emplace_back(), path.c_str(), word.c_str());
+    if (word.empty() || data::defs::load_locale_table(files, state.tables.emplace_back(), path.c_str(), word.c_str()))
+      continue;
+    if (files.exists && files.exists(files.context, path.c_str()))
+      std::fprintf(stderr, "zaqmire: %s did not load in full; the texts it misses stay as they are\n", path.c_str());
   }
 }
 

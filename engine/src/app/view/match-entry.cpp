@@ -73,6 +73,8 @@ void teardown_match(Runtime& runtime) {
   runtime.whiteboard.reset();
   runtime.chat.reset();
   runtime.console.reset();
+  runtime.megamap.reset();
+  runtime.unit_info.reset();
   runtime.match_clock.reset();
   // The next match may lie at the same place in memory as this one.
   runtime.match_models.reset();

@@ -3,10 +3,15 @@
 #include <SDL3/SDL.h>
 
 #include "app/console/chat-line.h"
+#include "app/battle-panels/kill-board.h"
+#include "app/battle-panels/resource-panel.h"
+#include "app/battle-panels/unit-info.h"
+#include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/match-messages.h"
 #include "app/input/input-trace.h"
+#include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
@@ -59,6 +64,23 @@ void show_selected_count(Runtime& runtime) {
 
 KeyRoute press_at_any_time(Runtime& runtime, const Key& key) {
   World& world = runtime.match->world;
+  if (megamap_key(runtime, key.event)) return {"view_overlay"};
+  if (key.is(SDLK_F4, SDL_SCANCODE_F4)) {
+    if (!resource_panel_f4_key(runtime)) toggle_kill_board_pin(runtime);
+    return {"resource_or_console"};
+  }
+  if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {
+    open_unit_info(runtime);
+    return {"unit_info_or_pin"};
+  }
+  if (unit_info_open(runtime) && (key.enter() || key.is(SDLK_ESCAPE))) {
+    press_unit_info_done(runtime);
+    return {"unit_info_default"};
+  }
+  if (key.is(SDLK_GRAVE, SDL_SCANCODE_GRAVE)) {
+    toggle_damage_bars(runtime);
+    return {"console_hotkey"};
+  }
   if (key.is(SDLK_F2, SDL_SCANCODE_F2)) {
     match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
     return {"pause_menu"};

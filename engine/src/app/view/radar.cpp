@@ -1,174 +1,189 @@
 #include "app/view/radar.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 
-#include "app/hud/hud-paint.h"
 #include "app/hud/side-hud.h"
 #include "app/match-setup/selected-map.h"
+#include "app/megamap/megamap.h"
+#include "app/output/draw-jobs.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
-#include "app/scene/effect-sprites.h"
+#include "app/scene/match-models.h"
+#include "app/settings/profile-layers.h"
 #include "app/view/match-camera.h"
+#include "assets/store/asset-store.h"
 #include "data/legacy-defs.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/gameplay-input.h"
 #include "ui/display-layout/layout-mapping.h"
-#include "ui/frontend-renderer/picture-drawing.h"
-#include "ui/hud/radar-picture.h"
 
 namespace zq::app {
 namespace {
 
-using formats::gaf::RenderedFrame;
-using present::world_renderer::Surface;
+namespace renderer = present::world_renderer;
 
-constexpr i32 square = 126, corner = 1;    // in the picture of the column
-constexpr i32 blink_ticks = 8, reach = 3;  // radar pixels from a dot to the pointer that means it
+constexpr i32 corner = 1;                  // of the square, in the picture of the column
+constexpr i32 reach = 3;                   // radar pixels from a dot to the pointer that means it
 constexpr u8 maps = 1, line_of_sight = 2;  // of `World::sight_rules`
 
 RadarState& radar_state(Runtime& runtime) { return runtime.radar.make(); }
 
-std::vector<RenderedFrame> frames_of(Runtime& runtime, std::string_view sequence) {
-  std::vector<RenderedFrame> frames;
-  const auto* found = gaf_sequence(runtime.effect_sprites.make().effects, sequence);
-  for (std::size_t i = 0; found && i < found->frames.size(); ++i) {
-    auto frame = formats::gaf::render_normal(found->frames[i]);
-    frames.push_back(frame ? std::move(*frame.value) : RenderedFrame{});
+// --- Made once for a match ---
+
+void load_sprites(Runtime& runtime, RadarState& radar) {
+  const auto file = runtime.assets.try_read("anims/FX.GAF");
+  const auto status = file ? present::relocate_gaf(file->bytes, radar.effects) : present::GafStatus::truncated_header;
+  if (status != present::GafStatus::ok) std::fprintf(stderr, "anims/FX.GAF: %s\n", present::gaf_status_text(status));
+  radar.sprites = {present::find_gaf_sequence(radar.effects, "radlogo"),
+                   present::find_gaf_sequence(radar.effects, "radlogohigh"),
+                   present::find_gaf_sequence(radar.effects, "nuclogo")};
+}
+
+renderer::RadarPictureSource picture_source(const formats::tnt::Map& map, const present::DisplayContext& display) {
+  constexpr u32 least_own_picture = 252, tile_bytes = 1'024;
+  renderer::RadarPictureSource source;
+  source.display = &display;
+  if (map.tile_map.size() >= std::size_t{map.tiles_across} * map.tiles_down &&
+      map.tile_pixels.size() >= std::size_t{map.tile_count} * tile_bytes) {
+    source.tile_map = map.tile_map;
+    source.tile_count = map.tile_count;
+    source.tile_pixels = map.tile_pixels;
   }
-  return frames;
+  if (map.minimap && map.minimap->width >= least_own_picture && map.minimap->height >= least_own_picture &&
+      map.minimap->pixels.size() >= std::size_t{map.minimap->width} * map.minimap->height) {
+    source.minimap.width = static_cast<u16>(map.minimap->width);
+    source.minimap.height = static_cast<u16>(map.minimap->height);
+    source.minimap.pixels = const_cast<u8*>(map.minimap->pixels.data());  // only read
+  }
+  return source;
+}
+
+// Mods with a megamap may have the radar's picture made in the same way.
+void enhance_radar_picture(Runtime& runtime, RadarState& radar, const formats::tnt::Map& map) {
+  const auto& rules = ui_rules(runtime).megamap;
+  if (!rules.enhanced_minimap || !megamap_on(runtime)) return;
+  const World& world = runtime.match->world;
+  const i32 width = world.view.radar.width, height = world.view.radar.height;
+  ui::hud::TerrainSource source{[&runtime](i32 x, i32 y) { return map_terrain_pixel(runtime, x, y); }, world.map_width,
+                                world.map_height};
+  if (map.minimap && map.minimap->width >= 2u * static_cast<u32>(width) &&
+      map.minimap->pixels.size() >= std::size_t{map.minimap->width} * 2 * static_cast<u32>(height)) {
+    source = {[&map](i32 x, i32 y) {
+                return map.minimap->pixels[static_cast<std::size_t>(y) * map.minimap->width + static_cast<u32>(x)];
+              },
+              2 * width, 2 * height};
+  }
+  const std::vector<u8> picture =
+      ui::hud::downscale_terrain(source, width, height, hud_look(runtime).palette, rules.dither, draw_pool(runtime));
+  std::ranges::copy(picture, radar.surfaces.picture.storage.begin());
 }
 
 bool ready(Runtime& runtime, RadarState& radar) {
-  const World& world = runtime.match->world;
+  World& world = runtime.match->world;
   if (radar.world == &world) return true;
   const auto& map = selected_map(runtime).terrain;
   if (!map || world.map_width <= 0 || world.map_height <= 0) return false;
   radar = {};
   radar.world = &world;
-  radar.place = ui::hud::radar_picture(world.map_width, world.map_height, square);
-  radar.map = ui::hud::radar_map_picture(*map, hud_look(runtime).palette, radar.place.w, radar.place.h);
-  radar.place.x += corner;
-  radar.place.y += corner;
-  radar.marks = frames_of(runtime, "radlogo");
-  radar.highlight = frames_of(runtime, "radlogohigh");
-  radar.missile_marks = frames_of(runtime, "nuclogo");
+  load_sprites(runtime, radar);
+  renderer::radar_build_picture(world, radar.surfaces, picture_source(*map, match_models(runtime).display.context));
+  enhance_radar_picture(runtime, radar, *map);
+  renderer::radar_init_surfaces(world, radar.surfaces);
+  radar.square = present::create_surface(renderer::radar_side, renderer::radar_side);
+  const RadarView& view = world.view.radar;
+  radar.place = {view.offset_x + corner, view.offset_y + corner, view.width, view.height};
+  radar.dots.resize(world.unit_count);
   return true;
 }
 
 // --- What it shows ---
 
-struct Painter {
-  Runtime& runtime;
-  RadarState& radar;
-  const World& world;
-  bool blink;
-
-  const u8* colour(u8 interface) const {
-    const HudLook& look = hud_look(runtime);
-    return &look.palette[look.interface[interface] * std::size_t{4}];
-  }
-  MapPoint on_radar(i32 x, i32 y, i32 z) const {
-    return {static_cast<i32>(i64{radar.place.w} * (x >> 16) / world.map_width),
-            static_cast<i32>(i64{radar.place.h} * ((z >> 16) - (y >> 17)) / world.map_height)};
-  }
-  void mark(const std::vector<RenderedFrame>& frames, std::size_t frame, MapPoint at) const {
-    if (frame >= frames.size() || frames[frame].pixels.empty()) return;
-    ui::frontend_renderer::blit(radar.shown, frames[frame], at.x - frames[frame].origin_x,
-                                at.y - frames[frame].origin_y, hud_look(runtime).palette);
-  }
-  std::size_t colour_of(u32 player) const {
-    if (player >= player_count) return SIZE_MAX;
-    const u32 setup = world.players[player].setup_index;
-    return setup >= 1 && setup <= std::size(world.setups) ? world.setups[setup - 1].colour : SIZE_MAX;
-  }
-
-  bool known(const Unit& unit) const {
-    constexpr u32 contact = unit_state::on_radar | unit_state::on_sonar;
-    return !(world.sight_rules & line_of_sight) || unit.player_id == world.viewing_player ||
-           (unit.state_flags & contact) != 0;
-  }
-  void rings(const Unit& unit, MapPoint at) const {
-    const UnitDef* definition = definition_of(world, unit);
-    const bool off = definition && (definition->ability_flags & unit_ability_on_off) && !(unit.activation & 1);
-    if (!definition || off) return;
-    const auto ring = [&](i32 radius, u8 interface) {
-      if (radius > 0) {
-        ui::hud::draw_radar_ring(radar.shown, at.x, at.y, radius * radar.place.w / world.map_width, colour(interface));
-      }
-    };
-    ring(definition->radar_distance, hud_colour::good);
-    ring(definition->sonar_distance, hud_colour::good);
-    ring(definition->radar_distance_jam, hud_colour::cost);
-    ring(definition->sonar_distance_jam, hud_colour::cost);
-  }
-  void units() const {
-    for (u32 i = 1; i < world.unit_count; ++i) {
-      const Unit& unit = world.units[i];
-      if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play) || !known(unit)) continue;
-      const MapPoint at = on_radar(unit.x, unit.y, unit.z);
-      if (unit.short_timer == 0 || blink) mark(radar.marks, colour_of(unit.player_id), at);
-      if (unit.index == world.hover_unit) mark(radar.highlight, 0, at);
-      if (unit.state_flags & unit_state::selected) rings(unit, at);
-      radar.dots.push_back({unit.index, at.x, at.y});
-    }
-  }
-  void shots() const {
-    constexpr u32 marked = weapon_flag_targetable | weapon_flag_interceptor;
-    for (i32 i = 0; i < world.projectile_count; ++i) {
-      const Projectile& shot = world.projectiles[i];
-      if (shot.weapon < 1 || shot.weapon > 256) continue;
-      const u32 flags = world.weapon_defs[shot.weapon - 1].flags;
-      const bool shown =
-          shot.owner == world.viewing_player || runtime.match->point_visible(world.viewing_player, shot.position);
-      if (!shown) continue;
-      const MapPoint at = on_radar(shot.position.x, shot.position.y, shot.position.z);
-      if (flags & marked) {
-        mark(radar.missile_marks, colour_of(shot.owner), at);
-      } else if (!(flags & weapon_flag_no_radar)) {
-        ui::frontend_renderer::put_pixel(radar.shown, at.x, at.y, colour(hud_colour::middling));
-      }
-    }
-  }
-};
-
-void compose(Runtime& runtime, RadarState& radar) {
+// A cell of sight is 32 by 32 map pixels; the grids of the match may be coarser.
+void gather_knowledge(Runtime& runtime, RadarState& radar) {
   auto& match = *runtime.match;
   const World& world = match.world;
-  ui::hud::RadarKnowledge knowledge{match.sight_grid.width, match.sight_grid.height, {}, {}, world.viewing_player};
-  if (world.sight_rules & maps) knowledge.mapped = match.sight_grid.mapped;
-  if ((world.sight_rules & line_of_sight) && world.viewing_player < player_count) {
-    knowledge.seen = match.player_coverage(world.viewing_player);
+  const i32 columns = std::max(1, world.width_cells / 2), rows = std::max(1, world.height_cells / 2);
+  const i32 width = match.sight_grid.width, height = match.sight_grid.height;
+  const u8 watcher = world.viewing_player;
+  const bool mapping = (world.sight_rules & maps) && width > 0 && height > 0;
+  const bool sight = (world.sight_rules & line_of_sight) && width > 0 && height > 0;
+  const auto cells = static_cast<std::size_t>(columns * rows);
+  radar.explored.assign(cells, mapping ? 0 : 0xFFFF);
+  radar.seen.assign(cells, sight ? 0 : 1);
+  if (!mapping && !sight) return;
+
+  const auto& mapped = match.sight_grid.mapped;
+  const std::span<const i8> coverage = watcher < player_count ? match.player_coverage(watcher) : std::span<const i8>{};
+  radar.known_before.resize(static_cast<std::size_t>(width * height));
+  for (i32 row = 0; row < rows; ++row) {
+    for (i32 column = 0; column < columns; ++column) {
+      const auto from = static_cast<std::size_t>(width * (height * row / rows) + width * column / columns);
+      const auto to = static_cast<std::size_t>(row * columns + column);
+      const bool seen = from < coverage.size() && coverage[from] != 0;
+      u8& known = radar.known_before[from];
+      known |= seen || (from < mapped.size() && (mapped[from] >> watcher & 1));
+      if (mapping && known) radar.explored[to] = 0xFFFF;
+      if (sight && seen) radar.seen[to] = 1;
+    }
   }
-  draw_radar_knowledge(radar.map, knowledge, radar.shown);
-  radar.dots.clear();
-  const Painter painter{runtime, radar, world, world.game_tick / blink_ticks % 2 != 0};
-  painter.units();
-  painter.shots();
 }
 
-void draw_view_frame(Runtime& runtime, const RadarState& radar, Surface& hud) {
-  const World& world = runtime.match->world;
+// Shots that only fall from the sky, such as meteors of a mod, are no contacts.
+bool hidden_projectile(void* user, const Projectile& shot) {
+  const auto& match = *static_cast<Runtime*>(user)->match;
+  if (shot.weapon < 1 || shot.weapon > 256 || shot.source_unit != 0) return false;
+  return match.rules_view().weapon(static_cast<std::size_t>(shot.weapon - 1)).no_map_alert == 1 &&
+         match.world.weapon_defs[shot.weapon - 1].default_damage == 0;
+}
+
+void compose(Runtime& runtime, RadarState& radar) {
+  const auto& display = match_models(runtime).display.context;
+  constexpr std::size_t half_as_bright = 8;  // row of the shade table
+  World& world = runtime.match->world;
+  gather_knowledge(runtime, radar);
+  world.view.radar.mapped_stale = true;
+  renderer::radar_fill_mapped(
+      world, radar.surfaces,
+      {radar.explored, radar.seen, display.shade_table ? display.shade_table + half_as_bright * 256 : nullptr});
+
+  renderer::RadarContactHost host;
+  host.user = &runtime;
+  host.visible = [](void* user, const FixedVec3& position) {
+    auto& match = *static_cast<Runtime*>(user)->match;
+    return match.point_visible(match.world.viewing_player, position);
+  };
+  host.claims = hidden_projectile;
+  host.shows_allies = ui_rules(runtime).allied_unit_display.on;
+  radar.dot_count = renderer::radar_compose_final(world, radar.surfaces, radar.sprites, host, radar.dots);
+}
+
+// The part of the map that the battlefield shows.
+void place_view(Runtime& runtime) {
+  constexpr i32 plot = 16;
+  World& world = runtime.match->world;
   const MapPoint camera = view_camera(runtime);
-  const MapSize view = visible_map_size(runtime);
-  const auto& place = radar.place;
-  const i32 left = place.x + place.w * camera.x / world.map_width;
-  const i32 top = place.y + place.h * camera.y / world.map_height;
-  const i32 right = std::min(left + place.w * view.width / world.map_width, place.x + place.w) - 1;
-  const i32 bottom = std::min(top + place.h * view.height / world.map_height, place.y + place.h) - 1;
-  const HudLook& look = hud_look(runtime);
-  const u8* colour = &look.palette[look.interface[hud_colour::middling] * std::size_t{4}];
-  using ui::frontend_renderer::fill;
-  fill(hud, {left, top, right, top}, colour);
-  fill(hud, {left, bottom, right, bottom}, colour);
-  fill(hud, {left, top, left, bottom}, colour);
-  fill(hud, {right, top, right, bottom}, colour);
+  const MapSize visible = visible_map_size(runtime);
+  const RadarView& radar = world.view.radar;
+  const i32 left = radar.offset_x + camera.x * radar.width / world.map_width;
+  const i32 top = radar.offset_y + camera.y * radar.height / world.map_height;
+  world.view.camera.columns = visible.width / plot;
+  world.view.camera.rows = visible.height / plot;
+  world.view.radar.view = {
+      left, top, std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
+      std::min(top + visible.height * radar.height / world.map_height, radar.offset_y + radar.height) - 1};
+  world.view.radar.redraw = true;
 }
 
-void copy(const Surface& from, Surface& to, i32 x, i32 y) {
-  for (u32 row = 0; row < from.height; ++row) {
-    std::copy_n(&from.pixels[std::size_t{row} * from.width * 3], std::size_t{from.width} * 3,
-                &to.pixels[((static_cast<std::size_t>(y) + row) * to.width + static_cast<std::size_t>(x)) * 3]);
+void copy(const RadarState& radar, const HudLook& look, renderer::Surface& hud) {
+  const auto& place = radar.place;
+  for (i32 row = 0; row < place.h; ++row) {
+    const u8* from = radar.square.surface.pixels + (row + place.y - corner) * renderer::radar_side + place.x - corner;
+    u8* to = &hud.pixels[(static_cast<std::size_t>(place.y + row) * hud.width + static_cast<std::size_t>(place.x)) * 3];
+    for (i32 column = 0; column < place.w; ++column, to += 3)
+      std::copy_n(&look.palette[from[column] * std::size_t{4}], 3, to);
   }
 }
 
@@ -184,15 +199,19 @@ std::optional<MapPoint> map_point(Runtime& runtime, f32 x, f32 y) {
 
 void draw_match_radar(Runtime& runtime) {
   RadarState& radar = radar_state(runtime);
-  Surface& hud = match_pictures(runtime).hud;
-  if (!ready(runtime, radar) || hud.width <= square || hud.height <= square) return;
-  if (radar.tick != runtime.match->world.game_tick) {
-    radar.tick = runtime.match->world.game_tick;
+  renderer::Surface& hud = match_pictures(runtime).hud;
+  if (!ready(runtime, radar) || hud.width <= renderer::radar_side || hud.height <= renderer::radar_side) return;
+  World& world = runtime.match->world;
+  if (radar.tick != world.game_tick) {
+    for (i32 tick = std::max(radar.tick, world.game_tick - 60); tick < world.game_tick; ++tick)
+      renderer::radar_step_blink(world);
+    radar.tick = world.game_tick;
     compose(runtime, radar);
   }
+  place_view(runtime);
+  renderer::radar_draw(world, radar.surfaces, radar.square.surface);
+  copy(radar, hud_look(runtime), hud);
   const auto& place = radar.place;
-  copy(radar.shown, hud, place.x, place.y);
-  draw_view_frame(runtime, radar, hud);
   radar.canvas = ui::display_layout::source_rect_to_canvas(runtime.layout, place.x, place.y, place.w, place.h);
 }
 
@@ -222,11 +241,13 @@ std::optional<FixedVec3> radar_world_point(Runtime& runtime, f32 x, f32 y) {
 u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {
   const RadarState& radar = radar_state(runtime);
   if (!radar_contains(runtime, x, y)) return 0;
-  const i32 column = static_cast<i32>(x - static_cast<f32>(radar.canvas.x)) * radar.place.w / radar.canvas.width;
-  const i32 row = static_cast<i32>(y - static_cast<f32>(radar.canvas.y)) * radar.place.h / radar.canvas.height;
+  const i32 column = static_cast<i32>(x - static_cast<f32>(radar.canvas.x)) * radar.place.w / radar.canvas.width +
+                     radar.place.x - corner;
+  const i32 row = static_cast<i32>(y - static_cast<f32>(radar.canvas.y)) * radar.place.h / radar.canvas.height +
+                  radar.place.y - corner;
   u16 nearest = 0;
   i32 least = reach;
-  for (const RadarState::Dot& dot : radar.dots) {
+  for (const renderer::RadarHotUnit& dot : std::span{radar.dots}.first(radar.dot_count)) {
     const i32 distance = std::max(std::abs(dot.x - column), std::abs(dot.y - row));
     if (distance >= least) continue;
     least = distance;

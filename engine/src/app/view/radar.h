@@ -4,8 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "formats/gaf.h"
-#include "present/world/viewport.h"
+#include "present/world/radar-picture.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "ui/display-layout/match-layout.h"
 #include "ui/hud/side-layout.h"
@@ -16,19 +15,20 @@ class Runtime;
 
 struct RadarState {
   const World* world = nullptr;  // of the match that it was made for
-  ui::hud::HudRect place;        // in the picture of column and bars
-  present::world_renderer::Surface map, shown;
-  i32 tick = -1;  // at which `shown` was drawn
+  present::world_renderer::RadarSurfaces surfaces;
+  present::SurfaceBuffer square;    // the whole of it, as it is shown
+  ui::hud::HudRect place;           // of the map's picture, in that of column and bars
+  ui::display_layout::Rect canvas;  // the same in the window
+  present::world_renderer::RadarSprites sprites;
+  present::GafSprites effects;  // their file
 
-  struct Dot {
-    u16 unit = 0;
-    i32 x = 0, y = 0;
-  };
-  std::vector<Dot> dots;
+  std::vector<u16> explored;  // by cells of sight: all bits or none
+  std::vector<i8> seen;
+  std::vector<u8> known_before;  // explored by anyone whose view was shown
+  i32 tick = -1;                 // at which it was drawn last
 
-  std::vector<formats::gaf::RenderedFrame> marks, missile_marks;  // by the colours of players
-  std::vector<formats::gaf::RenderedFrame> highlight;             // one, or none
-  ui::display_layout::Rect canvas;                                // where it lies in the window
+  std::vector<present::world_renderer::RadarHotUnit> dots;
+  u32 dot_count = 0;
 };
 
 void draw_match_radar(Runtime&);  // into the picture of column and bars

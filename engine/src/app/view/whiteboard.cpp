@@ -20,9 +20,12 @@
 #include "data/mods/mod-profile.h"
 #include "present/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "ui/battle-panels/shared-cameras.h"
 
 namespace zq::app {
 namespace {
+
+using ui::hud::player_dot_color;
 
 using ui::hud::WhiteboardPoint;
 
@@ -200,12 +203,14 @@ void draw_whiteboard(Runtime& runtime, const present::world_renderer::Battlefiel
     fill_match_rect(surface, {at.x - half_marker, at.y - half_marker, at.x + half_marker, at.y + half_marker,
                               palette_rgb(runtime, marker.colour)});
     const bool edited = state->typing && state->editing && marker.at == state->target;
-    draw_battlefield_text(runtime, at.x + beside, at.y - half_marker,
-                          edited ? typed_game_text(runtime, state->text) + "_" : marker.text, marker.colour);
+    draw_battlefield_label(runtime, at.x + beside, at.y - half_marker,
+                           edited ? typed_game_text(runtime, state->text) + "_" : marker.text,
+                           game_colour(marker.colour));
   }
   if (state->typing && !state->editing) {
     const auto at = on_screen(state->target);
-    draw_battlefield_text(runtime, at.x, at.y, typed_game_text(runtime, state->text) + "_", own_colour(runtime));
+    draw_battlefield_label(runtime, at.x, at.y, typed_game_text(runtime, state->text) + "_",
+                           game_colour(own_colour(runtime)));
   }
 }
 
@@ -228,13 +233,6 @@ std::string whiteboard_echo_line(const World& world, u8 colour, const std::strin
     return "*" + author + (text.empty() ? " added a new marker" : ": " + text);
   }
   return {};
-}
-
-u8 player_dot_color(const World& world, u32 player) {
-  static constexpr u8 colours[] = {227, 212, 80, 235, 108, 219, 208, 93, 130, 67};
-  const u32 setup = player < player_count ? world.players[player].setup_index : 0;
-  const u8 colour = setup >= 1 && setup <= std::size(world.setups) ? world.setups[setup - 1].colour : u8{0};
-  return colours[colour < std::size(colours) ? colour : 0];
 }
 
 }  // namespace zq::app

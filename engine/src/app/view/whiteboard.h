@@ -46,6 +46,5 @@ void receive_whiteboard_batch(Runtime&, std::span<const u8> batch);
 
 // Empty when no player has the colour.
 std::string whiteboard_echo_line(const World& world, u8 colour, const std::string& text);
-u8 player_dot_color(const World& world, u32 player);  // of the game's palette
 
 }  // namespace zq::app

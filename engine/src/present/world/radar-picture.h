@@ -54,8 +54,8 @@ struct RadarHotUnit {
 // Answers how many hot units it wrote.
 u32 radar_compose_final(World& world, RadarSurfaces& surfaces, const RadarSprites& sprites,
                         const RadarContactHost& host, std::span<RadarHotUnit> hot_units);
-void radar_draw(Game& game, const RadarSurfaces& surfaces, const Surface& target);  // when there is something new
-void radar_step_blink(Game& game);                                                  // once a tick
+void radar_draw(Game& game, const RadarSurfaces& surfaces, const zq::Surface& target);  // when there is something new
+void radar_step_blink(Game& game);                                                      // once a tick
 
 bool radar_view_rect(const Game& game, Rect32& rect);  // what the camera shows; false without a map
 u8 game_ui_color(const Game& game, u32 index);

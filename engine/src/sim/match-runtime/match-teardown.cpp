@@ -132,8 +132,7 @@ void DeathCount::board_step() {
       hooks.lead_changed) {
     hooks.lead_changed(hooks.user, unit.last_attacker_player, scenario::board_score(match.world, *attacker));
   }
-  constexpr u16 tells_of_kills = 0x80;
-  if ((match.world.game_options & tells_of_kills) && hooks.kill_counted) {
+  if ((match.world.view.display_flags & display_kill_board_pinned) && hooks.kill_counted) {
     hooks.kill_counted(hooks.user, unit.last_attacker_player, owner().player_id);
   }
 }

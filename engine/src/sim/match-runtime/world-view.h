@@ -13,6 +13,9 @@ struct ScreenShake {
   i32 magnitude_x = 0, magnitude_y = 0;
 };
 
+// Bits of `WorldView::display_flags`, of which the player's options have more.
+inline constexpr u16 display_damage_bars = 1, display_kill_board_pinned = 0x80;
+
 struct WorldView {
   u16 display_flags = 0, sound_flags = 0, match_flags = 0, menu_flags = 0;
   CameraView camera;

@@ -91,6 +91,25 @@ void blit_stretched(Surface& surface, const formats::gaf::RenderedFrame& frame, 
   }
 }
 
+void stretch(Surface& out, const display_layout::Rect& target, const Surface& from,
+             const display_layout::Rect& source) {
+  for (i32 row = std::max(0, -target.y); row < std::min(target.height, static_cast<i32>(out.height) - target.y);
+       ++row) {
+    const i32 from_y = source.y + static_cast<i32>(i64{row} * source.height / target.height);
+    if (from_y < 0) continue;
+    if (from_y >= static_cast<i32>(from.height)) break;
+    const u8* from_row = from.pixels.data() + static_cast<std::size_t>(from_y) * from.width * 3;
+    u8* to = out.pixels.data() + static_cast<std::size_t>(target.y + row) * out.width * 3;
+    const i32 end = std::min(target.width, static_cast<i32>(out.width) - target.x);
+    for (i32 column = std::max(0, -target.x); column < end; ++column) {
+      const i32 from_x = source.x + static_cast<i32>(i64{column} * source.width / target.width);
+      if (from_x < 0) continue;
+      if (from_x >= static_cast<i32>(from.width)) break;
+      std::copy_n(from_row + from_x * 3, 3, to + (target.x + column) * 3);
+    }
+  }
+}
+
 void draw_clipped_text(Surface& surface, const formats::fnt::Font& font, std::string_view text, i32 x, i32 y,
                        const Rect32& clip, const PaletteBytes& palette, ColourRow remap) {
   PaletteBytes colours = palette;

@@ -10,6 +10,7 @@
 #include "formats/fnt.h"
 #include "formats/gaf.h"
 #include "present/world/viewport.h"
+#include "ui/display-layout/match-layout.h"
 
 namespace zq::ui::frontend_renderer {
 
@@ -31,6 +32,9 @@ void blit(Surface& surface, const formats::gaf::RenderedFrame& frame, i32 x, i32
           ColourRow remap = {});
 void blit_stretched(Surface& surface, const formats::gaf::RenderedFrame& frame, i32 x, i32 y, i32 width, i32 height,
                     const PaletteBytes& palette, ColourRow remap = {});
+
+// Nearest pixels; what leaves either picture is cut.
+void stretch(Surface& out, const display_layout::Rect& target, const Surface& from, const display_layout::Rect& source);
 
 // Without a character that would only partly fit before the clip's right edge.
 void draw_clipped_text(Surface& surface, const formats::fnt::Font& font, std::string_view text, i32 x, i32 y,

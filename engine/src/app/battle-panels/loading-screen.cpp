@@ -1,4 +1,4 @@
-#include "app/hud/loading-screen.h"
+#include "app/battle-panels/loading-screen.h"
 
 #include <SDL3/SDL.h>
 

@@ -1,0 +1,20 @@
+// Board painting: panels that hang from the upper right corner of the battlefield.
+#pragma once
+
+#include <string_view>
+
+#include "app/hud/hud-paint.h"
+
+namespace zq::app {
+
+// Points are those of a screen 640 pixels wide, whose battlefield ends at (640, 32).
+CanvasPoint board_canvas(Runtime&, i32 x, i32 y);
+
+// From -32, black, to 31, the brightest.
+void shade_board_rect(Runtime&, const Rect32& rect, i32 level);
+
+// The large letters of the menus. What is wider than `width` is cut; a highlight goes up to 30.
+void draw_board_text(Runtime&, std::string_view text, i32 x, i32 y, i32 width, u8 highlight = 0);
+i32 board_text_width(Runtime&, std::string_view text);
+
+}  // namespace zq::app

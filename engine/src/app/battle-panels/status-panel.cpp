@@ -1,0 +1,58 @@
+#include "app/battle-panels/status-panel.h"
+
+#include <SDL3/SDL.h>
+
+#include "app/console/chat-line.h"
+#include "app/frontend/frontend-services.h"
+#include "app/hud/hud-pages.h"
+#include "app/hud/hud-paint.h"
+#include "app/hud/side-hud.h"
+#include "app/output/match-pictures.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
+#include "app/services/game-code-services.h"
+#include "sim/match-runtime/match.h"
+#include "ui/battle-panels/status-panel.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+
+namespace zq::app {
+namespace {
+
+// From the strip's own upper left corner, in pixels of the strip.
+constexpr i32 text_row = 10, text_columns[] = {25, 190, 380, 512};
+
+// The large letters, unless one of the texts would run into the next.
+const formats::fnt::Font& fitting_font(const HudPage& page, const std::array<std::string, 3>& texts) {
+  for (std::size_t i = 0; i < texts.size(); ++i) {
+    const ui::frontend_renderer::ScaledText line{.font = page.resources.font, .text = texts[i]};
+    if (text_columns[i] + ui::frontend_renderer::scaled_text_width(line) >= text_columns[i + 1])
+      return page.resources.label_font;
+  }
+  return page.resources.font;
+}
+
+}  // namespace
+
+void draw_status_panel(Runtime& runtime) {
+  ui::hud::StatusStrip& strip = hud_look(runtime).status_strip;
+  status_panel_step(strip, static_cast<u32>(SDL_GetTicks()),
+                    (control_key_down(runtime, ControlKey::space) && !chat_open(runtime)));
+  if (strip.offset == 0) return;
+
+  // It rises from behind the bottom bar, where the battlefield's picture ends.
+  const HudPage& page = hud_page(runtime);
+  present::world_renderer::Surface& target = paint_target(runtime);
+  const i32 scale = hud_text_scale(runtime), top = static_cast<i32>(target.height) + strip.offset * scale;
+  if (const auto* frame = formats::gaf::frame_at(gaf_sequence(page.resources.shared_sprites, "LIGHTBAR"), 1)) {
+    if (const auto picture = formats::gaf::render_normal(*frame))
+      ui::frontend_renderer::blit_stretched(target, *picture.value, 0, top, frame->width * scale, frame->height * scale,
+                                            hud_look(runtime).palette);
+  }
+  const auto texts = ui::hud::status_panel_texts(runtime.match->world, translate_ui);
+  const formats::fnt::Font& font = fitting_font(page, texts);
+  for (std::size_t i = 0; i < texts.size(); ++i)
+    draw_target_text(runtime, {.font = font, .text = texts[i], .scale = scale}, text_columns[i] * scale,
+                     top + text_row * scale);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,65 @@
+#include "ui/battle-panels/message-log.h"
+
+#include <algorithm>
+
+#include "sim/rules/messages.h"
+
+namespace zq::ui::hud {
+namespace {
+
+constexpr u32 ring_size = sim::messages::ring_size;
+constexpr u8 kind_bits = 15, current_report = 32;
+
+// The styles of the log are numbers of old preference files.
+enum Style : i32 { kill_leads = 1, most = 2, reports_and_chat = 3 };
+
+bool shown(const World& world, u8 kind) {
+  if (world.log_style == most) return kind != 8;
+  return world.log_style == reports_and_chat && (world.screen_chat || kind == 1 || kind == 4 || kind == 8);
+}
+
+u32 first_of(const World& world) {
+  u32 at = world.message_head % ring_size;
+  for (i32 i = 1; i < world.line_capacity && at != world.message_tail; ++i) at = (at + ring_size - 1) % ring_size;
+  return at;
+}
+
+}  // namespace
+
+std::vector<LogLine> lay_out_message_log(const World& world, const LogRoom& room) {
+  std::vector<LogLine> lines;
+  if (world.line_capacity == 0) return lines;
+  const i32 logo = room.row_height * 8 / 10, beside_logo = log_left + logo * 3 / 2;
+  i32 rows = 0;
+  for (u32 at = first_of(world), i = 0; at != world.message_head && i < ring_size; at = (at + 1) % ring_size, ++i) {
+    const MessageEntry& entry = world.messages[at];
+    const u8 kind = entry.flags & kind_bits;
+    if (world.log_style == kill_leads) {
+      if (kind != sim::messages::kill_lead) break;
+    } else if (!shown(world, kind)) {
+      continue;
+    }
+    LogLine& line = lines.emplace_back();
+    const bool spoken = entry.player_byte < player_count;
+    line.entry = &entry;
+    line.x = spoken ? beside_logo : log_left;
+    line.logo_side = spoken ? logo : 0;
+    line.current = (entry.flags & current_report) != 0;
+    if (room.rows_of) line.rows = std::max(1, room.rows_of(entry.text, line.x));
+    rows += line.rows;
+  }
+
+  // Without room the oldest go, and the newest always stays.
+  std::size_t dropped = 0;
+  for (; room.most_rows > 0 && rows > room.most_rows && dropped + 1 < lines.size(); ++dropped)
+    rows -= lines[dropped].rows;
+  lines.erase(lines.begin(), lines.begin() + static_cast<std::ptrdiff_t>(dropped));
+  i32 y = log_top;
+  for (LogLine& line : lines) {
+    line.y = y;
+    y += line.rows * room.row_height;
+  }
+  return lines;
+}
+
+}  // namespace zq::ui::hud

@@ -1,0 +1,43 @@
+#include "ui/battle-panels/status-panel.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace zq::ui::hud {
+namespace {
+
+constexpr u32 step_milliseconds = 15;
+constexpr i32 normal_speed = 10;
+constexpr i32 ticks_per_second = 30;
+
+std::string with_sign(i32 number) { return (number < 0 ? "" : "+") + std::to_string(number); }
+
+}  // namespace
+
+void status_panel_step(StatusStrip& strip, u32 now, bool show) {
+  if (static_cast<i32>(now - strip.next_step) <= 0) return;
+  strip.next_step = now + step_milliseconds;
+  if (show && strip.offset > -strip_height) strip.offset -= std::max(1, (strip.offset + strip_height) / 3);
+  if (!show && strip.offset < 0) strip.offset += std::max(1, -strip.offset / 3);
+}
+
+std::string game_time_text(i32 ticks) {
+  const i32 seconds = ticks / ticks_per_second;
+  char text[32];
+  std::snprintf(text, sizeof text, "%02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+  return text;
+}
+
+std::array<std::string, 3> status_panel_texts(const World& world, Translate translate) {
+  const i32 units = world.local_player < player_count ? world.players[world.local_player].units_owned : 0;
+  const i32 speed = world.game_speed, wanted = world.speed_setting;
+  std::string speed_text =
+      translate("Game Speed") + " " + (speed == normal_speed ? translate("Normal") : with_sign(speed - normal_speed));
+  if (wanted != speed) speed_text += " (" + with_sign(wanted - normal_speed) + ")";
+  return {translate("Game Time") + " : " + game_time_text(world.game_tick),
+          translate("Total Units") + " : " + std::to_string(units) + "  (Max " +
+              std::to_string(world.units_per_player) + ")",
+          speed_text};
+}
+
+}  // namespace zq::ui::hud

@@ -1,0 +1,141 @@
+// Panels over the battlefield of a match of the fixture game.
+#include "app/battle-panels/message-log.h"
+#include "app/battle-panels/unit-info.h"
+#include "app/hud/hud-paint.h"
+#include "app/hud/match-messages.h"
+#include "app/megamap/megamap.h"
+#include "app/output/match-pictures.h"
+#include "app/scene/match-scene.h"
+#include "app/settings/apply-settings.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/selected-units.h"
+#include "data/mods/mod-profile.h"
+#include "match-mouse.h"
+#include "ui/battle-panels/resource-panel.h"
+#include "ui/battle-panels/shared-cameras.h"
+#include "ui/engine-settings/settings.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+// Without a window the picture's pixels are those of the canvas.
+struct BattlePanels : MatchMouse {
+  std::vector<u8> battlefield() {
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).battlefield.pixels;
+  }
+  // Pixels that differ in a rectangle of the battlefield.
+  i32 changed(const std::vector<u8>& before, const std::vector<u8>& after, const Rect32& area) {
+    const auto width = static_cast<i32>(match_pictures(*runtime).battlefield.width);
+    i32 count = 0;
+    for (i32 y = area.top; y <= area.bottom; ++y) {
+      for (i32 x = area.left; x <= area.right; ++x) {
+        const auto pixel = static_cast<std::size_t>(y * width + x) * 3;
+        count += !std::equal(&before[pixel], &before[pixel] + 3, &after[pixel]);
+      }
+    }
+    return count;
+  }
+};
+
+}  // namespace
+
+TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {
+  const std::vector<u8> before = battlefield();
+  post_match_message(*runtime, "Construction complete", 1, commander, 10);
+  const std::vector<u8> after = battlefield();
+  EXPECT_GT(changed(before, after, {10, 18, 150, 34}), 100);
+  EXPECT_EQ(changed(before, after, {10, 60, 300, 200}), 0);
+}
+
+TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {
+  key(SDLK_F1, SDL_SCANCODE_F1);
+  EXPECT_FALSE(unit_info_open(*runtime)) << "the pointer is over nothing";
+  const std::vector<u8> before = battlefield();
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
+  key(SDLK_F1, SDL_SCANCODE_F1);
+  ASSERT_TRUE(unit_info_open(*runtime));
+  const ui::hud::HudRect place = runtime->unit_info.get()->place;
+  const Rect32 on_battlefield{place.x - 128, place.y - 32, place.x - 129 + place.w, place.y - 33 + place.h};
+  EXPECT_GT(changed(before, battlefield(), on_battlefield), place.w * place.h * 9 / 10);
+
+  click({place.x + 5, place.y + place.h - 5}, SDL_BUTTON_LEFT);
+  EXPECT_TRUE(unit_info_open(*runtime)) << "the panel takes clicks beside its button";
+  const auto& layout = runtime->unit_info.get()->resources.layout;
+  const auto done = std::ranges::find(layout, std::string{"DONE"}, [](const auto& g) { return g.common.name; });
+  ASSERT_NE(done, layout.end());
+  click({place.x + done->common.xpos + 4, place.y + done->common.ypos + 4}, SDL_BUTTON_LEFT);
+  EXPECT_FALSE(unit_info_open(*runtime));
+}
+
+TEST_F(BattlePanels, DamageBarsAreTheirPlayersChoice) {
+  const std::vector<u8> without = battlefield();
+  key(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
+  const MapPoint at = on_canvas(unit());
+  const Rect32 around{at.x - 128 - 20, at.y - 32, at.x - 128 + 20, at.y - 32 + 20};
+  EXPECT_GT(changed(without, battlefield(), around), 40);
+  key(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
+  EXPECT_TRUE(battlefield() == without);
+}
+
+// --- What some mods have ---
+
+struct ModdedPanels : BattlePanels {
+  data::mod_profile::ModProfile profile;
+
+  void play() { use_profile(profile); }
+};
+
+TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
+  EXPECT_FALSE(megamap_key(*runtime, {})) << "without a mod there is none";
+  profile.ui.megamap.on = true;
+  play();
+  EXPECT_FALSE(megamap_on(*runtime)) << "the wheel is used to zoom";
+  auto settings = engine_settings(*runtime);
+  settings.wheel_zoom = false;
+  apply_engine_settings(*runtime, settings);
+  const std::vector<u8> ground = battlefield();
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
+  const auto& map = *runtime->megamap.get();
+  const auto& picture = match_pictures(*runtime).battlefield;
+  EXPECT_GT(changed(ground, battlefield(), {0, 0, static_cast<i32>(picture.width) - 1, 100}), 10'000);
+
+  const auto on_map = [&](i32 dx) {
+    const auto at = ui::hud::megamap_point(map.layout, (unit().x >> 16) + dx, unit().z >> 16);
+    const MapPoint corner = battlefield_corner(*runtime);
+    return MapPoint{at.x + corner.x, at.y + corner.y};
+  };
+  click(on_map(600), SDL_BUTTON_LEFT);
+  EXPECT_TRUE(selected_local_ids(*runtime).empty()) << "a click on the ground lets go";
+  send(SDL_EVENT_MOUSE_MOTION, on_map(0), 0, 0);
+  battlefield();
+  click(on_map(0), SDL_BUTTON_LEFT);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+
+  const i32 before = unit().x;
+  send(SDL_EVENT_MOUSE_MOTION, on_map(300), 0, 0);
+  battlefield();
+  click(on_map(300), SDL_BUTTON_RIGHT);
+  ticks(90);
+  EXPECT_GT(unit().x, before) << "it walks there";
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
+  EXPECT_FALSE(megamap_shown(*runtime));
+}
+
+TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
+  profile.ui.resource_panel.on = true;
+  play();
+  runtime->shared_cameras.make().shown[1] = true;
+  const auto& panel = runtime->resource_panel.make();
+  const MapPoint grip{panel.x + 100, panel.y + 10};
+  drag(grip, {grip.x - 60, grip.y + 40}, SDL_BUTTON_LEFT);
+  EXPECT_EQ(panel.x, 370);
+  EXPECT_EQ(panel.y, 90);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << "no band was drawn";
+  const std::vector<u8> with = battlefield();
+  key(SDLK_F4, SDL_SCANCODE_F4);
+  EXPECT_TRUE(panel.hidden);
+  EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
+}
