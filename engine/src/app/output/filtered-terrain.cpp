@@ -67,32 +67,34 @@ struct Filter {
   u32 last_column, last_row;  // of the map's pixels that show
   u32 widest_column = 0;
 
-  // Adds one source row to the sums of the output's columns. False for a tile that the map lacks.
-  bool add_row(u32 y, std::vector<u64>& sums) const {
+  // Adds one source row to the sums of the map's columns, of which `kept` stays. False for a tile that the map lacks.
+  bool add_row(u32 y, std::vector<u64>& sums, u64 kept) const {
     const u16* tiles = &map.tile_map[std::size_t{y / tile_side} * map.tiles_across];
-    const u32 row_in_tile = y % tile_side * tile_side;
-    for (std::size_t out = 0; out < sums.size(); ++out) {
-      const u32 end = std::min(columns[out + 1], last_column);
-      for (u32 x = columns[out]; x < end;) {
-        const u16 tile = tiles[x / tile_side];
-        if (tile >= map.tile_count) return false;
-        const u8* pixels = &map.tile_pixels[std::size_t{tile} * tile_bytes + row_in_tile];
-        const u32 tile_end = std::min(end, (x / tile_side + 1) * tile_side);
-        for (; x < tile_end; ++x) sums[out] += colours[pixels[x % tile_side]];
-      }
+    const u32 row_in_tile = y % tile_side * tile_side, end = std::min(columns.back(), last_column);
+    u64* sum = sums.data();
+    for (u32 x = columns.front(); x < end;) {
+      const u16 tile = tiles[x / tile_side];
+      if (tile >= map.tile_count) return false;
+      const u8* pixel = &map.tile_pixels[std::size_t{tile} * tile_bytes + row_in_tile + x % tile_side];
+      const u32 tile_end = std::min(end, (x / tile_side + 1) * tile_side);
+      for (; x < tile_end; ++x, ++sum) *sum = (*sum & kept) + colours[*pixel++];
     }
     return true;
   }
 
   bool fill(u32 row, std::vector<u64>& sums, u8* out) const {
-    std::fill(sums.begin(), sums.end(), u64{0});
-    const u32 end = std::min(rows[row + 1], last_row);
-    for (u32 y = rows[row]; y < end; ++y)
-      if (!add_row(y, sums)) return false;
+    const u32 first = rows[row], end = std::min(rows[row + 1], last_row);
+    for (u32 y = first; y < end; ++y)
+      if (!add_row(y, sums, y == first ? 0 : ~u64{0})) return false;
+    if (first >= end) std::fill(sums.begin(), sums.end(), u64{0});
     const PixelMean mean{widest_column, rows[row + 1] - rows[row]};
-    for (std::size_t i = 0; i < sums.size(); ++i, out += 3) {
+    const u64* sum = sums.data();
+    for (std::size_t i = 1; i < columns.size(); ++i, out += 3) {
+      const u32 width = columns[i] - columns[i - 1];
+      u64 whole = 0;
+      for (u32 x = 0; x < width; ++x) whole += *sum++;
       for (u32 channel = 0; channel < 3; ++channel)
-        out[channel] = mean(sums[i] >> (channel * lane_bits) & lane_mask, columns[i + 1] - columns[i]);
+        out[channel] = mean(whole >> (channel * lane_bits) & lane_mask, width);
     }
     return true;
   }
@@ -121,7 +123,7 @@ bool box_filter_terrain(const formats::tnt::Map& map, const std::array<u8, 1024>
   picture.resize(pitch * height);
   std::atomic<bool> sound = true;
   platform::job_pool::run_bands(pool, (height + band_rows - 1) / band_rows, [&](u32 band) {
-    std::vector<u64> sums(static_cast<std::size_t>(window.output_width));
+    std::vector<u64> sums(filter.columns.back() - filter.columns.front());
     const u32 end = std::min(height, (band + 1) * band_rows);
     for (u32 row = band * band_rows; row < end && sound; ++row)
       if (!filter.fill(row, sums, picture.data() + row * pitch)) sound = false;

@@ -117,7 +117,7 @@ void make_layout(RgbBridge& bridge) {
                frame.stride, bridge.row_of, bridge.row_offsets);
   bridge.column_count = static_cast<i32>(bridge.column_offsets.size());
   bridge.row_count = static_cast<i32>(bridge.row_offsets.size());
-  bridge.contiguous = bridge.column_count == bridge.canvas.width;
+  bridge.contiguous = true;
   for (std::size_t i = 1; i < bridge.column_offsets.size(); ++i)
     bridge.contiguous = bridge.contiguous && bridge.column_offsets[i] == bridge.column_offsets[i - 1] + 3;
   bridge.exact = bridge.scale == 1 && bridge.rect.left >= 0 && bridge.rect.top >= 0 &&
@@ -229,21 +229,27 @@ void map_tile(const Scope& scope, u32 tile) {
   const bool known = bridge.tile_flags[tile] & tile_mapped;
   const i32 first = bridge.column_of[at(area.left)], end = bridge.column_of[at(area.right - 1)] + 1;
   const std::size_t width = at(area.right - area.left);
-  i32 looked_at = -1;
+  i32 last_number = -1;
   for (i32 y = area.top; y < area.bottom; ++y) {
+    const std::size_t out = at(y) * at(bridge.canvas.width) + at(area.left);
+    u8 *canvas = &bridge.canvas_pixels[out], *shadow = &bridge.shadow_pixels[out];
     const i32 number = bridge.row_of[at(y)];
+    if (number == last_number) {  // enlarged, rows repeat
+      copy_row(shadow, shadow - bridge.canvas.width, width);
+      copy_row(canvas, shadow, width);
+      continue;
+    }
+    last_number = number;
     const GridRow row = grid_row(bridge, number, first, end);
     const bool unchanged =
         known && bridge.contiguous && same_row(row.colours, row.frame + row.offsets[0], 3 * row.count);
-    if (!unchanged && number != looked_at) look_up_row(scope, row, known);
-    looked_at = number;
-    const std::size_t out = at(y) * at(bridge.canvas.width) + at(area.left);
-    u8* canvas = &bridge.canvas_pixels[out];
-    if (bridge.contiguous)
-      copy_row(canvas, row.indices, width);
-    else
-      for (std::size_t x = 0; x < width; ++x) canvas[x] = row.indices[bridge.column_of[at(area.left) + x] - first];
-    copy_row(&bridge.shadow_pixels[out], canvas, width);
+    if (!unchanged) look_up_row(scope, row, known);
+    if (row.count == width) {
+      copy_row(shadow, row.indices, width);
+    } else {
+      for (std::size_t x = 0; x < width; ++x) shadow[x] = row.indices[bridge.column_of[at(area.left) + x] - first];
+    }
+    copy_row(canvas, shadow, width);
   }
 }
 
