@@ -38,12 +38,16 @@ std::error_code rename_exclusively(const std::filesystem::path& from, const std:
   return {errno, std::generic_category()};
 }
 
-void flush_to_storage(const std::filesystem::path& folder) {
+// What it answers changes nothing: the files are there.
+static void flush_with(int (*flush)(int), const std::filesystem::path& folder) {
   const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (handle < 0) return;
-  syncfs(handle);  // what it answers changes nothing: the files are there
+  flush(handle);
   close(handle);
 }
+
+void flush_to_storage(const std::filesystem::path& folder) { flush_with(syncfs, folder); }
+void flush_names(const std::filesystem::path& folder) { flush_with(fsync, folder); }
 
 bool long_paths_turned_off() { return false; }
 std::size_t longest_path() { return PATH_MAX - 1; }

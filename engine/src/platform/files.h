@@ -36,8 +36,10 @@ FileOps stdio_files();
 // Renames a file or folder on the same volume, and never replaces anything.
 std::error_code rename_exclusively(const std::filesystem::path& from, const std::filesystem::path& to);
 
-// Returns when what was written to the folder's disk is there to stay.
+// Both return when it is on the disk to stay: all that was written to it, which may take long, or only what the folder's
+// entries are named.
 void flush_to_storage(const std::filesystem::path& folder);
+void flush_names(const std::filesystem::path& folder);
 
 bool long_paths_turned_off();
 std::size_t longest_path();  // in characters

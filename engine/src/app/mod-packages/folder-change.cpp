@@ -140,7 +140,7 @@ struct ChangeRun {
     if (!detail.empty()) moves.notes.insert(moves.notes.begin(), std::move(detail));
     result.text = joined_notes(moves.notes);
     if (!result.text.empty()) log_line(path_to_utf8(installed()) + ": " + result.text);
-    if (done) platform::flush_to_storage(moves.mods_folder);
+    if (done) platform::flush_names(moves.mods_folder);
     result.discards = std::move(moves.discards);
     return std::move(result);
   }

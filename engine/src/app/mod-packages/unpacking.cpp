@@ -123,8 +123,9 @@ bool Unpacking::work(Problem& problem) {
   if (folders_made_ < package_.folders.size()) return make_folder(problem);
   if (file_open_) return copy_some(problem);
   if (files_done_ < package_.files.size()) return open_file(problem);
-  platform::flush_to_storage(staging());
-  return finished_ = true;
+  if (!flushing_.valid()) flushing_ = std::async(std::launch::async, platform::flush_to_storage, staging());
+  finished_ = flushing_.wait_for(longest_step) == std::future_status::ready;
+  return true;
 }
 
 Unpacking::Status Unpacking::step(Problem& problem) {

@@ -1,6 +1,8 @@
 // Unpacking: copies a package's files into a folder beside the installed mods, a little at a time.
 #pragma once
 
+#include <future>
+
 #include "app/mod-packages/folder-moves.h"
 #include "app/mod-packages/installed-mod.h"
 #include "app/mod-packages/mods-folder.h"
@@ -49,6 +51,7 @@ class Unpacking {
   std::ofstream file_;
   formats::zip::EntryStream stream_;
   u64 written_ = 0;
+  std::future<void> flushing_;  // to the disk, which may take longer than a frame has
 };
 
 }  // namespace zq::app::mod_install
