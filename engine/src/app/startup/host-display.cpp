@@ -62,6 +62,7 @@ void HostDisplay::initialize(const Options& options) {
   start_sdl(options.windowless_control);
   sdl_started = true;
   if (options.windowless_control) return;
+  start_gamepads();
   watch_opened_files();
   const ui::engine_settings::EngineSettings settings = start_settings(options, desktop_size());
   open_window(options, settings);

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <cstdio>
 #include <stdexcept>
 #include <string>
 
@@ -26,6 +27,11 @@ void start_sdl(bool windowless) {
   require_hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1", "SDL mouse focus click-through hint was rejected");
   require_hint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0", "SDL last-window quit hint was rejected");
   require_sdl(SDL_Init(SDL_INIT_AUDIO | SDL_INIT_VIDEO), "SDL_Init");
+}
+
+void start_gamepads() {
+  if (SDL_WasInit(SDL_INIT_GAMEPAD) || SDL_InitSubSystem(SDL_INIT_GAMEPAD)) return;
+  std::fprintf(stderr, "warning: gamepads are not available: %s\n", SDL_GetError());
 }
 
 }  // namespace zq::app

@@ -7,4 +7,6 @@ namespace zq::app {
 void require_sdl(bool done, const char* call);
 void start_sdl(bool windowless);
 
+void start_gamepads();  // without them the game goes on
+
 }  // namespace zq::app
