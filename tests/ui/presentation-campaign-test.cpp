@@ -164,6 +164,11 @@ TEST(PresentationCampaigns, TheEndOfAMatchFitsEveryWindow) {
   const Colour bar = presentation_player_color(0);
   EXPECT_EQ(at(won, 230, 222), bar);
   EXPECT_NE(at(won, 350, 222), bar) << "half of it is full";
+  const auto named = [&](const char* name) {
+    score.name = name;
+    return render_presentation_end(screen, *stack, ending, {1280, 960}, {}, {}, nullptr).pixels;
+  };
+  EXPECT_NE(named("\xF6"), named("")) << "letters of the game's own bytes";
   const std::vector<EndingScore> eleven(11);
   ending.scores = eleven;
   EXPECT_THROW(render_presentation_end(screen, *stack, ending, {1280, 960}, {}, {}, nullptr), std::runtime_error);

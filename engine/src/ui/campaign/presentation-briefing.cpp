@@ -60,7 +60,7 @@ std::string title_of(const CampaignFile& mission) {
     title.remove_prefix(number.size());
     title.remove_prefix(std::min(title.find_first_not_of(' '), title.size()));
   }
-  return present::sentence_case_caption(title);
+  return presentation_words(present::sentence_case_caption(title));
 }
 
 struct Painter {
@@ -125,11 +125,13 @@ void draw_page(const Painter& painter) {
   painter.write("Mission intelligence", x + 5, 130, 8, style::ink_field, Weight::bold);
   i32 baseline = first_line;
   for (const BriefingLine& line : painter.view.pager.shown()) {
+    const std::string text = briefing_display_row(line.text), row = presentation_words(text);
+    const auto place = [&](std::size_t byte) { return presentation_words(text.substr(0, byte)).size(); };
     std::vector<PresentationTextSpan> spans;
     for (const BriefingSpan& span : line.spans) {
-      spans.push_back({span.start, span.length, colour_of(span.colour, painter.view.blinks)});
+      const std::size_t start = place(span.start), end = place(span.start + span.length);
+      spans.push_back({start, end - start, colour_of(span.colour, painter.view.blinks)});
     }
-    const std::string row = briefing_display_row(line.text);
     const SourceRect pen = painter.place({x + 5, baseline, 0, 0});
     draw_presentation_coloured_line(
         painter.surface, painter.fonts,
@@ -230,7 +232,7 @@ std::unique_ptr<PresentationBriefing> PresentationBriefing::open(const std::file
 }
 
 i32 PresentationBriefing::measure(std::string_view text) {
-  return measure_presentation_line(*fonts_, text, letters, Weight::regular);
+  return measure_presentation_line(*fonts_, presentation_words(text), letters, Weight::regular);
 }
 
 const Surface& PresentationBriefing::draw(const PresentationBriefingView& view, OutputSize output) {

@@ -43,7 +43,7 @@ const ListPresentation* find(std::span<const ListPresentation> lists, const std:
 
 void write(const PanelPainter& painter, const SourceRect& rect, std::string_view text, i32 size, const Colour& colour) {
   draw_presentation_line(painter.surface, painter.fonts,
-                         {text, rect.x, rect.y + size, size, colour, Weight::regular, rect});
+                         {presentation_words(text), rect.x, rect.y + size, size, colour, Weight::regular, rect});
 }
 
 // --- Buttons ---
@@ -133,7 +133,7 @@ void draw_button(const PanelPainter& painter, const GadgetView& view) {
                                      view.state.disabled, g) -
             painter.size(4);
   }
-  const std::string text = presentation_caption(view.gadget, view.shown, painter.kind);
+  const std::string text = presentation_words(presentation_caption(view.gadget, view.shown, painter.kind));
   const i32 room = std::max(0, right - (g.x + margin));
   i32 size = caption_size(painter, view, card >= 0);
   const bool skirmish = painter.kind == PresentationPanelKind::skirmish;
@@ -179,10 +179,10 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
       fill_source_rect(surface, {0, 0, 1, inside}, {row.x, row.y, std::max(painter.unit(), 2), row.height},
                        style::accent);
     }
-    draw_presentation_line(
-        surface, painter.fonts,
-        {list->rows[i], row.x + painter.size(4), row.y + std::min(size + painter.size(1), row.height), size,
-         selected ? style::ink : Colour{222, 229, 231}, Weight::regular, row});
+    draw_presentation_line(surface, painter.fonts,
+                           {presentation_words(list->rows[i]), row.x + painter.size(4),
+                            row.y + std::min(size + painter.size(1), row.height), size,
+                            selected ? style::ink : Colour{222, 229, 231}, Weight::regular, row});
   }
 }
 

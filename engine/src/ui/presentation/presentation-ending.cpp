@@ -30,7 +30,8 @@ struct Painter {
   void outline(const SourceRect& rect, const Colour& colour) { draw_outline(surface, {}, place(rect), colour); }
   void write(std::string_view text, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
     const SourceRect area = place(rect);
-    draw_presentation_line(surface, fonts, {text, area.x, area.y + size(type), size(type), colour, weight, area});
+    draw_presentation_line(surface, fonts,
+                           {presentation_words(text), area.x, area.y + size(type), size(type), colour, weight, area});
   }
 };
 
@@ -63,7 +64,7 @@ void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
                      score.mark);
     const i32 left = row.x + painter.size(19);
     draw_presentation_line(painter.surface, painter.fonts,
-                           {score.name,
+                           {presentation_words(score.name),
                             left,
                             row.y + painter.size(11),
                             painter.size(9),

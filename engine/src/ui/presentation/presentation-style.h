@@ -38,6 +38,8 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
 
 // --- From here on everything is in pixels of the output ---
 
+std::string presentation_words(std::string_view game_text);  // to UTF-8, in which all is written here
+
 struct PresentationText {
   std::string_view text;  // UTF-8
   i32 x = 0, baseline = 0, size = 0;

@@ -1,6 +1,7 @@
 // Lines of text on screens of high resolution: plain, as a heading, or on the cap of a key.
 #include <algorithm>
 
+#include "present/game-text.h"
 #include "ui/presentation/presentation-style.h"
 
 namespace zq::ui::frontend_renderer {
@@ -78,6 +79,10 @@ void paint_shadow(Surface& surface, const Coverage& line, const PresentationText
 
 void draw_presentation_coverage(Surface& surface, const Coverage& drawn, const PresentationText& line) {
   paint_line(surface, drawn, line.x, line.baseline, line.colour, line.clip);
+}
+
+std::string presentation_words(std::string_view game_text) {
+  return present::decode_game_text(game_text, present::game_text_settings().utf8);
 }
 
 void draw_presentation_line(Surface& surface, FontStack& fonts, const PresentationText& text) {
