@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "app/game-folder/game-directory.h"
 #include "app/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
@@ -67,4 +68,18 @@ TEST_F(Preferences, SettingsOfAnEarlierReleaseAreTakenOver) {
   EXPECT_EQ(read_preference_number(*runtime, general_preferences, "fxvol"), 4u);
   EXPECT_EQ(runtime->preferences.get()->values.at("a"), "b=c");
   EXPECT_TRUE(std::filesystem::exists(runtime->preferences.get()->file));
+}
+
+TEST_F(Preferences, ThatAreDamagedDontKeepThePlayerOut) {
+  const auto file = start(false)->preferences.get()->file;
+  set_aside_damaged_preferences();
+  EXPECT_FALSE(std::filesystem::exists(file)) << "there were none";
+  std::filesystem::create_directories(file.parent_path());
+  std::ofstream{file} << "zaqmire-preferences 1\n\"a\" \"b\"\n";
+  set_aside_damaged_preferences();
+  EXPECT_TRUE(std::filesystem::exists(file)) << "nothing is wrong with them";
+  std::ofstream{file} << "";
+  set_aside_damaged_preferences();
+  EXPECT_FALSE(std::filesystem::exists(file));
+  EXPECT_TRUE(std::filesystem::exists(file.string() + ".damaged"));
 }

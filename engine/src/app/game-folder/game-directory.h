@@ -83,6 +83,9 @@ bool unattended_environment(std::string_view ci, std::string_view video_drivers)
 std::string dialog_location(const std::filesystem::path& folder);  // where a dialog of the system begins
 
 std::filesystem::path preference_file(const std::optional<std::filesystem::path>& named);
+// Nobody should have to find a hidden file to be able to play again: a player's own preferences that can't be read get
+// another name, and start anew.
+void set_aside_damaged_preferences();
 std::optional<std::string> stored_game_directory(const platform::preferences::Map& preferences);
 void remember_game_directory(platform::preferences::Map& preferences, const std::filesystem::path& folder);
 std::filesystem::path chosen_mod_directory(const std::filesystem::path& named, bool base_game,

@@ -1,4 +1,7 @@
 // What the preferences remember of folders, and what the environment says of the player.
+#include <cstdio>
+#include <exception>
+
 #include "app/game-folder/game-directory.h"
 #include "app/startup/text-paths.h"
 #include "base/ascii.h"
@@ -39,6 +42,22 @@ std::string dialog_location(const fs::path& folder) {
 
 fs::path preference_file(const std::optional<fs::path>& named) {
   return named ? *named : platform::preferences::default_file();
+}
+
+void set_aside_damaged_preferences() {
+  const fs::path file = preference_file({});
+  std::error_code error;
+  if (!fs::is_regular_file(file, error)) return;
+  try {
+    platform::preferences::load(file);
+  } catch (const std::exception& problem) {
+    fs::path aside = file;
+    aside += ".damaged";
+    fs::rename(file, aside, error);
+    if (error) throw;
+    std::fprintf(stderr, "zaqmire: the preferences start anew, for they cannot be read (%s); they are kept as %s\n",
+                 problem.what(), path_to_utf8(aside).c_str());
+  }
 }
 
 std::optional<std::string> stored_game_directory(const platform::preferences::Map& preferences) {

@@ -10,6 +10,7 @@
 #include <new>
 
 #include "app/extensions/extension-list.h"
+#include "app/game-folder/game-directory.h"
 #include "app/game-folder/path-length.h"
 #include "app/game-folder/profile-report.h"
 #include "app/mods/install-queue.h"
@@ -111,6 +112,7 @@ int start(int argument_count, char** arguments) {
                              options.accept_unimplemented_hacks, stdout, stderr);
   }
   begin_log(options);
+  if (!options.preferences_file) set_aside_damaged_preferences();
   const RunningCopy running_copy = take_part_of_running_copy(options);
   if (running_copy.handed_over) {
     std::fprintf(stderr, "zaqmire: the mod packages went to the copy already running\n");
