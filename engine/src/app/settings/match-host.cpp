@@ -10,6 +10,7 @@
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/output/display-gamma.h"
+#include "app/output/draw-jobs.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
@@ -25,7 +26,8 @@ struct EngineSettingsMatchState {
   bool dialog_open = false;
   std::optional<i32> held_key;  // closed the dialog, and is not to reach the match
 
-  bool stale = true;  // the dialog's picture
+  bool stale = true;      // the dialog's picture
+  bool uploaded = false;  // to its texture
   present::world_renderer::Surface dialog, button;
 };
 
@@ -160,9 +162,12 @@ void resize(Surface& picture, i32 width, i32 height) {
   picture.pixels.assign(std::size_t{picture.width} * picture.height * 3, 0);
 }
 
+// Pictures are drawn at least as large as they show, so that outline fonts are sharp.
+i32 picture_scale(const Rect& shown, i32 own_width) { return std::max(1, (shown.width + own_width - 1) / own_width); }
+
 const Surface& draw_button_face(Runtime& runtime) {
   EngineSettingsMatchState& state = host(runtime);
-  const i32 scale = (button_rect(runtime).width + button_size - 1) / button_size;
+  const i32 scale = picture_scale(button_rect(runtime), button_size);
   resize(state.button, button_size * scale, button_size * scale);
   const ButtonLook look = !state.hovered ? ButtonLook::rest : state.pressed ? ButtonLook::pressed : ButtonLook::hovered;
   const ui::frontend_renderer::Placement placement{0, 0, scale, {}};
@@ -173,9 +178,12 @@ const Surface& draw_button_face(Runtime& runtime) {
 
 const Surface& draw_dialog_picture(Runtime& runtime) {
   EngineSettingsMatchState& state = host(runtime);
-  if (std::exchange(state.stale, false)) {
-    resize(state.dialog, dialog_width, dialog_height);
-    draw_dialog(state.dialog, {}, *engine_settings_dialog(runtime), *engine_settings_fonts(runtime),
+  const i32 scale = picture_scale(dialog_rect(runtime), dialog_width);
+  const bool resized = state.dialog.width != static_cast<u32>(dialog_width * scale);
+  if (std::exchange(state.stale, false) || resized) {
+    state.uploaded = false;
+    resize(state.dialog, dialog_width * scale, dialog_height * scale);
+    draw_dialog(state.dialog, {0, 0, scale, {}}, *engine_settings_dialog(runtime), *engine_settings_fonts(runtime),
                 engine_settings_icon(runtime));
   }
   return state.dialog;
@@ -194,11 +202,12 @@ void stamp(Surface& frame, const Surface& picture, const Rect& rect) {
   }
 }
 
-void show(Runtime& runtime, TiledTexture& layer, const Surface& picture, const Rect& rect) {
-  layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), static_cast<i32>(picture.width),
-               static_cast<i32>(picture.height), render_texture_limit(runtime), SDL_BLENDMODE_NONE);
-  layer.upload_rgb24(picture, display_gamma_table(runtime), nullptr);
-  layer.set_scale_mode(SDL_SCALEMODE_NEAREST);
+void show(Runtime& runtime, TiledTexture& layer, const Surface& picture, const Rect& rect, bool uploaded) {
+  const bool made = layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), static_cast<i32>(picture.width),
+                                 static_cast<i32>(picture.height), render_texture_limit(runtime), SDL_BLENDMODE_NONE);
+  if (made || !uploaded) layer.upload_rgb24(picture, display_gamma_table(runtime), draw_pool(runtime));
+  const bool whole = static_cast<i32>(picture.width) % rect.width == 0;
+  layer.set_scale_mode(whole ? SDL_SCALEMODE_NEAREST : SDL_SCALEMODE_LINEAR);
   const SDL_FRect target{static_cast<f32>(rect.x), static_cast<f32>(rect.y), static_cast<f32>(rect.width),
                          static_cast<f32>(rect.height)};
   layer.draw(runtime.sdl.renderer, nullptr, &target);
@@ -250,10 +259,11 @@ void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {
 void present_engine_settings_layer(Runtime& runtime) {
   if (!runtime.sdl.renderer || !button_shown(runtime)) return;
   OutputLayers& layers = output_layers(runtime);
-  show(runtime, layers.settings_button, draw_button_face(runtime), button_rect(runtime));
+  show(runtime, layers.settings_button, draw_button_face(runtime), button_rect(runtime), false);
   if (!dialog_shown(runtime)) return;
   darken_match(runtime);
-  show(runtime, layers.settings_dialog, draw_dialog_picture(runtime), dialog_rect(runtime));
+  const Surface& picture = draw_dialog_picture(runtime);
+  show(runtime, layers.settings_dialog, picture, dialog_rect(runtime), std::exchange(host(runtime).uploaded, true));
 }
 
 }  // namespace zq::app
