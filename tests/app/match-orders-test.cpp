@@ -1,6 +1,10 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
+#include "app/hud/match-messages.h"
+#include "app/match-setup/match-content.h"
+#include "app/runtime/match-clock.h"
 #include "app/view/armed-commands.h"
 #include "app/view/commander-placement.h"
+#include "app/view/game-cursors.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/radar.h"
 #include "app/view/selected-units.h"
@@ -96,4 +100,65 @@ TEST_F(MatchOrders, AreTracedWhenAskedFor) {
   const std::string trace = testing::internal::GetCapturedStderr();
   EXPECT_NE(trace.find("input order resolution tick="), std::string::npos);
   EXPECT_NE(trace.find("index=0 count=1 unit=" + std::to_string(commander)), std::string::npos) << trace;
+}
+
+TEST_F(MatchOrders, AreGivenWhileTheMatchIsPausedButNotBelowItsMenu) {
+  key(SDLK_PAUSE, SDL_SCANCODE_PAUSE);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(first_order(), data::mission_types::move_ground);
+  drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
+  const MapPoint view = view_camera(*runtime);
+
+  key(SDLK_F2, SDL_SCANCODE_F2);
+  runtime->match->stop_orders(commander);
+  drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(view_camera(*runtime), view);
+  EXPECT_EQ(first_order(), 0);
+}
+
+TEST_F(MatchOrders, AreNotForThoseWhoOnlyWatch) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  match_content(*runtime).local_watches = true;
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(first_order(), 0);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_FALSE(unit().state_flags & unit_state::selected) << "not even a frame shows around it";
+  EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
+}
+
+TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
+  const auto cursor_at = [this](MapPoint at) {
+    send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
+    idle_tick(*runtime);
+    return game_cursors(*runtime).current;
+  };
+  constexpr i32 move = 14, find_site = 16, hand = 22;
+  const MapPoint ground = on_canvas(unit(), 90, 60);
+  EXPECT_EQ(cursor_at(ground), move);
+  CommandState& command = command_state(*runtime);
+  command.armed = ArmedCommand::place_building;
+  sim::gameplay_input::set_pointer_command(world(), sim::gameplay_input::OrderCommand::build_site);
+  EXPECT_EQ(cursor_at(ground), find_site);
+  reset_match_command(*runtime);
+
+  const auto& radar = runtime->radar.make().canvas;
+  for (i32 y = radar.y; y < radar.y + radar.height; ++y) {
+    for (i32 x = radar.x; x < radar.x + radar.width; ++x) {
+      if (!radar_viewport_contains(*runtime, static_cast<f32>(x), static_cast<f32>(y))) continue;
+      EXPECT_EQ(cursor_at({x, y}), hand) << "it can pull the view along";
+      return;
+    }
+  }
+  ADD_FAILURE() << "the radar doesn't show the view";
+}
+
+TEST_F(MatchOrders, AFailedTickIsToldInTheMatch) {
+  testing::internal::CaptureStderr();
+  report_match_tick_error(*runtime, "out of paths");
+  testing::internal::GetCapturedStderr();
+  const auto lines = match_message_lines(*runtime);
+  ASSERT_FALSE(lines.empty());
+  EXPECT_NE(lines.back().find("out of paths"), std::string::npos) << lines.back();
 }

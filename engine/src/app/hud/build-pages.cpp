@@ -5,7 +5,7 @@
 #include "app/hud/hud-pages.h"
 #include "app/hud/order-panel-host.h"
 #include "app/hud/side-hud.h"
-#include "app/runtime/match-clock.h"
+#include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
 #include "app/view/armed-commands.h"
@@ -76,7 +76,7 @@ void arm_building(Runtime& runtime, u16 type) {
 }  // namespace
 
 void apply_match_hud_for_selection(Runtime& runtime) {
-  if (!runtime.match || match_clock(runtime).paused) return;
+  if (!runtime.match || match_menu_shown(runtime)) return;
   const u32 page = match_panel_page(runtime);
   if (page != 0) {
     open_match_build_page(runtime, static_cast<i32>(page));

@@ -1,5 +1,6 @@
 #include "app/hud/match-messages.h"
 
+#include "app/campaign/campaign-state.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/runtime/match-clock.h"
@@ -65,7 +66,8 @@ void tell_player_gone(void* user, u8 player) {
   HookError error;
   const bool told = call_hook(runtime.extension, &Extension::player_gone, error, runtime, world, world.players[player]);
   if (error.set) report_match_tick_error(runtime, error.message);
-  if (!told) messages::post_elimination(world, world.players[player], message_hooks(runtime));
+  if (!told && !campaign_state(runtime).session_active)
+    messages::post_elimination(world, world.players[player], message_hooks(runtime));
 }
 
 }  // namespace

@@ -13,9 +13,9 @@
 #include "app/hud/match-hud.h"
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
+#include "app/menus/pause-menu.h"
 #include "app/placing/build-tool.h"
 #include "app/placing/order-drag.h"
-#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 #include "app/view/armed-commands.h"
@@ -174,7 +174,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   record_pointer_event(runtime, event);
   if (follow_match_right_drag(runtime, event)) return true;
   LeftDrag& drag = pointer_state(runtime).left;
-  if (match_clock(runtime).paused || outcome_title_shown(runtime)) {
+  if (match_menu_shown(runtime) || outcome_title_shown(runtime)) {
     drag.active = false;
     return true;
   }

@@ -20,9 +20,11 @@
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
 #include "app/settings/match-host.h"
+#include "app/settings/profile-layers.h"
 #include "app/settings/settings-state.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-entry.h"
+#include "data/mods/mod-profile.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/frontend/game-settings-sheet.h"
 
@@ -41,6 +43,14 @@ enum class Leaving { to_menu, to_system };
 
 bool on_mission(Runtime& runtime) { return campaign_state(runtime).session_active; }
 bool network(const Runtime& runtime) { return (current_extension_state(runtime) & network_match) != 0; }
+
+// Mods may ask in their own words.
+std::string exit_question(const Runtime& runtime) {
+  const data::mod_profile::StringsMessage usual;
+  const auto* profile = mod_profile(runtime);
+  const bool own = profile && profile->strings.message.exit_confirm != usual.exit_confirm;
+  return own ? profile->strings.message.exit_confirm : "Surrender this battle and exit to the system?";
+}
 
 Dialog* open(Runtime& runtime, const char* layout, u32 flags, void (*press)(Runtime&, const std::string&)) {
   return ui::frontend_dialogs::open_panel(screen_context(runtime), layout, flags,
@@ -84,7 +94,7 @@ bool ask_to_leave(Runtime& runtime, void (*press)(Runtime&, const std::string&) 
   const bool named = !label.empty() && label.size() <= longest_return_label;
   set_dialog_text(*question, "TITLE",
                   where == Leaving::to_system
-                      ? "Surrender this battle and exit to the system?"
+                      ? exit_question(runtime)
                       : "Surrender this battle and return to " + (named ? label : std::string{"main menu"}) + "?");
   return true;
 }

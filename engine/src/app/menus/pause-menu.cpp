@@ -4,6 +4,7 @@
 #include "app/hud/build-pages.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
 
@@ -18,7 +19,8 @@ void show_match_pause_menu(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
   runtime.menus.make().shown = true;
   reset_match_command(runtime);
-  runtime.state.status_text = "Game paused";
+  // Others go on playing.
+  runtime.state.status_text = (current_extension_state(runtime) & network_match) ? "Options" : "Game paused";
   open_match_menu_panel(runtime);
 }
 

@@ -5,6 +5,7 @@ namespace zq::app {
 
 class Runtime;
 
+void capture_screenshot(Runtime&);  // of a match, to the player's folder
 void capture_film_frame(Runtime&);
 
 }  // namespace zq::app

@@ -4,8 +4,8 @@
 
 #include <utility>
 
+#include "app/menus/pause-menu.h"
 #include "app/placing/build-tool.h"
-#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/view/match-pointer-state.h"
@@ -19,7 +19,7 @@ bool order_drag_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) 
   const bool press = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN, release = event.type == SDL_EVENT_MOUSE_BUTTON_UP;
   if ((!press && !release) || event.button.button != SDL_BUTTON_LEFT) return false;
   const u16 dragged = std::exchange(pointer_state(runtime).dragged_unit, u16{0});
-  if (!ui_rules(runtime).build_tools.on || !runtime.match || match_clock(runtime).paused ||
+  if (!ui_rules(runtime).build_tools.on || !runtime.match || match_menu_shown(runtime) ||
       !snap_override_held(runtime)) {
     return false;
   }

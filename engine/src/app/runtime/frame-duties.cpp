@@ -1,8 +1,8 @@
 #include "app/runtime/frame-duties.h"
 
 #include "app/hud/match-messages.h"
+#include "app/menus/pause-menu.h"
 #include "app/pacing/frame-pacing.h"
-#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/services/offline-services.h"
 #include "app/sound/point-sounds.h"
@@ -26,7 +26,7 @@ void move_match_camera(Runtime& runtime) {
   const bool in_match = runtime.state.screen == Screen::match;
   if (in_match && runtime.match) step_match_zoom(runtime);
   MatchCamera& camera = match_camera(runtime);
-  if (!in_match || match_clock(runtime).paused) {
+  if (!in_match || match_menu_shown(runtime)) {
     reset_edge_scroll(runtime);
     camera.last_scroll = frame_clock(runtime).frame_time;
     return;

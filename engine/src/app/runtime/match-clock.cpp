@@ -5,6 +5,8 @@
 #include <string>
 
 #include "app/checks/stage-direction.h"
+#include "app/hud/match-messages.h"
+#include "app/match-setup/seating.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/pacing/frame-pacing.h"
@@ -64,7 +66,8 @@ u32 clock_milliseconds(Runtime& runtime) {
 }
 
 unsigned current_extension_state(const Runtime& runtime) {
-  return call_hook_or_raise(runtime.extension, &Extension::state, runtime);
+  const unsigned state = call_hook_or_raise(runtime.extension, &Extension::state, runtime);
+  return local_player_watches(runtime) ? state | watching_only : state;
 }
 
 bool match_clock_steps(Runtime& runtime) {
@@ -107,8 +110,11 @@ void report_match_tick_error(Runtime& runtime, std::string_view message) {
   }
   if (!power_of_two(last.count)) return;
   const std::string repeated = last.count > 1 ? " (x" + std::to_string(last.count) + ")" : "";
-  std::fprintf(stderr, "simulation error: match tick %u: %s%s\n", match_clock(runtime).timing.tick, last.text.c_str(),
-               repeated.c_str());
+  const std::string told =
+      "match tick " + std::to_string(match_clock(runtime).timing.tick) + ": " + last.text + repeated;
+  std::fprintf(stderr, "simulation error: %s\n", told.c_str());
+  constexpr u8 console_message = 2, no_player = 10;
+  post_match_message(runtime, "Simulation error: " + told, console_message, 0, no_player);
 }
 
 }  // namespace zq::app

@@ -29,7 +29,7 @@ struct MatchClock {
 
 MatchClock& match_clock(Runtime&);
 u32 clock_milliseconds(Runtime&);
-// What the extensions say of the session, as bits of `ExtensionState`.
+// What the extensions say of the session, and whether the player only watches, as bits of `ExtensionState`.
 unsigned current_extension_state(const Runtime&);
 
 // Whether time counts for the match. It does not in menus, after the outcome, and while a lone player pauses.

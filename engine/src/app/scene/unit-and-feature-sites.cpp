@@ -10,6 +10,8 @@
 #include "app/scene/mirrored-units.h"
 #include "app/scene/overlay-canvas.h"
 #include "app/scene/unit-poses.h"
+#include "app/settings/profile-layers.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/unit-instance.h"
@@ -113,12 +115,16 @@ void draw_selection_box(Runtime& runtime, SceneModels& models, const SceneView& 
 }
 
 // Some features, such as metal deposits, aren't remembered under the fog.
-bool hidden_by_fog(sim::match_runtime::Match& match, const FeatureDraw& feature) {
+bool hidden_by_fog(const data::mod_profile::UiMapFeaturesIgnoreLos& rule, sim::match_runtime::Match& match,
+                   const FeatureDraw& feature) {
   const World& world = *match.state.world;
   const FeatureDef& definition = world.feature_defs[feature.feature];
   if (!(definition.flags & feature_flag_no_draw_under_gray)) return false;
   const MapPlot& plot = world.plots[feature.row * world.width_cells + feature.column];
-  const u8 owner = (plot.flags >> 3) & 15;
+  constexpr u8 of_map = 10, of_everyone = 11;
+  u8 owner = (plot.flags >> 3) & 15;
+  if (rule.on && owner == of_everyone) return false;
+  if (rule.on && owner == of_map) owner = static_cast<u8>(rule.feature_owner & 15);
   return owner != world.viewing_player &&
          !match.cell_or_footprint_corner_visible(world.viewing_player, feature.column, feature.row,
                                                  definition.footprint_x, definition.footprint_z, plot.height);
@@ -156,7 +162,8 @@ void collect_sites(Runtime& runtime, SceneModels& models, const SceneView& view,
       {(left - view.margin) / 16, (top - view.margin) / 16, (left + view.visible_width + view.margin) / 16 + 1,
        (top + view.visible_height + view.margin + highest_lift) / 16 + 1},
       sites.features);
-  std::erase_if(sites.features, [&](const FeatureDraw* feature) { return hidden_by_fog(match, *feature); });
+  const auto& rule = ui_rules(runtime).map_features_ignore_los;
+  std::erase_if(sites.features, [&](const FeatureDraw* feature) { return hidden_by_fog(rule, match, *feature); });
   sites.feature_sites.clear();
   for (const FeatureDraw* feature : sites.features)
     sites.feature_sites.push_back(

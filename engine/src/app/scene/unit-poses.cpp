@@ -1,6 +1,6 @@
 #include "app/scene/unit-poses.h"
 
-#include "app/runtime/match-clock.h"
+#include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "app/scene/mirrored-units.h"
@@ -93,7 +93,7 @@ FixedVec3 shown_unit_position(const SceneModels& models, const Unit& unit) {
 
 void place_tracking_camera(Runtime& runtime) {
   const MatchCamera& camera = match_camera(runtime);
-  if (runtime.state.screen != Screen::match || !runtime.match || !camera.tracking || match_clock(runtime).paused ||
+  if (runtime.state.screen != Screen::match || !runtime.match || !camera.tracking || match_menu_shown(runtime) ||
       !match_unit_present(runtime, camera.tracked_unit)) {
     return;
   }

@@ -14,6 +14,7 @@
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/output/captures.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
@@ -92,6 +93,10 @@ KeyRoute press_at_any_time(Runtime& runtime, const Key& key) {
   if (key.is(SDLK_F12, SDL_SCANCODE_F12)) {
     sim::messages::clear_messages(world);
     return {"clear_messages"};
+  }
+  if (key.control() && key.is(SDLK_F9, SDL_SCANCODE_F9)) {
+    capture_screenshot(runtime);
+    return {"screenshot"};
   }
   if (key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE)) {
     if (outcome_title_shown(runtime) || match_menu_shown(runtime)) return {"simulation_pause"};
@@ -232,7 +237,7 @@ KeyRoute route_key(Runtime& runtime, const Key& key) {
     open_chat_line(runtime);
     return {"chat"};
   }
-  if (match_menu_shown(runtime) || match_clock(runtime).paused) return {"paused_unhandled", false};
+  if (match_menu_shown(runtime)) return {"paused_unhandled", false};
   if (const KeyRoute route = press_digit(runtime, key); route.name) return route;
   return key.control() ? press_with_control(runtime, key) : press_alone(runtime, key);
 }

@@ -6,6 +6,8 @@
 #include <cmath>
 
 #include "app/match-setup/selected-map.h"
+#include "app/menus/outcome.h"
+#include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "app/scene/mirrored-units.h"
@@ -53,6 +55,15 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
     pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
   }
   return hits_root_bounds(pick, {world.camera_x, world.camera_z}, {x, y});
+}
+
+// The pointer lies on the part of the radar that stands for the view, and could pull it along.
+bool grabs_radar(Runtime& runtime) {
+  const PointerState& pointer = pointer_state(runtime);
+  return runtime.match && !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) &&
+         !outcome_title_shown(runtime) &&
+         radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
+         sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
 }
 
 }  // namespace
@@ -208,8 +219,10 @@ sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime& runtime) {
 
 OrderCursor pick_match_cursor(Runtime& runtime) {
   OrderCursor cursor = OrderCursor::normal;
-  if (runtime.match) sim::gameplay_input::pointer_cursor(runtime.match->world, order_cursor_hooks(runtime), cursor);
-  select_game_cursor(runtime, static_cast<i32>(cursor));
+  if (runtime.match && !sim::gameplay_input::pointer_cursor(runtime.match->world, order_cursor_hooks(runtime), cursor))
+    cursor = OrderCursor::find_site;
+  constexpr i32 hand = 22;
+  select_game_cursor(runtime, grabs_radar(runtime) ? hand : static_cast<i32>(cursor));
   return cursor;
 }
 

@@ -7,11 +7,16 @@
 
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
+#include "app/hud/hud-pages.h"
+#include "app/menus/outcome.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"
 #include "app/view/match-camera.h"
+#include "app/view/match-pointer-state.h"
+#include "app/view/whiteboard.h"
+#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -30,10 +35,18 @@ EdgeRules edge_rules(SDL_Window* window) {
   return {static_cast<i32>(std::ceil(std::min(density, 4.0) * 10)), fastest};
 }
 
+bool writes(const Runtime& runtime) {
+  const WhiteboardState* board = runtime.whiteboard.get();
+  return chat_open(runtime) || (board && board->typing);
+}
+
 bool pointer_may_scroll(Runtime& runtime) {
   constexpr SDL_WindowFlags focused = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
   SDL_Window* window = runtime.sdl.window;
-  return window && !runtime.options.unattended && (SDL_GetWindowFlags(window) & focused) == focused;
+  const HudPage* page = runtime.hud_page.get();
+  return window && !runtime.options.unattended && (SDL_GetWindowFlags(window) & focused) == focused &&
+         pointer_state(runtime).mouse && !(page && page->pressed) && !writes(runtime) &&
+         !outcome_title_shown(runtime) && !ui::frontend_dialogs::dialog_top();
 }
 
 }  // namespace
@@ -60,7 +73,7 @@ void pan_match_camera(Runtime& runtime) {
 
   i32 dx = 0, dy = 0;
   const bool* keys = SDL_GetKeyboardState(nullptr);
-  if (keys && !chat_open(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
+  if (keys && !writes(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
     dx = keys[SDL_SCANCODE_RIGHT] - keys[SDL_SCANCODE_LEFT];
     dy = keys[SDL_SCANCODE_DOWN] - keys[SDL_SCANCODE_UP];
   }

@@ -61,6 +61,10 @@ std::vector<u16> selected_local_ids(Runtime& runtime) {
 
 void adopt_selected_units(Runtime& runtime) {
   if (!runtime.match) return;
+  if (current_extension_state(runtime) & watching_only) {
+    clear_local_selection(runtime);
+    reset_match_command(runtime);
+  }
   PointerState& pointer = pointer_state(runtime);
   const std::vector<u16> selected = selected_local_ids(runtime);
   if (std::find(selected.begin(), selected.end(), pointer.primary_unit) == selected.end()) {

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "app/match-setup/match-content.h"
-#include "app/runtime/match-clock.h"
+#include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/view/match-pointer-state.h"
@@ -43,7 +43,7 @@ selection::ShortcutHooks shortcut_hooks(Runtime& runtime) {
 bool selection_shortcuts_on(Runtime& runtime) { return runtime.match && ui_rules(runtime).selection_shortcuts.on; }
 
 bool selection_shortcut_double_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
-  if (clicks < 2 || clicks % 2 != 0 || !selection_shortcuts_on(runtime) || match_clock(runtime).paused ||
+  if (clicks < 2 || clicks % 2 != 0 || !selection_shortcuts_on(runtime) || match_menu_shown(runtime) ||
       held(SDL_SCANCODE_X) || !battlefield_contains(runtime, x, y)) {
     return false;
   }
