@@ -50,6 +50,20 @@ TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {
   EXPECT_EQ(changed(before, after, {10, 60, 300, 200}), 0);
 }
 
+TEST_F(BattlePanels, RowsOfMessagesDoNotTouch) {
+  const std::vector<u8> before = battlefield();
+  for (int i = 0; i < 2; ++i) post_match_message(*runtime, "HELLO", 1, commander, 10);
+  const std::vector<u8> after = battlefield();
+  int blocks = 0;
+  bool inside = false;
+  for (i32 y = 10; y < 80; ++y) {
+    const bool letters = changed(before, after, {10, y, 100, y}) > 0;
+    blocks += letters && !inside;
+    inside = letters;
+  }
+  EXPECT_EQ(blocks, 2);
+}
+
 TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {
   key(SDLK_F1, SDL_SCANCODE_F1);
   EXPECT_FALSE(unit_info_open(*runtime)) << "the pointer is over nothing";

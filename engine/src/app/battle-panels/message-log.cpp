@@ -88,10 +88,12 @@ void draw_match_message_log(Runtime& runtime) {
   const auto& rules = ui_rules(runtime).text_rendering;
   const auto& target = paint_target(runtime);
   const i32 percent = present::game_text_size();
+  // The rows are as high as the message font asks, but never so low that the letters touch.
+  const i32 row = std::max<i32>(message_font(runtime).height, formats::fnt::line_height(page.resources.font));
   const LogPaint paint{runtime,
                        page.resources.font,
                        hud_text_scale(runtime),
-                       (message_font(runtime).height * percent + 50) / 100,
+                       (row * percent + 50) / 100,
                        hud_canvas(runtime, ui::hud::log_left, ui::hud::log_top),
                        static_cast<i32>(target.width),
                        static_cast<i32>(target.height),

@@ -43,10 +43,12 @@ void draw_status_panel(Runtime& runtime) {
   const HudPage& page = hud_page(runtime);
   present::world_renderer::Surface& target = paint_target(runtime);
   const i32 scale = hud_text_scale(runtime), top = static_cast<i32>(target.height) + strip.offset * scale;
-  if (const auto* frame = formats::gaf::frame_at(gaf_sequence(page.resources.shared_sprites, "LIGHTBAR"), 1)) {
+  const auto* frame = formats::gaf::frame_at(gaf_sequence(page.resources.shared_sprites, "LIGHTBAR"), 1);
+  if (frame && frame->width > 0) {
     if (const auto picture = formats::gaf::render_normal(*frame))
-      ui::frontend_renderer::blit_stretched(target, *picture.value, 0, top, frame->width * scale, frame->height * scale,
-                                            hud_look(runtime).palette);
+      for (i32 x = 0; x < static_cast<i32>(target.width); x += frame->width * scale)
+        ui::frontend_renderer::blit_stretched(target, *picture.value, x, top, frame->width * scale,
+                                              frame->height * scale, hud_look(runtime).palette);
   }
   const auto texts = ui::hud::status_panel_texts(runtime.match->world, translate_ui);
   const formats::fnt::Font& font = fitting_font(page, texts);
