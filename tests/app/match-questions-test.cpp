@@ -1,7 +1,9 @@
 // Questions that a match asks the player, answered with the mouse.
 #include "app/frontend/match-dialogs.h"
+#include "app/hud/hud-pages.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
+#include "app/scene/match-scene.h"
 #include "match-mouse.h"
 #include "ui/dialogs/dialog-input.h"
 
@@ -61,7 +63,12 @@ TEST_F(MatchQuestions, TheWindowIsNotClosedOnAMatchWithoutAsking) {
   EXPECT_FALSE(match_menu_shown(*runtime));
   EXPECT_TRUE(match_clock_steps(*runtime));
 
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  send(SDL_EVENT_MOUSE_MOTION, {60, 300}, 0, 0);
+  EXPECT_TRUE(hud_page(*runtime).hovered);
   show_match_pause_menu(*runtime);
+  render_match_surface(*runtime);
+  EXPECT_FALSE(hud_page(*runtime).hovered) << "the menu lies over the column";
   close(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
   answer("CHOICE2");
   EXPECT_TRUE(match_menu_shown(*runtime)) << "where the player was";

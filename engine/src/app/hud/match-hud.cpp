@@ -26,6 +26,7 @@
 #include "app/view/radar.h"
 #include "app/view/shared-cameras.h"
 #include "sim/match-runtime/match.h"
+#include "ui/dialogs/dialog-input.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/gadgets/layout-input.h"
@@ -98,6 +99,7 @@ void enter_match_hud(Runtime& runtime) {
 void draw_match_hud(Runtime& runtime) {
   HudPage& page = hud_page(runtime);
   if (!runtime.match || page.file.empty()) return;
+  if (ui::frontend_dialogs::dialog_count()) page.hovered.reset();  // the pointer is theirs
   follow_shared_cameras(runtime);
   extend_match_bars(runtime);
   MatchPictures& pictures = match_pictures(runtime);
