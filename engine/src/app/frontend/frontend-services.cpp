@@ -16,6 +16,7 @@
 #include "app/saves/save-dialogs.h"
 #include "app/services/game-code-services.h"
 #include "app/settings/menu-host.h"
+#include "app/startup/host-window.h"
 #include "app/view/game-cursors.h"
 #include "assets/store/asset-store.h"
 #include "data/campaigns/campaign-files.h"
@@ -93,7 +94,9 @@ void show_unsupported(Runtime& runtime, const std::string& text) {
   std::fprintf(stderr, "unsupported operation: %s\n", text.c_str());
   const Options& options = runtime.options;
   if (!runtime.sdl.window || options.unattended || options.frames) return;  // nobody is there to close the box
+  release_pointer(runtime.sdl.window);
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, "Zaqmire", text.c_str(), runtime.sdl.window);
+  keep_pointer_on_screen(runtime.sdl.window);
 }
 
 bool load_named_background(Runtime& runtime, const char* name, ui::frontend::PaletteLoad what) {

@@ -56,7 +56,8 @@ std::vector<std::string> files_that_must_be_there(const std::vector<std::string>
 
 std::string problem_with(const AssetStore& assets, const std::string& list) {
   if (!assets.loose_file(content_root) && !assets.file_size(content_root)) {
-    return assets.read(list).bytes.empty() ? "empty " + list : "";
+    const auto file = assets.try_read(list);
+    return !file || file->bytes.empty() ? "empty " + list : "";
   }
   ContentRoot root;
   if (std::string problem = read_content_root(assets, root); !problem.empty()) return problem;

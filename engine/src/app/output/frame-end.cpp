@@ -5,6 +5,7 @@
 #include "app/output/present-error.h"
 #include "app/output/renderer-faults.h"
 #include "app/output/software-layers.h"
+#include "app/output/video-capture.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "base/float-precision.h"
@@ -13,6 +14,8 @@
 namespace zq::app {
 
 void capture_render_target(Runtime& runtime) {
+  if (runtime.render_run && runtime.render_run.get()->device_lost_wait) return;
+  if (VideoCaptureState* capture = runtime.video_capture.get()) capture->film->add_frame(runtime.sdl.renderer);
   present::world_renderer::Surface* target = output_layers(runtime).capture_target;
   if (!target) return;
   using SurfaceHandle = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;

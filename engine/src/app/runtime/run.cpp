@@ -17,6 +17,7 @@
 #include "app/mods/install-queue.h"
 #include "app/mods/running-installs.h"
 #include "app/output/render.h"
+#include "app/output/video-capture.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
@@ -128,6 +129,7 @@ int Runtime::run() {
   if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_menu_music(*this);
   start_local_control(*this);
   play(*this);
+  finish_video_capture(*this);
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);
   return state.exit_code;

@@ -6,6 +6,7 @@
 
 #include "app/runtime/run-state.h"
 #include "app/runtime/runtime.h"
+#include "app/startup/host-window.h"
 #include "app/view/game-cursors.h"
 #include "platform/memory-report.h"
 #include "sim/match-runtime/match.h"
@@ -80,6 +81,7 @@ void quit_application(Runtime& runtime, const std::string& message) {
   runtime.state.quit = true;
   if (message.empty()) return;
   SDL_Window* window = runtime.sdl.window;
+  release_pointer(window);
   if (!window || !SDL_ShowSimpleMessageBox(0, SDL_GetWindowTitle(window), message.c_str(), window)) {
     std::fprintf(stderr, "%s\n", message.c_str());
   }

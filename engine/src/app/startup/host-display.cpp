@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/output/video-capture.h"
 #include "app/output/window-icon.h"
 #include "app/services/platform-hooks.h"
 #include "app/startup/sdl-start.h"
@@ -59,6 +60,7 @@ bool only_software_may_start(const Options& options) {
 
 void HostDisplay::initialize(const Options& options) {
   initialized = true;
+  if (!options.capture_video.empty()) prepare_capture_audio(options.capture_video);
   start_sdl(options.windowless_control);
   sdl_started = true;
   if (options.windowless_control) return;

@@ -8,6 +8,7 @@
 #include "app/game-folder/data-layout.h"
 #include "app/game-folder/profile-report.h"
 #include "app/output/output-layers.h"
+#include "app/output/video-capture.h"
 #include "app/runtime/runtime.h"
 #include "app/startup/game-folder-search.h"
 #include "app/startup/host-display.h"
@@ -93,6 +94,9 @@ int play(Options options, const StartPassHost& host, AssetStore& assets) {
   }
   if (check_mod_switch) sample_mod_switch_memory(host.mod_switches, pass);
   output_layers(*runtime).full_screen = display.full_screen;
+  if (pass == 0 && !runtime->options.capture_video.empty()) {
+    start_video_capture(*runtime, runtime->options.capture_video);
+  }
   LoadingPhase phase{"startup.runtime.run"};
   const int exit_code = runtime->run();
   phase.finish();

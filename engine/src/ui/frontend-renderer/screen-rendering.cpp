@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "formats/palette.h"
+#include "present/game-text.h"
 #include "ui/frontend-renderer/focus-glow.h"
 #include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/grayed-shade.h"
@@ -174,7 +175,10 @@ void draw_caption(Surface& surface, const Colours& colours, const Gadget& gadget
   const formats::fnt::Font& font = colours.screen.font;
   std::string_view text = staged_caption(fields->text, look.stage);
   if (text.data() == fields->text.data()) {
-    while (!text.empty() && width_of(font, text) > gadget.common.width - 6) text.remove_suffix(1);
+    const bool utf8 = present::game_text_settings().utf8;
+    while (!text.empty() && width_of(font, text) > gadget.common.width - 6) {
+      text = text.substr(0, utf8 ? present::last_character_start(text) : text.size() - 1);
+    }
   }
   if (text.empty()) return;
   const i32 line = formats::fnt::line_height(font);
