@@ -443,10 +443,11 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   press("OK");
   press("EXIT");
   press("RESTART");
-  const auto* before = runtime->match.get();
+  constexpr i32 late = 5000;
+  runtime->match->world.game_tick = late;
   press("RESTART");
   ASSERT_NE(runtime->match, nullptr);
-  EXPECT_NE(runtime->match.get(), before);
+  EXPECT_LT(runtime->match->world.game_tick, late) << "the battle begins anew";
   EXPECT_EQ(screen(), Screen::match);
   EXPECT_FALSE(match_menu_shown(*runtime));
 
