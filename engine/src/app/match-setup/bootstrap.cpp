@@ -37,6 +37,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
 #include "ui/battle-panels/kill-board.h"
+#include "ui/hud/unit-texts.h"
 
 namespace zq::app {
 namespace {
@@ -201,11 +202,14 @@ void bind_hooks(Runtime& runtime) {
   match.scenario_hooks = {
       &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
       [](void* user, const char* event, const FixedVec3&) { return sound_file(*static_cast<Runtime*>(user), event); }};
-  match.announcement_hook = {
-      &runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
-        const std::optional<std::string_view> text = caption ? std::optional<std::string_view>{caption} : std::nullopt;
-        match_services(*static_cast<Runtime*>(user)).offline.enqueue_announcement(unit, event, text);
-      }};
+  match.announcement_hook = {&runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
+                               Runtime& owner = *static_cast<Runtime*>(user);
+                               const auto& fixes = ui_rules(owner).interface_fixes;
+                               const bool correct = fixes.on && fixes.fixes[data::mod_profile::fix_resurrect_spelling];
+                               std::optional<std::string_view> text;
+                               if (caption) text = ui::hud::shown_unit_caption(caption, correct);
+                               match_services(owner).offline.enqueue_announcement(unit, event, text);
+                             }};
   match.tick_hook = {&runtime, [](void* user) {
                        step_meteors(*static_cast<Runtime*>(user));
                        step_view_shake(*static_cast<Runtime*>(user));

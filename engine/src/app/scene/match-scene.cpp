@@ -196,6 +196,7 @@ void render_match_surface(Runtime& runtime) {
   place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);
+  settle_view_offset(runtime, camera, false);  // the picture has no parts of map pixels
   bind_match_view(runtime);
   track_match_drag(runtime);
 

@@ -41,12 +41,16 @@ void draw_fragment(const ParticleContext& context, const particles::ParticleDraw
   if (!prepared || piece.piece < 0 || static_cast<std::size_t>(piece.piece) >= prepared->objects.size()) return;
   const auto& faces = prepared->objects[static_cast<std::size_t>(piece.piece)].primitives;
   if (piece.primitive < 0 || static_cast<std::size_t>(piece.primitive) >= faces.size()) return;
-  context.models.draws.add(
-      FragmentDraw{around(context.models.renderer, position, reach_of(piece.vertices)),
-                   {position.x, position.y, position.z},
-                   &piece,
-                   &faces[static_cast<std::size_t>(piece.primitive)],
-                   {static_cast<u16>(draw.angle_a), static_cast<u16>(draw.angle_b), draw.angle_c}});
+  const MatchPresentation& shown = context.models.presentation;
+  const auto turned = [&](u16 angle, std::size_t axis) {
+    return angle_along_step(angle, static_cast<u16>(draw.spins[axis]), shown.steps, shown.fraction);
+  };
+  context.models.draws.add(FragmentDraw{
+      around(context.models.renderer, position, reach_of(piece.vertices)),
+      {position.x, position.y, position.z},
+      &piece,
+      &faces[static_cast<std::size_t>(piece.primitive)],
+      {turned(static_cast<u16>(draw.angle_a), 0), turned(static_cast<u16>(draw.angle_b), 1), turned(draw.angle_c, 2)}});
 }
 
 void draw_particle(void* user, const particles::ParticleDraw& draw) {

@@ -155,6 +155,7 @@ void draw_explosions(const EffectWorld& effects, const ExplosionView& view, void
       draw.angle_a = explosion.angle_a;
       draw.angle_b = explosion.angle_b;
       draw.angle_c = explosion.angle_c;
+      std::copy_n(explosion.spins, 3, draw.spins);
       callback(context, draw);
     }
     show_sprite(explosion, explosion.sprite, ParticleDraw::sprite);

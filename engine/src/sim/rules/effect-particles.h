@@ -313,6 +313,7 @@ struct ParticleDraw {
   const ShatterFragment* piece = nullptr;  // of a fragment, with its angles
   i16 angle_a = 0, angle_b = 0;
   u16 angle_c = 0;
+  i32 spins[3] = {};  // of the three angles, each tick
 };
 
 struct ExplosionView {
