@@ -61,13 +61,16 @@ u8 nearest(const Palette& palette, u32 colour) {
   return best;
 }
 
+u8 exact_or_nearest(const RgbBridge& bridge, u32 colour) {
+  for (u32 slot = hash_of(colour) >> 22; bridge.exact_keys[slot]; slot = (slot + 1) % exact_slots)
+    if (bridge.exact_keys[slot] == colour + used_slot) return bridge.exact_values[slot];
+  return nearest(bridge.palette, colour);
+}
+
 inline u8 index_of(const RgbBridge& bridge, ColourCache& cache, u32 colour) {
-  const u32 hash = hash_of(colour), key = colour + used_slot;
-  for (u32 slot = hash >> 22; bridge.exact_keys[slot]; slot = (slot + 1) % exact_slots)
-    if (bridge.exact_keys[slot] == key) return bridge.exact_values[slot];
-  const u32 slot = hash >> 16;
+  const u32 slot = hash_of(colour) >> 16, key = colour + used_slot;
   if (cache.keys[slot] != key) {
-    cache.values[slot] = nearest(bridge.palette, colour);
+    cache.values[slot] = exact_or_nearest(bridge, colour);
     cache.keys[slot] = key;
   }
   return cache.values[slot];
