@@ -284,6 +284,8 @@ struct ScriptedMatch : testing::Test {
   static void give(sim::match_runtime::Match& match, u16 unit, const Order& order) {
     if (order.kind == data::mission_types::index_for_name(unit_order_name(UnitOrder::attack_special))) {
       match.issue_attack_special(unit, order.point, false, order.target);
+    } else if (order.target) {  // someone stood where the way leads
+      match.issue_attack_command(unit, order.target, false, &order.point);
     } else {
       match.issue_ground_move(unit, order.point, false);
     }

@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
-#include <vector>
 
-#include "app/hud/hud-pages.h"
-#include "app/hud/side-hud.h"
+#include "app/hud/hud-paint.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
@@ -152,13 +150,6 @@ constexpr u32 opaque = 256;
 // Colours of the interface.
 constexpr u8 dark = 0, alarming = 12, title = 15, bright = 17, label = 20, line = 22, plain = 23, rule = 27;
 
-const Font* label_font(Runtime& runtime) {
-  const HudLook& look = hud_look(runtime);
-  if (look.font) return &*look.font;
-  const HudPage& page = hud_page(runtime);
-  return page.file.empty() ? nullptr : &page.resources.font;
-}
-
 class PanelPainter {
  public:
   PanelPainter(Runtime& runtime, const Font& font, const PanelLayout& panel, const PanelPlacement& placement)
@@ -240,15 +231,8 @@ class PanelPainter {
   }
 
   void text(i32 x, i32 y, std::string_view words, u8 colour) {
-    if (words.empty()) return;
-    const i32 width = static_cast<i32>(formats::fnt::measure_text(font_, words)) + 2, height = panel_.line_height + 4;
-    indices_.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), 0);
-    ink_.assign(indices_.size(), 0);
-    const i32 above = std::max(formats::fnt::row_lift(font_), 0);
-    formats::fnt::raster_text({width, height, width, indices_, ink_}, font_, words, 0, above);
-    for (i32 row = 0; row < height; ++row)
-      for (i32 column = 0; column < width; ++column)
-        if (ink_[static_cast<std::size_t>(row * width + column)]) fill({x + column, y + row - above, 1, 1}, colour);
+    draw_target_text(runtime_, {.font = font_, .text = words, .scale = scale_, .ink = hud_rgb(runtime_, colour)},
+                     left_ + x * scale_, top_ + y * scale_);
   }
 
   Runtime& runtime_;
@@ -256,7 +240,6 @@ class PanelPainter {
   const PanelLayout& panel_;
   Surface& surface_;
   i32 scale_ = 1, left_ = 0, top_ = 0;
-  std::vector<u8> indices_, ink_;
 };
 
 }  // namespace
@@ -264,7 +247,7 @@ class PanelPainter {
 void show_frame_stats(Runtime& runtime, bool shown) { frame_clock(runtime).stats_shown = shown; }
 
 std::optional<PlacedPanel> place_frame_stats(Runtime& runtime) {
-  const Font* font = label_font(runtime);
+  const Font* font = match_label_font(runtime);
   if (!frame_clock(runtime).stats_shown || !runtime.match || !font) return std::nullopt;
   const i32 requested = std::max(static_cast<i32>(std::lround(runtime.layout.scale)), 1);
   const PanelLayout panel = lay_out_panel(frame_pacing::frame_stats_widest_table(), PanelPainter::text_width(*font),
@@ -277,7 +260,8 @@ void draw_frame_stats(Runtime& runtime) {
   if (!placed) return;
   const frame_pacing::FrameStatsWindow& stats = frame_clock(runtime).stats;
   const auto table = frame_stats_table(stats, frame_stats_notes(runtime), frame_stats_renderer(runtime));
-  PanelPainter painter{runtime, *label_font(runtime), placed->layout, placed->placement};
+  paint_on(runtime, PaintLayer::canvas);
+  PanelPainter painter{runtime, *match_label_font(runtime), placed->layout, placed->placement};
   painter.draw_frame();
   painter.draw_graph(stats);
   for (std::size_t row = 0; row < table.rows.size(); ++row) painter.draw_row(row, table.rows[row]);
