@@ -1,6 +1,7 @@
 // The view of a match: what moves it while the match goes on.
 #include "app/runtime/match-clock.h"
 #include "app/scene/match-scene.h"
+#include "app/view/match-pointer-state.h"
 #include "app/view/view-shake.h"
 #include "match-mouse.h"
 
@@ -39,4 +40,18 @@ TEST_F(MatchMouse, AFollowedUnitStaysInTheMiddleBetweenTheTicks) {
   const i32 before = view_at(0), after = view_at(1);
   EXPECT_GT(after, before) << "the unit walks";
   EXPECT_NEAR(view_at(0.5f), (before + after) / 2, 1);
+}
+
+// Zooming out near the map's edge asks for a view from beyond it.
+TEST_F(MatchMouse, FindsUnitsAndScrollsFromTheEdgeOfTheMapAtOnce) {
+  set_camera(*runtime, {-500, -500});
+  ASSERT_EQ(view_camera(*runtime), (MapPoint{0, 0}));
+  Unit& moved = world().units[commander];
+  moved.x = moved.z = 200 * 65536;
+  const MapPoint at = on_canvas(moved);
+  update_match_pointer(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
+  EXPECT_EQ(world().hover_unit, commander);
+
+  scroll_match_view(*runtime, 1, 0, 40);
+  EXPECT_EQ(view_camera(*runtime), (MapPoint{40, 0}));
 }

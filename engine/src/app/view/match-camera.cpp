@@ -143,8 +143,8 @@ void scroll_match_view(Runtime& runtime, i32 dx, i32 dy, f64 distance) {
   if (whole != 0) {
     stop_match_tracking(runtime);
     camera.anchor.active = false;
-    camera.position.x += sign(dx) * static_cast<i32>(whole);
-    camera.position.y += sign(dy) * static_cast<i32>(whole);
+    // From what is on the screen: what was scrolled or zoomed past the map's edge needs no way back.
+    camera.position = {before.x + sign(dx) * static_cast<i32>(whole), before.y + sign(dy) * static_cast<i32>(whole)};
     runtime.state.view_moved = true;
   }
   if (!camera.offset.valid || camera.anchor.active || !runtime.match) return;
@@ -186,8 +186,9 @@ void bind_match_view(Runtime& runtime) {
   World* world = world_of(runtime);
   if (!world) return;
   const MapSize visible = visible_map_size(runtime);
-  world->camera_x = match_camera(runtime).position.x;
-  world->camera_z = match_camera(runtime).position.y;
+  const MapPoint camera = view_camera(runtime);
+  world->camera_x = camera.x;
+  world->camera_z = camera.y;
   // The game's own screen: the battlefield begins at (128, 32) and is as large as what it shows of the map.
   const i32 rectangle[] = {128, 32, visible.width + 127, visible.height + 31};
   std::copy(std::begin(rectangle), std::end(rectangle), world->view_rect);
@@ -206,7 +207,7 @@ void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {
   const MapPoint point{static_cast<i32>(x) - corner.x, static_cast<i32>(y) - corner.y};
   if (point.x < 0 || point.y < 0 || point.x >= size.width || point.y >= size.height) return;
 
-  const MapPoint shown{std::max(0, camera.position.x), std::max(0, camera.position.y)};
+  const MapPoint shown = view_camera(runtime);
   const auto viewport = live_viewport(runtime, shown);
   if (const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)})) {
     const f64 zoom = divisor(camera.zoom);
@@ -266,14 +267,14 @@ void zoom_about_centre(Runtime& runtime, f32 zoom) {
   const MapPoint centre{size.width / 2, size.height / 2};
   const f64 x = centre.x / static_cast<f64>(divisor(camera.zoom)),
             y = centre.y / static_cast<f64>(divisor(camera.zoom));
-  const MapPoint map{static_cast<i32>(std::max(0LL, std::llround(camera.position.x + x))),
-                     static_cast<i32>(std::max(0LL, std::llround(camera.position.y + y)))};
+  const MapPoint shown = view_camera(runtime);
+  const MapPoint map{static_cast<i32>(std::llround(shown.x + x)), static_cast<i32>(std::llround(shown.y + y))};
   const FinePoint offset = view_offset(runtime);
   camera.anchor = {true,
                    map,
                    centre,
-                   {anchor_fraction(x + camera.position.x + offset.x - map.x),
-                    anchor_fraction(y + camera.position.y + offset.y - map.y)}};
+                   {anchor_fraction(x + shown.x + offset.x - map.x),
+                    anchor_fraction(y + shown.y + offset.y - map.y)}};
   camera.target_zoom = target;
   stop_match_tracking(runtime);
 }
