@@ -53,6 +53,19 @@ TEST_F(MatchConsoleTest, WhatIsTypedIsSaid) {
   EXPECT_NE(last_message().find("> hello"), std::string::npos);
 }
 
+TEST_F(MatchConsoleTest, WhatAnInputMethodPutsTogetherShowsBeforeItIsTyped) {
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
+  SDL_Event event{};
+  event.type = SDL_EVENT_TEXT_EDITING;
+  event.edit.text = "ka";
+  bool running = true;
+  dispatch_event(*runtime, event, running);
+  const ChatState& chat = *runtime->chat.get();
+  EXPECT_EQ(chat.text + "|" + chat.composition, "|ka");
+  type("か");
+  EXPECT_EQ(chat.text + "|" + chat.composition, "か|");
+}
+
 TEST_F(MatchConsoleTest, PlusBeginsACommand) {
   say("+showranges");
   EXPECT_TRUE(world().view.show_ranges);

@@ -67,7 +67,7 @@ bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get
 
 void open_chat_line(Runtime& runtime) {
   if (!runtime.match || local_player_watches(runtime)) return;
-  runtime.chat.make() = {true, {}};
+  runtime.chat.make() = {true, {}, {}};
   runtime.state.status_text = "Message";
   const MapPoint corner = battlefield_corner(runtime);
   const MapSize size = battlefield_size(runtime);
@@ -96,7 +96,14 @@ bool chat_line_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
 }
 
 bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
-  if (!chat_open(runtime) || event.type != SDL_EVENT_TEXT_INPUT) return false;
+  if (!chat_open(runtime)) return false;
+  std::string& composition = runtime.chat.make().composition;
+  if (event.type == SDL_EVENT_TEXT_EDITING) {
+    composition = event.edit.text ? event.edit.text : "";
+    return true;
+  }
+  if (event.type != SDL_EVENT_TEXT_INPUT) return false;
+  composition.clear();
   std::string longer = runtime.chat.make().text + event.text.text;
   if (typed_game_text(runtime, longer).size() <= longest_text) runtime.chat.make().text = std::move(longer);
   return true;
@@ -109,8 +116,9 @@ void draw_chat_line(Runtime& runtime) {
   const i32 height = row_height(runtime), margin = 2 * hud_text_scale(runtime);
   if (!chat_open(runtime)) return draw_clock(runtime, bottom - height);
   draw_clock(runtime, bottom - 2 * height);
+  const ChatState& chat = *runtime.chat.get();
   fill_target_rect(runtime, {0, bottom - height, width - 1, bottom - 1}, hud_colour::dark);
-  write(runtime, 4, bottom - height + margin, typed_game_text(runtime, runtime.chat.get()->text) + "_",
+  write(runtime, 4, bottom - height + margin, typed_game_text(runtime, chat.text + chat.composition) + "_",
         hud_colour::label);
 }
 

@@ -12,7 +12,8 @@ class Runtime;
 
 struct ChatState {
   bool open = false;
-  std::string text;  // UTF-8
+  std::string text;         // UTF-8
+  std::string composition;  // what an input method is still putting together
 };
 
 bool chat_open(const Runtime&);

@@ -1,5 +1,7 @@
 #include "app/hud/order-panel-host.h"
 
+#include <SDL3/SDL.h>
+
 #include <cstdio>
 #include <exception>
 
@@ -9,12 +11,15 @@
 #include "app/match-setup/match-content.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/profile-layers.h"
 #include "app/sound/sounds.h"
+#include "app/touch/camera-and-modifiers.h"
 #include "app/view/armed-commands.h"
 #include "app/view/selected-units.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/mission-types.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -162,6 +167,9 @@ ui::hud::BuildPanelHost build_panel_host(Runtime& runtime) {
   host.queue_modifier = [](void* user) { return queueing(owner(user)); };
   host.change_queue = change_queue;
   host.refresh_wanted = stockpiles;
+  const auto* profile = mod_profile(runtime);
+  host.mobile_builders_place = profile && profile->match_rules.units_placement_by_builder.on;
+  if (ui_rules(runtime).selection_shortcuts.on && (input_modifiers(runtime) & SDL_KMOD_CTRL)) host.batch = 100;
   return host;
 }
 

@@ -74,6 +74,7 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
     case SDL_EVENT_KEY_DOWN:
       press_key(runtime, event.key);
       break;
+    case SDL_EVENT_TEXT_EDITING:
     case SDL_EVENT_TEXT_INPUT:
       if (!chat_line_text(runtime, event)) whiteboard_text(runtime, event);
       break;

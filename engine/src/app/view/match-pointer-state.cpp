@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "app/match-setup/selected-map.h"
+#include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
@@ -61,7 +62,7 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
 bool grabs_radar(Runtime& runtime) {
   const PointerState& pointer = pointer_state(runtime);
   return runtime.match && !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) &&
-         !outcome_title_shown(runtime) &&
+         !outcome_title_shown(runtime) && !megamap_shown(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
          sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
 }

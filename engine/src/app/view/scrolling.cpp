@@ -8,6 +8,7 @@
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/hud-pages.h"
+#include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/match-clock.h"
@@ -46,7 +47,7 @@ bool pointer_may_scroll(Runtime& runtime) {
   const HudPage* page = runtime.hud_page.get();
   return window && !runtime.options.unattended && (SDL_GetWindowFlags(window) & focused) == focused &&
          pointer_state(runtime).mouse && !(page && page->pressed) && !writes(runtime) &&
-         !outcome_title_shown(runtime) && !ui::frontend_dialogs::dialog_top();
+         !outcome_title_shown(runtime) && !megamap_shown(runtime) && !ui::frontend_dialogs::dialog_top();
 }
 
 }  // namespace
