@@ -52,6 +52,25 @@ TEST_F(Preferences, OutliveTheProgram) {
   EXPECT_FALSE(read_preference_number(*runtime, general_preferences, "fxvol"));
 }
 
+TEST_F(Preferences, AreTheOwnersAloneWithAPassword) {
+  namespace fs = std::filesystem;
+  const auto others = fs::perms::group_all | fs::perms::others_all;
+  const auto readable = [&] { return fs::status(folder / "values.conf").permissions() & others; };
+  platform::preferences::save(folder / "values.conf", {});
+  fs::permissions(folder / "values.conf", fs::perms::others_read, fs::perm_options::add);
+  const auto runtime = start();
+  write_preference_text(*runtime, general_preferences, "Password", "");
+  flush_preferences(*runtime);
+  EXPECT_NE(readable(), fs::perms::none) << "without one the file stays as it was";
+  for (const bool exists : {true, false}) {
+    if (!exists) fs::remove(folder / "values.conf");
+    write_preference_text(*runtime, general_preferences, "Password", "secret");
+    flush_preferences(*runtime);
+    EXPECT_EQ(readable(), fs::perms::none);
+    EXPECT_EQ(read_preference_text(*start(), general_preferences, "Password"), "secret");
+  }
+}
+
 TEST_F(Preferences, ModsHaveTheirOwn) {
   profile = std::make_shared<data::mod_profile::ModProfile>();
   profile->identity.registry_root = "Software\\Mod";

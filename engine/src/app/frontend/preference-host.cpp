@@ -78,6 +78,21 @@ bool add_seeds(const Runtime& runtime, Map& values) {
   return values.size() > before;
 }
 
+bool holds_password(const Map& values) {
+  return std::any_of(values.begin(), values.end(),
+                     [](const auto& entry) { return entry.first.ends_with("|Password") && !entry.second.empty(); });
+}
+
+// A password lies only in a file that nobody but its owner can read.
+void save(const PreferenceStore& store) {
+  if (holds_password(store.values)) {
+    if (!fs::exists(store.file)) platform::preferences::save(store.file, {});
+    std::error_code unsupported;  // by the disk; the password is the player's own all the same
+    fs::permissions(store.file, fs::perms::owner_read | fs::perms::owner_write, unsupported);
+  }
+  platform::preferences::save(store.file, store.values);
+}
+
 void write(Runtime& runtime, std::string_view section, std::string_view name, std::string text) {
   PreferenceStore& store = runtime.preferences.make();
   store.values[key_of(runtime, section, name)] = std::move(text);
@@ -94,7 +109,7 @@ void load_preference_file(Runtime& runtime) {
     store.values = platform::preferences::load(store.file);
   } else if (auto earlier = load_earlier(options.game_dir / earlier_file); !earlier.empty()) {
     store.values = std::move(earlier);
-    platform::preferences::save(store.file, store.values);
+    save(store);
   }
   if (add_seeds(runtime, store.values)) store.changed = true;
 }
@@ -105,7 +120,7 @@ void remember_chosen_game(Runtime& runtime) {
   PreferenceStore& store = *runtime.preferences.get();
   try {
     remember_game_directory(store.values, folder);
-    platform::preferences::save(store.file, store.values);
+    save(store);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: the chosen game directory is not remembered: %s\n", error.what());
   }
@@ -114,7 +129,7 @@ void remember_chosen_game(Runtime& runtime) {
 void flush_preferences(Runtime& runtime) {
   PreferenceStore* store = runtime.preferences.get();
   if (!store || !store->changed) return;
-  platform::preferences::save(store->file, store->values);
+  save(*store);
   store->changed = false;
 }
 
