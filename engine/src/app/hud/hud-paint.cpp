@@ -84,8 +84,8 @@ void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudCo
     const i32 width = ui::frontend_renderer::scaled_text_width(line);
     at.x -= edge == TextEdge::right ? width : width / 2;
   }
+  if (!on_canvas(runtime) && record_match_hud_text(runtime, text, *font, at.x, at.y, *line.ink)) return;
   draw_line(runtime, paint_target(runtime), line, at.x, at.y);
-  if (!on_canvas(runtime)) record_match_hud_text(runtime, text, *font, at.x, at.y, *line.ink);
 }
 
 void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {

@@ -157,10 +157,10 @@ void record_match_hud_fill(Runtime& runtime, const ui::hud::HudRect& rect, Rgb c
                .text = {}});
 }
 
-void record_match_hud_text(Runtime& runtime, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y,
+bool record_match_hud_text(Runtime& runtime, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y,
                            Rgb colour) {
   HudPresentationState* state = collecting(runtime);
-  if (!state || text.empty()) return;
+  if (!state || text.empty()) return false;
   const present::GameTextSettings settings = present::game_text_settings();
   const i32 size = present::face_pixel_size(face_base_size(renderer::fnt_font_face(font)), 1,
                                             std::min(settings.style.size_percent, 100));
@@ -171,6 +171,7 @@ void record_match_hud_text(Runtime& runtime, std::string_view text, const format
                .x = x,
                .baseline = y + renderer::fnt_font_baseline(font),
                .size = size});
+  return state->collecting;
 }
 
 void record_match_hud_picture(Runtime& runtime, const ui::hud::HudRect& rect) {

@@ -27,7 +27,8 @@ struct HudPresentationState {
 // In this order, once a frame. The notes do nothing while none are wanted.
 void begin_match_hud_presentation(Runtime&);
 void record_match_hud_fill(Runtime&, const ui::hud::HudRect& rect, Rgb colour);
-void record_match_hud_text(Runtime&, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y, Rgb colour);
+// True when it need not be written on the game's own picture, too.
+bool record_match_hud_text(Runtime&, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y, Rgb colour);
 void record_match_hud_picture(Runtime&, const ui::hud::HudRect& rect);
 void keep_match_hud_presentation_pictures(Runtime&);
 void draw_match_hud_presentation(Runtime&, std::vector<ui::frontend_renderer::ButtonPresentation> buttons);

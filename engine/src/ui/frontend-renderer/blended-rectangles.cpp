@@ -34,6 +34,14 @@ void blend_rect(present::world_renderer::Surface& surface, i32 x, i32 y, i32 wid
           return Rgb{blend.channel(old.red, 0), blend.channel(old.green, 1), blend.channel(old.blue, 2)};
         });
   }
+  if (a == 256) {
+    u8* first = &surface.pixels[static_cast<std::size_t>((top * surface_width + left) * 3)];
+    for (i64 column = 0; column < right - left; ++column) std::copy_n(colour, 3, first + column * 3);
+    for (i64 row = 1; row < bottom - top; ++row) {
+      std::copy_n(first, (right - left) * 3, first + row * surface_width * 3);
+    }
+    return;
+  }
   for (i64 row = top; row < bottom; ++row) {
     u8* pixel = &surface.pixels[static_cast<std::size_t>((row * surface_width + left) * 3)];
     for (i64 column = left; column < right; ++column, pixel += 3) {

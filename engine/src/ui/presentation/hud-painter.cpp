@@ -52,10 +52,15 @@ i32 HudPainter::text_size(i32 size) const {
 void HudPainter::copy(const SourceRect& rect) const {
   const SourceRect from = intersection(rect, whole(view.picture));
   const SourceRect to = intersection(place(from), whole(surface));
+  thread_local std::vector<i32> columns;
+  columns.clear();
+  for (i32 x = to.x; x < to.x + to.width; ++x) {
+    columns.push_back(part.source.x + static_cast<i32>(i64{x} * part.source.width / part.target.width));
+  }
   for (i32 y = to.y; y < to.y + to.height; ++y) {
     const i32 from_y = part.source.y + static_cast<i32>(i64{y} * part.source.height / part.target.height);
     for (i32 x = to.x; x < to.x + to.width; ++x) {
-      const i32 from_x = part.source.x + static_cast<i32>(i64{x} * part.source.width / part.target.width);
+      const i32 from_x = columns[static_cast<std::size_t>(x - to.x)];
       if (!from.contains(from_x, from_y)) continue;
       const auto at = static_cast<std::size_t>(from_y) * view.picture.width + static_cast<std::size_t>(from_x);
       const auto out = static_cast<std::size_t>(y) * surface.width + static_cast<std::size_t>(x);
