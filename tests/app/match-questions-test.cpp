@@ -1,6 +1,7 @@
 // Questions that a match asks the player, answered with the mouse.
 #include "app/frontend/match-dialogs.h"
 #include "app/hud/hud-pages.h"
+#include "app/menus/match-menus.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/scene/match-scene.h"
@@ -78,4 +79,15 @@ TEST_F(MatchQuestions, TheWindowIsNotClosedOnAMatchWithoutAsking) {
 
   close(SDL_EVENT_QUIT);
   EXPECT_FALSE(running) << "the system doesn't wait for an answer";
+}
+
+TEST_F(MatchQuestions, SheetsWithPicturesShowThem) {
+  for (const auto& buttons : {std::vector{"MISSION"}, {"EXIT", "RESTART"}}) {
+    close_match_menu_panels(*runtime);
+    open_match_menu_panel(*runtime);
+    for (const char* button : buttons) answer(button);
+    const auto& sheet = *ui::frontend_dialogs::dialog_top();
+    EXPECT_EQ(sheet.background.surface.width, sheet.root().common.width) << sheet.name;
+    EXPECT_EQ(sheet.background.surface.height, sheet.root().common.height) << sheet.name;
+  }
 }

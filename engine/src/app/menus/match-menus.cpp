@@ -52,9 +52,23 @@ std::string exit_question(const Runtime& runtime) {
   return own ? profile->strings.message.exit_confirm : "Surrender this battle and exit to the system?";
 }
 
-Dialog* open(Runtime& runtime, const char* layout, u32 flags, void (*press)(Runtime&, const std::string&)) {
-  return ui::frontend_dialogs::open_panel(screen_context(runtime), layout, flags,
-                                          [&runtime, press](const std::string& button) { press(runtime, button); });
+using Press = void (*)(Runtime&, const std::string& button);
+
+Dialog* open(Runtime& runtime, const char* layout, u32 flags, Press press, const char* picture = nullptr) {
+  return ui::frontend_dialogs::open_panel(
+      screen_context(runtime), layout, flags, [&runtime, press](const std::string& button) { press(runtime, button); },
+      picture);
+}
+
+// The picture bears the panel's title. Without it the panel has the usual face.
+Dialog* open_pictured(Runtime& runtime, const std::string& name, const char* picture, Press press) {
+  const std::string layout = name + ".GUI";
+  try {
+    return open(runtime, layout.c_str(), over_battlefield, press, picture);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s backdrop unavailable: %s\n", name.c_str(), error.what());
+    return open(runtime, layout.c_str(), over_battlefield, press);
+  }
 }
 
 void leave(Runtime& runtime, Leaving where) {
@@ -133,7 +147,7 @@ void press_restart_button(Runtime& runtime, const std::string& button) {
 }
 
 void open_restart_dialog(Runtime& runtime) {
-  Dialog* dialog = open(runtime, "RESTART.GUI", over_battlefield, press_restart_button);
+  Dialog* dialog = open_pictured(runtime, "RESTART", "bitmaps/drestart.pcx", press_restart_button);
   if (!dialog) return;
   const std::string name = on_mission(runtime) ? bound_mission_title(runtime) : selected_map(runtime).name;
   const i32 field = dialog_find(*dialog, "MISSIONNAME"), difficulty = dialog_find(*dialog, "Difficulty");
@@ -174,7 +188,7 @@ void press_settings_button(Runtime&, const std::string& button) {
 }
 
 void open_game_settings(Runtime& runtime) {
-  Dialog* dialog = open(runtime, "GAMEOPTIONS.GUI", over_battlefield, press_settings_button);
+  Dialog* dialog = open_pictured(runtime, "GAMEOPTIONS", "bitmaps/gamesettings.pcx", press_settings_button);
   if (!dialog) return;
   const FrontendSession& session = frontend_session(runtime);
   const auto& rules = session.preferences.skirmish_rules;
