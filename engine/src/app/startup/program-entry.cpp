@@ -14,6 +14,7 @@
 #include "app/game-folder/path-length.h"
 #include "app/game-folder/profile-report.h"
 #include "app/mods/install-queue.h"
+#include "app/options/missing-features.h"
 #include "app/options/parse-options.h"
 #include "app/startup/beside-program.h"
 #include "app/startup/host-display.h"
@@ -106,6 +107,7 @@ int start(int argument_count, char** arguments) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered_extensions()};
   Options options = parse_options(argument_count, arguments, extensions.combined());
+  refuse_missing_features(options);
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.print_profile) {
     return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,

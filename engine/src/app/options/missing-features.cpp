@@ -1,0 +1,42 @@
+#include "app/options/missing-features.h"
+
+#include <stdexcept>
+#include <string>
+
+#include "app/options/option-table.h"
+
+namespace zq::app {
+namespace {
+
+// Whoever builds one of these takes it out of here.
+constexpr const char* missing[] = {"--check-continuous-motion", "--check-director-render",
+                                   "--check-director-view",     "--check-download-builds",
+                                   "--check-engine-settings",   "--check-factory-orders",
+                                   "--check-frontend-controls", "--check-game-files",
+                                   "--check-ground-view",       "--check-kill-board",
+                                   "--check-load-save",         "--check-match-bars",
+                                   "--check-match-dialogs",     "--check-match-layers",
+                                   "--check-match-orders",      "--check-multiplayer-menu",
+                                   "--check-navigation",        "--check-options-volumes",
+                                   "--check-pad-controls",      "--check-patrol-reclaim",
+                                   "--check-paused-save",       "--check-pointer-interfaces",
+                                   "--check-reclaim-cursor",    "--check-render-tiers",
+                                   "--check-renderer-ladder",   "--check-saved-volumes",
+                                   "--check-side-column",       "--check-stockpile-builds",
+                                   "--check-terminal-session",  "--check-touch-controls",
+                                   "--check-unit-language",     "--check-unit-page-memory",
+                                   "--check-unit-pages",        "--check-unit-speech",
+                                   "--control-socket",          "--generate-script",
+                                   "--local-control",           "--reclaim-check",
+                                   "--render-script",           "--showcase",
+                                   "--windowless-control",      "--workbench"};
+
+}  // namespace
+
+void refuse_missing_features(const Options& options) {
+  for (const char* name : missing) {
+    if (option_given(options, name)) throw std::runtime_error(std::string{name} + " is not in this version yet");
+  }
+}
+
+}  // namespace zq::app
