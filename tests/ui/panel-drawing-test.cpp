@@ -8,6 +8,7 @@
 #include "support/places.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/frontend-renderer/gadget-text.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/panel-scrolling.h"
@@ -174,6 +175,22 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
     ui::gui_input::GadgetRecord record{};
     ui::gui_layout::set_gadget_name(record, c.gadget);
     EXPECT_EQ(record_caption(record, c.text) == c.text, c.data) << c.gadget;
+  }
+  present::set_game_text_hooks({});
+}
+
+TEST(GameText, ResultsOfMissionsAreDrawnWithTheGamesFont) {
+  present::GameTextHooks hooks;
+  hooks.text_mask = [](void*, std::string_view, present::TextFace, i32, i32) {
+    return std::shared_ptr<const present::TextMask>{};
+  };
+  present::set_game_text_hooks(hooks);
+  for (const std::string mark : {"\xFD ", "\xFE ", "\xFF "}) {
+    const auto runs = ui::frontend_renderer::split_game_text(mark + "\xFF", {}, false);
+    ASSERT_EQ(runs.size(), 2u);
+    EXPECT_FALSE(runs[0].modern);
+    EXPECT_EQ(runs[0].text, mark);
+    EXPECT_TRUE(runs[1].modern) << "a letter that the font lacks";
   }
   present::set_game_text_hooks({});
 }

@@ -34,6 +34,11 @@ std::optional<std::pair<i32, i32>> capital_rows(const Font& font) {
                    static_cast<i32>((last - glyph->ink.begin()) / glyph->width)};
 }
 
+// Missions in a list begin with how they ended: a byte for which the game's fonts have a small picture, and a space.
+bool begins_with_result(std::string_view text) {
+  return text.size() > 1 && static_cast<u8>(text[0]) >= 0xFD && text[1] == ' ';
+}
+
 bool utf8_continues(char character) { return (static_cast<u8>(character) & 0xC0) == 0x80; }
 
 std::optional<TextLayers> modern_layers(const TextRun& run, TextFace face) {
@@ -136,6 +141,11 @@ std::vector<TextRun> split_game_text(std::string_view text, const present::FontC
                                      bool prefer_modern) {
   if (text.empty()) return {};
   if (!present::game_text_hooks().text_mask) return {{.text = std::string{text}}};
+  if (begins_with_result(text)) {
+    std::vector<TextRun> runs = split_game_text(text.substr(2), characters, prefer_modern);
+    runs.insert(runs.begin(), {.text = std::string{text.substr(0, 2)}});
+    return runs;
+  }
   const present::GameTextSettings settings = present::game_text_settings();
   const std::string decoded = present::decode_game_text(text, settings.utf8);
   if (settings.modern_interface || (prefer_modern && settings.style.modern))
