@@ -7,6 +7,7 @@
 #include "present/display-context.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-art.h"
+#include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/frontend-renderer/gadget-text.h"
 #include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/gadget-render/gadget-drawing.h"
@@ -193,4 +194,12 @@ TEST(GameText, ResultsOfMissionsAreDrawnWithTheGamesFont) {
     EXPECT_TRUE(runs[1].modern) << "a letter that the font lacks";
   }
   present::set_game_text_hooks({});
+}
+
+TEST(GameText, QuickKeysAreUnderlinedWhereverTheyStand) {
+  using ui::frontend_renderer::quick_key_letter;
+  EXPECT_EQ(quick_key_letter("Save Game", 'G'), 5);
+  EXPECT_EQ(quick_key_letter("Save Game", 'A'), 1);
+  EXPECT_EQ(quick_key_letter("Save Game", 'X'), -1);
+  EXPECT_EQ(quick_key_letter("Save Game", 0), -1);
 }

@@ -67,6 +67,11 @@ i32 quick_key_offset(std::string_view caption, u8 key) {
   return found == caption.npos ? -1 : static_cast<i32>(found);
 }
 
+i32 quick_key_letter(std::string_view caption, u8 key) {
+  const i32 at = quick_key_offset(caption, key);
+  return at < 0 && key >= 'A' && key <= 'Z' ? quick_key_offset(caption, static_cast<u8>(key - 'A' + 'a')) : at;
+}
+
 void draw_value_marker(const zq::Surface* surface, const Rect32& r, u32 marker, u8 colour, bool shown) {
   if (!shown) return;
   if (marker & 1) {

@@ -30,6 +30,8 @@ std::array<FocusRing, 6> focus_rings(const Rect32& gadget);  // from the inside 
 void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget);
 
 i32 quick_key_offset(std::string_view caption, u8 key);  // -1 when it isn't there
+// The letter to underline: "X" stands for the second letter of "Exit", too.
+i32 quick_key_letter(std::string_view caption, u8 key);
 
 // A line along the upper edge (bit 0), the left one (bit 1) or across (bit 2).
 void draw_value_marker(const zq::Surface* surface, const Rect32& rect, u32 marker, u8 colour, bool shown);

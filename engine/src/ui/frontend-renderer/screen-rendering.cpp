@@ -7,6 +7,7 @@
 #include "formats/palette.h"
 #include "present/game-text.h"
 #include "ui/frontend-renderer/focus-glow.h"
+#include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/grayed-shade.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -187,8 +188,10 @@ void draw_caption(Surface& surface, const Colours& colours, const Gadget& gadget
   const Rect32 everywhere{0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1};
   draw_clipped_text(surface, font, text, x, y, everywhere, colours.palette);
 
-  const std::size_t key = look.quick_key ? text.find(static_cast<char>(look.quick_key)) : text.npos;
-  if (key == text.npos || (gadget.common.attribs & 7) != attrib::centre || look.greyed()) return;
+  // No stray letters of captions that change.
+  const i32 letter = fields->stages ? quick_key_offset(text, look.quick_key) : quick_key_letter(text, look.quick_key);
+  if (letter < 0 || (gadget.common.attribs & 7) != attrib::centre || look.greyed()) return;
+  const auto key = static_cast<std::size_t>(letter);
   const i32 start = x + width_of(font, text.substr(0, key)), end = x + width_of(font, text.substr(0, key + 1));
   fill(surface, {start, y + line - 1, end - 1, y + line - 1}, colours.interface_colour(look.pressed() ? 0 : 2));
 }

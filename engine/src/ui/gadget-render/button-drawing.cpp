@@ -100,10 +100,7 @@ std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, c
 
 void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Caption& caption) {
   const u8 key = record.button.quick_key;
-  i32 at = frontend_renderer::quick_key_offset(caption.text, key);
-  if (at < 0 && key >= 'A' && key <= 'Z') {  // "X" stands for the second letter of "Exit", too
-    at = frontend_renderer::quick_key_offset(caption.text, static_cast<u8>(key - 'A' + 'a'));
-  }
+  const i32 at = frontend_renderer::quick_key_letter(caption.text, key);
   const bool shown = modern_interface() || caption.alignment == TextAlignment::centre;
   if (at < 0 || (record.button.grayed & 1) || !shown) return;
   const std::string_view text = caption.text;
