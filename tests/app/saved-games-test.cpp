@@ -2,6 +2,8 @@
 #include <SDL3/SDL.h>
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/campaign/mission-start.h"
@@ -9,9 +11,11 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
+#include "app/match-setup/selected-map.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/load-match.h"
 #include "app/saves/save-dialogs.h"
 #include "app/saves/save-load-state.h"
 #include "app/saves/save-match.h"
@@ -40,6 +44,7 @@ struct SavedGames : testing::Test {
     Options options;
     options.game_dir = test::program_folder() / "Content";
     options.preferences_file = folder / "preferences.conf";
+    std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"knoll\"\n";
     options.mute = options.unattended = options.fixed_clock = true;
     options.seed = 1;
     runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
@@ -100,6 +105,19 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
   EXPECT_FALSE(match_menu_shown(*runtime));
   EXPECT_TRUE(campaign().session_active);
   EXPECT_EQ(campaign().campaign.mission_name, map);
+  EXPECT_EQ(match_world_digest(*runtime), world);
+}
+
+// This map has ore at its edge, where only some of a match's features are placed anew.
+TEST_F(SavedGames, ASkirmishAgainstTheComputerGoesOnWhereItWasSaved) {
+  start_benchmark_skirmish(*runtime);
+  ASSERT_EQ(selected_map(*runtime).name, "knoll");
+  for (int i = 0; i < 400; ++i) step_match_simulation(*runtime);
+  const u64 world = match_world_digest(*runtime);
+  const auto file = folder / "skirmish.sav";
+  ASSERT_TRUE(save_match_game(*runtime, file, "skirmish", 1)) << runtime->state.status_text;
+  for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
+  ASSERT_TRUE(load_saved_game(*runtime, file)) << runtime->state.status_text;
   EXPECT_EQ(match_world_digest(*runtime), world);
 }
 

@@ -273,8 +273,7 @@ void zoom_about_centre(Runtime& runtime, f32 zoom) {
   camera.anchor = {true,
                    map,
                    centre,
-                   {anchor_fraction(x + shown.x + offset.x - map.x),
-                    anchor_fraction(y + shown.y + offset.y - map.y)}};
+                   {anchor_fraction(x + shown.x + offset.x - map.x), anchor_fraction(y + shown.y + offset.y - map.y)}};
   camera.target_zoom = target;
   stop_match_tracking(runtime);
 }

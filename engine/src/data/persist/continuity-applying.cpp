@@ -207,7 +207,6 @@ void restore_projectiles(Match& match, const Continuity& continuity) {
 void apply_continuity(Match& match, const Continuity& continuity) {
   for (const PlayerUnitTotals& totals : continuity.unit_totals) apply_unit_totals(match.world, totals);
   for (const SavedSightings& seen : continuity.sightings) apply_sightings(match, seen);
-  if (!continuity.computers.empty()) apply_computers(match, continuity.computers);
   if (continuity.wind) apply_wind(match, *continuity.wind);
   if (!continuity.search.empty()) apply_search(match.search_jobs.jobs, continuity.search);
   if (continuity.sweep_cursors) {
@@ -219,7 +218,9 @@ void apply_continuity(Match& match, const Continuity& continuity) {
   for (const SavedMovementMap& map : continuity.movement_maps) apply_movement_map(match, map);
   if (!continuity.surroundings.empty()) apply_surroundings(match, continuity.surroundings);
   if (!continuity.occupants.empty()) apply_occupants(match.spatial_world, continuity.occupants);
+  // Before the computer players, who look for ore among the features.
   if (!continuity.feature_pool.empty()) apply_feature_pool(match, continuity.feature_pool);
+  if (!continuity.computers.empty()) apply_computers(match, continuity.computers);
   if (!continuity.random) return;
   match.random.word = continuity.random->shared;  // last: all of the above may draw from it
   match.random_lcg = continuity.random->cosmetic;
