@@ -195,6 +195,8 @@ TEST_F(MatchStart, TheCommanderIsSelectedAndSpeaksForItself) {
   EXPECT_EQ(said[0].unit, unit->index);
 
   post_unit_report(*runtime, unit->index, "Ready");
+  constexpr u16 nobody = 0;  // like a unit that died before its report came up
+  post_unit_report(*runtime, nobody, "Under Attack");
   const auto lines = match_message_lines(*runtime);
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_THAT(lines[0], testing::EndsWith(": Ready"));

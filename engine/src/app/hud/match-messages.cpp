@@ -112,8 +112,10 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
 
 void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
   if (!runtime.match || index >= runtime.match->state.units.size()) return;
-  const UnitDef* definition = definition_of(runtime.match->world, runtime.match->state.units[index]);
-  const std::string name{definition ? data::languages::unit_display_name(*definition) : ""};
+  const Unit& unit = runtime.match->state.units[index];
+  const UnitDef* definition = unit.type_index ? definition_of(runtime.match->world, unit) : nullptr;
+  if (!definition) return;  // it has died since
+  const std::string name{data::languages::unit_display_name(*definition)};
   post_match_message(runtime, name + ": " + translate_ui(std::string{report}), unit_report, index, no_player_sounds);
 }
 
