@@ -3,6 +3,7 @@
 
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
+#include "app/hud/hud-pages.h"
 #include "app/hud/match-messages.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/settings/apply-settings.h"
@@ -160,4 +161,20 @@ TEST(Chat, NamesWhomItIsFor) {
   send_chat_line(world, "4:nobody there", host);
   send_chat_line(world, "   ", host);
   EXPECT_EQ(sent.text, "");
+}
+
+TEST_F(MatchConsoleTest, AQuickKeyOfTheColumnWritesNothing) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  auto& gadgets = hud_page(*runtime).resources.layout;
+  const auto button = std::find_if(gadgets.begin() + 1, gadgets.end(), [](const auto& gadget) {
+    return std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields);
+  });
+  ASSERT_NE(button, gadgets.end());
+  std::get<ui::gui_layout::ButtonFields>(button->fields).quickkey = 'M';
+  key(SDLK_M, SDL_SCANCODE_M);
+  runtime->chat.make().open = true;  // as if the key had opened it
+  type("m");
+  EXPECT_EQ(runtime->chat.make().text, "");
+  type("m");
+  EXPECT_EQ(runtime->chat.make().text, "m") << "only what the key itself wrote";
 }

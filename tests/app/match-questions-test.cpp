@@ -5,8 +5,11 @@
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/scene/match-scene.h"
+#include "app/settings/dialog-actions.h"
+#include "app/settings/match-host.h"
 #include "match-mouse.h"
 #include "ui/dialogs/dialog-input.h"
+#include "ui/engine-settings/dialog/pages.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -79,6 +82,18 @@ TEST_F(MatchQuestions, TheWindowIsNotClosedOnAMatchWithoutAsking) {
 
   close(SDL_EVENT_QUIT);
   EXPECT_FALSE(running) << "the system doesn't wait for an answer";
+}
+
+TEST_F(MatchQuestions, SettingsMakeRoomForTheQuestionOfTheWindow) {
+  open_engine_settings_in_match(*runtime, ui::engine_settings::DialogKind::engine);
+  ASSERT_TRUE(engine_settings_dialog(*runtime));
+  SDL_Event event{};
+  event.type = SDL_EVENT_WINDOW_CLOSE_REQUESTED;
+  bool running = true;
+  dispatch_event(*runtime, event, running);
+  answer("CHOICE2");
+  EXPECT_TRUE(match_menu_shown(*runtime)) << "where the player was";
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u) << "the question is answered";
 }
 
 TEST_F(MatchQuestions, SheetsWithPicturesShowThem) {

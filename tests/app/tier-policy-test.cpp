@@ -117,6 +117,14 @@ TEST(TierLadder, FitsTheMachine) {
   EXPECT_EQ(describe_step(weak, rung_without(weak, AcceleratedBuffer::prescale)),
             "the graphics card magnifies by plain linear filtering");
 
+  // A rung that another machine reached is cut to what this one bears, and climbs from there.
+  const StartInputs plain{.processors = 8, .direct3d11 = true};
+  LadderState cut = start_rung(plain);
+  EXPECT_EQ(resume_rung(plain, strong, 60), cut);
+  cut.smoothing = 2;
+  EXPECT_EQ(resume_rung(plain, strong, 59), cut);
+  EXPECT_EQ(resume_rung({.processors = 2, .light_machine = true}, strong, 60), weak);
+
   EXPECT_EQ(prescale_factor(prescale_budget(CardFilter::full_budget), 640, 480, 2.25), 3u);
   EXPECT_EQ(prescale_factor(prescale_budget(CardFilter::quarter_budget), 640, 480, 4.5), 2u);
   EXPECT_EQ(prescale_factor(100, 640, 480, 2), 1u);

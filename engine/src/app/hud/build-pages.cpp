@@ -138,6 +138,7 @@ bool press_match_quick_key(Runtime& runtime, char key) {
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadgets[i].fields);
     if (!button || !button->quickkey || base::lower(static_cast<char>(button->quickkey)) != base::lower(key)) continue;
+    hud_page(runtime).quick_key = base::lower(key);
     activate_match_hud(runtime, i, true);
     return true;
   }

@@ -29,6 +29,7 @@ struct HudPage {
   ui::frontend_renderer::ScreenResources resources;
   std::vector<MatchGadgetState> states;  // one for each gadget
   std::vector<std::string> captions;     // the same, of build buttons
+  char quick_key = 0;                    // just used: what it writes is not for a text field
   i32 bottom = 0;                        // the row below the page's last gadget
   i32 column_rows = 480;                 // that the window shows
 

@@ -3,10 +3,12 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
+#include <string>
 #include <utility>
 
 #include "app/battle-panels/resource-panel.h"
 #include "app/battle-panels/unit-info.h"
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
@@ -124,10 +126,15 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
   }
 }
 
-void trace_click(Runtime& runtime, const PointerEvent& pointer, const char* what) {
+void trace_place(const char* what, const PointerEvent& pointer) {
+  std::fprintf(stderr, "input match %s x=%g y=%g ", what, f64{pointer.x}, f64{pointer.y});
+}
+
+void trace_hover(Runtime& runtime, const PointerEvent& pointer) {
   if (!runtime.options.trace_input) return;
-  std::fprintf(stderr, "input match %s x=%g y=%g tick=%d\n", what, f64{pointer.x}, f64{pointer.y},
-               runtime.match->world.game_tick);
+  const auto hovered = hud_page(runtime).hovered;
+  trace_place("pointer", pointer);
+  std::fprintf(stderr, "hud=%s\n", hovered ? std::to_string(*hovered).c_str() : "none");
 }
 
 void order_band(Runtime& runtime, const DragCorners& corners) {
@@ -147,13 +154,19 @@ void order_band(Runtime& runtime, const DragCorners& corners) {
 void release_left(Runtime& runtime, const PointerEvent& pointer) {
   LeftDrag& drag = pointer_state(runtime).left;
   if (!match_drag_is_click(runtime)) {
-    trace_click(runtime, pointer, "drag release");
+    if (runtime.options.trace_input) {
+      trace_place("drag release", pointer);
+      std::fprintf(stderr, "held_ticks=%u\n", frontend_tick(runtime) - drag.press_tick);
+    }
     const DragCorners corners = match_drag_corners(runtime);
     drag.active = false;
     return order_band(runtime, corners);
   }
   drag.active = false;
-  trace_click(runtime, pointer, "left click release");
+  if (runtime.options.trace_input) {
+    trace_place("left click release", pointer);
+    std::fprintf(stderr, "tick=%d\n", runtime.match->world.game_tick);
+  }
   handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
   if (!runtime.options.trace_input || !runtime.match) return;
   const PointerState& state = pointer_state(runtime);
@@ -185,6 +198,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   build_tool_motion(runtime, pointer.x, pointer.y);
   if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
   hover_match_hud(runtime, pointer.x, pointer.y);
+  trace_hover(runtime, pointer);
   if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && click_unit_info(runtime, pointer.x, pointer.y)) return true;

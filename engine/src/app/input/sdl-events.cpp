@@ -2,7 +2,11 @@
 
 #include <SDL3/SDL.h>
 
+#include <string_view>
+#include <utility>
+
 #include "app/console/chat-line.h"
+#include "app/hud/hud-pages.h"
 #include "app/input/frontend-pointer.h"
 #include "app/input/input-trace.h"
 #include "app/input/keys.h"
@@ -14,6 +18,7 @@
 #include "app/view/match-pointer-state.h"
 #include "app/view/right-press.h"
 #include "app/view/whiteboard.h"
+#include "base/ascii.h"
 
 namespace zq::app {
 namespace {
@@ -52,6 +57,14 @@ void end_right_drag(Runtime& runtime, const SDL_Event& event) {
   }
 }
 
+// What a quick key of the column writes is not for the text field that it may have opened.
+bool written_by_quick_key(Runtime& runtime, const SDL_Event& event) {
+  if (event.type != SDL_EVENT_TEXT_INPUT) return false;
+  const char key = std::exchange(hud_page(runtime).quick_key, '\0');
+  const std::string_view text = event.text.text;
+  return key && text.size() == 1 && base::lower(text[0]) == key;
+}
+
 // An extension may keep the window open, and a match asks first.
 void close_window(Runtime& runtime, bool& running) {
   if (call_hook_or_raise(runtime.extension, &Extension::close_requested, runtime)) return;
@@ -72,10 +85,12 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
     case SDL_EVENT_WINDOW_CLOSE_REQUESTED:
       return close_window(runtime, running);
     case SDL_EVENT_KEY_DOWN:
+      hud_page(runtime).quick_key = 0;
       press_key(runtime, event.key);
       break;
     case SDL_EVENT_TEXT_EDITING:
     case SDL_EVENT_TEXT_INPUT:
+      if (written_by_quick_key(runtime, event)) return;
       if (!chat_line_text(runtime, event)) whiteboard_text(runtime, event);
       break;
     case SDL_EVENT_MOUSE_WHEEL:

@@ -13,11 +13,8 @@
 
 namespace zq::app {
 
-void capture_render_target(Runtime& runtime) {
-  if (runtime.render_run && runtime.render_run.get()->device_lost_wait) return;
-  if (VideoCaptureState* capture = runtime.video_capture.get()) capture->film->add_frame(runtime.sdl.renderer);
-  present::world_renderer::Surface* target = output_layers(runtime).capture_target;
-  if (!target) return;
+void read_render_target(Runtime& runtime, present::world_renderer::Surface* target) {
+  if (!target || (runtime.render_run && runtime.render_run.get()->device_lost_wait)) return;
   using SurfaceHandle = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
   const SurfaceHandle pixels{SDL_RenderReadPixels(runtime.sdl.renderer, nullptr), SDL_DestroySurface};
   const SurfaceHandle rgb{pixels ? SDL_ConvertSurface(pixels.get(), SDL_PIXELFORMAT_RGB24) : nullptr,
@@ -31,6 +28,12 @@ void capture_render_target(Runtime& runtime) {
     const u8* from = static_cast<const u8*>(rgb->pixels) + row * static_cast<std::size_t>(rgb->pitch);
     std::copy(from, from + row_bytes, target->pixels.data() + row * row_bytes);
   }
+}
+
+void capture_render_target(Runtime& runtime) {
+  if (runtime.render_run && runtime.render_run.get()->device_lost_wait) return;
+  if (VideoCaptureState* capture = runtime.video_capture.get()) capture->film->add_frame(runtime.sdl.renderer);
+  read_render_target(runtime, output_layers(runtime).capture_target);
 }
 
 void show_frame(Runtime& runtime, const char* call, u64 began_ns) {

@@ -123,6 +123,7 @@ void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   const SDL_ScaleMode mode = one_to_one_scale_mode(runtime);
   draw_panel(runtime, mode);
+  read_render_target(runtime, output_layers(runtime).capture_under_overlays);
   if (dialogs) draw_one_to_one(renderer, output_layers(runtime).dialogs, nullptr, nullptr, mode);
   present_engine_settings_layer(runtime);
   present_software_cursor(runtime);

@@ -29,7 +29,8 @@ struct OutputLayers {
   FullScreenSwitch full_screen;
   DisplayGamma gamma;
 
-  present::world_renderer::Surface* capture_target = nullptr;  // takes each presented frame
+  present::world_renderer::Surface* capture_target = nullptr;          // takes each presented frame
+  present::world_renderer::Surface* capture_under_overlays = nullptr;  // a match without what lies over it
 };
 
 OutputLayers& output_layers(Runtime&);

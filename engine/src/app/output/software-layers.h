@@ -21,6 +21,7 @@ void finish_match_layers(Runtime&, bool dialogs, u64 upload_began_ns);
 
 // Gives the finished frame to whoever asked for it, before it is shown.
 void capture_render_target(Runtime&);
+void read_render_target(Runtime&, present::world_renderer::Surface* target);  // null: does nothing
 // `call` names the step where it fails; `began_ns` is when the presenting began.
 void show_frame(Runtime&, const char* call, u64 began_ns);
 

@@ -47,6 +47,21 @@ LadderState step_up(LadderState rung, const LadderState& ceiling) {
   return rung;
 }
 
+LadderState resume_rung(const StartInputs& inputs, LadderState rung, u32 times_before) {
+  constexpr u32 climbs = 60;
+  const LadderState ceiling = start_ceiling(inputs);
+  rung.blend = rung.blend && ceiling.blend_allowed;
+  rung.blend_allowed = ceiling.blend_allowed;
+  rung.smoothing = std::min(rung.smoothing, ceiling.smoothing);
+  rung.reach = rung.reach && ceiling.reach;
+  rung.interface = rung.interface && ceiling.interface;
+  const bool scales_pixel_art = ceiling.card_filter == CardFilter::pixel_art;
+  if (scales_pixel_art && rung.card_filter != CardFilter::pixel_art) rung.card_filter = CardFilter::linear;
+  rung.card_filter = std::min(rung.card_filter, ceiling.card_filter);
+  rung.processor_only = false;
+  return times_before < climbs ? step_up(rung, ceiling) : rung;
+}
+
 LadderState rung_without(LadderState rung, AcceleratedBuffer buffer) {
   switch (buffer) {
     case AcceleratedBuffer::terrain_pages:

@@ -40,6 +40,8 @@ u32 start_budget(const StartInputs& inputs);  // 0 to 2
 LadderState start_rung(const StartInputs& inputs);
 LadderState start_ceiling(const StartInputs& inputs);
 LadderState step_up(LadderState rung, const LadderState& ceiling);
+// A rung of an earlier time, as far as the machine bears it; the first 60 times a step higher.
+LadderState resume_rung(const StartInputs& inputs, LadderState rung, u32 times_before);
 
 // What may be refused for want of memory.
 enum class AcceleratedBuffer : u8 { magnified_world, prescale, terrain_pages, world_target };

@@ -66,6 +66,9 @@ std::vector<game_audio::UnitAnnouncement> NativeOfflineServices::pump_announceme
 void NativeOfflineServices::bind_announcements(const game_audio::UnitSoundCatalog& catalog,
                                                sim::match_runtime::Match& match, std::vector<std::string> names,
                                                const game_audio::AnnouncementPresentationGates& presentation) {
+  if (names.size() != match.world.unit_def_count) {
+    throw std::runtime_error("unit announcement type catalog is inconsistent");
+  }
   catalog_ = &catalog;
   match_ = &match;
   names_ = std::move(names);

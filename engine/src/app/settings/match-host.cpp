@@ -47,8 +47,14 @@ constexpr u32 behind_dialog_weight = 128;  // of 255
 
 EngineSettingsMatchState& host(Runtime& runtime) { return runtime.settings_match_host.make(); }
 
+// Not while the window's closing is asked about: the settings would cover the question and take its answer.
 bool button_shown(Runtime& runtime) {
-  return runtime.state.screen == Screen::match && match_menu_shown(runtime) && engine_settings_fonts(runtime);
+  return runtime.state.screen == Screen::match && match_menu_shown(runtime) && !runtime.menus.get()->asks_to_close &&
+         engine_settings_fonts(runtime);
+}
+
+bool dialog_shown(Runtime& runtime) {
+  return host(runtime).dialog_open && button_shown(runtime) && engine_settings_dialog(runtime);
 }
 
 i32 scaled(i32 length, f64 scale) { return std::max(1, static_cast<i32>(std::lround(length * scale))); }
@@ -123,11 +129,11 @@ i32 take_input(const ScreenContext& context, void*) {
     if (!key_down) state.held_key.reset();
     return 1;
   }
-  if (state.dialog_open && engine_settings_dialog(runtime)) {
+  if (dialog_shown(runtime)) {
     take_dialog_input(runtime, input);
     return 1;
   }
-  state.dialog_open = false;
+  if (!engine_settings_dialog(runtime)) state.dialog_open = false;
   if (key_down) {
     const bool mod_options = input.key == static_cast<i32>(SDLK_F2) && (input.modifiers & SDL_KMOD_CTRL) != 0;
     if (!mod_options || !ui_rules(runtime).options_dialog.on) return 0;
@@ -151,10 +157,6 @@ void tick(const ScreenContext& context, void*) {
 }
 
 // --- Drawing ---
-
-bool dialog_shown(Runtime& runtime) {
-  return host(runtime).dialog_open && button_shown(runtime) && engine_settings_dialog(runtime);
-}
 
 void resize(Surface& picture, i32 width, i32 height) {
   picture.width = static_cast<u32>(width);
@@ -238,7 +240,7 @@ void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
       (kind == DialogKind::mod_options && !ui_rules(runtime).options_dialog.on))
     return;
   if (!match_menu_shown(runtime)) show_match_pause_menu(runtime);
-  if (!match_menu_shown(runtime)) return;
+  if (!button_shown(runtime)) return;
   open_engine_settings_dialog(runtime, kind);
   play_interface_sound(runtime, "Options");
   EngineSettingsMatchState& state = host(runtime);
