@@ -1,12 +1,16 @@
 // Panels over the battlefield of a match of the fixture game.
 #include "app/battle-panels/message-log.h"
 #include "app/battle-panels/unit-info.h"
+#include "app/console/match-console.h"
+#include "app/frontend/screen-loading.h"
 #include "app/hud/hud-paint.h"
 #include "app/hud/match-messages.h"
 #include "app/megamap/megamap.h"
 #include "app/output/match-pictures.h"
+#include "app/scene/match-models.h"
 #include "app/scene/match-scene.h"
 #include "app/settings/apply-settings.h"
+#include "app/view/match-entry.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "data/mods/mod-profile.h"
@@ -152,4 +156,44 @@ TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   key(SDLK_F4, SDL_SCANCODE_F4);
   EXPECT_TRUE(panel.hidden);
   EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
+}
+
+TEST_F(BattlePanels, WhatTheConsoleShowsStaysForTheNextMatch) {
+  const auto command = [&](const char* line) {
+    ui::console::console_execute(*match_console(*runtime), line,
+                                 ui::console::display_group | ui::console::developer_group);
+  };
+  const auto raise_hill = [&] {
+    world().plots[(unit().z >> 20) * world().width_cells + (unit().x >> 20) + 4].height += 40;
+  };
+  raise_hill();
+  const std::vector<u8> plain = battlefield();
+  command("Contour 3");
+  const std::vector<u8> lines = battlefield();
+  EXPECT_TRUE(lines != plain);
+  command("Profile");
+  EXPECT_TRUE(battlefield() != lines);
+  command("Light 10 20 30");
+  const auto light = match_models(*runtime).renderer.light;
+
+  teardown_match(*runtime);
+  load(*runtime, Screen::main_menu);
+  start_benchmark_skirmish(*runtime);
+  center_camera_on_unit(*runtime, commander);
+  EXPECT_EQ(match_models(*runtime).renderer.light, light);
+  raise_hill();
+  const std::vector<u8> next = battlefield();
+  command("Contour 0");
+  const std::vector<u8> without_lines = battlefield();
+  EXPECT_TRUE(without_lines != next);
+  command("Profile");
+  EXPECT_TRUE(battlefield() != without_lines);
+}
+
+TEST_F(BattlePanels, ExtensionsDrawOnTheColumn) {
+  static int calls;
+  calls = 0;
+  runtime->extension.draw_match_hud = [](void*, Runtime&) { ++calls; };
+  battlefield();
+  EXPECT_EQ(calls, 1);
 }

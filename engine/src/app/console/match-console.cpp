@@ -1,5 +1,6 @@
 #include "app/console/match-console.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/campaign/campaign-state.h"
@@ -55,6 +56,24 @@ void switch_frame_stats(ui::services::TokenLine& line) {
 constexpr ui::services::CommandRegistration frame_stats_command{"Stats", switch_frame_stats,
                                                                 ui::console::display_group | ui::console::local_echo};
 
+ConsoleDisplays& displays() { return console_displays(of(ui::console::console_active()->host.user)); }
+
+void toggle_profiling(ui::services::TokenLine&) { displays().profile_bars = !displays().profile_bars; }
+
+void set_contour(ui::services::TokenLine& line) {
+  const auto units = [&line](i32 word, f64 fallback) {
+    constexpr f64 most = 255;  // no ground is higher
+    return static_cast<u32>(std::clamp(token_line_get_double(line, word, fallback), 0.0, most) * 256);
+  };
+  displays().contour_interval = units(1, 0);
+  displays().contour_phase = units(2, 0.75);
+}
+
+constexpr ui::services::CommandRegistration program_commands[] = {
+    frame_stats_command,
+    {"Contour", set_contour, ui::console::display_group | ui::console::local_echo},
+    {"Profile", toggle_profiling, ui::console::developer_group}};
+
 ConsoleHost console_host(Runtime& runtime) {
   ConsoleHost host;
   host.user = &runtime;
@@ -62,7 +81,9 @@ ConsoleHost console_host(Runtime& runtime) {
   host.post = post;
   host.drop_model_images = [](void* user) { release_model_images(match_models(of(user))); };
   host.set_model_light = [](void* user, i32 x, i32 y, i32 z) {
-    present::model::set_model_light(match_models(of(user)).renderer, x, y, z);
+    present::model::ModelRenderer& renderer = match_models(of(user)).renderer;
+    present::model::set_model_light(renderer, x, y, z);
+    console_displays(of(user)).light = renderer.light;
   };
   host.apply_gamma = [](void* user, f32 factor) { set_display_gamma(of(user), factor); };
   host.reset_sight = [](void* user, bool clear_mapping) { of(user).match->reset_sight_buffers(clear_mapping); };
@@ -100,13 +121,21 @@ ui::console::Console* match_console(Runtime& runtime) {
     if (!console_init(console, runtime.match->world, console_host(runtime))) {
       throw std::runtime_error("the console's command table refused its own commands");
     }
-    if (!command_table_set(console.commands, frame_stats_command)) {
-      throw std::runtime_error("the console's command table refused Stats");
+    for (const auto& command : program_commands) {
+      if (!command_table_set(console.commands, command)) {
+        throw std::runtime_error("the console's command table refused the program's commands");
+      }
     }
     console_apply_rules(console, runtime.match->rules_view().rules());
   }
   console.session_cheats = cheats_allowed(runtime);
   return &console;
 }
+
+void release_match_console(Runtime& runtime) {
+  if (MatchConsole* kept = runtime.console.get()) kept->console = {};
+}
+
+ConsoleDisplays& console_displays(Runtime& runtime) { return runtime.console.make().displays; }
 
 }  // namespace zq::app

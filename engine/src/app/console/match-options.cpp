@@ -44,10 +44,9 @@ void begin_profile_window(Runtime& runtime) {
   if (runtime.match) sim::profile::begin_window(runtime.match->world.profile_times, clock_milliseconds(runtime));
 }
 
-void mark_profile(Runtime& runtime, i32 mark) {
+void mark_profile(Runtime& runtime, sim::profile::Category category) {
   if (!runtime.match) return;
-  sim::profile::accumulate(runtime.match->world.profile_times, clock_milliseconds(runtime),
-                           static_cast<sim::profile::Category>(mark));
+  sim::profile::accumulate(runtime.match->world.profile_times, clock_milliseconds(runtime), category);
 }
 
 }  // namespace zq::app

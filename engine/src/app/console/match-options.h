@@ -3,6 +3,10 @@
 
 #include "base/numbers.h"
 
+namespace zq::sim::profile {
+enum class Category : u8;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -13,6 +17,7 @@ void take_match_options(Runtime&);  // the other way, after the console has chan
 void toggle_damage_bars(Runtime&);
 
 void begin_profile_window(Runtime&);
-void mark_profile(Runtime&, i32 mark);
+// The time since the last mark went to this.
+void mark_profile(Runtime&, sim::profile::Category category);
 
 }  // namespace zq::app

@@ -10,6 +10,7 @@
 #include "app/frontend/match-dialogs.h"
 #include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-registry.h"
+#include "app/hud/hud-pages.h"
 #include "app/mods/running-installs.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/match-host.h"
@@ -18,6 +19,7 @@
 #include "app/user-folder/player-notices.h"
 #include "data/languages.h"
 #include "ui/dialogs/dialog-input.h"
+#include "ui/display-layout/layout-mapping.h"
 
 namespace zq::app {
 namespace {
@@ -30,10 +32,18 @@ void bind_dialogs(Runtime& runtime) {
   host.play_sound = [](void* user, const char* name) { play_interface_sound(*static_cast<Runtime*>(user), name); };
   host.translate = data::languages::installed_translation;
   host.panel_below = [](void* user, Rect32& panel) {
-    const auto& layout = frontend_view(*static_cast<Runtime*>(user)).resources.layout;
-    if (match_shown(user) || layout.empty()) return false;
+    Runtime& runtime = *static_cast<Runtime*>(user);
+    const bool in_match = match_shown(user);
+    const auto& layout = in_match ? hud_gadgets(runtime) : frontend_view(runtime).resources.layout;
+    if (layout.empty()) return false;
     const auto& root = layout.front().common;
-    const PanelOrigin at = panel_origin(*static_cast<Runtime*>(user));
+    if (in_match) {
+      const auto column =
+          ui::display_layout::source_rect_to_canvas(runtime.layout, root.xpos, root.ypos, root.width, root.height);
+      panel = {column.x, column.y, column.x + column.width - 1, column.y + column.height - 1};
+      return true;
+    }
+    const PanelOrigin at = panel_origin(runtime);
     panel = {at.x, at.y, at.x + root.width - 1, at.y + root.height - 1};
     return true;
   };

@@ -16,6 +16,7 @@
 #include "app/hud/hud-paint.h"
 #include "app/hud/hud-presentation.h"
 #include "app/hud/order-panel-host.h"
+#include "app/hud/profile-bars.h"
 #include "app/hud/resource-readout.h"
 #include "app/hud/side-hud.h"
 #include "app/hud/unit-panel.h"
@@ -115,6 +116,7 @@ void draw_match_hud(Runtime& runtime) {
   draw_resource_readout(runtime);
   keep_match_hud_presentation_pictures(runtime);
   draw_build_captions(runtime);
+  call_hook_or_report(runtime.extension, &Extension::draw_match_hud, hook_error_report(runtime), runtime);
   draw_match_hud_presentation(runtime, std::move(buttons));
 
   paint_on(runtime, PaintLayer::canvas);
@@ -124,6 +126,7 @@ void draw_match_hud(Runtime& runtime) {
   draw_match_message_log(runtime);
   draw_extension_overlay(runtime);
   draw_unit_info_panel(runtime);
+  draw_profile_bars(runtime);
   draw_status_panel(runtime);
 }
 

@@ -10,6 +10,7 @@
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
+#include "app/scene/overlay-canvas.h"
 #include "present/world/viewport.h"
 #include "sim/match-runtime/match.h"
 
@@ -51,7 +52,7 @@ world::FogTileSet load_tiles(Runtime& runtime) {
   return set;
 }
 
-world::FogShading shading_of(const Palette& palette) {
+world::FogShading shading_of(const Palette& palette, u8 unmapped) {
   const auto rgb = [&palette](u8 index) { return Rgb{palette[index].red, palette[index].green, palette[index].blue}; };
   std::array<u8, 256> levels{};
   world::build_gray_levels(palette, levels);
@@ -60,7 +61,8 @@ world::FogShading shading_of(const Palette& palette) {
     shading.grey[i] = rgb(levels[i]);
     shading.palette_rgb[i] = rgb(static_cast<u8>(i));
   }
-  shading.unmapped_rgb = shading.dither_rgb = rgb(0);
+  shading.unmapped_rgb = rgb(unmapped);
+  shading.dither_rgb = rgb(0);
   return shading;
 }
 
@@ -70,7 +72,7 @@ MatchFog& match_fog(Runtime& runtime) {
   if (!runtime.fog) {
     MatchFog loaded;
     loaded.tiles = load_tiles(runtime);
-    loaded.shading = shading_of(load_active_palette(runtime.assets));
+    loaded.shading = shading_of(load_active_palette(runtime.assets), ui_colour_index(runtime, 0));
     runtime.fog.make(std::move(loaded));
   }
   return *runtime.fog.get();

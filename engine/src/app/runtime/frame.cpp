@@ -31,6 +31,7 @@
 #include "app/view/pointer.h"
 #include "app/view/view-rules.h"
 #include "platform/log-files.h"
+#include "sim/rules/speed.h"
 
 namespace zq::app {
 namespace {
@@ -116,7 +117,7 @@ void idle_tick(Runtime& runtime) {
   const bool profiled = match_runs(runtime);
   if (profiled) begin_profile_window(runtime);
   tick_extension_frame(runtime);
-  if (profiled) mark_profile(runtime, 0);
+  if (profiled) mark_profile(runtime, sim::profile::Category::sync);
   call_hook_or_raise(runtime.extension, &Extension::frame, runtime, FrameStage::replay);
   finish_quit_request(runtime);
   if (state.quit) return;
@@ -124,6 +125,7 @@ void idle_tick(Runtime& runtime) {
   if (match_runs(runtime)) pick_cursor_unit(runtime, false);
   tick_scroll_bars(runtime);
   step_match_frame(runtime);
+  if (profiled) mark_profile(runtime, sim::profile::Category::units);
   if (match_runs(runtime)) present_match_outcome(runtime);
 
   tell_renderer_records(runtime);
@@ -135,7 +137,7 @@ void idle_tick(Runtime& runtime) {
   render(runtime);
   state.tick_alpha = 1.0f;
   if (!runtime.options.windowless_control) capture_film_frame(runtime);
-  if (profiled && runtime.match) mark_profile(runtime, 3);
+  if (profiled && runtime.match) mark_profile(runtime, sim::profile::Category::render_static);
   if (state.screen == Screen::match && !runtime.options.windowless_control) finish_match_outcome(runtime);
 }
 

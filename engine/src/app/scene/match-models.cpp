@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/console/match-console.h"
 #include "app/hud/active-palette.h"
 #include "app/match-setup/match-content.h"
 #include "app/runtime/runtime.h"
@@ -64,6 +65,7 @@ SceneModels& match_models(Runtime& runtime) {
   models.library.textures = present::model::load_texture_library(runtime.assets);
   if (!runtime.match) return models;
   connect_renderer(models);
+  models.renderer.light = console_displays(runtime).light.value_or(models.renderer.light);
   models.feature_unit.state_flags = unit_state::structure | unit_state::in_play;
   models.feature_unit.state_flags2 = 1;
   take_shadow_sprite(runtime, models);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/console/chat-line.h"
+#include "app/console/match-options.h"
 #include "app/hud/match-hud.h"
 #include "app/megamap/megamap.h"
 #include "app/output/draw-jobs.h"
@@ -15,6 +16,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/battlefield-overlays.h"
+#include "app/scene/contour-lines.h"
 #include "app/scene/interface-pass.h"
 #include "app/scene/match-models.h"
 #include "app/scene/mirrored-units.h"
@@ -24,6 +26,8 @@
 #include "app/scene/terrain-picture.h"
 #include "app/scene/unit-poses.h"
 #include "app/settings/apply-settings.h"
+#include "app/settings/profile-layers.h"
+#include "app/view/armed-commands.h"
 #include "app/view/commander-placement.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
@@ -31,7 +35,9 @@
 #include "app/view/view-shake.h"
 #include "app/view/whiteboard.h"
 #include "app/view/world-scaling.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/speed.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {
@@ -159,6 +165,7 @@ void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
                    : present::model::KnownGround{ground.surface.pixels.data(), ground.indices.data()});
   view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
   clear_world_draws(models.draws);
+  draw_contour_lines(runtime, models, view);
   fill_draw_list(runtime, models, view);
   plan_model_draws(models, draw_pool(runtime));
 
@@ -177,6 +184,20 @@ void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
   draw_world_bands(models.draws, frame, models.renderer, models.bands, draw_pool(runtime));
 }
 
+// What is armed ends with the unit whose panel armed it.
+void drop_command_of_lost_unit(Runtime& runtime) {
+  const auto& fixes = ui_rules(runtime).interface_fixes;
+  if (!fixes.on || !fixes.fixes[data::mod_profile::fix_cursor_reset]) return;
+  World& world = runtime.match->world;
+  const u16 unit = world.panel_unit;
+  if (command_state(runtime).armed == ArmedCommand::none || unit == 0 || unit >= world.unit_count ||
+      world.units[unit].type_index != 0) {
+    return;
+  }
+  reset_match_command(runtime);
+  world.panel_unit = 0;
+}
+
 }  // namespace
 
 void render_match_surface(Runtime& runtime) {
@@ -184,6 +205,8 @@ void render_match_surface(Runtime& runtime) {
   MatchPictures& pictures = match_pictures(runtime);
   const MapSize battlefield = battlefield_size(runtime);
   if (battlefield.width <= 0 || battlefield.height <= 0) return;
+  mark_profile(runtime, sim::profile::Category::misc);
+  drop_command_of_lost_unit(runtime);
   const f32 zoom = match_camera(runtime).zoom;
   const WorldScaling scaling = world_scaling(zoom, battlefield.width, battlefield.height, std::nullopt);
 
@@ -202,15 +225,18 @@ void render_match_surface(Runtime& runtime) {
 
   refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = pictures.battlefield;
+  mark_profile(runtime, sim::profile::Category::render_static);
   SceneView view = scene_view(runtime, camera, scaling);
   prepare_renderer(models, camera, zoom);
   prepare_shadows(models, zoom);
   step_textures(models);
   draw_world(runtime, models, world, view);
+  mark_profile(runtime, sim::profile::Category::render_stuff);
   apply_match_fog(runtime, world, view.on_scene);
 
   const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera);
   draw_battlefield_overlays(runtime, on_battlefield);
+  mark_profile(runtime, sim::profile::Category::render_fog);
   draw_match_interface(runtime, models, on_battlefield);
   draw_megamap(runtime);
   draw_whiteboard(runtime, on_battlefield);

@@ -72,7 +72,7 @@ void teardown_match(Runtime& runtime) {
   runtime.radar.reset();
   runtime.whiteboard.reset();
   runtime.chat.reset();
-  runtime.console.reset();
+  release_match_console(runtime);
   runtime.megamap.reset();
   runtime.unit_info.reset();
   runtime.match_clock.reset();

@@ -15,9 +15,9 @@ struct ContourVertex {
   i32 x = 0, y = 0;
   i32 height = 0;  // in 1/256 of a height unit
 };
-void overlay_contour_triangle(const OverlayRaster& raster, const Surface* surface, const ContourStyle& style,
+void overlay_contour_triangle(const OverlayRaster& raster, const zq::Surface* surface, const ContourStyle& style,
                               ContourVertex a, ContourVertex b, ContourVertex c);
-void overlay_contour_quad(const OverlayRaster& raster, const Surface* surface, const ContourStyle& style,
+void overlay_contour_quad(const OverlayRaster& raster, const zq::Surface* surface, const ContourStyle& style,
                           const std::array<PolygonVertex, 4>& points, const std::array<u8, 4>& heights);
 
 enum class DebugGrid : u8 { off, movement, contents, numbers, coverage };
@@ -37,8 +37,9 @@ struct DebugGridSources {
   void* colour_user = nullptr;
   u8 (*mark_colour)(void* colour_user) = nullptr;
 };
-void overlay_debug_grid(const Game& game, const OverlayRaster& raster, const Surface* surface,
+void overlay_debug_grid(const Game& game, const OverlayRaster& raster, const zq::Surface* surface,
                         const DebugGridSources& sources);
-void overlay_debug_cursor_cross(const Game& game, const OverlayRaster& raster, const Surface* surface, DebugGrid mode);
+void overlay_debug_cursor_cross(const Game& game, const OverlayRaster& raster, const zq::Surface* surface,
+                                DebugGrid mode);
 
 }  // namespace zq::present::world_renderer
