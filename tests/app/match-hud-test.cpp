@@ -1,6 +1,7 @@
 // The side column of a match of the fixture game, worked with the mouse.
 #include "app/hud/hud-pages.h"
 #include "app/placing/build-tool.h"
+#include "app/scene/match-scene.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/pointer.h"
@@ -120,4 +121,21 @@ TEST_F(MatchHud, StandingOrdersGoRound) {
   ticks(2);
   EXPECT_EQ(fire_order(), before < 2 ? before + 1 : 0);
   EXPECT_EQ(hud_page(*runtime).states[gadget("ARMFIREORD")].status, static_cast<i32>(fire_order()));
+}
+
+TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.interface_fixes.on = true;
+  profile.ui.interface_fixes.fixes[data::mod_profile::fix_cursor_reset] = true;
+  use_profile(profile);
+  press("ARMORDERS");
+  press("ARMMOVE");
+  render_match_surface(*runtime);
+  ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::move);
+  ASSERT_EQ(world().panel_unit, commander);
+  runtime->match->destroy_player_units(0);
+  for (int i = 0; i < 100 && unit().type_index; ++i) ticks(1);
+  ASSERT_EQ(unit().type_index, 0);
+  render_match_surface(*runtime);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
 }
