@@ -6,7 +6,9 @@
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-messages.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/services/offline-services.h"
 #include "app/settings/apply-settings.h"
+#include "app/settings/settings-state.h"
 #include "data/legacy-defs.h"
 #include "match-mouse.h"
 #include "ui/engine-settings/settings.h"
@@ -177,4 +179,13 @@ TEST_F(MatchConsoleTest, AQuickKeyOfTheColumnWritesNothing) {
   EXPECT_EQ(runtime->chat.make().text, "");
   type("m");
   EXPECT_EQ(runtime->chat.make().text, "m") << "only what the key itself wrote";
+}
+
+TEST_F(MatchConsoleTest, UnitsSingUntilToldToStop) {
+  say("+sing");
+  EXPECT_TRUE(match_services(*runtime).offline.gates.novelty_voice);
+  start_skirmish(*runtime, 250);
+  EXPECT_TRUE(match_services(*runtime).offline.gates.novelty_voice) << "in the next match, too";
+  say("+sing");
+  EXPECT_FALSE(match_services(*runtime).offline.gates.novelty_voice);
 }

@@ -1,5 +1,7 @@
 // The side column of a match of the fixture game, worked with the mouse.
+#include "app/battle-panels/unit-info.h"
 #include "app/hud/hud-pages.h"
+#include "app/hud/unit-panel.h"
 #include "app/placing/build-tool.h"
 #include "app/scene/match-scene.h"
 #include "app/view/armed-commands.h"
@@ -138,4 +140,17 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
   ASSERT_EQ(unit().type_index, 0);
   render_match_surface(*runtime);
   EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+}
+
+TEST_F(MatchHud, AUnitStaysPinnedUntilItIsGone) {
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
+  key(SDLK_F1, SDL_SCANCODE_F1, SDL_KMOD_LSHIFT);
+  EXPECT_FALSE(unit_info_open(*runtime));
+  EXPECT_EQ(world().view.pinned_unit, commander);
+  draw_unit_panel(*runtime);
+  EXPECT_EQ(world().view.pinned_unit, commander);
+  runtime->match->destroy_player_units(0);
+  for (u32 tick = 0; tick < 60; ++tick) step_match_simulation(*runtime);
+  draw_unit_panel(*runtime);
+  EXPECT_EQ(world().view.pinned_unit, 0);
 }

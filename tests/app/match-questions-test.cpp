@@ -106,3 +106,20 @@ TEST_F(MatchQuestions, SheetsWithPicturesShowThem) {
     EXPECT_EQ(sheet.background.surface.height, sheet.root().common.height) << sheet.name;
   }
 }
+
+TEST_F(MatchQuestions, TheSettingsSheetTellsHowTheMatchIsPlayed) {
+  world().commander_rule = 2;
+  world().ai_difficulty = 2;
+  world().units_per_player = 123;
+  world().sight_rules = 3;
+  open_match_menu_panel(*runtime);
+  answer("MISSION");
+  std::string texts;
+  for (const auto& gadget : ui::frontend_dialogs::dialog_top()->resources.layout) {
+    const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
+    if (label) texts += label->text + "\n";
+  }
+  for (const char* value : {"Deathmatch\n", "Hard\n", "123\n", "Unmapped\n", "Circular\n"}) {
+    EXPECT_NE(texts.find(value), std::string::npos) << value << "isn't in\n" << texts;
+  }
+}

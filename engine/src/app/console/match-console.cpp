@@ -15,6 +15,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
+#include "app/services/offline-services.h"
 #include "app/settings/settings-state.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/unit-spawn.h"
@@ -90,6 +91,11 @@ ConsoleHost console_host(Runtime& runtime) {
   host.flip_sound_3d = [](void* user) {
     bool& placed = frontend_session(of(user)).placed_sounds;
     placed = !placed;
+  };
+  host.flip_novelty_voice = [](void* user) {
+    bool& sings = frontend_session(of(user)).novelty_voice;
+    sings = !sings;
+    match_services(of(user)).offline.gates.novelty_voice = sings;
   };
   host.destroy_units_of_player = [](void* user, u8 player) { of(user).match->destroy_player_units(player); };
   host.scenario_off = [](void* user) { of(user).match->disable_scenario(); };

@@ -50,6 +50,8 @@ struct FrontendSession {
   bool placed_sounds = false;  // sounds of a match come from where they happen
   u32 mixing_buffers = 0, cd_volume = 0;
   std::string nickname_override, game_name_override;
+
+  bool novelty_voice = false;  // units sing, until the program ends
 };
 
 FrontendSession& frontend_session(Runtime&);

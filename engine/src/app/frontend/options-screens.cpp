@@ -68,7 +68,6 @@ struct OptionsScreens {
   explicit OptionsScreens(Runtime& runtime)
       : host(runtime),
         context{frontend_session(runtime).preferences, frontend_session(runtime).state, frontend_hosts(runtime), host} {
-    context.minimum_mode_height = ui_rules(runtime).display_modes.min_height_768 ? 768 : 0;
     context.entry = capture_options_entry(context.preferences);
   }
 
@@ -204,6 +203,8 @@ void enter_options_screen(const ScreenContext& context, void*) {
   OptionsScreens& screens = options_screens(runtime);
   add_tabs(runtime);
   panel_load_layout(screens.panel, frontend_view(runtime).resources.layout);
+  const auto& modes = ui_rules(runtime).display_modes;
+  screens.context.minimum_mode_height = modes.on && modes.min_height_768 ? 768 : 480;
   const OptionsPanel page = page_of(context.screen);
   options_enter(page, screens.panel, screens.context);
   if (page == OptionsPanel::music) music_panel_entered(runtime, screens.panel);

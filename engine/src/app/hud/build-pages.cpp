@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/campaign/campaign-state.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/order-panel-host.h"
 #include "app/hud/side-hud.h"
@@ -192,7 +193,7 @@ bool match_gadget_usable(Runtime& runtime, std::size_t gadget) {
     const PanelUnit shown = shown_unit(runtime);
     if (!shown || shown.definition->gui_page_count <= 2) return false;
   }
-  if (action == "MISSION") return false;  // until missions can be shown
+  if (action == "MISSION" && !campaign_state(runtime).session_active) return false;
   return button.common.id == 0 || !hud_page(runtime).states[gadget].grayedout;
 }
 

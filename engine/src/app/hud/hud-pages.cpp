@@ -7,9 +7,11 @@
 
 #include "app/hud/side-hud.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/hud/side-pages.h"
@@ -64,6 +66,11 @@ void draw_art(Surface& surface, const HudPage& page, const formats::gaf::Rendere
   ui::frontend_renderer::blit(surface, art, x, y, *page.resources.background.palette);
 }
 
+void keep_rows(formats::gaf::RenderedFrame& art, u16 rows) {
+  art.height = std::min(art.height, rows);
+  for (auto* plane : {&art.pixels, &art.mask}) plane->resize(std::size_t{art.width} * art.height);
+}
+
 void draw_match_bars(Surface& surface, const HudPage& page) {
   const u8 black[3] = {};
   const i32 width = static_cast<i32>(surface.width), bottom = picture_rows - bar_height;
@@ -72,13 +79,18 @@ void draw_match_bars(Surface& surface, const HudPage& page) {
   if (const auto column = first_frame(page, "PANELSIDE")) draw_art(surface, page, *column, 0, 0);
 
   i32 x = first_bar_column;
-  const auto top = first_frame(page, "PANELTOP"), plain = first_frame(page, "PANELBOT");
+  auto top = first_frame(page, "PANELTOP");
+  const auto plain = first_frame(page, "PANELBOT");
+  const u16 rows = std::min<u16>(top ? top->height : bar_height, page.clamps_top_bar ? bar_height - 1 : 0xFFFF);
   if (top) {
+    keep_rows(*top, rows);
     draw_art(surface, page, *top, x, 0);
     x += top->width;
   }
   if (!plain || plain->width == 0) return;
-  for (; x < width; x += plain->width) draw_art(surface, page, *plain, x, 0);
+  auto upper = *plain;
+  keep_rows(upper, rows);
+  for (; x < width; x += plain->width) draw_art(surface, page, upper, x, 0);
   for (x = first_bar_column; x < width; x += plain->width) draw_art(surface, page, *plain, x, bottom);
 }
 
@@ -169,6 +181,8 @@ void load_side_art(Runtime& runtime, HudPage& page, const std::string& layout) {
   page.tile = page.resources.background;
   page.page_sprites = 0;
   page.side_sprites = page.resources.sprites.sequences.size();
+  const auto& fixes = ui_rules(runtime).interface_fixes;
+  page.clamps_top_bar = fixes.on && fixes.fixes[data::mod_profile::fix_bar_clamp];
   make_backdrop(page, page.tile.width);
 }
 

@@ -35,6 +35,7 @@ struct HudPage {
 
   // What the pages of a side share: the picture behind them, column and bars as wide as the window, and sprites.
   std::string side;
+  bool clamps_top_bar = false;  // its last row stays black
   Image tile;
   present::world_renderer::Surface backdrop;
   std::size_t page_sprites = 0, side_sprites = 0;  // in `resources`, in this order

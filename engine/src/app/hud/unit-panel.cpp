@@ -210,16 +210,19 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
 
 }  // namespace
 
-// What the pointer means comes first, then what is selected.
+// What the pointer means comes first, then the unit that the player has pinned, then what is selected.
 void draw_unit_panel(Runtime& runtime) {
+  World& world = runtime.match->world;
+  u16& pinned = world.view.pinned_unit;
+  if (pinned && !lives(world.units[pinned])) pinned = 0;
   for (const auto lines_of : {of_build_button, of_pending_building}) {
     const Lines lines = lines_of(runtime);
     if (!lines.name.empty()) return draw_lines(runtime, lines);
   }
-  const World& world = runtime.match->world;
   if (world.hover_unit) return draw_one(runtime, unit_panel_snapshot(world, world.hover_unit, panel_host(runtime)));
   const Lines feature = of_feature_under_pointer(runtime);
   if (!feature.name.empty()) return draw_lines(runtime, feature);
+  if (pinned) return draw_one(runtime, unit_panel_snapshot(world, pinned, panel_host(runtime)));
   const std::vector<u16> units = selected_local_ids(runtime);
   if (units.size() > 1) return draw_lines(runtime, of_several(runtime, units));
   if (!units.empty()) draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));

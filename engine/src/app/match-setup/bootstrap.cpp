@@ -243,6 +243,7 @@ void bind_announcements(Runtime& runtime) {
   gates.sounds = !runtime.options.mute;
   gates.unit_speech = (preferences.sound_flags & front::initialization::sound::speech) != 0;
   gates.texts = true;
+  gates.novelty_voice = frontend_session(runtime).novelty_voice;
   if (const auto* profile = mod_profile(runtime)) {
     gates.first_novelty_sound = profile->strings.sing_sounds[0];
     gates.second_novelty_sound = profile->strings.sing_sounds[1];

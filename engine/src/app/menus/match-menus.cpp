@@ -25,6 +25,8 @@
 #include "app/view/armed-commands.h"
 #include "app/view/match-entry.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/player-setups.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/frontend/game-settings-sheet.h"
 
@@ -187,27 +189,50 @@ void press_settings_button(Runtime&, const std::string& button) {
   dialog_pop();
 }
 
+// As the match is played, which may have begun with other settings than the player has now.
+ui::frontend::GameSettingsView played_settings(Runtime& runtime) {
+  namespace rule = sim::match_runtime;
+  namespace setup_flag = sim::scenario::setup_flag;
+  const World& world = runtime.match->world;
+  const FrontendSession& session = frontend_session(runtime);
+  ui::frontend::GameSettingsView view{
+      .network = network(runtime),
+      .commander_death = world.commander_rule,
+      .start_locations = session.preferences.skirmish_location,
+      .unmapped = (world.sight_rules & rule::map_starts_unmapped) != 0,
+      .line_of_sight = (world.sight_rules & rule::needs_line_of_sight) != 0,
+      .true_line_of_sight = (world.sight_rules & rule::altitude_sight) != 0,
+      .difficulty = world.ai_difficulty,
+      .map_name = selected_map(runtime).name,
+      .max_units = world.units_per_player,
+  };
+  if (!view.network) {
+    if (world.local_player < session.skirmish.slots.size()) {
+      const auto& seat = session.skirmish.slots[world.local_player];
+      view.metal = seat.metal;
+      view.energy = seat.energy;
+    }
+    return view;
+  }
+  view.start_locations = 0;
+  for (const Player& player : world.players) {
+    const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player);
+    if (!setup || !(setup->flags & setup_flag::host)) continue;
+    view.start_locations = (setup->options & setup_flag::fixed_locations) != 0;
+    view.cheats_allowed = (setup->options & setup_flag::cheats) != 0;
+    view.watching_allowed = (setup->options & setup_flag::defeated_watch) != 0;
+    view.metal = setup->metal * 100;
+    view.energy = setup->energy * 100;
+    break;
+  }
+  return view;
+}
+
 void open_game_settings(Runtime& runtime) {
   Dialog* dialog = open_pictured(runtime, "GAMEOPTIONS", "bitmaps/gamesettings.pcx", press_settings_button);
   if (!dialog) return;
-  const FrontendSession& session = frontend_session(runtime);
-  const auto& rules = session.preferences.skirmish_rules;
-  const auto& seat = session.skirmish.slots[0];
-  const auto lines = ui::frontend::ingame_build_game_settings({
-      .network = network(runtime),
-      .commander_death = rules.commander_death,
-      .start_locations = session.preferences.skirmish_location,
-      .unmapped = rules.mapping != 0,
-      .line_of_sight = rules.line_of_sight != 0,
-      .true_line_of_sight = rules.los_type != 0,
-      .difficulty = session.preferences.skirmish_difficulty,
-      .map_name = selected_map(runtime).name,
-      .metal = seat.metal,
-      .energy = seat.energy,
-      .max_units = run_unit_limit(runtime),
-  });
   constexpr u32 left_text = 1;
-  for (const auto& line : lines) {
+  for (const auto& line : ui::frontend::ingame_build_game_settings(played_settings(runtime))) {
     dialog_add_label(*dialog, ui::frontend_dialogs::dialog_translate(line.text), line.x, line.y, line.width, left_text);
   }
 }

@@ -12,8 +12,10 @@
 #include "app/hud/match-messages.h"
 #include "app/match-setup/bootstrap.h"
 #include "app/pacing/frame-stats-panel.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "sim/match-runtime/match.h"
+#include "sim/orders/ground-search.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/settings-keys.h"
 
@@ -58,6 +60,14 @@ void start_path_credit(Runtime& runtime, bool shared) {
   state.path_credit_held = shared;
   auto& budget = runtime.match->search_jobs.jobs.budget;
   budget = static_cast<u32>(match_path_search_nodes(state.settings, shared, static_cast<i32>(budget)));
+}
+
+void hold_path_credit(Runtime& runtime) {
+  if (!runtime.match || !(current_extension_state(runtime) & (network_match | replaying))) return;
+  bool& held = engine_settings_state(runtime).path_credit_held;
+  if (held) return;
+  held = true;
+  runtime.match->search_jobs.jobs.budget = sim::ground_orders::search_steps_per_tick;
 }
 
 void note_pointer_source(Runtime& runtime, const SDL_Event& event) {

@@ -61,6 +61,7 @@ void start_skirmish(Runtime&, u16 unit_limit);
 
 // How much a new match may spend on paths.
 void start_path_credit(Runtime&, bool shared);
+void hold_path_credit(Runtime&);  // once others take part, for the rest of the match
 
 void note_pointer_source(Runtime&, const SDL_Event&);
 

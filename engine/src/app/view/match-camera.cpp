@@ -6,6 +6,7 @@
 #include "app/match-setup/selected-map.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/settings-state.h"
 #include "app/view/world-scaling.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
@@ -225,6 +226,7 @@ void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {
 }
 
 void step_match_zoom(Runtime& runtime) {
+  hold_path_credit(runtime);
   MatchCamera& camera = match_camera(runtime);
   const f32 least = least_match_zoom(runtime);
   camera.target_zoom = std::max(camera.target_zoom, least);

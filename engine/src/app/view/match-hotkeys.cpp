@@ -2,10 +2,10 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/console/chat-line.h"
 #include "app/battle-panels/kill-board.h"
 #include "app/battle-panels/resource-panel.h"
 #include "app/battle-panels/unit-info.h"
+#include "app/console/chat-line.h"
 #include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/build-pages.h"
@@ -71,7 +71,11 @@ KeyRoute press_at_any_time(Runtime& runtime, const Key& key) {
     return {"resource_or_console"};
   }
   if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {
-    open_unit_info(runtime);
+    if (key.event.mod & SDL_KMOD_SHIFT) {
+      world.view.pinned_unit = world.hover_unit;
+    } else {
+      open_unit_info(runtime);
+    }
     return {"unit_info_or_pin"};
   }
   if (unit_info_open(runtime) && (key.enter() || key.is(SDLK_ESCAPE))) {

@@ -10,7 +10,7 @@ constexpr i32 commander_deathmatch = 2;  // of `World::commander_rule`
 // Bits of a setup's `flags`, `options` and `flags2`.
 namespace setup_flag {
 constexpr u8 host = 0x01;
-constexpr u16 watcher = 0x40, defeated_watch = 0x80, cheats = 0x2000;
+constexpr u16 watcher = 0x40, defeated_watch = 0x80, cheats = 0x2000, fixed_locations = 0x4000;
 constexpr u16 allied_victory = 0x02;
 }  // namespace setup_flag
 

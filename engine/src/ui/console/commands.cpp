@@ -87,6 +87,7 @@ void toggle_screen_chat(TokenLine&) {
 
 void toggle_show_ranges(TokenLine&) { world().view.show_ranges = !world().view.show_ranges; }
 void compact_render_cache(TokenLine&) { ask(&ConsoleHost::drop_model_images); }
+void toggle_novelty_voice(TokenLine&) { ask(&ConsoleHost::flip_novelty_voice); }
 void toggle_sound_3d(TokenLine&) {
   ask(&ConsoleHost::flip_sound_3d);
   save_options();
@@ -195,6 +196,7 @@ constexpr services::CommandRegistration commands[] = {
     {"ScreenChat", toggle_screen_chat, display},
     {"Gamma", set_gamma, display},
     {"Clock", toggle_clock, display},
+    {"Sing", toggle_novelty_voice, display},
     {"NoMetal", set_resource<&Player::metal>, display},
     {"NoEnergy", set_resource<&Player::energy>, display},
     {"Gap", check_passphrase, display},

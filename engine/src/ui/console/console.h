@@ -37,6 +37,7 @@ struct ConsoleHost {
   void (*apply_gamma)(void* user, f32 factor) = nullptr;
   void (*reset_sight)(void* user, bool clear_mapping) = nullptr;
   void (*flip_sound_3d)(void* user) = nullptr;
+  void (*flip_novelty_voice)(void* user) = nullptr;
   void (*destroy_units_of_player)(void* user, u8 player) = nullptr;
   void (*scenario_off)(void* user) = nullptr;
   void (*spawn_unit)(void* user, u8 player, u16 type, const FixedVec3& position) = nullptr;
