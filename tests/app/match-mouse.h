@@ -53,7 +53,7 @@ struct MatchMouse : testing::Test {
     const MapPoint at = on_canvas(FixedVec3{unit.x, unit.y, unit.z});
     return {at.x + dx, at.y + dz};
   }
-  void send(u32 type, MapPoint at, u8 button, u8 clicks) {
+  static SDL_Event mouse_event(u32 type, MapPoint at, u8 button, u8 clicks) {
     SDL_Event event{};
     event.type = type;
     if (type == SDL_EVENT_MOUSE_MOTION) {
@@ -66,6 +66,10 @@ struct MatchMouse : testing::Test {
       event.button.clicks = clicks;
       event.button.down = type == SDL_EVENT_MOUSE_BUTTON_DOWN;
     }
+    return event;
+  }
+  void send(u32 type, MapPoint at, u8 button, u8 clicks) {
+    SDL_Event event = mouse_event(type, at, button, clicks);
     bool running = true;
     dispatch_event(*runtime, event, running);
   }

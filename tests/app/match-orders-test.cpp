@@ -54,6 +54,31 @@ TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsReleased) {
   EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
 }
 
+// All within one frame: what SDL says of the keys afterwards doesn't count.
+TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  const auto order_to = [&](MapPoint place) {
+    for (const auto type : {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+      SDL_Event event = mouse_event(type, place, SDL_BUTTON_LEFT, 1);
+      SDL_PushEvent(&event);
+    }
+  };
+  SDL_Event shift{};
+  shift.type = SDL_EVENT_KEY_DOWN;
+  shift.key.key = SDLK_LSHIFT;
+  shift.key.mod = SDL_KMOD_LSHIFT;
+  order_to(on_canvas(unit(), 60, 40));
+  SDL_PushEvent(&shift);
+  order_to(on_canvas(unit(), -60, 40));
+  shift.type = SDL_EVENT_KEY_UP;
+  shift.key.mod = SDL_KMOD_NONE;
+  SDL_PushEvent(&shift);
+  bool running = true;
+  run_frame(*runtime, running);
+  std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
+  EXPECT_EQ(runtime->match->queue_records(commander, false, orders), 2u);
+}
+
 TEST_F(MatchOrders, ControlAttacksWhateverIsThere) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   SDL_SetModState(SDL_KMOD_LCTRL);

@@ -90,10 +90,24 @@ void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running) {
   trace_keyboard_input(runtime, event, "resolved", taken);
 }
 
+namespace {
+
+// SDL tells the modifiers of now; a click counts with those that were held when it came.
+void take_events(Runtime& runtime, bool& running) {
+  std::optional<u16>& held = runtime.state.event_modifiers;
+  held = static_cast<u16>(SDL_GetModState());
+  for (SDL_Event event; SDL_PollEvent(&event);) {
+    if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
+    dispatch_event(runtime, event, running);
+  }
+  held.reset();
+}
+
+}  // namespace
+
 void run_frame(Runtime& runtime, bool& running) {
   begin_loop_frame(runtime);
-  SDL_Event event;
-  while (SDL_PollEvent(&event)) dispatch_event(runtime, event, running);
+  take_events(runtime, running);
   idle_tick(runtime);
   collect_finished_sounds(runtime);
   platform::log_files::maintain();

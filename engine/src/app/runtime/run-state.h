@@ -1,6 +1,7 @@
 // The state of a run: which screen is open, whether it is to end, and what it last had to say.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "app/frontend/screen.h"
@@ -20,6 +21,7 @@ struct RunState {
   bool soft_restart = false;  // end this run and start again with another mod
   int exit_code = 0;
   bool window_focused = true;
+  std::optional<u16> event_modifiers;  // while events are taken: those held when the event at hand came
 
   // Wishes of screens, carried out by `apply_screen_request`.
   bool screen_requested = false;
