@@ -36,6 +36,26 @@ struct Missions : test::PayingMatch {
   }
 };
 
+TEST(MissionUnits, ScriptedEndsTakeWhoIsThere) {
+  Unit units[4]{};
+  units[1].type_index = units[3].type_index = 7;
+  units[2].type_index = 9;
+  zq::World world;
+  world.units = units;
+  world.unit_count = 4;
+  std::vector<Unit*> killed;
+  Hooks hooks;
+  hooks.user = &killed;
+  hooks.kill = [](void* user, Unit& unit, auto) { static_cast<std::vector<Unit*>*>(user)->push_back(&unit); };
+  kill_units_of_type(world, 7, hooks);
+  EXPECT_THAT(killed, ElementsAre(&units[1], &units[3]));
+  killed.clear();
+  kill_units_of_type(world, 0, hooks);
+  EXPECT_TRUE(killed.empty()) << "a slot without a unit has type 0";
+  kill_all_units(world, hooks);
+  EXPECT_THAT(killed, ElementsAre(&units[1], &units[2], &units[3]));
+}
+
 TEST(MissionUnits, ScriptsBecomeOrders) {
   struct Case {
     const char* script;

@@ -9,23 +9,6 @@ using formats::zqmod::canonical_number_text;
 using formats::zqmod::compare_numbers;
 using formats::zqmod::integer_value;
 
-// The type of a list's items, or the type itself.
-SpecType item_type(SpecType type) {
-  switch (type) {
-    case SpecType::integer_list:
-      return SpecType::integer;
-    case SpecType::number_list:
-      return SpecType::number;
-    case SpecType::enumeration_list:
-    case SpecType::enumeration_set:
-      return SpecType::enumeration;
-    case SpecType::string_list:
-      return SpecType::string;
-    default:
-      return type;
-  }
-}
-
 std::string words_of(const ValueSpec& spec) {
   std::string words;
   for (const std::string_view word : enum_values_of(spec)) words.append(words.empty() ? "" : ", ").append(word);
@@ -85,6 +68,22 @@ std::string count_problem(ItemCounts items, std::size_t count) {
 }
 
 }  // namespace
+
+SpecType item_type(SpecType type) {
+  switch (type) {
+    case SpecType::integer_list:
+      return SpecType::integer;
+    case SpecType::number_list:
+      return SpecType::number;
+    case SpecType::enumeration_list:
+    case SpecType::enumeration_set:
+      return SpecType::enumeration;
+    case SpecType::string_list:
+      return SpecType::string;
+    default:
+      return type;
+  }
+}
 
 std::optional<Problem> check_value(const ValueSpec& spec, const Value& value, std::string_view path, Value& result) {
   const auto problem = [&](std::string message, std::string place = {}) {

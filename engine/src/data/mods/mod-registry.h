@@ -27,6 +27,8 @@ enum class SpecType : u8 {
   enumeration_set,
   integer_or_none,  // or the text "none"
 };
+// The type of a list's items, or the type itself.
+SpecType item_type(SpecType type);
 
 struct ItemCounts {
   u16 minimum = 0, maximum = 0;

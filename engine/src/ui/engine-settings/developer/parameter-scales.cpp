@@ -10,6 +10,7 @@ using namespace data::mod_profile;
 using formats::zqmod::compare_numbers;
 using formats::zqmod::Number;
 using registry::Comparison;
+using registry::item_type;
 using registry::SpecType;
 using registry::ValueSpec;
 
@@ -25,22 +26,6 @@ i64 whole_bound(const std::optional<Number>& bound, i64 otherwise) {
   i64 whole = 0;
   if (!bound) return otherwise;
   return integer_value(*bound, whole) ? whole : trunc_i64(number_to_double(*bound));
-}
-
-SpecType item_type(SpecType type) {
-  switch (type) {
-    case SpecType::integer_list:
-      return SpecType::integer;
-    case SpecType::number_list:
-      return SpecType::number;
-    case SpecType::enumeration_list:
-    case SpecType::enumeration_set:
-      return SpecType::enumeration;
-    case SpecType::string_list:
-      return SpecType::string;
-    default:
-      return type;
-  }
 }
 
 // One parameter of a hack, and what its value may become.
