@@ -1,2 +1,2 @@
 # The program is tried on the fixture game.
-add_dependencies(test-app fixture-content)
+add_dependencies(test-app fixture-content game)

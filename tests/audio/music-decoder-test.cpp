@@ -175,3 +175,21 @@ TEST_F(MusicDecoderTest, CutAndScratchedFilesEnd) {
     EXPECT_LT(decode(path).size(), 44'100u * 4) << name;
   }
 }
+
+// A terabyte that takes no room on the disk. Searching it to its end would take hours.
+TEST_F(MusicDecoderTest, EndlessFilesAreGivenUp) {
+  constexpr std::uintmax_t endless = std::uintmax_t{1} << 40;
+  for (const char* name : {"a.flac", "b.mp3", "c.ogg", "d.oga"}) {
+    const auto path = folder / name;
+    ASSERT_TRUE(test::run("ffmpeg -v error -f lavfi -i sine=d=1 " + path.string()));
+    std::filesystem::resize_file(path, endless);
+    EXPECT_NEAR(static_cast<f64>(decode(path).size()) / 2, 44'100, 2'500) << name << ": the music before the zeros";
+    std::filesystem::resize_file(path, 40);
+    std::filesystem::resize_file(path, endless);
+    EXPECT_TRUE(decode(path).empty()) << name << ": zeros inside its head";
+  }
+  test::write_file(folder / "e.wav", riff_file({format_chunk(1, 2, 44'100, 16)}));
+  std::filesystem::resize_file(folder / "e.wav", endless);
+  EXPECT_TRUE(decode(folder / "e.wav").empty());
+  EXPECT_EQ(error, "no data chunk: " + (folder / "e.wav").string());
+}

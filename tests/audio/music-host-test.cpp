@@ -187,3 +187,18 @@ TEST(MusicTimers, CallBackUntilTheyAreCancelled) {
   for (int i = 0; i < 10; ++i) EXPECT_NE(table.schedule(table.user, 1, count, &calls), no_timer);
   EXPECT_EQ(table.schedule(table.user, 1, count, &calls), no_timer);
 }
+
+TEST_F(MusicHostTest, ADamagedTrackIsNamedOnce) {
+  test::write_file(folder / "Music/3.wav", test::riff_file({}));
+  const auto host = start();
+  testing::internal::CaptureStderr();
+  for (int tries = 0; tries < 3; ++tries) {
+    EXPECT_FALSE(music_command_cd_play(host->session, 2));
+    host->step(choices, false, nullptr);
+  }
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "music: no format chunk: " + (folder / "Music/3.wav").string() + "\n");
+  EXPECT_EQ(heard(), 0);
+  EXPECT_TRUE(music_command_cd_play(host->session, 1));
+  EXPECT_EQ(heard(), 200);
+}

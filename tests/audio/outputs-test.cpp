@@ -29,6 +29,12 @@ class SdlToDisk : public testing::Test {
     SDL_ResetHint(SDL_HINT_AUDIO_DRIVER);
     SDL_Quit();
   }
+  std::vector<float> played() const {
+    const std::vector<u8> file = test::read_file(folder / "sound");
+    std::vector<float> samples(file.size() / 4);
+    if (!samples.empty()) std::memcpy(samples.data(), file.data(), samples.size() * 4);
+    return samples;
+  }
 };
 
 TEST_F(SdlToDisk, PlaysWhatIsPutIntoItsStreams) {
@@ -47,9 +53,7 @@ TEST_F(SdlToDisk, PlaysWhatIsPutIntoItsStreams) {
   output->stop();
   EXPECT_TRUE(output->started()) << "the device goes on while a stream is open";
 
-  const std::vector<u8> file = test::read_file(folder / "sound");
-  std::vector<float> played(file.size() / 4);
-  std::memcpy(played.data(), file.data(), played.size() * 4);
+  const std::vector<float> played = this->played();
   const auto begin = std::find_if(played.begin(), played.end(), [](float sample) { return sample != 0; });
   ASSERT_GE(played.end() - begin, 20'000);
   for (int i = 0; i < 20'000; ++i) ASSERT_NEAR(begin[i] * 32'768, samples[i], 1) << i;
@@ -65,12 +69,59 @@ TEST_F(SdlToDisk, CountsItsStarts) {
   EXPECT_TRUE(output->open_stream(stereo, nullptr, nullptr, error)) << "opens the device by itself";
 }
 
-TEST_F(SdlToDisk, SaysWhyThereIsNoSound) {
+TEST_F(SdlToDisk, SaysWhyThereIsNoSoundAndLooksAgainOnlyWhenStarted) {
   SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "no such driver", SDL_HINT_OVERRIDE);
   const auto output = sdl_sound_output_create();
   EXPECT_FALSE(output->start(error));
   EXPECT_NE(error, "");
   EXPECT_FALSE(output->started());
+  EXPECT_FALSE(output->open_stream(stereo, nullptr, nullptr, error));
+
+  SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "disk", SDL_HINT_OVERRIDE);
+  std::string again;
+  EXPECT_FALSE(output->open_stream(stereo, nullptr, nullptr, again));
+  EXPECT_EQ(again, error);
+  EXPECT_TRUE(output->start(error) && output->open_stream(stereo, nullptr, nullptr, error)) << error;
+}
+
+using WaveOutToDisk = SdlToDisk;
+
+TEST_F(WaveOutToDisk, PlaysEveryFrameOnceAndInOrderAlsoAfterAStop) {
+  const auto output = wave_out_sound_output_create();
+  ASSERT_TRUE(output);
+  const auto stream = output->open_stream(stereo, nullptr, nullptr, error);
+  stream->resume();
+  std::vector<i16> samples;  // five times round the ring of buffers, and never 0
+  for (int i = 0; i < 41'000; ++i) samples.push_back(static_cast<i16>(i % 2 ? -1 - i / 2 : 1 + i / 2));
+  for (int start = 0; start < 2; ++start) {
+    stream->put(samples.data(), static_cast<i32>(samples.size() * 2));
+    ASSERT_TRUE(output->start(error)) << error;
+    EXPECT_EQ(output->driver_name(), "waveout");
+    // This device is ten times as fast as a real one: on a busy machine there are pauses between the buffers.
+    std::vector<i16> heard;
+    for (int waits = 0; waits < 6'000 && heard.size() < samples.size(); ++waits) {
+      SDL_Delay(5);
+      heard.clear();
+      for (const float sample : played()) {
+        if (sample != 0) heard.push_back(static_cast<i16>(std::lround(sample * 32'768)));
+      }
+    }
+    output->stop();
+    EXPECT_TRUE(heard == samples) << "start " << start << ": " << heard.size() << " samples";
+    EXPECT_EQ(output->driver_name(), "");
+    EXPECT_FALSE(SDL_WasInit(SDL_INIT_AUDIO)) << "the device is given back";
+  }
+}
+
+TEST_F(WaveOutToDisk, SaysThatThereIsNoDeviceAndTriesAgain) {
+  SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "no such driver", SDL_HINT_OVERRIDE);
+  const auto output = wave_out_sound_output_create();
+  EXPECT_FALSE(output->start(error));
+  EXPECT_THAT(error, testing::StartsWith("there is no wave-out device: "));
+  EXPECT_EQ(output->last_error(), error);
+  EXPECT_FALSE(output->started());
+  SDL_SetHintWithPriority(SDL_HINT_AUDIO_DRIVER, "disk", SDL_HINT_OVERRIDE);
+  EXPECT_TRUE(output->start(error)) << error;  // and it is destroyed while it plays
 }
 
 // A device that keeps all buffers until it is told that they were played.

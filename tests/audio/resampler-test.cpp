@@ -23,14 +23,18 @@ TEST(Resampler, KeepsASweepClean) {
     resampler.process(input, output);
     resampler.finish(output);
     ASSERT_EQ(output.size(), to);
-    double error = 0, signal = 0;
+    double signal = 0, heard = 0, alike = 0;
     for (u32 i = 100; i < to - 100; ++i) {
-      const double expected = sweep(static_cast<double>(i) / to, top);
-      error += (output[i] - expected) * (output[i] - expected);
+      const double expected = sweep(static_cast<double>(i) / to, top), sample = output[i];
       signal += expected * expected;
+      heard += sample * sample;
+      alike += expected * sample;
     }
-    // The filter itself leaves 89 to 98 decibels, least where the rate is doubled.
-    EXPECT_LT(10 * std::log10(error / signal), -88) << from << " to " << to;
+    const auto decibels = [&](double energy) { return 10 * std::log10(energy / signal); };
+    // What is not the sweep, at whichever level it came out: images, ripple and noise.
+    EXPECT_LT(decibels(heard - alike * alike / signal), -90) << from << " to " << to;
+    // Where the rate is doubled, the filter's level is 0.0002 decibels low. Counted as error, that leaves 89.0.
+    EXPECT_LT(decibels(heard - 2 * alike + signal), to == 2 * from ? -88.9 : -90) << from << " to " << to;
   }
 }
 

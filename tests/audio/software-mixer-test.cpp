@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
 #include <limits>
 
 #include "audio/output/sample-conversion.h"
@@ -145,6 +146,30 @@ TEST_F(Mixer, TellsWhatIsLeftToHear) {
   put<i16>(*stream, {1});
   stream->clear();
   EXPECT_EQ(stream->queued_bytes(), 0);
+}
+
+// Effects and music reach the mixer at its own rate. The time is that of this thread alone, at its best.
+TEST_F(Mixer, SixtyFourVoicesCostLessThanAFiftiethOfACore) {
+#if !defined(__OPTIMIZE__) || defined(__SANITIZE_ADDRESS__)
+  GTEST_SKIP() << "only an optimised build is timed";
+#endif
+  constexpr u32 block = 1'024, blocks = 43;  // a second
+  const std::vector<i16> sound(block * blocks * 2, 256);
+  std::vector<std::unique_ptr<OutputStream>> voices;
+  for (int i = 0; i < 64; ++i) voices.push_back(open(stereo));
+  const auto thread_seconds = [] {
+    timespec now{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
+  };
+  double least = 1;
+  for (int round = 0; round < 20 && least >= 0.02; ++round) {
+    for (const auto& voice : voices) put(*voice, sound);
+    const double begin = thread_seconds();
+    for (u32 i = 0; i < blocks; ++i) ASSERT_EQ(mix(block).back(), 64 * 256);
+    least = std::min(least, thread_seconds() - begin);
+  }
+  EXPECT_LT(least, 0.02);
 }
 
 TEST(SampleConversion, ConvertsWholeSoundsAtHalfTheirLoudness) {

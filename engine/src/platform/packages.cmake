@@ -3,6 +3,8 @@ if(TARGET SDL3::SDL3)
   target_link_libraries(zq-platform PUBLIC SDL3::SDL3)
 endif()
 
+target_link_libraries(zq-platform PRIVATE wave-out)
+
 find_package(Freetype REQUIRED)
 target_link_libraries(zq-platform PRIVATE Freetype::Freetype)
 

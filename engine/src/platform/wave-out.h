@@ -23,7 +23,7 @@ struct Hooks {
   const char* name = "";
 };
 
-// An empty table where the system has no such device.
+// Touches no device yet. An empty table when memory has run out.
 Hooks wave_out_create();
 void wave_out_destroy(Hooks& hooks);
 

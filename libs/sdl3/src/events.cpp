@@ -229,6 +229,9 @@ void translate(sdl2::SDL_Event& from) {
     case sdl2::SDL_DROPBEGIN:
     case sdl2::SDL_DROPCOMPLETE:
       return translate_drop(from.drop);
+    case sdl2::SDL_AUDIODEVICEREMOVED:  // SDL 2 tells only of devices that are open
+      put(fresh(SDL_EVENT_AUDIO_DEVICE_REMOVED));
+      return;
     case sdl2::SDL_RENDER_TARGETS_RESET:
       put(fresh(SDL_EVENT_RENDER_TARGETS_RESET));
       return;

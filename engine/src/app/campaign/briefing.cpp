@@ -239,7 +239,7 @@ void play_briefing_narration(Runtime& runtime, const std::string& file, u32 dela
   if (runtime.options.mute || file.empty()) return;
   std::string error;
   if (sounds(runtime).player.play_stream(narration_file(runtime, file), delay * 1000 / 30, error)) return;
-  std::fprintf(stderr, "briefing narration: %s\n", error.c_str());
+  sounds(runtime).problems.tell("briefing narration", error);
 }
 
 void stop_briefing_audio(Runtime& runtime) { sounds(runtime).player.stop_stream(); }

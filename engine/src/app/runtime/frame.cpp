@@ -73,6 +73,7 @@ void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running) {
   trace_keyboard_input(runtime, event, "raw", "dispatch");
   note_window_activation(runtime, event);
   note_input_activity(runtime, event);
+  note_lost_sound_device(runtime, event);
   remap_command_key(runtime, event);
 
   const char* taken = "unhandled";

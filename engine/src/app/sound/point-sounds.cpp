@@ -1,7 +1,6 @@
 #include "app/sound/point-sounds.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "app/frontend/frontend-session.h"
 #include "app/runtime/runtime.h"
@@ -38,7 +37,7 @@ void play_point_sound(Runtime& runtime, std::string_view name, const sim::match_
                                                       sound.positional ? &place : nullptr);
   std::string error;
   if (!sounds(runtime).player.play_placed(game_audio::sound_resource(name), sound.volume, spatial, error)) {
-    std::fprintf(stderr, "sound unavailable: %s\n", error.c_str());
+    sounds(runtime).problems.tell("sound unavailable", error);
   }
 }
 

@@ -1,7 +1,8 @@
 #include "app/sound/sounds.h"
 
+#include <SDL3/SDL.h>
+
 #include <algorithm>
-#include <cstdio>
 
 #include "app/frontend/frontend-session.h"
 #include "app/runtime/runtime.h"
@@ -24,8 +25,6 @@ PlaybackState interface_playback(const Runtime& runtime) {
           .suppressed = switches.s_switch_flag != 0,
           .always_play = switches.w_switch_flag != 0};
 }
-
-void report(const char* what, const std::string& error) { std::fprintf(stderr, "%s: %s\n", what, error.c_str()); }
 
 u32 effects_level(Runtime& runtime) {
   return static_cast<u32>(std::max(frontend_session(runtime).preferences.fx_volume, 0));
@@ -84,14 +83,14 @@ void play_interface_sound(Runtime& runtime, std::string_view name) {
   const auto selection = audio::game_audio::select(all.registry, name, false, interface_playback(runtime));
   std::string error;
   if (selection.status == SelectionStatus::playable && !all.player.play(selection, error)) {
-    report("sound unavailable", error);
+    all.problems.tell("sound unavailable", error);
   }
 }
 
 void play_sound_resource(Runtime& runtime, std::string_view resource) {
   if (runtime.options.mute) return;
   std::string error;
-  if (!sounds(runtime).player.play_resource(resource, error)) report("sound unavailable", error);
+  if (!sounds(runtime).player.play_resource(resource, error)) sounds(runtime).problems.tell("sound unavailable", error);
 }
 
 bool play_alternate_sound(Runtime& runtime, std::string_view name) {
@@ -101,7 +100,7 @@ bool play_alternate_sound(Runtime& runtime, std::string_view name) {
   if (selection.status != SelectionStatus::playable) return false;
   std::string error;
   all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);
-  if (!all.menu_loop) report("menu BGM unavailable", error);
+  if (!all.menu_loop) all.problems.tell("menu BGM unavailable", error);
   return all.menu_loop;
 }
 
@@ -110,6 +109,11 @@ void collect_finished_sounds(Runtime& runtime) {
   if (!runtime.sounds || static_cast<i32>(now - runtime.state.last_sound_cleanup) < clean_up_period) return;
   runtime.sounds.get()->player.collect_finished();
   runtime.state.last_sound_cleanup = now;
+}
+
+void note_lost_sound_device(Runtime& runtime, const SDL_Event& event) {
+  if (event.type != SDL_EVENT_AUDIO_DEVICE_REMOVED) return;
+  sounds(runtime).problems.tell("sound unavailable", "the sound device was removed or has failed");
 }
 
 }  // namespace zq::app

@@ -4,9 +4,12 @@
 #include <string>
 #include <string_view>
 
+#include "audio/sound-problems.h"
 #include "audio/unit-sounds.h"
 #include "audio/wav-player.h"
 #include "data/definitions/sounds.h"
+
+union SDL_Event;
 
 namespace zq::app {
 
@@ -18,6 +21,7 @@ struct Sounds {
   audio::game_audio::Registry registry;
   data::defs::SoundCategoryTable categories;
   audio::game_audio::SdlWavPlayer player;
+  audio::SoundProblems problems;
   u32 wave_volume = 65'535;
   bool menu_loop = false;  // the menu's loop plays
 };
@@ -41,5 +45,8 @@ void play_interface_sound(Runtime&, std::string_view name);
 void play_sound_resource(Runtime&, std::string_view resource);
 bool play_alternate_sound(Runtime&, std::string_view name);  // again and again, in place of the one before
 void collect_finished_sounds(Runtime&);                      // once a frame
+
+// The game goes on in silence when its device fails.
+void note_lost_sound_device(Runtime&, const SDL_Event& event);
 
 }  // namespace zq::app

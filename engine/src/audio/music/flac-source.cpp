@@ -11,7 +11,7 @@ namespace {
 
 // The decoder hands out whole blocks, which wait here until they are read.
 struct FlacSource final : MusicSource {
-  MusicFile file;
+  RationedFile input;
   FLAC__StreamDecoder* decoder = FLAC__stream_decoder_new();
   std::vector<f32> block;
   std::size_t block_read = 0;
@@ -26,10 +26,8 @@ struct FlacSource final : MusicSource {
 };
 
 FLAC__StreamDecoderReadStatus read_file(const FLAC__StreamDecoder*, FLAC__byte* to, std::size_t* size, void* context) {
-  std::FILE* file = static_cast<FlacSource*>(context)->file.get();
-  *size = std::fread(to, 1, *size, file);
-  if (*size > 0) return FLAC__STREAM_DECODER_READ_STATUS_CONTINUE;
-  return std::ferror(file) ? FLAC__STREAM_DECODER_READ_STATUS_ABORT : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
+  *size = static_cast<FlacSource*>(context)->input.read(to, *size);
+  return *size > 0 ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
 }
 
 FLAC__StreamDecoderWriteStatus take_block(const FLAC__StreamDecoder*, const FLAC__Frame* frame,
@@ -73,6 +71,7 @@ bool FlacSource::open(bool in_ogg) {
 bool FlacSource::decode_block() {
   block.clear();
   block_read = 0;
+  input.next_block();
   while (block.empty() && !failed) {
     if (!FLAC__stream_decoder_process_single(decoder)) return false;
     const auto state = FLAC__stream_decoder_get_state(decoder);
@@ -98,7 +97,7 @@ u32 FlacSource::read(f32* output, u32 frames) {
 std::unique_ptr<MusicSource> open_flac_source(MusicFile file, bool in_ogg, std::string& reason) {
   auto source = std::make_unique<FlacSource>();
   source->codec = MusicCodec::flac;
-  source->file = std::move(file);
+  source->input.file = std::move(file);
   if (!source->open(in_ogg)) {
     reason = "cannot decode FLAC";
   } else if (!source->in_range()) {

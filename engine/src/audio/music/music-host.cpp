@@ -107,9 +107,7 @@ MusicHost::~MusicHost() {
   cd_close(mixer);
 }
 
-void MusicHost::report_device() const {
-  std::fprintf(stderr, "music device unavailable: %s\n", sdl_music_device_error(device_.get()).c_str());
-}
+void MusicHost::report_device() { problems_.tell("music device unavailable", sdl_music_device_error(device_.get())); }
 
 bool MusicHost::read_cache(const char* name, u8* bytes, u32 length) const {
   const auto text = preferences_.read(name);
@@ -154,6 +152,8 @@ void MusicHost::take_choices(const MusicChoices& choices) {
 void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMusic* match) {
   timers_.tick(clock_units());
   if (sdl_music_device_poll_complete(device_.get())) cd_on_play_complete(mixer, true);
+  const std::string problem = sdl_music_device_take_track_problem(device_.get());
+  if (!problem.empty()) problems_.tell("music", problem);
   take_choices(choices);
   panel_open = panel_open || settings_open_;
   if (!panel_open && panel_open_) music_panel_leave(session);

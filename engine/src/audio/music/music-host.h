@@ -10,6 +10,7 @@
 #include "audio/music/music-session.h"
 #include "audio/music/music-timers.h"
 #include "audio/music/sdl-music-device.h"
+#include "audio/sound-problems.h"
 
 namespace zq::audio {
 
@@ -75,9 +76,10 @@ class MusicHost {
  private:
   void take_choices(const MusicChoices& choices);
   bool read_cache(const char* name, u8* bytes, u32 length) const;
-  void report_device() const;
+  void report_device();
 
   MusicPreferences preferences_;
+  SoundProblems problems_;
   MusicTimers timers_;
   MusicDisc disc_;
   MusicDeviceOwner device_;

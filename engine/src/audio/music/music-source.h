@@ -1,6 +1,7 @@
 // Music source: an opened music file that gives its samples from start to end.
 #pragma once
 
+#include <algorithm>
 #include <cstdio>
 #include <memory>
 #include <string>
@@ -13,6 +14,22 @@ struct FileCloser {
   void operator()(std::FILE* file) const { std::fclose(file); }
 };
 using MusicFile = std::unique_ptr<std::FILE, FileCloser>;
+
+// Decoders look for sound until the file ends, and the game waits for them. So they get only so much of it at a time.
+struct RationedFile {
+  static constexpr std::size_t head_bytes = 32 << 20;  // room for a picture of the cover
+  static constexpr std::size_t block_bytes = 4 << 20;  // twice the largest block of any format
+
+  MusicFile file;
+  std::size_t left = head_bytes;
+
+  void next_block() { left = block_bytes; }
+  std::size_t read(void* to, std::size_t size) {
+    const std::size_t got = std::fread(to, 1, std::min(size, left), file.get());
+    left -= got;
+    return got;
+  }
+};
 
 struct MusicSource {
   MusicCodec codec = MusicCodec::none;

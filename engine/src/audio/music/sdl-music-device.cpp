@@ -1,6 +1,6 @@
 #include "audio/music/sdl-music-device.h"
 
-#include <mutex>
+#include <utility>
 #include <vector>
 
 #include "audio/music/music-decoder.h"
@@ -30,6 +30,7 @@ class SdlMusicDevice {
   i32 track();
   f64 position();
   std::string error();
+  std::string take_track_problem();
   u32 volume() const { return volume_; }
   void set_volume(u32 packed);
 
@@ -49,6 +50,7 @@ class SdlMusicDevice {
   f32 gain() const { return static_cast<f32>(volume_ & 0xffff) / 65'535; }
   bool heard_to_end() { return ended_ && stream_->queued_bytes() == 0 && stream_->available_bytes() == 0; }
   void feed(OutputStream* stream, i32 requested);
+  bool open_track(i32 track);
   void next_track();
 
   MusicDisc disc_;
@@ -56,6 +58,7 @@ class SdlMusicDevice {
   MusicDecoder decoder_;
   std::vector<f32> pcm_;
   std::string error_;
+  bool track_failed_ = false;  // and nobody was told yet
   i32 track_ = 0;
   i32 end_track_ = 0;  // playing ends before it; 0: with the disc
   u64 frames_ = 0;     // of the track, handed to the stream
@@ -98,7 +101,7 @@ bool SdlMusicDevice::play(i32 from, i32 to) {
   {
     const Guard held = guard();
     stream_->clear();
-    playing_ = decoder_.open(file_of(from), error_);
+    playing_ = open_track(from);
     track_ = from;
     end_track_ = to;
     frames_ = 0;
@@ -156,6 +159,17 @@ std::string SdlMusicDevice::error() {
   return error_;
 }
 
+std::string SdlMusicDevice::take_track_problem() {
+  const Guard held = guard();
+  return std::exchange(track_failed_, false) ? error_ : "";
+}
+
+bool SdlMusicDevice::open_track(i32 track) {
+  if (decoder_.open(file_of(track), error_)) return true;
+  track_failed_ = true;
+  return false;
+}
+
 void SdlMusicDevice::set_volume(u32 packed) {
   volume_ = packed;
   if (stream_) stream_->set_gain(gain());
@@ -179,7 +193,7 @@ void SdlMusicDevice::feed(OutputStream* stream, i32 requested) {
 void SdlMusicDevice::next_track() {
   const i32 next = track_ + 1;
   const bool wanted = next <= disc_.last_track && (end_track_ == 0 || next < end_track_);
-  if (wanted && decoder_.open(file_of(next), error_)) {
+  if (wanted && open_track(next)) {
     track_ = next;
     frames_ = 0;
   } else {
@@ -241,5 +255,8 @@ MusicDevice sdl_music_device(SdlMusicDevice* device) {
 bool sdl_music_device_poll_complete(SdlMusicDevice* device) { return device && device->poll_complete(); }
 f64 sdl_music_device_position(SdlMusicDevice* device) { return device ? device->position() : 0; }
 std::string sdl_music_device_error(SdlMusicDevice* device) { return device ? device->error() : ""; }
+std::string sdl_music_device_take_track_problem(SdlMusicDevice* device) {
+  return device ? device->take_track_problem() : "";
+}
 
 }  // namespace zq::audio

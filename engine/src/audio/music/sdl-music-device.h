@@ -22,5 +22,7 @@ MusicDevice sdl_music_device(SdlMusicDevice* device);  // valid as long as the d
 bool sdl_music_device_poll_complete(SdlMusicDevice* device);
 f64 sdl_music_device_position(SdlMusicDevice* device);  // seconds of the current track
 std::string sdl_music_device_error(SdlMusicDevice* device);
+// Once for each try: why a track could not be played. Else empty.
+std::string sdl_music_device_take_track_problem(SdlMusicDevice* device);
 
 }  // namespace zq::audio

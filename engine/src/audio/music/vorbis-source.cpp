@@ -6,14 +6,13 @@
 namespace zq::audio {
 namespace {
 
-constexpr ov_callbacks read_only{
-    [](void* to, std::size_t size, std::size_t count, void* file) {
-      return std::fread(to, size, count, static_cast<std::FILE*>(file));
-    },
-    nullptr, nullptr, nullptr};
+constexpr ov_callbacks read_only{[](void* to, std::size_t size, std::size_t count, void* input) {
+                                   return static_cast<RationedFile*>(input)->read(to, size * count) / size;
+                                 },
+                                 nullptr, nullptr, nullptr};
 
 struct VorbisSource final : MusicSource {
-  MusicFile file;
+  RationedFile input;
   OggVorbis_File decoder{};
   bool opened = false;
 
@@ -25,6 +24,7 @@ struct VorbisSource final : MusicSource {
 
 // Files may be joined to one; a part with other channels ends the music.
 u32 VorbisSource::read(f32* output, u32 frames) {
+  input.next_block();
   u32 done = 0;
   while (done < frames) {
     f32** samples = nullptr;  // one list for each channel
@@ -44,9 +44,9 @@ u32 VorbisSource::read(f32* output, u32 frames) {
 std::unique_ptr<MusicSource> open_vorbis_source(MusicFile file, std::string& reason) {
   auto source = std::make_unique<VorbisSource>();
   source->codec = MusicCodec::vorbis;
-  source->file = std::move(file);
+  source->input.file = std::move(file);
   source->vorbis_order = true;
-  const int error = ov_open_callbacks(source->file.get(), &source->decoder, nullptr, 0, read_only);
+  const int error = ov_open_callbacks(&source->input, &source->decoder, nullptr, 0, read_only);
   if (error != 0) {
     reason = "cannot decode Ogg Vorbis (error " + std::to_string(error) + ")";
     return nullptr;

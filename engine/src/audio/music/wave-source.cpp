@@ -11,6 +11,7 @@ namespace {
 
 constexpr u16 pcm_tag = 1, float_tag = 3, extensible_tag = 0xfffe;
 constexpr u32 least_format_bytes = 16, least_extensible_bytes = 40, most_format_bytes = 104;
+constexpr u32 most_chunks = 4'096;  // before the sound; a file of zeros is an endless row of empty ones
 
 template <class T>
 T value_at(const u8* bytes) {
@@ -93,7 +94,8 @@ const char* WaveSource::find_data() {
     return "not a RIFF WAVE file";
   }
   std::array<u8, 8> chunk{};
-  while (std::fread(chunk.data(), 1, chunk.size(), file.get()) == chunk.size()) {
+  for (u32 seen = 0; seen < most_chunks && std::fread(chunk.data(), 1, chunk.size(), file.get()) == chunk.size();
+       ++seen) {
     const u32 size = value_at<u32>(&chunk[4]);
     if (std::memcmp(&chunk[0], "data", 4) == 0) {
       left = size;

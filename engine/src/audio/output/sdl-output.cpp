@@ -2,6 +2,8 @@
 
 #include <SDL3/SDL.h>
 
+#include <optional>
+
 #include "audio/output/sample-conversion.h"
 #include "audio/output/software-mixer.h"
 #include "audio/routing-probe.h"
@@ -35,6 +37,7 @@ class SdlOutput final : public SoundOutput {
   SDL_AudioStream* device_ = nullptr;
   std::vector<i16> block_;
   u32 starts_ = 0;
+  std::optional<std::string> refusal_;  // why a stream found no device, until the next start
 };
 
 SdlOutput::SdlOutput()
@@ -82,6 +85,7 @@ void SdlOutput::close_device() {
 }
 
 bool SdlOutput::start(std::string& error) {
+  refusal_.reset();
   if (!SDL_InitSubSystem(SDL_INIT_AUDIO)) {
     error = SDL_GetError();
     return false;
@@ -101,9 +105,13 @@ void SdlOutput::stop() {
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
+// Looking for a device that is not there takes time, which a battle cannot spend on every shot.
 std::unique_ptr<OutputStream> SdlOutput::open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                                      std::string& error) {
-  return open_device(error) ? mixer_.open_stream(format, refill, context, error) : nullptr;
+  if (!refusal_ && !open_device(error)) refusal_ = error;
+  if (!refusal_) return mixer_.open_stream(format, refill, context, error);
+  error = *refusal_;
+  return nullptr;
 }
 
 std::string SdlOutput::driver_name() const {
