@@ -1,5 +1,5 @@
 // The program on a renderer that may scale its pictures.
-#include "app/output/accelerated-tier.h"
+#include "app/accelerated/accelerated-tier.h"
 
 #include <gtest/gtest.h>
 
@@ -34,6 +34,8 @@ struct AcceleratedTier : testing::Test {
     Options options;
     options.game_dir = test::program_folder() / "Content";
     options.preferences_file = folder / "preferences.conf";
+    options.hardware_acceleration = render_policy::HardwareAcceleration::basic;
+    options.force_capable = true;
     options.mute = options.unattended = true;
     SDL_DestroyRenderer(std::exchange(hidden.renderer, nullptr));
     host.create(hidden.window);

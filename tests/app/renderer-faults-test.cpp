@@ -89,7 +89,7 @@ TEST_F(FailingRenderer, GetsItsTexturesBackAfterResets) {
 }
 
 TEST(DeviceResets, CountWithinAMinute) {
-  ResetWatch watch;
+  render_policy::ResetWatch watch;
   EXPECT_FALSE(note_device_reset(watch, 0));
   EXPECT_FALSE(note_device_reset(watch, 30'000));
   EXPECT_FALSE(note_device_reset(watch, 60'000));
@@ -99,9 +99,9 @@ TEST(DeviceResets, CountWithinAMinute) {
 
 TEST(SlowFrames, AreToldOnceWhenThreeComeWithinTenSeconds) {
   constexpr u64 second = 1'000'000'000;
-  StallWatch watch;
-  for (const u64 now : {5, 10, 15}) EXPECT_FALSE(note_slow_present(watch, now * second, 3 * second)) << "too far apart";
-  EXPECT_FALSE(note_slow_present(watch, 16 * second, 2 * second)) << "not slow";
-  EXPECT_TRUE(note_slow_present(watch, 18 * second, 3 * second));
-  for (const u64 now : {20, 21, 22}) EXPECT_FALSE(note_slow_present(watch, now * second, 3 * second)) << "once";
+  render_policy::StallWatch watch;
+  for (const u64 now : {5, 10, 15}) EXPECT_FALSE(note_present(watch, now * second, 3 * second)) << "too far apart";
+  EXPECT_FALSE(note_present(watch, 16 * second, 2 * second)) << "not slow";
+  EXPECT_TRUE(note_present(watch, 18 * second, 3 * second));
+  for (const u64 now : {20, 21, 22}) EXPECT_FALSE(note_present(watch, now * second, 3 * second)) << "once";
 }

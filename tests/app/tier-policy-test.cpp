@@ -92,7 +92,7 @@ TEST(TierPolicy, TestsTheRendererOnceAndKeepsAMatchToItsTier) {
   EXPECT_EQ(step_tier(inputs, true, test).action, TierAction::nothing);
   EXPECT_EQ(tests, 1);
 
-  begin_match(inputs.match_gate, MatchKind::local, true, true);
+  begin_match(inputs.match_gate, MatchKind::shared, true, true);
   inputs.running_failure = Drop::driver_failed;
   EXPECT_EQ(step_tier(inputs, true, test).action, TierAction::switch_off);
   forget_failures(inputs);

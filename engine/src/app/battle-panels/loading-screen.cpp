@@ -8,6 +8,7 @@
 
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/presentation-screens.h"
+#include "app/output/present-error.h"
 #include "app/output/render.h"
 #include "app/output/renderer-faults.h"
 #include "app/output/session-display.h"
@@ -111,7 +112,11 @@ void draw_high_resolution(Runtime& runtime, const LoadingScreen& screen, rendere
     progress[i] = {labels[i], screen.progress[i], screen.flash[i] != 0};
   }
   const auto& small = picture.draw(presentation_output_size(runtime), progress);
-  present_front_end(runtime, &picture.frame().compose(small));
+  try {
+    present_front_end(runtime, &picture.frame().compose(small));
+  } catch (const PresentError& error) {
+    note_present_error(runtime, error.what(), false);
+  }
 }
 
 // The window stays alive, and can be closed.
@@ -169,6 +174,7 @@ void draw_loading_screen(Runtime& runtime) {
   } else {
     draw_own_screen(runtime, *screen);
   }
+  rebuild_failed_renderer(runtime);  // no other frame comes until the match is loaded
   for (u8& flash : screen->flash) flash = static_cast<u8>(std::max(flash - flash_step, 0));
   screen->last_drawn = SDL_GetTicks();
 }

@@ -12,6 +12,7 @@
 #include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
+#include "app/output/renderer-faults.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
 #include "app/services/game-code-services.h"
@@ -184,8 +185,8 @@ void FrontendHosts::show_message(front::main_menu::MessageTarget, front::main_me
 }
 void FrontendHosts::release_sparks() { frontend_view(runtime).sparks = {}; }
 void FrontendHosts::drain_input() {
-  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_RENDER_TARGETS_RESET - 1);  // those of the renderer must be seen
-  SDL_FlushEvents(SDL_EVENT_RENDER_DEVICE_LOST + 1, SDL_EVENT_LAST);
+  take_queued_render_events(runtime);
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
 }
 void FrontendHosts::default_event(front::MenuHandle) { clear_selection(runtime); }
 

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/accelerated/render-tier.h"
 #include "app/battle-panels/loading-screen.h"
 #include "app/campaign/endgame.h"
 #include "app/campaign/mission-services.h"
@@ -319,6 +320,12 @@ void tell_summary(Runtime& runtime, u32 placed, bool mission) {
   std::fprintf(stderr, "%s\n", text.c_str());
 }
 
+render_policy::MatchKind render_match_kind(const MatchBootstrap& request) {
+  using render_policy::MatchKind;
+  if (request.demo_playback) return MatchKind::replay;
+  return request.network ? MatchKind::shared : MatchKind::none;
+}
+
 }  // namespace
 
 MatchContent& match_content(Runtime& runtime) { return runtime.content.make(); }
@@ -348,6 +355,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   load_effect_art(runtime);
 
   create_match(runtime, request);
+  begin_render_tier_match(runtime, render_match_kind(request));
   match_models(runtime);  // pieces that burst need them, and no frame waits for textures later
   start_path_credit(runtime, request.network || request.demo_playback);
   set_up_game(runtime, request, spectator);

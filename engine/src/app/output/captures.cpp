@@ -8,6 +8,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
+#include "app/scene/scaled-scene.h"
 #include "app/startup/text-paths.h"
 #include "app/user-folder/player-folder.h"
 #include "app/user-folder/user-paths.h"
@@ -21,6 +22,7 @@ namespace fs = std::filesystem;
 // What the match shows, in the colours of the game's palette.
 present::SurfaceBuffer indexed_frame(Runtime& runtime) {
   present::world_renderer::Surface frame;
+  ensure_screen_world(runtime);
   compose_match_frame(runtime, frame);
   present::SurfaceBuffer picture =
       present::create_surface(static_cast<i32>(frame.width), static_cast<i32>(frame.height));

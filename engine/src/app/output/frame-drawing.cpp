@@ -84,7 +84,7 @@ void draw_frame(SDL_Renderer* renderer, TiledTexture& texture, SDL_ScaleMode mod
   texture.draw(renderer, nullptr, destination);
 }
 
-void draw_native_frame(SDL_Renderer* renderer, TiledTexture& texture, SDL_ScaleMode mode) {
+void without_logical_size(SDL_Renderer* renderer, const std::function<void()>& work) {
   LogicalPresentation kept;
   if (!SDL_GetRenderLogicalPresentation(renderer, &kept.width, &kept.height, &kept.mode))
     throw_present_error("SDL_GetRenderLogicalPresentation");
@@ -92,16 +92,22 @@ void draw_native_frame(SDL_Renderer* renderer, TiledTexture& texture, SDL_ScaleM
   try {
     if (!SDL_SetRenderLogicalPresentation(renderer, 0, 0, SDL_LOGICAL_PRESENTATION_DISABLED))
       throw_present_error("SDL_SetRenderLogicalPresentation");
-    int width = 0, height = 0;
-    if (!SDL_GetRenderOutputSize(renderer, &width, &height)) throw_present_error("SDL_GetRenderOutputSize");
-    const SDL_FRect whole{0, 0, static_cast<f32>(width), static_cast<f32>(height)};
-    draw_frame(renderer, texture, mode, &whole);
-    if (!SDL_FlushRenderer(renderer)) throw_present_error("SDL_FlushRenderer");
+    work();
   } catch (...) {
     restore();
     throw;
   }
   if (!restore()) throw_present_error("SDL_SetRenderLogicalPresentation");
+}
+
+void draw_native_frame(SDL_Renderer* renderer, TiledTexture& texture, SDL_ScaleMode mode) {
+  without_logical_size(renderer, [&] {
+    int width = 0, height = 0;
+    if (!SDL_GetRenderOutputSize(renderer, &width, &height)) throw_present_error("SDL_GetRenderOutputSize");
+    const SDL_FRect whole{0, 0, static_cast<f32>(width), static_cast<f32>(height)};
+    draw_frame(renderer, texture, mode, &whole);
+    if (!SDL_FlushRenderer(renderer)) throw_present_error("SDL_FlushRenderer");
+  });
 }
 
 void draw_one_to_one(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_FRect& destination, SDL_ScaleMode mode) {

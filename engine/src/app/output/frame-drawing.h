@@ -3,6 +3,8 @@
 
 #include <SDL3/SDL.h>
 
+#include <functional>
+
 #include "app/renderer/scale-filters.h"
 
 namespace zq::app {
@@ -19,6 +21,7 @@ void draw_frame(SDL_Renderer* renderer, SDL_Texture* texture, SDL_ScaleMode mode
 void draw_frame(SDL_Renderer* renderer, TiledTexture& texture, SDL_ScaleMode mode,
                 const SDL_FRect* destination = nullptr);
 // Over the whole window, whatever its logical size.
+void without_logical_size(SDL_Renderer* renderer, const std::function<void()>& work);
 void draw_native_frame(SDL_Renderer* renderer, TiledTexture& texture, SDL_ScaleMode mode);
 
 // Layers that can't be smoothed end the acceleration that asked for it.

@@ -1,8 +1,11 @@
 // The end of a frame: whoever asked for it gets a copy, and it shows.
 #include <algorithm>
+#include <cfenv>
 
+#include "app/output/frame-drawing.h"
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
+#include "app/output/present-timing.h"
 #include "app/output/renderer-faults.h"
 #include "app/output/software-layers.h"
 #include "app/output/video-capture.h"
@@ -12,11 +15,24 @@
 #include "present/world/viewport.h"
 
 namespace zq::app {
+namespace {
+
+using SurfaceHandle = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
+
+SurfaceHandle read_pixels(SDL_Renderer* renderer, bool whole_window) {
+  SurfaceHandle pixels{nullptr, SDL_DestroySurface};
+  const auto read = [&] { pixels.reset(SDL_RenderReadPixels(renderer, nullptr)); };
+  if (whole_window && (SDL_GetRenderTarget(renderer) || !SDL_FlushRenderer(renderer)))
+    throw_present_error("native output readback state");
+  whole_window ? without_logical_size(renderer, read) : read();
+  return pixels;
+}
+
+}  // namespace
 
 void read_render_target(Runtime& runtime, present::world_renderer::Surface* target) {
   if (!target || (runtime.render_run && runtime.render_run.get()->device_lost_wait)) return;
-  using SurfaceHandle = std::unique_ptr<SDL_Surface, void (*)(SDL_Surface*)>;
-  const SurfaceHandle pixels{SDL_RenderReadPixels(runtime.sdl.renderer, nullptr), SDL_DestroySurface};
+  const SurfaceHandle pixels = read_pixels(runtime.sdl.renderer, output_layers(runtime).native_readback);
   const SurfaceHandle rgb{pixels ? SDL_ConvertSurface(pixels.get(), SDL_PIXELFORMAT_RGB24) : nullptr,
                           SDL_DestroySurface};
   if (!rgb) throw_present_error("SDL_RenderReadPixels");
@@ -37,10 +53,12 @@ void capture_render_target(Runtime& runtime) {
 }
 
 void show_frame(Runtime& runtime, const char* call, u64 began_ns) {
+  if (render_fault_due(runtime, RenderFaultPoint::present)) throw PresentError{"injected present error"};
+  if (render_fault_due(runtime, RenderFaultPoint::floating)) std::fesetround(FE_TOWARDZERO);
   if (!SDL_RenderPresent(runtime.sdl.renderer)) note_present_refused(runtime, call);
   base::float_precision::restore_program_float_control();  // drivers may have changed it
   note_frame_measure(runtime, frame_pacing::FrameMeasure::present, began_ns);
-  note_frame_presented(runtime, frame_pacing::steady_now_ns() - began_ns);
+  note_present_time(runtime, frame_pacing::steady_now_ns() - began_ns);
 }
 
 }  // namespace zq::app

@@ -1,7 +1,7 @@
 // The way of a front-end picture to the window.
+#include "app/accelerated/accelerated-screen.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/presentation-screens.h"
-#include "app/output/accelerated-tier.h"
 #include "app/output/display-gamma.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/frame-drawing.h"
@@ -32,18 +32,6 @@ void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const
   layer.update(pixels, static_cast<i32>(picture.width * 3), 3, 0, picture.height);
 }
 
-// False when the picture is still to be drawn.
-bool draw_with_acceleration(Runtime& runtime, TiledTexture& layer) {
-  if (!accelerated_presentation(runtime) || layer.pieces.size() != 1) return false;
-  try {
-    draw_accelerated_screen(runtime, layer.pieces.front().get(), layer.grid.width, layer.grid.height);
-    return true;
-  } catch (const AccelerationError& error) {
-    take_acceleration_error(runtime, error);
-    return false;
-  }
-}
-
 }  // namespace
 
 void present_front_end(Runtime& runtime, const Surface* picture) {
@@ -69,7 +57,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     } else if (large) {
       const SDL_FRect frame{0, 0, 640, 480};
       draw_frame(renderer, layer, SDL_SCALEMODE_LINEAR, &frame);
-    } else if (!draw_with_acceleration(runtime, layer)) {
+    } else if (!draw_accelerated_screen(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }
   }

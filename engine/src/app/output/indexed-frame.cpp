@@ -2,6 +2,8 @@
 #include <array>
 #include <optional>
 
+#include "app/accelerated/accelerated-screen.h"
+#include "app/accelerated/render-tier.h"
 #include "app/output/frame-drawing.h"
 #include "app/output/layer-scaling.h"
 #include "app/output/output-layers.h"
@@ -36,12 +38,14 @@ void fill(SDL_Texture* texture, const IndexedFrame& frame, const Palette& palett
 void present_indexed_frame(Runtime& runtime, const IndexedFrame& frame, const Palette& palette) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   if (!renderer || !frame.pixels || frame.width <= 0 || frame.height <= 0 || frame.pitch < frame.width) return;
+  update_render_tier(runtime);
   TiledTexture& layer = output_layers(runtime).loading;
   layer.ensure(renderer, loading_layer_format(runtime), frame.width, frame.height, 0, SDL_BLENDMODE_NONE);
   const u64 began = frame_pacing::steady_now_ns();
   fill(layer.pieces.front().get(), frame, palette);
   if (!SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255) || !SDL_RenderClear(renderer)) throw_present_error("SDL render");
-  draw_frame(renderer, layer, standard_frame_scale_mode(runtime, frame.width));
+  if (!draw_accelerated_screen(runtime, layer))
+    draw_frame(renderer, layer, standard_frame_scale_mode(runtime, frame.width));
   capture_render_target(runtime);
   show_frame(runtime, "SDL_RenderPresent", began);
 }

@@ -2,13 +2,31 @@
 
 #include <array>
 
-#include "app/output/accelerated-tier.h"
+#include "app/accelerated/accelerated-tier.h"
 #include "app/output/frame-drawing.h"
 #include "app/output/output-layers.h"
+#include "app/output/renderer-faults.h"
+#include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 
 namespace zq::app {
+namespace {
+
+// The probe draws on the card as the accelerated tiers do, so it runs only where they could.
+bool pixelart_trusted(const RendererHost& host) {
+  using namespace render_policy;
+  const TierInputs& in = host.tier_inputs;
+  if (host.facts.renderer == platform::render_probe::software_renderer ||
+      in.function_test != FunctionTestState::not_run)
+    return in.function_test == FunctionTestState::passed && host.start_inputs.pixelart;
+  const bool doubted = in.memory < least_memory || host.start_inputs.before_vista ||
+                       in.assessment != Assessment::capable || in.records_refuse_acceleration ||
+                       in.running_failure != Drop::none;
+  return !doubted && probe_pixelart(host.renderer.get(), nullptr);
+}
+
+}  // namespace
 
 f64 match_display_density(Runtime& runtime) {
   const SdlObjects& sdl = runtime.sdl;
@@ -38,9 +56,10 @@ SDL_ScaleMode standard_frame_scale_mode(Runtime& runtime, i32 frame_width) {
 }
 
 bool frame_pixelart_works(Runtime& runtime) {
-  if (!runtime.sdl.renderer) return false;
+  const RenderRun* run = runtime.render_run.get();
+  if (!run || !runtime.sdl.renderer) return false;
   std::optional<bool>& verdict = output_layers(runtime).pixelart_verdict;
-  if (!verdict) verdict = probe_pixelart(runtime.sdl.renderer, nullptr);
+  if (!verdict) verdict = !run->device_lost_wait && pixelart_trusted(*run->host);
   return *verdict;
 }
 

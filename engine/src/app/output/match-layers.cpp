@@ -1,7 +1,9 @@
-// The layers of a match on their way to the window: column and bars, battlefield, panels, dialogs and pointer.
+#include "app/output/match-layers.h"
+
+#include "app/accelerated/accelerated-match.h"
+#include "app/accelerated/accelerated-tier.h"
 #include "app/frontend/match-dialogs.h"
 #include "app/hud/hud-presentation.h"
-#include "app/output/accelerated-tier.h"
 #include "app/output/display-gamma.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/frame-drawing.h"
@@ -14,7 +16,6 @@
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/match-host.h"
-#include "base/float-precision.h"
 
 namespace zq::app {
 namespace {
@@ -28,13 +29,7 @@ SDL_FRect float_rect(const ui::display_layout::Rect& rect) {
           static_cast<f32>(rect.height)};
 }
 
-void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture) {
-  layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), static_cast<i32>(picture.width),
-               static_cast<i32>(picture.height), render_texture_limit(runtime), SDL_BLENDMODE_NONE);
-  layer.upload_rgb24(picture, display_gamma_table(runtime), draw_pool(runtime));
-}
-
-bool upload_dialogs(Runtime& runtime) {
+bool compose_match_dialog_layer(Runtime& runtime) {
   OutputLayers& layers = output_layers(runtime);
   const i32 width = runtime.layout.canvas_width, height = runtime.layout.canvas_height;
   if (!draw_match_dialogs(runtime, width, height, layers.dialog_pixels)) return false;
@@ -54,7 +49,7 @@ bool draw_presentation_hud(Runtime& runtime) {
   const auto regions = match_hud_regions(runtime);
   auto layer = output_layers(runtime).hud_regions.begin();
   for (const auto& region : regions) {
-    upload(runtime, *layer, region.surface);
+    upload_rgb24_frame(runtime, *layer, region.surface);
     const SDL_FRect canvas{static_cast<f32>(region.target.x), static_cast<f32>(region.target.y),
                            static_cast<f32>(region.target.width), static_cast<f32>(region.target.height)};
     layer++->draw(runtime.sdl.renderer, nullptr, &canvas);
@@ -62,61 +57,85 @@ bool draw_presentation_hud(Runtime& runtime) {
   return !regions.empty();
 }
 
-void draw_hud(Runtime& runtime) {
-  if (runtime.layout.placed) return;  // its regions are layers of their own
-  if (draw_presentation_hud(runtime)) return;
-  TiledTexture& hud = output_layers(runtime).hud;
-  std::vector<SharpPart> parts;
-  for (const HudStrip& strip : match_hud_strips(runtime))
-    if (strip.drawn()) parts.push_back({float_rect(strip.source), float_rect(strip.canvas)});
-  if (accelerated_presentation(runtime) && hud.pieces.size() == 1) {
-    try {
-      draw_accelerated_hud(runtime, hud.pieces.front().get(), hud.grid.width, hud.grid.height, parts);
-      return;
-    } catch (const AccelerationError& error) {
-      take_acceleration_error(runtime, error);
-    }
-  }
-  for (const SharpPart& part : parts) hud.draw(runtime.sdl.renderer, &part.source, &part.destination);
-}
-
-void draw_battlefield(Runtime& runtime, const Surface& picture) {
-  const SDL_FRect canvas{static_cast<f32>(runtime.layout.side_width), static_cast<f32>(runtime.layout.top_bar_height),
-                         static_cast<f32>(picture.width), static_cast<f32>(picture.height)};
-  output_layers(runtime).battlefield.draw(runtime.sdl.renderer, nullptr, &canvas);
-}
-
 void draw_panel(Runtime& runtime, SDL_ScaleMode mode) {
   const MatchPictures& pictures = match_pictures(runtime);
   if (!pictures.panel_shown || pictures.panel.pixels.empty()) return;
   TiledTexture& panel = output_layers(runtime).panel;
-  upload(runtime, panel, pictures.panel);
+  upload_rgb24_frame(runtime, panel, pictures.panel);
   const SDL_FRect canvas{static_cast<f32>(pictures.panel_x), static_cast<f32>(pictures.panel_y),
                          static_cast<f32>(pictures.panel.width), static_cast<f32>(pictures.panel.height)};
   draw_one_to_one(runtime.sdl.renderer, panel, nullptr, &canvas, mode);
+}
+
+void present_standard_layers(Runtime& runtime, bool dialogs) {
+  const MatchPictures& pictures = match_pictures(runtime);
+  OutputLayers& layers = output_layers(runtime);
+  const u64 upload_began = steady_now_ns();
+  {
+    const ProfileSpan profiled{frame_clock(runtime).profile.upload};
+    upload_rgb24_frame(runtime, layers.hud, pictures.hud);
+    upload_rgb24_frame(runtime, layers.battlefield, pictures.battlefield);
+  }
+  const ProfileSpan profiled{frame_clock(runtime).profile.present};
+  clear_match_frame(runtime);
+  draw_hud_strips(runtime);
+  const SDL_FRect place = battlefield_place(runtime);
+  layers.battlefield.draw(runtime.sdl.renderer, nullptr, &place);
+  finish_match_layers(runtime, dialogs, upload_began);
+}
+
+// False when the frame is still to be shown.
+bool present_with_acceleration(Runtime& runtime, bool dialogs) {
+  if (!accelerated_presentation(runtime)) return false;
+  try {
+    present_accelerated_match_layers(runtime, dialogs);
+    return true;
+  } catch (const AccelerationError& error) {
+    take_acceleration_error(runtime, error);
+    return false;
+  }
 }
 
 }  // namespace
 
 MatchPictures& match_pictures(Runtime& runtime) { return runtime.pictures.make(); }
 
+void upload_rgb24_frame(Runtime& runtime, TiledTexture& layer, const Surface& picture) {
+  layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), static_cast<i32>(picture.width),
+               static_cast<i32>(picture.height), render_texture_limit(runtime), SDL_BLENDMODE_NONE);
+  layer.upload_rgb24(picture, display_gamma_table(runtime), draw_pool(runtime));
+}
+
+void clear_match_frame(Runtime& runtime) {
+  if (!SDL_SetRenderDrawColor(runtime.sdl.renderer, 0, 0, 0, 255) || !SDL_RenderClear(runtime.sdl.renderer))
+    throw_present_error("SDL_RenderClear");
+}
+
+SDL_FRect battlefield_place(Runtime& runtime) {
+  const Surface& picture = match_pictures(runtime).battlefield;
+  return float_rect({runtime.layout.side_width, runtime.layout.top_bar_height, static_cast<i32>(picture.width),
+                     static_cast<i32>(picture.height)});
+}
+
+std::vector<SharpPart> begin_hud_strips(Runtime& runtime) {
+  if (runtime.layout.placed) return {};  // its regions are layers of their own
+  if (draw_presentation_hud(runtime)) return {};
+  std::vector<SharpPart> parts;
+  for (const HudStrip& strip : match_hud_strips(runtime))
+    if (strip.drawn()) parts.push_back({float_rect(strip.source), float_rect(strip.canvas)});
+  return parts;
+}
+
+void draw_hud_strips(Runtime& runtime) {
+  for (const SharpPart& part : begin_hud_strips(runtime))
+    output_layers(runtime).hud.draw(runtime.sdl.renderer, &part.source, &part.destination);
+}
+
 void present_match_layers(Runtime& runtime) {
   const MatchPictures& pictures = match_pictures(runtime);
-  SDL_Renderer* renderer = runtime.sdl.renderer;
-  if (!renderer || pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
-  const bool dialogs = upload_dialogs(runtime);
-  const u64 upload_began = steady_now_ns();
-  {
-    const ProfileSpan profiled{frame_clock(runtime).profile.upload};
-    upload(runtime, output_layers(runtime).hud, pictures.hud);
-    upload(runtime, output_layers(runtime).battlefield, pictures.battlefield);
-  }
-  const ProfileSpan profiled{frame_clock(runtime).profile.present};
-  if (!SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255) || !SDL_RenderClear(renderer))
-    throw_present_error("SDL_RenderClear");
-  draw_hud(runtime);
-  draw_battlefield(runtime, pictures.battlefield);
-  finish_match_layers(runtime, dialogs, upload_began);
+  if (!runtime.sdl.renderer || pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
+  const bool dialogs = compose_match_dialog_layer(runtime);
+  if (!present_with_acceleration(runtime, dialogs)) present_standard_layers(runtime, dialogs);
 }
 
 void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {

@@ -1,6 +1,8 @@
 // Match pictures: what the processor draws of a match, each part at its own scale.
 #pragma once
 
+#include <optional>
+
 #include "present/world/viewport.h"
 
 namespace zq {
@@ -34,6 +36,9 @@ struct LongestPage {
 struct MatchPictures {
   present::world_renderer::Surface hud;          // column and bars; 640 x 480, or higher for a long page
   present::world_renderer::Surface battlefield;  // of the size that it has on the canvas
+  present::world_renderer::Surface scene;        // the world, where it is drawn at another scale than that
+  std::optional<f32> scene_scale;                // asked for by a check
+  u64 generation = 0;                            // counts the drawings
   bool paint_on_battlefield = false;             // where texts and bars go now
   SidePageScale side_page;
   LongestPage longest_page;

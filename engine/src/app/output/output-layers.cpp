@@ -1,18 +1,11 @@
 #include "app/output/output-layers.h"
 
-#include "app/output/accelerated-tier.h"
+#include "app/accelerated/accelerated-tier.h"
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 
 namespace zq::app {
-namespace {
-
-const RendererHost* renderer_host(const Runtime& runtime) {
-  return runtime.render_run ? runtime.render_run.get()->host : nullptr;
-}
-
-}  // namespace
 
 OutputLayers& output_layers(Runtime& runtime) { return runtime.layers.make(); }
 
@@ -23,7 +16,7 @@ SDL_PixelFormat front_end_layer_format(Runtime& runtime) {
 
 SDL_PixelFormat opaque_layer_format(Runtime& runtime) {
   const RendererHost* host = renderer_host(runtime);
-  return host ? host->formats.opaque : SDL_PIXELFORMAT_XRGB8888;
+  return host ? host->opaque_format() : SDL_PIXELFORMAT_XRGB8888;
 }
 
 SDL_PixelFormat loading_layer_format(Runtime& runtime) {
@@ -36,7 +29,7 @@ u32 render_texture_limit(Runtime& runtime) {
   return host ? host->texture_limit() : 0;
 }
 
-void destroy_match_layers(Runtime& runtime) {
+void destroy_match_layer_textures(Runtime& runtime) {
   OutputLayers& layers = output_layers(runtime);
   for (TiledTexture* layer : {&layers.hud, &layers.battlefield, &layers.panel, &layers.dialogs, &layers.settings_button,
                               &layers.settings_dialog, &layers.cursor})
@@ -44,9 +37,15 @@ void destroy_match_layers(Runtime& runtime) {
   for (TiledTexture& region : layers.hud_regions) region.reset();
 }
 
+void release_match_output(Runtime& runtime) {
+  destroy_match_layer_textures(runtime);
+  free_accelerated_match_textures(runtime);
+  free_accelerated_scene_buffers(runtime);  // the next match may look from the same place at another map
+}
+
 void release_renderer_textures(Runtime& runtime) {
-  destroy_match_layers(runtime);
-  free_accelerated_textures(runtime);
+  destroy_match_layer_textures(runtime);
+  free_accelerated_presentation(runtime);
   OutputLayers& layers = output_layers(runtime);
   layers.loading.reset();
   layers.frontend_layer.reset();

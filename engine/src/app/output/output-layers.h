@@ -31,6 +31,7 @@ struct OutputLayers {
 
   present::world_renderer::Surface* capture_target = nullptr;          // takes each presented frame
   present::world_renderer::Surface* capture_under_overlays = nullptr;  // a match without what lies over it
+  bool native_readback = false;  // both take the whole window, not only what its logical size covers
 };
 
 OutputLayers& output_layers(Runtime&);
@@ -41,7 +42,8 @@ SDL_PixelFormat opaque_layer_format(Runtime&);
 SDL_PixelFormat loading_layer_format(Runtime&);
 u32 render_texture_limit(Runtime&);  // the longest side, 0 for any
 
-void destroy_match_layers(Runtime&);
+void destroy_match_layer_textures(Runtime&);
+void release_match_output(Runtime&);  // all that was kept to draw a match with
 // Before a renderer goes, its textures do.
 void release_renderer_textures(Runtime&);
 

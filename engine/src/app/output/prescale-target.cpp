@@ -206,7 +206,7 @@ void draw_scaled_world(const ScaledDrawing& drawing, TiledTexture& scene, const 
   if (!drawing.scale.prescales()) {
     require(scene.set_scale_mode(direct_mode(drawing.scale)), drawing, "SDL_SetTextureScaleMode");
     require(SDL_SetRenderClipRect(renderer, &clip), drawing, "SDL_SetRenderClipRect");
-    scene.draw(renderer, &shown, &destination);
+    require(draw_tiles(renderer, scene.grid, scene.pieces, shown, destination), drawing, "SDL_RenderTexture");
     require(SDL_SetRenderClipRect(renderer, nullptr), drawing, "SDL_SetRenderClipRect");
     return;
   }

@@ -1,13 +1,15 @@
 #include "app/output/render.h"
 
+#include "app/accelerated/memory-watch.h"
+#include "app/accelerated/render-tier.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/hud/side-column.h"
-#include "app/output/accelerated-tier.h"
 #include "app/output/frame-drawing.h"
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
+#include "app/output/present-timing.h"
 #include "app/output/renderer-faults.h"
 #include "app/output/software-layers.h"
 #include "app/pacing/frame-pacing.h"
@@ -15,6 +17,7 @@
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
+#include "app/view/match-camera.h"
 #include "ui/hud/side-pages.h"
 
 namespace zq::app {
@@ -47,10 +50,22 @@ void apply_match_mode(Runtime& runtime) {
   } else if (window) {
     SDL_GetWindowSizeInPixels(window, &width, &height);
   }
+  const bool resized = runtime.layout.canvas_width != width || runtime.layout.canvas_height != height;
   lay_out_match(runtime, width, height);
+  if (resized && runtime.camera) reset_edge_scroll(runtime);
+  output_layers(runtime).frontend_layer.reset();  // a match comes in layers of its own
   if (!SDL_SetRenderLogicalPresentation(runtime.sdl.renderer, runtime.layout.canvas_width, runtime.layout.canvas_height,
                                         dense ? SDL_LOGICAL_PRESENTATION_STRETCH : SDL_LOGICAL_PRESENTATION_DISABLED))
     throw_present_error("SDL logical presentation");
+}
+
+void present_screen(Runtime& runtime) {
+  const bool layers = runtime.state.screen == Screen::match && match_pictures(runtime).layered;
+  try {
+    layers ? present_match_layers(runtime) : present_front_end(runtime);
+  } catch (const PresentError& error) {
+    note_present_error(runtime, error.what(), true);
+  }
 }
 
 }  // namespace
@@ -104,10 +119,9 @@ void render(Runtime& runtime) {
     rebuild_surface(runtime);
   }
   note_frame_measure(runtime, frame_pacing::FrameMeasure::draw, began);
-
+  note_presented_screen(runtime);
   if (screen == Screen::loading) return;  // its frames come by another way
-  screen == Screen::match&& match_pictures(runtime).layered ? present_match_layers(runtime)
-                                                            : present_front_end(runtime);
+  present_screen(runtime);
 }
 
 bool take_full_screen_event(Runtime& runtime, const SDL_Event& event) {

@@ -2,15 +2,15 @@
 
 #include <SDL3/SDL.h>
 
-#include <algorithm>
 #include <stdexcept>
 
 #include "app/output/output-layers.h"
 #include "app/output/render.h"
-#include "app/pacing/frame-pacer.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/renderer/renderer-facts.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/apply-settings.h"
 #include "app/startup/host-window.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/messages.h"
@@ -34,24 +34,15 @@ void ask_for_rebuild(RenderRun& run, std::string_view reason, const Strike& stri
   run.strike = strike;
 }
 
-bool render_device_lost(Runtime& runtime) {
-  RenderRun* run = runtime.render_run.get();
-  if (!run) return false;
-  if (run->device_lost_wait) return true;
-  const DeviceState state = run->host->device_state();
-  if (state != DeviceState::lost && state != DeviceState::not_reset) return false;
-  run->device_lost_wait = true;
-  log_driver(*run, " device lost; waiting for its reset");
-  return true;
-}
-
 void take_device_reset(Runtime& runtime) {
   release_renderer_textures(runtime);
   RenderRun* run = runtime.render_run.get();
   if (!run) return;
   ++run->resets_handled;
+  run->reset_screen = runtime.state.screen;
   log_driver(*run, " device reset; the textures are made again");
-  if (note_device_reset(run->resets, SDL_GetTicks())) ask_for_rebuild(*run, device_resets_reason, {StrikeKind::resets});
+  if (note_device_reset(run->reset_watch, SDL_GetTicks()))
+    ask_for_rebuild(*run, device_resets_reason, {StrikeKind::resets});
 }
 
 void tell_player(Runtime& runtime, const std::string& old_driver, std::string_view reason) {
@@ -79,39 +70,43 @@ void rebuild_renderer(Runtime& runtime) {
   runtime.sdl.renderer = run.host->renderer.get();
   take_renderer_names(runtime, run.host);
   ++run.renderers_made_again;
+  run.rebuild_screen = runtime.state.screen;
   run.frames_since_rebuild = 0;
   apply_output_mode(runtime);
+  frame_clock(runtime).vertical_sync = false;  // as a new renderer has it
+  apply_vertical_sync(runtime);
   keep_pointer_on_screen(runtime.sdl.window);
   tell_player(runtime, old_driver, reason);
 }
 
-// Keeps what happened within the window. True at the third, and then the count starts again.
-bool third_within(std::array<u64, 3>& times, u32& count, u64 now, u64 window) {
-  const auto end = std::remove_if(times.begin(), times.begin() + count,
-                                  [&](u64 time) { return time > now || now - time >= window; });
-  count = static_cast<u32>(end - times.begin());
-  times[count++] = now;
-  if (count < times.size()) return false;
-  count = 0;
-  return true;
+bool changes_window(u32 type) {
+  return type == SDL_EVENT_WINDOW_RESIZED || type == SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED ||
+         type == SDL_EVENT_WINDOW_DISPLAY_CHANGED || type == SDL_EVENT_WINDOW_ENTER_FULLSCREEN ||
+         type == SDL_EVENT_WINDOW_LEAVE_FULLSCREEN || type == SDL_EVENT_DISPLAY_CURRENT_MODE_CHANGED;
 }
 
 }  // namespace
 
-bool note_device_reset(ResetWatch& watch, u64 now_ms) {
-  constexpr u64 window_ms = 60'000;
-  return third_within(watch.times, watch.count, now_ms, window_ms);
+RendererHost* renderer_host(const Runtime& runtime) {
+  return runtime.render_run ? runtime.render_run.get()->host : nullptr;
 }
 
-bool note_slow_present(StallWatch& watch, u64 now_ns, u64 took_ns) {
-  constexpr u64 second = 1'000'000'000;
-  if (took_ns <= 2 * second || !third_within(watch.times, watch.count, now_ns, 10 * second)) return false;
-  return !std::exchange(watch.told, true);
+bool render_device_lost(Runtime& runtime) {
+  RenderRun* run = runtime.render_run.get();
+  if (!run) return false;
+  if (run->device_lost_wait) return true;
+  const DeviceState state = run->host->device_state();
+  if (state != DeviceState::lost && state != DeviceState::not_reset) return false;
+  run->device_lost_wait = true;
+  log_driver(*run, " device lost; waiting for its reset");
+  return true;
 }
 
 bool take_render_event(Runtime& runtime, const SDL_Event& event) {
   SDL_Window* window = runtime.sdl.window;
   RenderRun* run = runtime.render_run.get();
+  constexpr u64 settling_ns = 2'000'000'000;
+  if (run && changes_window(event.type)) run->clocks.unsteady_until = frame_pacing::steady_now_ns() + settling_ns;
   if (event.type == SDL_EVENT_WINDOW_FOCUS_LOST) {
     const bool exclusive =
         window && (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) && SDL_GetWindowFullscreenMode(window);
@@ -128,6 +123,12 @@ bool take_render_event(Runtime& runtime, const SDL_Event& event) {
     log_driver(*run, " device reset; drawing again");
   }
   return true;
+}
+
+void take_queued_render_events(Runtime& runtime) {
+  SDL_Event event;
+  while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_RENDER_TARGETS_RESET, SDL_EVENT_RENDER_DEVICE_LOST) > 0)
+    take_render_event(runtime, event);
 }
 
 void note_present_error(Runtime& runtime, std::string_view error, bool rebuild_now) {
@@ -149,15 +150,6 @@ void note_present_refused(Runtime& runtime, const char* call) {
 void rebuild_failed_renderer(Runtime& runtime) {
   const RenderRun* run = runtime.render_run.get();
   if (run && !run->rebuild_reason.empty() && !run->device_lost_wait) rebuild_renderer(runtime);
-}
-
-void note_frame_presented(Runtime& runtime, u64 took_ns) {
-  RenderRun* run = runtime.render_run.get();
-  if (!run || run->device_lost_wait) return;
-  ++run->frames_since_rebuild;
-  run->host->note_presented_frame();
-  if (note_slow_present(run->stalls, frame_pacing::steady_now_ns(), took_ns))
-    log_graphics("presenting took over 2 s three times in 10 s on " + run->host->facts.renderer + "; carrying on");
 }
 
 }  // namespace zq::app

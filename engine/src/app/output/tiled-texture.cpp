@@ -121,14 +121,18 @@ void TiledTexture::update(const void* pixels, i32 pitch, i32 pixel_bytes, u32 fi
 
 void TiledTexture::upload_rgb24(const present::world_renderer::Surface& picture, const u8* gamma,
                                 platform::job_pool::Pool* pool) {
-  if (picture.pixels.empty() || picture.width != grid.width || picture.height != grid.height) return;
+  if (picture.pixels.empty() || picture.width > grid.width || picture.height > grid.height) return;
   const std::size_t pitch = std::size_t{picture.width} * 3;
   render_policy::for_each_tile(grid, [&](std::size_t index, const Tile& tile) {
+    if (tile.extent.x >= picture.width || tile.extent.y >= picture.height) return;
+    const u32 width = std::min(tile.extent.width, picture.width - tile.extent.x),
+              height = std::min(tile.extent.height, picture.height - tile.extent.y);
+    const SDL_Rect area{0, 0, static_cast<int>(width), static_cast<int>(height)};
     void* out = nullptr;
     int out_pitch = 0;
-    if (!SDL_LockTexture(pieces[index].get(), nullptr, &out, &out_pitch)) fail("SDL_LockTexture");
-    const Rgb24Rows rows{picture.pixels.data() + tile.extent.y * pitch + std::size_t{tile.extent.x} * 3, pitch,
-                         tile.extent.width, tile.extent.height};
+    if (!SDL_LockTexture(pieces[index].get(), &area, &out, &out_pitch)) fail("SDL_LockTexture");
+    const Rgb24Rows rows{picture.pixels.data() + tile.extent.y * pitch + std::size_t{tile.extent.x} * 3, pitch, width,
+                         height};
     const TexelRows texels{static_cast<u8*>(out), static_cast<std::size_t>(out_pitch)};
     if (format == SDL_PIXELFORMAT_RGB565) {
       convert_rgb24_rgb565(rows, texels, gamma, pool);

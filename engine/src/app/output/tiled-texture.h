@@ -45,7 +45,7 @@ struct TiledTexture {
   bool set_scale_mode(SDL_ScaleMode mode);
 
   void update(const void* pixels, i32 pitch, i32 pixel_bytes, u32 first_row, u32 end_row);
-  // `picture` has the size of the whole; `gamma` and `pool` may be null.
+  // A smaller picture goes to the upper left corner; `gamma` and `pool` may be null.
   void upload_rgb24(const present::world_renderer::Surface& picture, const u8* gamma, platform::job_pool::Pool* pool);
 
   // No source means the whole picture, no destination the whole target.

@@ -2,7 +2,7 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/output/accelerated-tier.h"
+#include "app/accelerated/accelerated-tier.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"

@@ -136,7 +136,7 @@ AccelerationStatus report_acceleration(const TierInputs& inputs, const LadderSta
   status.reach = acceleration_reach(rung);
   status.asked = acceleration_asked(inputs);
   const bool waits = status.state == State::match_runs || status.state == State::full_waits_for_match;
-  status.shared_game = waits && inputs.match_gate.kind == MatchKind::shared;
+  status.in_replay = waits && inputs.match_gate.kind == MatchKind::replay;
   const bool useless =
       inputs.memory < least_memory || (card_unusable(inputs) && inputs.running_failure != Drop::driver_failed);
   status.setting_locked = environment_decides(inputs) || (useless && !records.skipped_any);

@@ -48,7 +48,7 @@ AccelerationReach acceleration_reach(const render_policy::LadderState& rung);
 struct AccelerationStatus {
   AccelerationState state = AccelerationState::from_next_start;
   AccelerationReach reach = AccelerationReach::none;
-  bool shared_game = false;
+  bool in_replay = false;  // what the tier waits for is the end of a replay
   render_policy::HardwareAcceleration asked = render_policy::HardwareAcceleration::off;
   bool setting_locked = false;  // the player's choice changes nothing
   bool vsync_unavailable = false;

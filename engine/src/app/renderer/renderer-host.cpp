@@ -45,10 +45,15 @@ LayerFormats layer_formats(bool software, bool rgb565_window, bool driver_named)
 
 }  // namespace render_policy
 
-void RendererHost::create(SDL_Window* game_window, RenderFaultHooks fault_hooks) {
+void RendererHost::create(SDL_Window* game_window, RenderFaultHooks fault_hooks,
+                          const std::optional<std::filesystem::path>& records_place) {
   destroy();
   window = game_window;
   faults = std::move(fault_hooks);
+  adapter_read_forced = device_lost = false;
+  tier_inputs = {};
+  start_inputs = {.before_vista = platform::running_on_windows_before_vista()};
+  if (records_place) open_records(*records_place);
   make_renderer("", false);
 }
 
@@ -68,7 +73,10 @@ void RendererHost::service() {
 void RendererHost::rebuild(std::string_view reason, const renderer_state::Strike& strike) {
   const std::string failed = facts.renderer;
   log_graphics(failed + " failed: " + std::string{reason} + "; making another renderer");
-  note_failure(strike);
+  note_running_failure(strike);
+  end_path_stage();
+  records.erase_trial();
+  life.trial_pending = device_lost = false;
   destroy();
   make_renderer(failed, true);
   tier_inputs.function_test = render_policy::FunctionTestState::not_run;
@@ -80,11 +88,12 @@ void RendererHost::rebuild(std::string_view reason, const renderer_state::Strike
 void RendererHost::destroy() {
   renderer.reset();
   facts = {};
+  tier_inputs.renderer_ready = false;
 }
 
 void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding) {
   CreationInputs inputs = creation_inputs();
-  inputs.failed = renderer_state::failed_driver_list(records.records);
+  if (!rebuilding || !records_ignored) inputs.failed = renderer_state::failed_driver_list(records.records);
   if (!rebuilding) driver_named = inputs.hint_set;
   const CreationHooks hooks{.set_framebuffer_hint =
                                 [this](const std::string& value, std::string& error) {
@@ -109,23 +118,34 @@ void RendererHost::make_renderer(std::string_view failed_driver, bool rebuilding
   CreationOutcome outcome =
       rebuilding ? walk_rebuild_drivers(inputs, failed_driver, hooks) : walk_render_drivers(inputs, hooks);
   attempts = std::move(outcome.attempts);
+  if (!rebuilding) {
+    records_ignored = outcome.second_walk;
+    skipped_drivers = std::move(outcome.skipped);
+  }
   if (!outcome.made) throw std::runtime_error(outcome.error);
+  function_test_ran = false;
   take_renderer();
   step_sentinel(renderer_state::LifeEvent::renderer_made);
   begin_stage();
   const bool known = facts.adapter_source == platform::render_probe::AdapterSource::named;
-  if (!rebuilding && known && renderer_state::note_adapter(records.records, facts.adapter)) records.write();
+  // Another driver has other words for the same card.
+  if (!rebuilding && !outcome.records_skipped && known && renderer_state::note_adapter(records.records, facts.adapter))
+    records.write();
   sync_record_facts();
-  start_inputs.direct3d11 = platform::render_probe::accelerated_tier_run(facts.renderer);
 }
 
 void RendererHost::take_renderer() {
   base::float_precision::restore_program_float_control();  // drivers may have changed it
-  facts = describe_game_renderer(renderer.get(), false);
-  formats = render_policy::layer_formats(facts.renderer == platform::render_probe::software_renderer,
-                                         SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_RGB565, driver_named);
+  facts = describe_game_renderer(renderer.get(), adapter_read_forced);
+  if (!faults.adapter_name.empty()) {
+    facts.adapter = faults.adapter_name;
+    facts.adapter_source = platform::render_probe::AdapterSource::named;
+  }
+  start_inputs.direct3d11 = platform::render_probe::accelerated_tier_run(facts.renderer);
+  formats = render_policy::layer_formats(facts.renderer == platform::render_probe::software_renderer, rgb565_window(),
+                                         driver_named);
   tier_inputs.renderer_ready = true;
-  tier_inputs.assessment = assess_renderer(facts, texture_limit(), platform::running_on_windows_before_vista());
+  tier_inputs.assessment = assess_renderer(facts, texture_limit(), start_inputs.before_vista);
 }
 
 // A card that the processor only imitates shows finished pictures several times slower than the processor itself.
@@ -139,26 +159,34 @@ void RendererHost::leave_imitated_card() {
   if (!renderer) renderer.reset(SDL_CreateRenderer(window, left.c_str()));
   if (!renderer) throw std::runtime_error(std::string{"SDL_CreateRenderer: "} + SDL_GetError());
   take_renderer();
+  step_sentinel(renderer_state::LifeEvent::renderer_made);
+  sync_record_facts();
 }
 
-void RendererHost::take_setting(HardwareAcceleration setting) { tier_inputs.setting = available(setting); }
+void RendererHost::take_request(const TierRequest& request) {
+  tier_inputs.option = request.option ? std::optional{available(*request.option)} : std::nullopt;
+  tier_inputs.force_capable = request.force_capable;
+  tier_inputs.records_on_disk = request.records_on_disk;
+  tier_inputs.setting = available(request.setting);
+}
 
 void RendererHost::decide_start_tier(const TierRequest& request) {
+  const bool card_wanted = render_policy::flag_asks_for_card(request.option) || request.force_capable;
+  if (driver_named && card_wanted && !std::exchange(adapter_read_forced, true)) take_renderer();
+  take_request(request);
   const platform::MachineTraits machine = platform::read_machine_traits();
-  tier_inputs.memory = machine.memory;
-  if (request.option) tier_inputs.option = available(*request.option);
-  tier_inputs.force_capable = request.force_capable;
-  take_setting(request.setting);
+  tier_inputs.memory = machine_memory();
+  tier_inputs.left_over_sentinel = records.evidence_lost();
   tier_inputs.driver_named = driver_named;
   tier_inputs.windowless_video = render_policy::windowless_video_driver(text(SDL_GetCurrentVideoDriver()));
   start_inputs.processors = machine.processors;
-  start_inputs.memory = machine.memory;
+  start_inputs.memory = tier_inputs.memory;
   start_inputs.light_machine = platform::light_machine(machine);
   start_inputs.raspberry_pi = platform::running_on_raspberry_pi();
   start_inputs.untried_arm = platform::render_probe::untried_arm_processor();
 
   const auto step = render_policy::step_tier(tier_inputs, false, [this] { return test_function(); });
-  const std::string tier = tier_description(report_acceleration(tier_inputs, start_rung(), step.tier));
+  const std::string tier = tier_description(report_acceleration(tier_inputs, start_rung(), step.tier, record_facts()));
   if (step.tier == render_policy::RenderTier::standard) leave_imitated_card();
   log_graphics(graphics_log_line(facts, tier));
 }
@@ -168,20 +196,21 @@ u32 RendererHost::texture_limit() const {
 }
 
 platform::render_probe::DeviceState RendererHost::device_state() const {
-  return platform::render_probe::device_state(renderer.get());
+  return faults.device_state ? faults.device_state() : platform::render_probe::device_state(renderer.get());
 }
 
-std::vector<renderer_state::DriverRecords> RendererHost::clear_records() {
-  std::vector<renderer_state::DriverRecords> drivers = std::exchange(records.records.drivers, {});
-  tier_inputs.left_over_sentinel = false;
-  sync_record_facts();
-  forget_failures(tier_inputs);
-  return drivers;
+bool RendererHost::rgb565_window() const {
+  return faults.rgb565_window.value_or(SDL_GetWindowPixelFormat(window) == SDL_PIXELFORMAT_RGB565);
 }
 
-void RendererHost::restore_records(std::vector<renderer_state::DriverRecords> drivers) {
-  records.records.drivers = std::move(drivers);
-  sync_record_facts();
+// The software renderer draws into the window's own pixels, which change with the display that it is on.
+SDL_PixelFormat RendererHost::opaque_format() const {
+  const bool software = facts.renderer == platform::render_probe::software_renderer;
+  return software ? render_policy::layer_formats(true, rgb565_window(), driver_named).opaque : formats.opaque;
+}
+
+u64 RendererHost::machine_memory() const {
+  return faults.machine_memory ? *faults.machine_memory : platform::read_machine_traits().memory;
 }
 
 }  // namespace zq::app

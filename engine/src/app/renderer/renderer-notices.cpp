@@ -50,11 +50,11 @@ void tell_renderer_records(Runtime& runtime) {
   RenderRun* run = runtime.render_run.get();
   if (!run || !run->host || !main_menu_is_calm(runtime, run->notice_wait)) return;
   renderer_state::RendererState& state = run->host->records;
-  const auto notice = renderer_state::next_notice(state.records, run->notices_waiting);
+  const auto notice = renderer_state::next_notice(state.records, run->pending_notices);
   if (!notice) return;
   // In a run that nobody watches the notice waits for the next one.
   const bool unwatched = unwatched_run(runtime.options);
-  if (unwatched) run->notices_waiting.push_back(*notice);
+  if (unwatched) run->pending_notices.push_back(*notice);
   if (unwatched && !runtime.options.check_renderer_ladder) return;
   renderer_state::mark_told(state.records, notice->driver);
   state.write();

@@ -17,6 +17,7 @@ inline constexpr const char *records_file_name = "renderer-state.conf", *sentine
 using Values = std::map<std::string, std::string>;
 
 enum class AcceleratedPath : u8 { magnify, prescale, blend, full };
+constexpr u8 path_mark(AcceleratedPath path) { return static_cast<u8>(1u << static_cast<u8>(path)); }
 enum class SentinelStage : u8 { create, standard, probe, accelerated, path, running };
 
 // A failure that has been seen once. Seen again in a later run it becomes a record.

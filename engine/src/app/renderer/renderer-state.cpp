@@ -21,6 +21,7 @@ RendererState::RendererState(std::filesystem::path folder, std::string identity,
   if (folder_.empty()) return;
   read_records();
   read_sentinel();
+  evidence_lost_ = rewrite_due_ && leftover_ != LeftoverSentinel::none;
 }
 
 void RendererState::read_records() {
@@ -52,11 +53,12 @@ void RendererState::read_sentinel() {
 
 LeftoverOutcome RendererState::resolve_leftovers() {
   if (disabled_) return {};
-  LeftoverOutcome outcome =
-      note_leftover(records, std::exchange(leftover_, LeftoverSentinel::none), leftover_sentinel_, rules_);
+  const LeftoverSentinel left = std::exchange(leftover_, LeftoverSentinel::none);
+  LeftoverOutcome outcome = note_leftover(records, left, leftover_sentinel_, rules_);
   if (!outcome.crash) return outcome;
   std::string line = "the last run ended without a clean exit";
-  if (!leftover_sentinel_.driver.empty()) line += " (" + format_sentinel(leftover_sentinel_) + ")";
+  if (left == LeftoverSentinel::unreadable) line += std::string{" ("} + sentinel_file_name + " cannot be read)";
+  if (left == LeftoverSentinel::read) line += " (" + format_sentinel(leftover_sentinel_) + ")";
   if (outcome.change.recorded) {
     line += "; recorded against " + outcome.driver;
   } else if (!outcome.driver.empty()) {
@@ -68,7 +70,7 @@ LeftoverOutcome RendererState::resolve_leftovers() {
 
 bool RendererState::write() {
   if (!on_disk() || match_running_) return true;
-  const Values values = format_records(records, identity_);
+  const Values values = format_records(with_cleared(), identity_);
   return (values == saved_ && !rewrite_due_) || save(values);
 }
 
@@ -97,7 +99,7 @@ void RendererState::set_match_running(bool running) {
 bool RendererState::write_trial(const Trial& trial) {
   if (disabled_) return true;
   if (!valid_driver_name(trial.driver) || rules_.small_memory) return false;
-  Records with_trial = match_running_ ? parse_records(saved_, identity_) : records;
+  Records with_trial = match_running_ ? parse_records(saved_, identity_) : with_cleared();
   with_trial.trial = trial;
   if (on_disk() && !save(format_records(with_trial, identity_))) return false;
   records.trial = trial;
@@ -112,6 +114,7 @@ void RendererState::erase_trial() {
 }
 
 void RendererState::set_sentinel(const Sentinel& sentinel) {
+  if (!disabled_) sentinel_ = sentinel;
   if (!on_disk()) return;
   try {
     const std::filesystem::path path = folder_ / sentinel_file_name;
@@ -132,8 +135,42 @@ void RendererState::log_sentinel_failure(const std::string& text) {
   if (!std::exchange(sentinel_failure_logged_, true)) log_(text);
 }
 
+// What was cleared lies over what has been found since.
+Records RendererState::with_cleared() const {
+  Records all = records;
+  for (const DriverRecords& old : cleared_) {
+    DriverRecords& driver = driver_entry(all, old.name);
+    if (old.strike.kind != StrikeKind::none) {
+      driver.strike = old.strike;
+      driver.struck_this_run = old.struck_this_run;
+    }
+    for (const auto record :
+         {&DriverRecords::failed_driver, &DriverRecords::accelerated_unusable, &DriverRecords::full_unusable})
+      if (old.*record) driver.*record = old.*record;
+  }
+  return all;
+}
+
+void RendererState::clear() {
+  std::erase_if(records.drivers, [](const DriverRecords& driver) { return driver.empty(); });
+  if (cleared_.empty()) cleared_ = records.drivers;
+  records.drivers.clear();
+}
+
+void RendererState::confirm_clear() {
+  cleared_.clear();
+  write();
+}
+
+void RendererState::restore_failures() {
+  records = with_cleared();
+  cleared_.clear();
+}
+
 void RendererState::clean_exit() {
   if (disabled_) return;
+  restore_failures();
+  sentinel_.reset();
   if (std::exchange(trial_written_, false)) records.trial.reset();
   match_running_ = false;
   write();

@@ -30,12 +30,22 @@ class RendererState {
   bool write_trial(const Trial& trial);  // false: it must not be tried
   void erase_trial();
   void set_sentinel(const Sentinel& sentinel);
+  const std::optional<Sentinel>& sentinel() const { return sentinel_; }
   void clean_exit();
+
+  // The last run ended without a word, and what it was trying can't be read any more.
+  bool evidence_lost() const { return evidence_lost_; }
+
+  // Forgets what is held against the drivers. The file keeps it until that is confirmed.
+  void clear();
+  void confirm_clear();
+  void restore_failures();
 
  private:
   bool on_disk() const { return !disabled_ && !folder_.empty(); }
   void read_records();
   void read_sentinel();
+  Records with_cleared() const;
   bool save(const Values& values);
   void log_sentinel_failure(const std::string& text);
 
@@ -46,6 +56,9 @@ class RendererState {
   Log log_;
 
   Values saved_;  // what the file holds
+  std::vector<DriverRecords> cleared_;
+  std::optional<Sentinel> sentinel_;
+  bool evidence_lost_ = false;
   bool rewrite_due_ = false;
   bool match_running_ = false;
   bool trial_written_ = false;

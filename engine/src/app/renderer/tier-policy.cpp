@@ -43,6 +43,12 @@ void begin_match(SharedMatchGate& gate, MatchKind kind, bool accelerated_now, bo
   gate = {kind, accelerated, accelerated && full_now};
 }
 
+void note_match_frame(SharedMatchGate& gate, RenderTier tier, bool in_use) {
+  if (gate.kind == MatchKind::none || in_use) return;
+  gate.accelerated_open &= tier != RenderTier::standard;
+  gate.full_open &= tier == RenderTier::full;
+}
+
 void stop_until_match_end(SharedMatchGate& gate) {
   if (gate.kind != MatchKind::none) gate.accelerated_open = gate.full_open = false;
 }
@@ -68,11 +74,7 @@ TierStep step_tier(TierInputs& inputs, bool accelerated_now, const std::function
     inputs.function_test = test();
     decision = decide_render_tier(inputs);
   }
-  SharedMatchGate& gate = inputs.match_gate;
-  if (gate.kind != MatchKind::none && decision.reason != TierReason::device_wait) {
-    gate.accelerated_open &= decision.tier != RenderTier::standard;
-    gate.full_open &= decision.tier == RenderTier::full;
-  }
+  note_match_frame(inputs.match_gate, decision.tier, decision.reason == TierReason::device_wait);
   const bool accelerated = decision.tier != RenderTier::standard;
   const TierAction action = accelerated == accelerated_now ? TierAction::nothing
                             : accelerated                  ? TierAction::switch_on

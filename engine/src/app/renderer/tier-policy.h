@@ -33,13 +33,15 @@ enum class FunctionTestState : u8 { not_run, passed, failed, trial_unwritable };
 enum class Drop : u8 { none, driver_failed, error_stopped, too_little_memory, trial_unwritable = 5 };
 enum class FullDrop : u8 { none, stopped_for_run, lacks_feature, too_little_memory, trial_unwritable };
 
-// A match keeps the tier it began with: what is given up during it stays off until its end.
-enum class MatchKind : u8 { none, local, shared };
+// A match that can't wait for a change of the tier keeps the one it began with: what is given up during it stays off
+// until its end. One that is played alone is of no such kind.
+enum class MatchKind : u8 { none, shared, replay };
 struct SharedMatchGate {
   MatchKind kind = MatchKind::none;
   bool accelerated_open = false, full_open = false;
 };
 void begin_match(SharedMatchGate& gate, MatchKind kind, bool accelerated_now, bool full_now);
+void note_match_frame(SharedMatchGate& gate, RenderTier tier, bool in_use);
 void stop_until_match_end(SharedMatchGate& gate);
 void end_match(SharedMatchGate& gate);
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "app/accelerated/accelerated-tier.h"
 #include "app/console/chat-line.h"
 #include "app/console/match-options.h"
 #include "app/hud/match-hud.h"
@@ -23,6 +24,7 @@
 #include "app/scene/model-planning.h"
 #include "app/scene/particle-draws.h"
 #include "app/scene/projectile-draws.h"
+#include "app/scene/scaled-scene.h"
 #include "app/scene/terrain-picture.h"
 #include "app/scene/unit-poses.h"
 #include "app/settings/apply-settings.h"
@@ -35,6 +37,7 @@
 #include "app/view/view-shake.h"
 #include "app/view/whiteboard.h"
 #include "app/view/world-scaling.h"
+#include "base/float-precision.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/speed.h"
@@ -53,10 +56,11 @@ BattlefieldViewport scene_viewport(MapPoint camera, const WorldScaling& scaling)
           scaling.draw_scale};
 }
 
-// The map on the battlefield's own picture.
-BattlefieldViewport battlefield_viewport(Runtime& runtime, MapPoint camera) {
+// The map on the battlefield's own picture, which may show it from a part of a pixel beyond the camera.
+BattlefieldViewport battlefield_viewport(Runtime& runtime, MapPoint camera, FinePoint offset) {
   BattlefieldViewport view = live_viewport(runtime, camera);
-  view.screen_x = view.screen_y = 0;
+  view.screen_x = -static_cast<i32>(std::lround(offset.x * view.scale));
+  view.screen_y = -static_cast<i32>(std::lround(offset.y * view.scale));
   return view;
 }
 
@@ -73,6 +77,11 @@ SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scal
   view.supersampling =
       present::model::unit_supersampling_from_factor(static_cast<u32>(engine_settings(runtime).anti_aliasing));
   return view;
+}
+
+bool interface_fix_on(Runtime& runtime, std::size_t fix) {
+  const auto& fixes = ui_rules(runtime).interface_fixes;
+  return fixes.on && fixes.fixes[fix];
 }
 
 void step_textures(SceneModels& models) {
@@ -99,13 +108,14 @@ void prepare_shadows(SceneModels& models, f32 zoom) {
   models.renderer.shadow_table = models.shadows.prepare(models.display, models.draws.shadow_level, colours);
 }
 
-void prepare_renderer(SceneModels& models, MapPoint camera, f32 zoom) {
+void prepare_renderer(Runtime& runtime, SceneModels& models, MapPoint camera, f32 zoom) {
   present::model::ModelRenderer& renderer = models.renderer;
   const World& world = *models.match->state.world;
   if (std::exchange(models.display_options, world.view.display_flags) != world.view.display_flags) {
     release_model_images(models);
   }
   renderer.display_flags = world.view.display_flags;
+  renderer.view_rule = interface_fix_on(runtime, data::mod_profile::fix_nanoframe_raster);
   renderer.tick = world.game_tick;
   renderer.pulse_lag = advance_build_pulse(models.pulse, world.game_tick, zoom);
   renderer.camera_x = camera.x;
@@ -152,7 +162,7 @@ void fill_draw_list(Runtime& runtime, SceneModels& models, const SceneView& view
 }
 
 // The ground, and all that stands and happens on it.
-void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view) {
+void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view, const WorldScaling& scaling) {
   const TerrainPicture& ground = match_pictures(runtime).terrain;
   world.width = ground.surface.width;
   world.height = ground.surface.height;
@@ -181,13 +191,16 @@ void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
   frame.display = &models.display;
   frame.shadow_sprite = &models.shadow_sprite;
   frame.clip = {0, 0, view.visible_width - 1, view.visible_height - 1};
+  if (scaling.kind == ScalingKind::reduced) {  // lines would fade with the reduction
+    frame.line_width = present::world_renderer::scene_line_thickness(scaling.draw_scale, match_camera(runtime).zoom);
+    frame.palette_line_width = present::world_renderer::scene_line_thickness(1, match_camera(runtime).zoom);
+  }
   draw_world_bands(models.draws, frame, models.renderer, models.bands, draw_pool(runtime));
 }
 
 // What is armed ends with the unit whose panel armed it.
 void drop_command_of_lost_unit(Runtime& runtime) {
-  const auto& fixes = ui_rules(runtime).interface_fixes;
-  if (!fixes.on || !fixes.fixes[data::mod_profile::fix_cursor_reset]) return;
+  if (!interface_fix_on(runtime, data::mod_profile::fix_cursor_reset)) return;
   World& world = runtime.match->world;
   const u16 unit = world.panel_unit;
   if (command_state(runtime).armed == ArmedCommand::none || unit == 0 || unit >= world.unit_count ||
@@ -205,10 +218,14 @@ void render_match_surface(Runtime& runtime) {
   MatchPictures& pictures = match_pictures(runtime);
   const MapSize battlefield = battlefield_size(runtime);
   if (battlefield.width <= 0 || battlefield.height <= 0) return;
+  base::float_precision::restore_program_float_control();
   mark_profile(runtime, sim::profile::Category::misc);
   drop_command_of_lost_unit(runtime);
   const f32 zoom = match_camera(runtime).zoom;
-  const WorldScaling scaling = world_scaling(zoom, battlefield.width, battlefield.height, std::nullopt);
+  AcceleratedOutput& output = accelerated_output(runtime);
+  const WorldScaling scaling = output.world_scaling = world_scaling(runtime);
+  output.drawn_alpha = runtime.state.tick_alpha;
+  ++pictures.generation;
 
   SceneModels& models = match_models(runtime);
   observe_match_tick(models);
@@ -219,22 +236,23 @@ void render_match_surface(Runtime& runtime) {
   place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);
-  settle_view_offset(runtime, camera, false);  // the picture has no parts of map pixels
+  output.scene_phase = settle_view_offset(runtime, view_camera(runtime), scaling.glides());
   bind_match_view(runtime);
   track_match_drag(runtime);
 
   refresh_terrain_picture(runtime, camera, scaling);
-  Surface& world = pictures.battlefield;
+  Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;
   mark_profile(runtime, sim::profile::Category::render_static);
   SceneView view = scene_view(runtime, camera, scaling);
-  prepare_renderer(models, camera, zoom);
+  prepare_renderer(runtime, models, camera, zoom);
   prepare_shadows(models, zoom);
   step_textures(models);
-  draw_world(runtime, models, world, view);
+  draw_world(runtime, models, world, view, scaling);
   mark_profile(runtime, sim::profile::Category::render_stuff);
   apply_match_fog(runtime, world, view.on_scene);
+  if (scaling.rescaled) resample_scene(runtime, scaling);
 
-  const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera);
+  const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera, output.scene_phase);
   draw_battlefield_overlays(runtime, on_battlefield);
   mark_profile(runtime, sim::profile::Category::render_fog);
   draw_match_interface(runtime, models, on_battlefield);

@@ -6,11 +6,11 @@
 #include <cstdio>
 #include <fstream>
 
+#include "app/accelerated/render-tier.h"
 #include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
 #include "app/megamap/megamap.h"
-#include "app/output/accelerated-tier.h"
 #include "app/output/display-gamma.h"
 #include "app/output/render.h"
 #include "app/output/renderer-faults.h"
@@ -111,29 +111,9 @@ void apply_to_match(Runtime& runtime, const GameOptions& before, const GameOptio
   apply_match_speech(runtime, now);
 }
 
-void apply_vertical_sync(Runtime& runtime) {
-  SDL_Renderer* renderer = runtime.sdl.renderer;
-  EngineSettingsState* state = runtime.settings.get();
-  if (!renderer || !state) return;
-  ui::engine_settings::AccelerationStatus status;
-  const bool wanted = state->settings.vertical_sync && !acceleration_report(runtime, status).vertical_sync_unavailable;
-  bool& waits = frame_clock(runtime).vertical_sync;
-  if (wanted == waits) return;
-  if (!SDL_SetRenderVSync(renderer, wanted)) {
-    std::fprintf(stderr, "zaqmire: the renderer does not wait for the display: %s\n", SDL_GetError());
-    state->vertical_sync_failed |= wanted;
-  }
-  int interval = 0;
-  waits = SDL_GetRenderVSync(renderer, &interval) && interval != 0;
-}
-
 void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSettings& now) {
   if (!runtime.options.max_fps_given) runtime.options.max_fps = static_cast<u32>(now.max_fps);
-  const RenderRun* run = runtime.render_run.get();
-  if (now.hardware_acceleration != before.hardware_acceleration && run && run->host) {
-    run->host->take_setting(now.hardware_acceleration);
-    update_render_tier(runtime);
-  }
+  if (now.hardware_acceleration != before.hardware_acceleration) update_render_tier(runtime);
   show_frame_stats(runtime, now.frame_stats);
   apply_vertical_sync(runtime);
   if (now.frame_stats != before.frame_stats) show_frame_stats(runtime, now.frame_stats);
@@ -205,17 +185,28 @@ present::TextStyle game_text_style(const Runtime& runtime) {
           settings.text_size};
 }
 
+void apply_vertical_sync(Runtime& runtime) {
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  EngineSettingsState* state = runtime.settings.get();
+  if (!renderer || !state) return;
+  ui::engine_settings::AccelerationStatus status;
+  const bool wanted = state->settings.vertical_sync && !acceleration_report(runtime, status).vertical_sync_unavailable;
+  bool& waits = frame_clock(runtime).vertical_sync;
+  if (wanted == waits) return;
+  if (!SDL_SetRenderVSync(renderer, wanted)) {
+    std::fprintf(stderr, "zaqmire: the renderer does not wait for the display: %s\n", SDL_GetError());
+    state->vertical_sync_failed |= wanted;
+  }
+  int interval = 0;
+  waits = SDL_GetRenderVSync(renderer, &interval) && interval != 0;
+}
+
 AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::AccelerationStatus& status) {
-  const RenderRun* run = runtime.render_run.get();
-  if (!run || !run->host) return {true, true};
-  const RendererHost& host = *run->host;
-  const bool accelerated = accelerated_presentation(runtime);
-  const AccelerationStatus report =
-      report_acceleration(host.tier_inputs, accelerated ? runtime.accelerated.get()->ladder : host.start_rung(),
-                          accelerated ? render_policy::RenderTier::basic : render_policy::RenderTier::standard);
+  if (!renderer_host(runtime)) return {true, true};
+  const AccelerationStatus report = acceleration_status(runtime);
   status.status = static_cast<u8>(report.state);
   status.scaling = static_cast<u8>(report.reach);
-  status.in_replay = (current_extension_state(runtime) & replaying) != 0;
+  status.in_replay = report.in_replay;
   status.awaited = static_cast<u8>(report.asked);
   const EngineSettingsState* state = runtime.settings.get();
   return {report.setting_locked, report.vsync_unavailable || (state && state->vertical_sync_failed)};

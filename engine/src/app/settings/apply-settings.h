@@ -34,6 +34,7 @@ struct AccelerationReport {
 // `status` is for the dialog.
 AccelerationReport acceleration_report(Runtime&, ui::engine_settings::AccelerationStatus& status);
 
+void apply_vertical_sync(Runtime&);
 void request_soft_restart(Runtime&);
 
 }  // namespace zq::app

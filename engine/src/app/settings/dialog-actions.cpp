@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "app/accelerated/render-tier.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
@@ -74,19 +75,13 @@ Locks locks_now(Runtime& runtime, const AccelerationReport& report) {
 void retry_renderer(Runtime& runtime, const Dialog& dialog) {
   EngineSettingsState& state = engine_settings_state(runtime);
   if (std::exchange(state.renderer_retry_seen, dialog.acceleration_retries) == dialog.acceleration_retries) return;
-  const RenderRun* run = runtime.render_run.get();
-  if (!run || !run->host) return;
-  auto records = run->host->clear_records();
-  if (!state.renderer_records) state.renderer_records = std::move(records);
+  if (RendererHost* host = renderer_host(runtime)) host->clear_records();
+  forget_render_failures(runtime);
 }
 
 void settle_renderer_records(Runtime& runtime, bool keep_cleared) {
-  EngineSettingsState& state = engine_settings_state(runtime);
-  auto records = std::exchange(state.renderer_records, {});
-  const RenderRun* run = runtime.render_run.get();
-  if (!records || !run || !run->host) return;
-  if (!keep_cleared) run->host->restore_records(std::move(*records));
-  run->host->records.write();
+  if (RendererHost* host = renderer_host(runtime))
+    keep_cleared ? host->keep_cleared_records() : host->restore_records();
 }
 
 // --- Actions ---

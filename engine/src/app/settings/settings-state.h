@@ -5,7 +5,6 @@
 #include <string>
 
 #include "app/output/window-icon.h"
-#include "app/renderer/renderer-records.h"
 #include "app/settings/profile-layers.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/drawing/dialog-fonts.h"
@@ -35,8 +34,6 @@ struct EngineSettingsState {
   std::optional<ui::engine_settings::DeveloperList> developer_list;
   f32 zoom_at_open = 1;  // of the match
   i32 renderer_retry_seen = 0;
-  // What was held against render drivers, until the player keeps the settings that asked for another try.
-  std::optional<std::vector<renderer_state::DriverRecords>> renderer_records;
 
   // Each is made once. What fails stays away for the rest of the run.
   std::optional<ui::engine_settings::DialogFonts> fonts;

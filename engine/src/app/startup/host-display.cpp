@@ -74,11 +74,10 @@ void HostDisplay::initialize(const Options& options) {
   if (only_software_may_start(options))
     faults.refuse = [](std::string_view driver) { return driver != platform::render_probe::software_renderer; };
   const std::filesystem::path records = records_folder(options);
-  renderer_host.open_records(records);
-  renderer_host.tier_inputs.records_on_disk = !records.empty();
-  renderer_host.create(window, std::move(faults));
+  renderer_host.create(window, std::move(faults), records);
   renderer_host.decide_start_tier({.option = options.hardware_acceleration,
                                    .force_capable = options.force_capable,
+                                   .records_on_disk = !records.empty(),
                                    .setting = settings.hardware_acceleration});
   if (platform_hooks().window_ready) platform_hooks().window_ready(window);
 }

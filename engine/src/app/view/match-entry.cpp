@@ -1,11 +1,13 @@
 #include "app/view/match-entry.h"
 
+#include "app/accelerated/render-tier.h"
 #include "app/campaign/campaign-state.h"
 #include "app/console/chat-line.h"
 #include "app/console/match-console.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/screen-loading.h"
 #include "app/hud/match-hud.h"
+#include "app/output/output-layers.h"
 #include "app/output/render.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -65,6 +67,8 @@ void leave_match(Runtime& runtime) {
 
 void teardown_match(Runtime& runtime) {
   tell_extensions(runtime, MatchEvent::torn_down);
+  end_render_tier_match(runtime);
+  release_match_output(runtime);
   runtime.camera.reset();
   runtime.pointer.reset();
   runtime.command.reset();

@@ -18,6 +18,9 @@ struct WorldScaling {
   i32 scene_width = 0, scene_height = 0;
   bool rescaled = false;  // drawn at another scale than the zoom
   ScalingKind kind = ScalingKind::at_zoom;
+
+  // The view can stand between two pixels of the map.
+  bool glides() const { return kind == ScalingKind::reduced || kind == ScalingKind::magnified; }
 };
 
 WorldScaling world_scaling(f32 zoom, i32 width, i32 height, std::optional<f32> fixed_scale);

@@ -1,0 +1,18 @@
+// Present timing: each frame that shows is counted and timed, and a check can make one of them fail.
+#pragma once
+
+#include "base/numbers.h"
+
+namespace zq::app {
+
+class Runtime;
+enum class RenderFaultPoint : u8;
+
+bool render_fault_due(Runtime&, RenderFaultPoint point);  // true once
+
+void note_presented_screen(Runtime&);
+void note_present_time(Runtime&, u64 took_ns);
+// False where a slow frame says nothing about the driver: a window that rests, hides or changes, a match that begins.
+bool present_frame_steady(Runtime&, u64 now_ns);
+
+}  // namespace zq::app
