@@ -1,13 +1,22 @@
 // The side column of a match of the fixture game, worked with the mouse.
 #include "app/battle-panels/unit-info.h"
+#include "app/campaign/campaign-state.h"
+#include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
+#include "app/hud/order-panel-host.h"
+#include "app/hud/side-hud.h"
 #include "app/hud/unit-panel.h"
+#include "app/match-setup/match-content.h"
+#include "app/menus/pause-menu.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/placing/build-tool.h"
 #include "app/scene/match-scene.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/pointer.h"
+#include "app/view/radar.h"
 #include "app/view/selected-units.h"
+#include "data/mission-types.h"
 #include "match-mouse.h"
 
 using namespace zq;
@@ -153,4 +162,80 @@ TEST_F(MatchHud, AUnitStaysPinnedUntilItIsGone) {
   for (u32 tick = 0; tick < 60; ++tick) step_match_simulation(*runtime);
   draw_unit_panel(*runtime);
   EXPECT_EQ(world().view.pinned_unit, 0);
+}
+
+TEST_F(MatchHud, GreysButtonsOfUnitsThatTheMatchDoesNotHave) {
+  auto& names = match_content(*runtime).type_names;
+  std::ranges::replace(names, std::string{"ARMSOLAR"}, std::string{"ARMSOLAS"});
+  open_match_build_page(*runtime, 1);
+  EXPECT_FALSE(gadget_command_available(*runtime, gadget("ARMSOLAR")));
+  EXPECT_TRUE(gadget_command_available(*runtime, gadget("ARMMEX")));
+}
+
+TEST_F(MatchHud, PagesGoRoundAtBothEnds) {
+  const i32 last = definition_of(world(), unit())->gui_page_count - 1;
+  show_match_build_page(*runtime, 0);
+  EXPECT_EQ(hud_page(*runtime).build_page, last);
+  show_match_build_page(*runtime, last + 1);
+  EXPECT_EQ(hud_page(*runtime).build_page, 1);
+}
+
+TEST_F(MatchHud, AMissionButtonCountsInMissionsOnly) {
+  press("ARMORDERS");
+  hud_page(*runtime).resources.layout[gadget("ARMSELFD")].common.name = "ARMMISSION";
+  press("ARMMISSION");
+  EXPECT_FALSE(hud_page(*runtime).hovered);
+  EXPECT_FALSE(match_menu_shown(*runtime));
+  campaign_state(*runtime).session_active = true;
+  press("ARMMISSION");
+  EXPECT_TRUE(match_menu_shown(*runtime)) << "the match is held for the briefing";
+}
+
+TEST_F(MatchHud, TheColumnIsBareWhileNothingIsSelected) {
+  const auto page_pixels = [&] {
+    render_match_surface(*runtime);
+    const auto& hud = match_pictures(*runtime).hud;
+    const auto row = hud.pixels.begin() + std::ptrdiff_t{140} * hud.width * 3;
+    return std::vector<u8>{row, row + 128 * 3};
+  };
+  const auto with_page = page_pixels();
+  clear_local_selection(*runtime);
+  adopt_selected_units(*runtime);
+  const auto& art = hud_page(*runtime).backdrop;
+  const auto bare = page_pixels();
+  EXPECT_NE(bare, with_page);
+  EXPECT_TRUE(std::equal(bare.begin(), bare.end(), art.pixels.begin() + std::ptrdiff_t{140} * art.width * 3));
+}
+
+TEST_F(MatchHud, AmountsGlideByTheClockAndNotByFrames) {
+  hud_look(*runtime).readout = {};
+  frame_clock(*runtime).pending_eases = 0;
+  render_match_surface(*runtime);
+  EXPECT_EQ(hud_look(*runtime).readout.energy, 0);
+  world().players[0].energy = world().players[0].energy_storage = 1000;
+  frame_clock(*runtime).pending_eases = 3;
+  render_match_surface(*runtime);
+  EXPECT_EQ(hud_look(*runtime).readout.energy, 329);
+}
+
+TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
+  const auto explored = [&] {
+    render_match_surface(*runtime);
+    return std::ranges::count(runtime->radar.get()->explored, u16{0xFFFF});
+  };
+  world().sight_rules |= 1;
+  runtime->match->reset_sight_buffers(true);
+  reset_sight_presentation(*runtime, true);
+  const auto before = explored();
+  world().sight_rules &= static_cast<u8>(~1u);
+  reset_sight_presentation(*runtime, false);
+  EXPECT_GT(explored(), before);
+}
+
+TEST_F(MatchHud, GivesAnyKindOfOrderToTheSelection) {
+  sim::match_runtime::Match::OrderRecordView head[1];
+  issue_group_mission(*runtime, data::mission_types::mission_type_count, 0, 0);
+  issue_group_mission(*runtime, data::mission_types::index_for_name("Wait"), 300, 0);
+  ASSERT_GE(runtime->match->queue_records(commander, false, head), 1u);
+  EXPECT_EQ(head[0].kind, data::mission_types::index_for_name("Wait"));
 }

@@ -3,8 +3,12 @@
 
 #include <map>
 
+#include "app/battle-panels/message-log.h"
 #include "app/hud/match-messages.h"
+#include "app/output/match-pictures.h"
+#include "app/scene/match-scene.h"
 #include "app/view/game-speed.h"
+#include "app/view/profile-texts.h"
 #include "data/mods/mod-profile.h"
 #include "match-mouse.h"
 #include "sim/rules/speed.h"
@@ -96,4 +100,33 @@ TEST_F(MatchMouse, AKeySaysTheMacroWhereTheModHasIt) {
   const auto lines = match_message_lines(*runtime);
   ASSERT_EQ(lines.size(), before + 2);
   EXPECT_NE(lines.back().find("second"), std::string::npos);
+}
+
+TEST(ProfileTexts, LeaveTheGamesOwnWordsToBeTranslated) {
+  data::mod_profile::ModProfile profile;
+  profile.strings.message.elimination[1] = "is gone";
+  const auto texts = view_rules::profile_texts(&profile);
+  EXPECT_EQ(texts.nanolathing, nullptr);
+  EXPECT_EQ(texts.elimination[0], nullptr);
+  EXPECT_STREQ(texts.elimination[1], "is gone");
+}
+
+TEST_F(MatchMouse, MessagesStandOnBlackWhereThePlayerChoseIt) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.text_rendering.on = true;
+  profile.ui.text_rendering.chat_backdrop = false;
+  use_profile(profile);
+  world().sight_rules = 0;
+  post_match_message(*runtime, "Hello", 8, 0, 10);
+  const auto black_beside_text = [&] {
+    render_match_surface(*runtime);
+    const auto& picture = match_pictures(*runtime).battlefield;
+    const auto log = message_log_rect(*runtime, 1);
+    const MapPoint corner = battlefield_corner(*runtime);
+    const u8* pixel = &picture.pixels[((log.y - corner.y) * picture.width + log.x - corner.x - 4) * 3];
+    return pixel[0] + pixel[1] + pixel[2] == 0;
+  };
+  EXPECT_FALSE(black_beside_text());
+  view_settings(*runtime).chat_backdrop = true;
+  EXPECT_TRUE(black_beside_text());
 }

@@ -7,7 +7,7 @@
 #include "ui/hud/build-menu.h"
 #include "ui/hud/order-commands.h"
 #include "ui/hud/order-panel.h"
-#include "ui/hud/resource-rates.h"
+#include "ui/hud/resource-readout.h"
 #include "ui/hud/side-layout.h"
 
 using namespace zq;
@@ -102,13 +102,31 @@ TEST(ResourceReadout, GlidesAndShortens) {
   } steps[] = {{10, 0, 1}, {16, 0, 2}, {7, 0, 1}, {0, 0, 0}, {-3, 0, -1}, {-9, 0, -1}, {-16, 0, -2}};
   for (const auto& c : steps) EXPECT_EQ(ease_toward(c.target, c.current), c.next) << c.target;
 
-  EXPECT_EQ(energy_rate_text(123'456.7f, true), "123K");
-  EXPECT_EQ(energy_rate_text(99'999.0f, true), "99999");
-  EXPECT_EQ(energy_rate_text(250.9f, false), "250");
-  EXPECT_EQ(unit_rate_text(-2, true, true), "+0.0");
+  EXPECT_EQ(format_energy_rate(123'456.7f, true).text, "123K");
+  EXPECT_EQ(format_energy_rate(99'999.0f, true).text, "99999");
+  EXPECT_EQ(format_energy_rate(250.9f, false).text, "250");
+  EXPECT_EQ(format_metal_rate(-2.5f, false).text, "2.5");
+  EXPECT_EQ(format_unit_rate(-2, true, true).text, "+0.0");
 
   EXPECT_FALSE(trough_columns(5, 0, 1, 5, 0, 9).filled) << "there is no storage";
   EXPECT_EQ(trough_columns(50, 100, 0, 50, 10, 110).fill_end, 60);
+}
+
+TEST(ResourceReadout, AmountsGlideAndRatesStandForASecond) {
+  Player player;
+  player.energy = player.energy_storage = 1000;
+  player.energy_produced = 20;
+  ResourceReadout readout;
+  update_resource_readout(readout, player, 1);
+  player.energy_produced = 35;
+  update_resource_readout(readout, player, 30);
+  EXPECT_EQ(readout.energy, 234);
+  EXPECT_EQ(readout.energy_produced, 20);
+
+  player.energy_storage = 100;
+  update_resource_readout(readout, player, 31);
+  EXPECT_EQ(readout.energy, 100) << "what no longer fits is gone at once";
+  EXPECT_EQ(readout.energy_produced, 35);
 }
 
 TEST(MatchLayout, ThePointerFindsWhatThePictureShows) {

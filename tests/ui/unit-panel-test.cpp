@@ -5,6 +5,8 @@
 
 #include <cstring>
 
+#include "ui/hud/readouts.h"
+
 using namespace zq;
 using namespace zq::ui::hud;
 
@@ -15,7 +17,7 @@ std::string as_it_is(const std::string& text) { return text; }
 struct PanelWorld {
   World world;
   Unit units[4];
-  UnitDef definitions[2];
+  UnitDef definitions[3];
   bool visible = true;
   UnitPanelHost host;
 
@@ -95,4 +97,40 @@ TEST(UnitTexts, MeasureMovement) {
   const auto properties = unit_properties(unit, 30, as_it_is);
   EXPECT_EQ(properties[5].value, "12.0 m/s");
   EXPECT_EQ(properties[7].value, "30 deg/s");
+}
+
+TEST(Readouts, CountASelectionByKinds) {
+  PanelWorld w;
+  w.world.unit_def_count = 3;
+  std::strcpy(w.definitions[2].name, "Tower");
+  w.units[1].type_index = 2;
+  const struct {
+    std::vector<u16> units;
+    const char *name, *description;
+  } cases[] = {{{1, 2, 3}, "3 units selected", "2 x Flea, 1 x Tower"}, {{2, 3}, "2 x Flea", ""}, {{2, 99}, "Flea", ""}};
+  for (const auto& c : cases) {
+    const auto readout = selection_readout(w.world, c.units);
+    ASSERT_TRUE(readout) << c.name;
+    EXPECT_EQ(readout->name, c.name);
+    EXPECT_EQ(readout->description, c.description);
+  }
+  EXPECT_FALSE(selection_readout(w.world, {}));
+}
+
+TEST(Readouts, TellCostsOfButtonsAndWorthOfFeatures) {
+  PanelWorld w;
+  w.definitions[1].build_cost_metal = 14.9f;
+  w.definitions[1].build_cost_energy = 250;
+  EXPECT_EQ(build_button_readout(w.world, "armflea").value().name, "Flea  M:14 E:250");
+  std::strcpy(w.definitions[1].unit_name, "CORBUILD");
+  EXPECT_FALSE(build_button_readout(w.world, "CORBUILD")) << "that is a tab";
+
+  FeatureDef tree;
+  std::strcpy(tree.name, "tree01");
+  std::strcpy(tree.description, "Tree");
+  tree.energy = 50;
+  EXPECT_EQ(feature_readout(tree, false, as_it_is).value().name, "Tree  E:50");
+  tree.flags = feature_flag_no_display_info | feature_flag_indestructible;
+  EXPECT_FALSE(feature_readout(tree, false, as_it_is));
+  EXPECT_EQ(feature_readout(tree, true, as_it_is).value().name, "tree01");
 }

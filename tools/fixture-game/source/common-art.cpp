@@ -75,12 +75,13 @@ GafSequence sliders() {
 }
 
 GafSequence light_bars() {
-  Canvas loading(350, 21);
-  paint(loading, Box{0, 0, 350, 21}, [](float x, float y) {
-    const float shine = 1 - std::abs(y - 7) / 14;
-    return mix(mix(rgb(0xB8620E), rgb(0xFFD25A), shine), rgb(0xFFF3B0),
-               0.25f * (std::fmod(x + y, 14.0f) < 7 ? 1.0f : 0.0f));
-  });
+  // A grille: the program fills the bar behind it.
+  Canvas loading(351, 21);
+  for (int y = 0; y < loading.height; ++y)
+    for (int x = 0; x < loading.width; ++x) {
+      const bool rim = y < 3 || y > 17 || x % 14 < 2 || x % 14 > 12;
+      if (rim) loading.at(x, y) = y == 20 ? common_theme().light : common_theme().dark;
+    }
   Canvas strip = steel(512, 32);
   for (int x = 0; x < 512; ++x)
     strip.at(x, 0) = common_theme().dark, strip.at(x, 1) = common_theme().light, strip.at(x, 31) = common_theme().dark;

@@ -216,7 +216,7 @@ Canvas column(const Theme& theme) {
   Canvas out = steel(129, 480, theme);
   const Canvas map = panel(128, 128, theme), page = panel(128, page_height, theme);
   out.lay(map, 0, 0), out.lay(page, 0, page_top);
-  out.lay(trough(122, 122, theme), 3, 3);
+  out.lay(trough(126, 126, theme), 0, 0);
   for (int y = 0; y < 480; ++y) out.at(128, y) = mix(theme.dark, theme.deep, 0.7f);
   return out;
 }

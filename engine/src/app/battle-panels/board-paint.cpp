@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/hud/hud-pages.h"
+#include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
 #include "app/runtime/runtime.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -11,10 +12,24 @@
 namespace zq::app {
 namespace {
 
+using formats::gaf::RenderedFrame;
+
 constexpr i32 right_edge = 640, upper_edge = 32;
 
 ui::frontend_renderer::ScaledText board_text(Runtime& runtime, std::string_view text) {
   return {.font = hud_page(runtime).resources.font, .text = text, .scale = hud_text_scale(runtime)};
+}
+
+RenderedFrame cut(const RenderedFrame& whole, const Rect32& part) {
+  RenderedFrame picture;
+  picture.width = static_cast<u16>(part.right - part.left + 1);
+  picture.height = static_cast<u16>(part.bottom - part.top + 1);
+  for (i32 row = part.top; row <= part.bottom; ++row) {
+    const std::ptrdiff_t first = row * whole.width + part.left, end = first + picture.width;
+    picture.pixels.insert(picture.pixels.end(), whole.pixels.begin() + first, whole.pixels.begin() + end);
+    picture.mask.insert(picture.mask.end(), whole.mask.begin() + first, whole.mask.begin() + end);
+  }
+  return picture;
 }
 
 Rgb lit(u8 highlight) {
@@ -27,7 +42,8 @@ Rgb lit(u8 highlight) {
 
 CanvasPoint board_canvas(Runtime& runtime, i32 x, i32 y) {
   const i32 scale = hud_text_scale(runtime);
-  return {scale * (x - right_edge) + static_cast<i32>(paint_target(runtime).width), scale * (y - upper_edge)};
+  const auto area = overlay_area_on_picture(runtime);
+  return {scale * (x - right_edge) + area.x + area.width, scale * (y - upper_edge) + area.y};
 }
 
 void shade_board_rect(Runtime& runtime, const Rect32& rect, i32 level) {
@@ -40,7 +56,7 @@ void shade_board_rect(Runtime& runtime, const Rect32& rect, i32 level) {
 
   present::world_renderer::Surface& target = paint_target(runtime);
   const CanvasPoint from = board_canvas(runtime, rect.left, rect.top),
-                    to = board_canvas(runtime, rect.right + 1, rect.bottom + 1);
+                    to = board_canvas(runtime, std::min(rect.right + 1, right_edge), rect.bottom + 1);
   const Rect32 area = ui::frontend_renderer::clip_to(target, {from.x, from.y, to.x - 1, to.y - 1});
   for (i32 y = area.top; y <= area.bottom; ++y) {
     u8* row = &target.pixels[static_cast<std::size_t>(y) * target.width * 3];
@@ -55,8 +71,18 @@ void draw_board_text(Runtime& runtime, std::string_view text, i32 x, i32 y, i32 
   const CanvasPoint at = board_canvas(runtime, x, y);
   ui::frontend_renderer::draw_scaled_text(
       target, line, at.x, at.y, hud_look(runtime).palette,
-      {0, 0, std::min(at.x + width * line.scale, static_cast<i32>(target.width)) - 1,
-       static_cast<i32>(target.height) - 1});
+      {0, 0, board_canvas(runtime, std::min(x + width, right_edge), y).x - 1, static_cast<i32>(target.height) - 1});
+}
+
+void draw_board_picture(Runtime& runtime, const RenderedFrame& whole, Rect32 part, const Rect32& rect) {
+  const i32 width = rect.right - rect.left + 1, shown = std::min(width, right_edge - rect.left);
+  if (shown <= 0 || part.right < part.left || part.bottom < part.top) return;
+  part.right = part.left + ((part.right - part.left + 1) * shown - 1) / width;
+  const RenderedFrame picture = cut(whole, part);
+  const CanvasPoint from = board_canvas(runtime, rect.left, rect.top),
+                    to = board_canvas(runtime, rect.left + shown, rect.bottom + 1);
+  ui::frontend_renderer::blit_stretched(paint_target(runtime), picture, from.x, from.y, to.x - from.x, to.y - from.y,
+                                        hud_look(runtime).palette);
 }
 
 i32 board_text_width(Runtime& runtime, std::string_view text) {

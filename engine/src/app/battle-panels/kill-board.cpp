@@ -14,7 +14,6 @@
 #include "base/game-loop.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/kill-board.h"
-#include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -42,11 +41,10 @@ struct BoardPainter {
   }
   // The player's colour fills the row. The picture's edge of one pixel is left out.
   void logo(u8 player, i32 y) const {
-    auto picture = player_logo(runtime, player);
-    if (!picture) return;
-    const CanvasPoint from = board_canvas(runtime, left + 7, y - 36), to = board_canvas(runtime, left + 119, y);
-    ui::frontend_renderer::blit_stretched(paint_target(runtime), *picture, from.x, from.y, to.x - from.x, to.y - from.y,
-                                          hud_look(runtime).palette);
+    if (const auto picture = player_logo_frame(runtime, player)) {
+      draw_board_picture(runtime, *picture, {1, 1, picture->width - 2, picture->height - 2},
+                         {left + 7, y - 36, left + 118, y - 1});
+    }
   }
   void row(const KillBoardRow& row, i32 y) const {
     const World& world = runtime.match->world;

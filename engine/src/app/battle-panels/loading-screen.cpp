@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <cstdio>
 #include <stdexcept>
+#include <utility>
 
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/presentation-screens.h"
+#include "app/hud/active-palette.h"
 #include "app/output/present-error.h"
 #include "app/output/render.h"
 #include "app/output/renderer-faults.h"
@@ -16,7 +18,6 @@
 #include "app/runtime/runtime.h"
 #include "app/text/game-text.h"
 #include "assets/store/asset-store.h"
-#include "formats/palette.h"
 #include "formats/pcx.h"
 #include "present/gaf-sprites.h"
 #include "present/rectangles.h"
@@ -28,6 +29,8 @@ namespace zq::app {
 
 struct LoadingScreen {
   bool shown = false;
+  GameColours colours;
+  bool art_read = false;
   present::SurfaceBuffer background;
   present::GafSprites sprites, font;
   std::array<u8, loading_bar_count> progress{}, flash{};  // a full bar flashes for a while
@@ -58,41 +61,46 @@ void load_background(const AssetStore& assets, LoadingScreen& screen) {
   }
   screen.background = present::create_surface(picture.value->width, picture.value->height);
   std::ranges::copy(picture.value->indices, screen.background.storage.begin());
-  const auto interface = assets.try_read("palettes/guipal.pal");
-  if (!picture.value->palette || !interface || interface->bytes.size() != 1024) return;
-  const auto indices = remap_palette(*picture.value->palette, std::span<const u8>{interface->bytes}.first<1024>());
-  for (u8& pixel : screen.background.storage) pixel = indices[pixel];
 }
 
-void load_art(Runtime& runtime, LoadingScreen& screen) {
-  if (screen.sprites.sequences.empty()) {
-    constexpr const char* file = "anims/commongui.gaf";
-    auto sprites = runtime.assets.try_read(file);
-    const auto status = sprites ? present::relocate_gaf(std::move(sprites->bytes), screen.sprites)
-                                : present::GafStatus::truncated_header;
-    if (status != present::GafStatus::ok) std::fprintf(stderr, "%s unavailable: %s\n", file, gaf_status_text(status));
-    if (auto font = runtime.assets.try_read(renderer::default_gui_font)) {
-      renderer::load_gui_font(std::move(font->bytes), screen.font);
-    }
-  }
-  if (!screen.background.surface.pixels) load_background(runtime.assets, screen);
+void ensure_loading_screen(Runtime& runtime, LoadingScreen& screen) {
+  if (std::exchange(screen.art_read, true)) return;
+  screen.colours = load_game_colours(runtime.assets);
+  load_background(runtime.assets, screen);
+  using Load = present::GafStatus (*)(std::vector<u8>&&, present::GafSprites&);
+  const auto read = [&](std::string_view name, Load load, present::GafSprites& sprites) {
+    const std::string path{name};
+    auto file = runtime.assets.try_read(path);
+    const auto status = file ? load(std::move(file->bytes), sprites) : present::GafStatus::truncated_header;
+    if (status == present::GafStatus::ok) return;
+    std::fprintf(stderr, "%s unavailable: %s\n", path.c_str(), file ? gaf_status_text(status) : "asset not found");
+  };
+  read(renderer::default_gui_font, renderer::load_gui_font, screen.font);
+  read("anims/commongui.gaf", present::relocate_gaf, screen.sprites);
 }
 
+// Its pictures have the colours of the game, not those of the menus.
+void enter_loading_display(const LoadingScreen& screen) {
+  present::DisplayContext* display = present::display_context();
+  if (!display) return;
+  const Palette palette = present::palette_from_bytes(screen.colours.palette);
+  present::apply_palette_entries(*display, palette.data(), 0, static_cast<i32>(palette.size()), display->palette);
+}
+
+// The bar shines through the holes of its sprite.
 void draw_bar(const LoadingScreen& screen, std::size_t index) {
-  const i32 y = bars[index].y, light = std::min<i32>(screen.flash[index], 31);
-  const i32 right = bar_x + screen.progress[index] * bar_width / full;
+  const i32 y = bars[index].y, right = bar_x + screen.progress[index] * bar_width / full;
   renderer::draw_gadget_text(nullptr, {&screen.font, translate_ui(bars[index].label)}, label_x, y, renderer::any_width,
-                             light);
-  Surface display;
-  if (!present::lock_display_surface(display) || !screen.progress[index]) return;
-  display.clip = {bar_x, y, right, y + bar_height};
-  present::fill_clipped_rect(&display, display.clip, screen.progress[index] == full ? full_colour : growing_colour);
+                             screen.flash[index]);
+  const u8 colour = screen.colours.interface[screen.progress[index] == full ? full_colour : growing_colour];
+  present::fill_clipped_rect(nullptr, {bar_x, y, right, y + bar_height}, colour);
   const Sprite* bar = present::gaf_frame(present::find_gaf_sequence(screen.sprites, "LIGHTBAR"), 0);
-  if (bar) present::draw_sprite_lit(&display, bar, bar_x + bar->origin_x, y + bar->origin_y, light);
+  if (bar) present::draw_sprite(nullptr, bar, bar_x + bar->origin_x, y + bar->origin_y);
 }
 
 void draw_own_screen(Runtime& runtime, LoadingScreen& screen) {
-  load_art(runtime, screen);
+  ensure_loading_screen(runtime, screen);
+  enter_loading_display(screen);
   present::clear_surface(nullptr, 0);
   if (screen.background.surface.pixels) present::blit_surface(nullptr, &screen.background.surface, 0, 0);
   for (std::size_t i = 0; i < loading_bar_count; ++i) draw_bar(screen, i);
@@ -134,14 +142,8 @@ void take_events(Runtime& runtime) {
 }  // namespace
 
 LoadingScreenScope::LoadingScreenScope(Runtime& runtime) : runtime_(runtime), before_(runtime.state.screen) {
-  if (!runtime.sdl.renderer) return;
-  LoadingScreen& screen = runtime.loading.make();
-  screen.shown = true;
-  screen.progress = {};
-  screen.flash = {};
-  runtime.state.screen = Screen::loading;
-  apply_output_mode(runtime);
-  draw_loading_screen(runtime);
+  runtime.loading.make().progress = {};
+  if (runtime.sdl.renderer) begin_loading_screen(runtime);
 }
 
 LoadingScreenScope::~LoadingScreenScope() {
@@ -152,15 +154,26 @@ LoadingScreenScope::~LoadingScreenScope() {
   apply_output_mode(runtime_);
 }
 
+void begin_loading_screen(Runtime& runtime, const std::array<u8, loading_bar_count>& progress) {
+  LoadingScreen& screen = runtime.loading.make();
+  screen.shown = true;
+  screen.progress = progress;
+  screen.flash = {};
+  runtime.state.screen = Screen::loading;
+  apply_output_mode(runtime);
+  draw_loading_screen(runtime);
+}
+
 void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
   LoadingScreen* screen = runtime.loading.get();
-  if (!screen || !screen->shown) return;
+  if (!screen) return;
   u8& progress = screen->progress[static_cast<std::size_t>(bar)];
   const u8 now = static_cast<u8>(std::min<u32>(percent, full));
   if (now == full && progress != full) screen->flash[static_cast<std::size_t>(bar)] = flash_ticks;
   progress = now;
   call_hook_or_report(runtime.extension, &Extension::load_progress, hook_error_report(runtime), runtime,
                       screen->progress.data(), u64{loading_bar_count});
+  if (!screen->shown) return;
   take_events(runtime);
   if (SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }

@@ -1,6 +1,8 @@
 // The picture while a match is loading: six bars that fill.
 #pragma once
 
+#include <array>
+
 #include "app/frontend/screen.h"
 #include "base/numbers.h"
 
@@ -27,5 +29,8 @@ class LoadingScreenScope {
 // Notes the progress and shows it. Throws "loading cancelled" when the player closes the window.
 void set_load_progress(Runtime&, LoadingBar bar, u32 percent);
 void draw_loading_screen(Runtime&);
+
+// Makes it the open screen, with its bars at these percentages; for those who look at it without loading anything.
+void begin_loading_screen(Runtime&, const std::array<u8, loading_bar_count>& progress = {});
 
 }  // namespace zq::app

@@ -5,10 +5,11 @@
 
 #include "app/hud/hud-pages.h"
 #include "app/hud/hud-paint.h"
+#include "app/hud/hud-presentation.h"
+#include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
 #include "app/runtime/runtime.h"
-#include "app/settings/profile-layers.h"
-#include "data/mods/mod-profile.h"
+#include "app/view/view-settings.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/message-log.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -25,7 +26,7 @@ struct LogPaint {
   const formats::fnt::Font& font;
   i32 scale, row_height;
   CanvasPoint corner;  // of the log on the target
-  i32 width, height;   // of the target
+  i32 right;           // where rows are broken
   bool backdrop;
 
   CanvasPoint place(i32 x, i32 y) const {
@@ -44,7 +45,7 @@ struct LogPaint {
     if (runs.size() != 1 || !runs.front().modern) return {std::string{words}};
     const std::string& whole = runs.front().text;
     for (const auto& span : present::modern_text_rows(whole, ui::frontend_renderer::fnt_font_face(font), scale,
-                                                      runs.front().size_percent, width - place(x, 0).x)) {
+                                                      runs.front().size_percent, right - place(x, 0).x)) {
       const bool utf8 = present::game_text_settings().utf8;
       rows.push_back(present::encode_game_text(whole.substr(span.offset, span.length), utf8));
     }
@@ -55,15 +56,20 @@ struct LogPaint {
     if (!line.logo_side) return;
     const CanvasPoint at = place(ui::hud::log_left, line.y);
     const i32 side = line.logo_side * scale;
-    if (const auto picture = player_logo(runtime, line.entry->player_byte))
+    if (record_match_sender_mark(runtime, line.entry->player_byte, {at.x, at.y, side, side})) return;
+    if (const auto picture = player_logo_frame(runtime, line.entry->player_byte))
       ui::frontend_renderer::blit_stretched(paint_target(runtime), *picture, at.x, at.y, side, side,
                                             hud_look(runtime).palette);
   }
-  void dark_box(const ScaledText& words, const CanvasPoint& at) const {
-    constexpr i32 beside = 4, above = 1;
-    const i32 right = at.x + ui::frontend_renderer::scaled_text_width(words) + beside * scale;
-    fill_target_rect(runtime, {at.x - beside * scale, at.y - above * scale, right, at.y + (row_height + above) * scale},
-                     hud_colour::dark);
+  void dark_boxes(const LogLine& line) const {
+    i32 y = line.y;
+    for (const std::string& row : rows(line.entry->text, line.x)) {
+      const i32 width = (ui::frontend_renderer::scaled_text_width(text(row)) + scale - 1) / scale;
+      const auto box = ui::hud::chat_backdrop_rect(line.x != ui::hud::log_left, y, width, row_height);
+      const CanvasPoint from = place(box.x, box.y), to = place(box.x + box.w, box.y + box.h);
+      fill_target_rect(runtime, {from.x, from.y, to.x - 1, to.y - 1}, game_colour(0));
+      y += row_height;
+    }
   }
   void line(const LogLine& line) const {
     logo(line);
@@ -72,12 +78,17 @@ struct LogPaint {
       ScaledText words = text(row);
       if (line.current) words.ink = hud_rgb(runtime, hud_colour::good);
       const CanvasPoint at = place(line.x, y);
-      if (backdrop) dark_box(words, at);
       draw_target_text(runtime, words, at.x, at.y);
       y += row_height;
     }
   }
 };
+
+// The rows are as high as the message font asks, but never so low that the letters touch.
+i32 message_log_step(Runtime& runtime) {
+  const i32 letters = formats::fnt::line_height(hud_page(runtime).resources.font);
+  return (std::max<i32>(message_font(runtime).height, letters) * present::game_text_size() + 50) / 100;
+}
 
 }  // namespace
 
@@ -85,25 +96,32 @@ void draw_match_message_log(Runtime& runtime) {
   const HudPage& page = hud_page(runtime);
   if (!runtime.match || page.file.empty()) return;
   const present::GameTextSettings settings = present::game_text_settings();
-  const auto& rules = ui_rules(runtime).text_rendering;
-  const auto& target = paint_target(runtime);
-  const i32 percent = present::game_text_size();
-  // The rows are as high as the message font asks, but never so low that the letters touch.
-  const i32 row = std::max<i32>(message_font(runtime).height, formats::fnt::line_height(page.resources.font));
+  const auto area = overlay_area_on_picture(runtime);
   const LogPaint paint{runtime,
                        page.resources.font,
                        hud_text_scale(runtime),
-                       (row * percent + 50) / 100,
-                       hud_canvas(runtime, ui::hud::log_left, ui::hud::log_top),
-                       static_cast<i32>(target.width),
-                       static_cast<i32>(target.height),
-                       (rules.on && rules.chat_backdrop) || (settings.style.modern && settings.style.background)};
+                       message_log_step(runtime),
+                       overlay_point(runtime, ui::hud::log_left, ui::hud::log_top),
+                       area.x + area.width,
+                       chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background)};
   ui::hud::LogRoom room{.row_height = paint.row_height, .most_rows = 0, .rows_of = {}};
   if (settings.style.modern) {
-    room.most_rows = std::max(1, (paint.height - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
+    room.most_rows = std::max(1, (area.y + area.height - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
     room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
   }
-  for (const LogLine& line : ui::hud::lay_out_message_log(runtime.match->world, room)) paint.line(line);
+  const std::vector<LogLine> lines = ui::hud::lay_out_message_log(runtime.match->world, room);
+  // Boxes reach into the rows beside them, so they all come first.
+  for (const LogLine& line : lines)
+    if (paint.backdrop) paint.dark_boxes(line);
+  for (const LogLine& line : lines) paint.line(line);
+}
+
+ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {
+  const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
+  const CanvasPoint corner = overlay_point(runtime, ui::hud::log_left, ui::hud::log_top);
+  const i32 x = corner.x - on_picture.x, y = corner.y - on_picture.y;
+  const i32 height = rows * hud_text_scale(runtime) * message_log_step(runtime);
+  return {area.x + x, area.y + y, area.width - x, std::min(height, std::max(0, area.height - y))};
 }
 
 }  // namespace zq::app

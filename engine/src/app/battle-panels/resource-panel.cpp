@@ -9,10 +9,12 @@
 #include "app/frontend/frontend-services.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-paint.h"
+#include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
 #include "app/match-setup/seating.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
+#include "app/view/radar.h"
 #include "app/view/selected-units.h"
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"
@@ -72,6 +74,7 @@ void watch(Runtime& runtime, u8 player) {
   world.viewing_player = player;
   clear_local_selection(runtime);
   apply_match_hud_for_selection(runtime);
+  reset_sight_presentation(runtime, false);
 }
 
 void switch_watched_view(Runtime& runtime, ViewSwitch change) {
@@ -121,7 +124,8 @@ void draw_clock_line(Runtime& runtime) {
       "Tidal : +" + std::to_string(static_cast<i32>(world.tidal_strength))};
   i32 y = first_row;
   for (const std::string& line : lines) {
-    draw_hud_label(runtime, left, y, line, hud_colour::plain);
+    const CanvasPoint at = overlay_point(runtime, left, y);
+    draw_target_label(runtime, at.x, at.y, line, hud_colour::plain);
     y += row_height;
   }
 }

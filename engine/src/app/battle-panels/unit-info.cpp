@@ -13,7 +13,6 @@
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
-#include "base/ascii.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
@@ -22,6 +21,7 @@
 #include "ui/frontend-renderer/panel-face.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/hud/readouts.h"
 #include "ui/hud/unit-texts.h"
 
 namespace zq::app {
@@ -34,13 +34,8 @@ constexpr u16 panel_open = 0x800;  // of `World::hud_flags`
 const UnitDef* subject(Runtime& runtime) {
   auto& match = *runtime.match;
   const World& world = match.world;
-  const HudPage& page = hud_page(runtime);
-  if (page.hovered && *page.hovered < page.resources.layout.size()) {
-    const std::string& name = page.resources.layout[*page.hovered].common.name;
-    for (u32 type = 1; type < world.unit_def_count; ++type)
-      if (base::same_letters(world.unit_defs[type].unit_name, name)) return &world.unit_defs[type];
-    return nullptr;
-  }
+  if (const std::string_view button = hovered_gadget_name(runtime); !button.empty())
+    return ui::hud::built_by_button(world, button);
   if (world.hover_unit == 0 || world.hover_unit >= world.unit_count || world.viewing_player >= player_count)
     return nullptr;
   const Unit& unit = world.units[world.hover_unit];

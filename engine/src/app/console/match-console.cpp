@@ -17,6 +17,7 @@
 #include "app/scene/match-models.h"
 #include "app/services/offline-services.h"
 #include "app/settings/settings-state.h"
+#include "app/view/radar.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/unit-spawn.h"
 #include "sim/rules/feature-runtime.h"
@@ -87,7 +88,10 @@ ConsoleHost console_host(Runtime& runtime) {
     console_displays(of(user)).light = renderer.light;
   };
   host.apply_gamma = [](void* user, f32 factor) { set_display_gamma(of(user), factor); };
-  host.reset_sight = [](void* user, bool clear_mapping) { of(user).match->reset_sight_buffers(clear_mapping); };
+  host.reset_sight = [](void* user, bool clear_mapping) {
+    of(user).match->reset_sight_buffers(clear_mapping);
+    reset_sight_presentation(of(user), clear_mapping);
+  };
   host.flip_sound_3d = [](void* user) {
     bool& placed = frontend_session(of(user)).placed_sounds;
     placed = !placed;

@@ -2,11 +2,15 @@
 #pragma once
 
 #include <cstddef>
+#include <string_view>
 
 #include "base/numbers.h"
 
 namespace zq {
 struct Unit;
+}
+namespace zq::ui::hud {
+enum class BuildPanelClick : u8;
 }
 
 namespace zq::app {
@@ -18,15 +22,25 @@ void apply_match_hud_for_selection(Runtime&);  // opens the page of the primary 
 const Unit* match_panel_unit(Runtime&);  // null with several units selected
 u32 match_panel_page(Runtime&);          // 0: the orders
 void open_match_build_page(Runtime&, i32 page);
+void show_match_build_page(Runtime&, i32 page);  // the same, but beyond either end the pages go round
+
+// These change the page that the unit keeps.
 void show_match_page_by_key(Runtime&, u32 page);
-void turn_match_panel_page(Runtime&, bool forward);  // past the last one to the orders
-bool press_match_quick_key(Runtime&, char key);      // of a button of the column
+void press_match_panel_page(Runtime&, ui::hud::BuildPanelClick click, bool through_orders);
+void turn_match_panel_page(Runtime&, bool forward);  // by key: past the last one to the orders
 
 // A press on a gadget of the column.
 void activate_match_hud(Runtime&, std::size_t gadget, bool left);
+bool press_match_quick_key(Runtime&, char key);
 bool run_match_order_button(Runtime&, std::size_t gadget);
-bool match_gadget_usable(Runtime&, std::size_t gadget);
 
-void refresh_build_captions(Runtime&);
+bool is_build_page_nav(std::string_view gadget);
+bool build_page_nav_shown(Runtime&);                            // there is another page to turn to
+bool mission_button_hidden(Runtime&, std::string_view gadget);  // it leads to a briefing, and there is none
+bool gadget_command_available(Runtime&, std::size_t gadget);
+bool match_gadget_usable(Runtime&, std::size_t gadget);  // the pointer finds it
+
+// The captions of the buttons. `validate` also greys those of units that the match doesn't have.
+void refresh_build_page(Runtime&, bool validate);
 
 }  // namespace zq::app

@@ -1,6 +1,7 @@
 #include "app/hud/extension-overlay.h"
 
 #include "app/hud/hud-paint.h"
+#include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
 #include "app/runtime/runtime.h"
 #include "sim/match-runtime/match.h"
@@ -21,7 +22,10 @@ void draw_extension_overlay(Runtime& runtime) {
   MatchOverlay overlay;
   overlay.context = &runtime;
   overlay.world = &runtime.match->world;
-  overlay.bottom = static_cast<i32>(paint_target(runtime).height);
+  const auto area = overlay_area_on_picture(runtime);
+  overlay.left = area.x;
+  overlay.top = area.y;
+  overlay.bottom = area.y + area.height;
   overlay.scale = hud_text_scale(runtime);
   overlay.font_height = [](void* context, OverlayFont font) {
     const auto* found = font_of(program(context), font);

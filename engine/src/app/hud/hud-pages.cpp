@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <exception>
+#include <utility>
 
 #include "app/hud/side-hud.h"
 #include "app/runtime/runtime.h"
@@ -146,7 +147,7 @@ void compose_page(HudPage& page) {
     picture.pixels.resize(std::size_t{picture.width} * picture.height * 3);
     continue_column(page.backdrop, picture);
   }
-  draw_page_art(page, picture);
+  if (!page.blank) draw_page_art(page, picture);
   Image& background = page.resources.background;
   background.width = static_cast<i32>(picture.width);
   background.height = static_cast<i32>(picture.height);
@@ -201,6 +202,16 @@ void load_page_sprites(Runtime& runtime, HudPage& page, const std::string& file)
 HudPage& hud_page(Runtime& runtime) { return runtime.hud_page.make(); }
 const Layout& hud_gadgets(Runtime& runtime) { return hud_page(runtime).resources.layout; }
 
+AuthoredPlace place_of(const Gadget& gadget) {
+  return {gadget.common.xpos, gadget.common.ypos, gadget.common.height, gadget.common.active};
+}
+
+std::string_view hovered_gadget_name(Runtime& runtime) {
+  const HudPage& page = hud_page(runtime);
+  if (!page.hovered || *page.hovered >= page.resources.layout.size()) return {};
+  return page.resources.layout[*page.hovered].common.name;
+}
+
 std::string gui_panel_path(std::string_view page) {
   return data::defs::gui_path(std::string{page.substr(0, page.rfind('.'))} + ".GUI");
 }
@@ -227,6 +238,8 @@ bool load_match_hud_layout(Runtime& runtime, const std::string& file, SidePage k
   for (const Gadget& gadget : page.resources.layout) page.states.push_back(state_of(gadget));
   page.captions.assign(page.states.size(), {});
   bind_gadget_gaf_art(runtime);
+  page.authored.clear();
+  for (const Gadget& gadget : page.resources.layout) page.authored.push_back(place_of(gadget));
   fit_match_build_page(runtime);
   return true;
 }
@@ -266,12 +279,31 @@ void extend_match_bars(Runtime& runtime) {
   compose_page(page);
 }
 
+SidePageScale match_side_page_scale(Runtime& runtime) {
+  const HudPage& page = hud_page(runtime);
+  if (page.kind != SidePage::column || page.bottom <= 0 || runtime.layout.placed || page.resources.layout.empty())
+    return {};
+  const auto& panel = page.resources.layout.front().common;
+  const i32 content = std::max(0, page.bottom - panel.ypos);
+  return {panel.xpos, panel.ypos, content, std::min(std::max(1, match_column_rows(runtime) - panel.ypos), content)};
+}
+
+void blank_match_page(Runtime& runtime, bool blank) {
+  HudPage& page = hud_page(runtime);
+  if (std::exchange(page.blank, blank) != blank && !page.file.empty()) compose_page(page);
+}
+
+const MatchGadgetState* match_gadget_state(Runtime& runtime, std::size_t gadget) {
+  const HudPage& page = hud_page(runtime);
+  if (gadget >= page.states.size()) return nullptr;
+  const auto& common = page.resources.layout[gadget].common;
+  return common.id == button_kind && (common.attribs & shows_status) ? &page.states[gadget] : nullptr;
+}
+
 std::optional<u64> match_status_frame(Runtime& runtime, std::size_t gadget) {
   const HudPage& page = hud_page(runtime);
-  if (gadget >= page.states.size()) return {};
-  const Gadget& button = page.resources.layout[gadget];
-  if (button.common.id != button_kind || !(button.common.attribs & shows_status)) return {};
-  const Sequence* sequence = find_sequence(page.resources, button.common.name);
+  if (!match_gadget_state(runtime, gadget)) return {};
+  const Sequence* sequence = find_sequence(page.resources, page.resources.layout[gadget].common.name);
   if (!sequence || sequence->frames.empty()) return {};
   const i32 last = static_cast<i32>(sequence->frames.size()) - 1;
   const MatchGadgetState& state = page.states[gadget];

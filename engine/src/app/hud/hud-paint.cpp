@@ -64,7 +64,9 @@ i32 hud_text_scale(Runtime& runtime) {
 
 Rgb hud_rgb(Runtime& runtime, HudColour colour) {
   const HudLook& look = hud_look(runtime);
-  const u8* rgb = &look.palette[(colour.of_game ? colour.index : look.interface[colour.index]) * std::size_t{4}];
+  constexpr u8 interface_colours = 16;
+  const bool of_game = colour.of_game || colour.index >= interface_colours;
+  const u8* rgb = &look.palette[(of_game ? colour.index : look.interface[colour.index]) * std::size_t{4}];
   return {rgb[0], rgb[1], rgb[2]};
 }
 
@@ -75,17 +77,22 @@ const formats::fnt::Font* match_label_font(Runtime& runtime) {
   return page.file.empty() ? nullptr : &page.resources.font;
 }
 
-void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge) {
+void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge,
+                    const HudRect& clip) {
   const formats::fnt::Font* font = match_label_font(runtime);
   if (!font || text.empty()) return;
   const ScaledText line{.font = *font, .text = text, .scale = hud_text_scale(runtime), .ink = hud_rgb(runtime, colour)};
   CanvasPoint at = hud_canvas(runtime, x, y);
-  if (edge != TextEdge::left) {
+  if (edge != TextEdge::left && hud_look(runtime).side_font) {
     const i32 width = ui::frontend_renderer::scaled_text_width(line);
     at.x -= edge == TextEdge::right ? width : width / 2;
   }
-  if (!on_canvas(runtime) && record_match_hud_text(runtime, text, *font, at.x, at.y, *line.ink)) return;
-  draw_line(runtime, paint_target(runtime), line, at.x, at.y);
+  if (!on_canvas(runtime) && record_match_hud_text(runtime, text, *font, at.x, at.y, *line.ink, clip)) return;
+  Surface& surface = paint_target(runtime);
+  if (clip.w <= 0 || clip.h <= 0) return draw_line(runtime, surface, line, at.x, at.y);
+  const HudRect shown = hud_canvas_rect(runtime, clip);
+  ui::frontend_renderer::draw_scaled_text(surface, line, at.x, at.y, hud_look(runtime).palette,
+                                          {shown.x, shown.y, shown.x + shown.w - 1, shown.y + shown.h - 1});
 }
 
 void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {
@@ -93,6 +100,13 @@ void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view tex
   if (font)
     draw_line(runtime, match_pictures(runtime).battlefield,
               {.font = *font, .text = text, .ink = hud_rgb(runtime, colour)}, x, y);
+}
+
+void draw_target_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {
+  const formats::fnt::Font* font = match_label_font(runtime);
+  if (!font) return;
+  draw_target_text(
+      runtime, {.font = *font, .text = text, .scale = hud_text_scale(runtime), .ink = hud_rgb(runtime, colour)}, x, y);
 }
 
 void draw_target_text(Runtime& runtime, const ScaledText& line, i32 x, i32 y) {
@@ -118,10 +132,12 @@ void copy_to_hud(Runtime& runtime, const Surface& picture, i32 x, i32 y) {
   ui::frontend_renderer::stretch(paint_target(runtime), {at.x, at.y, at.w, at.h}, picture, {0, 0, width, height});
 }
 
-void draw_hud_bar(Runtime& runtime, const HudRect& rect, const HudBar& bar) {
+void draw_sidedata_bar(Runtime& runtime, const HudRect& rect, const HudBar& bar) {
   if (rect.w < 1 || rect.h < 1) return;
+  constexpr Rgb trough{38, 51, 61};  // the game's own bar has it in its art
+  if (!on_canvas(runtime)) record_match_hud_fill(runtime, rect, trough);
   const auto columns =
-      ui::hud::trough_columns(bar.amount, bar.maximum, bar.marker, bar.amount, rect.x, rect.x + rect.w - 1);
+      ui::hud::trough_columns(bar.amount, bar.maximum, bar.marker, bar.marker_limit, rect.x, rect.x + rect.w - 1);
   if (columns.filled) {
     fill_hud_rect(runtime, {rect.x, rect.y, std::max(columns.fill_end - rect.x + 1, 1), rect.h},
                   game_colour(bar.game_colour));

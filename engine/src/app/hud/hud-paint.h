@@ -28,7 +28,7 @@ CanvasPoint hud_canvas(Runtime&, i32 x, i32 y);                            // of
 ui::hud::HudRect hud_canvas_rect(Runtime&, const ui::hud::HudRect& rect);  // the same; at least one pixel
 i32 hud_text_scale(Runtime&);  // pixels of the target to a pixel of a letter
 
-// One of the interface's colours, or with `game_colour` one of the game's palette.
+// One of the interface's sixteen colours. Higher numbers, and those of `game_colour`, are of the game's palette.
 struct HudColour {
   u8 index = 0;
   bool of_game = false;
@@ -46,19 +46,22 @@ constexpr u8 dark = 0, good = 10, cost = 12, middling = 14, plain = 15, label = 
 enum class TextEdge : u8 { left, centre, right };
 
 // Points and sizes are those of the picture of column and bars, whichever the target is.
-void draw_hud_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge = TextEdge::left);
+// A clip without a size hides nothing.
+void draw_hud_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge = TextEdge::left,
+                    const ui::hud::HudRect& clip = {});
 void fill_hud_rect(Runtime&, const ui::hud::HudRect& rect, HudColour colour);
 void copy_to_hud(Runtime&, const present::world_renderer::Surface& picture, i32 x, i32 y);
 
 struct HudBar {
   f64 amount = 0, maximum = 0;
-  f64 marker = 0;      // shown below the amount only
-  u8 game_colour = 0;  // of the game's palette
+  f64 marker = 0, marker_limit = 0;  // it is shown below its limit only
+  u8 game_colour = 0;                // of the game's palette
 };
-void draw_hud_bar(Runtime&, const ui::hud::HudRect& rect, const HudBar& bar);
+void draw_sidedata_bar(Runtime&, const ui::hud::HudRect& rect, const HudBar& bar);
 
 // On the target in its own pixels.
 void fill_target_rect(Runtime&, const Rect32& rect, HudColour colour);
+void draw_target_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);
 void draw_target_text(Runtime&, const ui::frontend_renderer::ScaledText& line, i32 x, i32 y);
 // On the battlefield's picture, whichever the target is.
 void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);

@@ -15,7 +15,9 @@
 #include "app/view/radar.h"
 #include "base/ascii.h"
 #include "present/game-text.h"
+#include "sim/match-runtime/match.h"
 #include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/presentation/player-marks.h"
 
 namespace zq::app {
 namespace {
@@ -109,14 +111,13 @@ std::vector<renderer::HudPictureOverride> unit_pictures(Runtime& runtime, HudPre
 }
 
 // The game has pictures for this behind its bars.
-void name_bar(Runtime& runtime, const ui::hud::HudRect& bar, const char* name) {
+void name_bar(Runtime& runtime, const ui::hud::HudRect& bar, const char* name, Rgb colour) {
   const formats::fnt::Font& font = hud_page(runtime).resources.font;
   const std::string text = translate_ui(name);
   constexpr i32 gap = 4;
   const i32 height = renderer::fnt_font_baseline(font);
-  const u8* colour = &hud_look(runtime).palette[hud_look(runtime).interface[hud_colour::label] * std::size_t{4}];
   record_match_hud_text(runtime, text, font, bar.x - gap - renderer::measure_fnt_game_text({font, text, true}),
-                        bar.y + (bar.h - height) / 2, {colour[0], colour[1], colour[2]});
+                        bar.y + (bar.h - height) / 2, colour);
 }
 
 renderer::SourceRect as_source(const ui::display_layout::Rect& rect) {
@@ -143,9 +144,6 @@ void begin_match_hud_presentation(Runtime& runtime) {
     if (state.unavailable) std::fprintf(stderr, "match presentation unavailable: %s\n", problem.c_str());
   }
   state.collecting = state.hud != nullptr;
-  constexpr Rgb trough{6, 10, 14};
-  const auto& look = hud_look(runtime).layout;
-  for (const auto& bar : {look.metal_bar, look.energy_bar}) record_match_hud_fill(runtime, bar, trough);
 }
 
 void record_match_hud_fill(Runtime& runtime, const ui::hud::HudRect& rect, Rgb colour) {
@@ -158,14 +156,14 @@ void record_match_hud_fill(Runtime& runtime, const ui::hud::HudRect& rect, Rgb c
 }
 
 bool record_match_hud_text(Runtime& runtime, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y,
-                           Rgb colour) {
+                           Rgb colour, const ui::hud::HudRect& clip) {
   HudPresentationState* state = collecting(runtime);
   if (!state || text.empty()) return false;
   const present::GameTextSettings settings = present::game_text_settings();
   const i32 size = present::face_pixel_size(face_base_size(renderer::fnt_font_face(font)), 1,
                                             std::min(settings.style.size_percent, 100));
   add(*state, {.kind = HudPaint::Kind::text,
-               .rect = {},
+               .rect = {clip.x, clip.y, clip.w, clip.h},
                .colour = {colour.red, colour.green, colour.blue},
                .text = present::decode_game_text(text, settings.utf8),
                .x = x,
@@ -180,6 +178,16 @@ void record_match_hud_picture(Runtime& runtime, const ui::hud::HudRect& rect) {
   state->pictures.push_back({rect.x, rect.y, rect.w, rect.h});
 }
 
+bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRect& rect) {
+  constexpr i32 largest_mark = 256;
+  const World& world = runtime.match->world;
+  const u32 setup = player < player_count ? world.players[player].setup_index : 0u;
+  if (match_hud_regions(runtime).empty() || setup < 1 || setup > std::size(world.setups)) return false;
+  if (rect.w < 1 || rect.h < 1 || rect.w > largest_mark || rect.h > largest_mark) return false;
+  renderer::draw_player_mark(paint_target(runtime), {rect.x, rect.y, rect.w, rect.h}, world.setups[setup - 1].colour);
+  return true;
+}
+
 void keep_match_hud_presentation_pictures(Runtime& runtime) {
   if (HudPresentationState* state = collecting(runtime)) state->kept = match_pictures(runtime).hud;
 }
@@ -189,8 +197,8 @@ void draw_match_hud_presentation(Runtime& runtime, std::vector<ButtonPresentatio
   const HudPage& page = hud_page(runtime);
   const auto& look = hud_look(runtime).layout;
   if (const RadarState* radar = runtime.radar.get()) record_match_hud_picture(runtime, radar->place);
-  name_bar(runtime, look.metal_bar, "Metal");
-  name_bar(runtime, look.energy_bar, "Energy");
+  name_bar(runtime, look.metal_bar, "Metal", {184, 202, 210});
+  name_bar(runtime, look.energy_bar, "Energy", {217, 183, 111});
   caption_buttons(page, buttons);
   HudPresentationState* state = collecting(runtime);
   if (!state) return;

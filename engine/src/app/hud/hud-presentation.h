@@ -28,8 +28,11 @@ struct HudPresentationState {
 void begin_match_hud_presentation(Runtime&);
 void record_match_hud_fill(Runtime&, const ui::hud::HudRect& rect, Rgb colour);
 // True when it need not be written on the game's own picture, too.
-bool record_match_hud_text(Runtime&, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y, Rgb colour);
+bool record_match_hud_text(Runtime&, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y, Rgb colour,
+                           const ui::hud::HudRect& clip = {});
 void record_match_hud_picture(Runtime&, const ui::hud::HudRect& rect);
+// In place of a player's logo beside a message, on the paint target. False while the game's own look is shown.
+bool record_match_sender_mark(Runtime&, u32 player, const ui::hud::HudRect& rect);
 void keep_match_hud_presentation_pictures(Runtime&);
 void draw_match_hud_presentation(Runtime&, std::vector<ui::frontend_renderer::ButtonPresentation> buttons);
 

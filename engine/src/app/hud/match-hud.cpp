@@ -20,10 +20,13 @@
 #include "app/hud/resource-readout.h"
 #include "app/hud/side-hud.h"
 #include "app/hud/unit-panel.h"
+#include "app/menus/outcome.h"
+#include "app/menus/pause-menu.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
+#include "app/view/match-pointer-state.h"
 #include "app/view/radar.h"
 #include "app/view/shared-cameras.h"
 #include "sim/match-runtime/match.h"
@@ -43,6 +46,8 @@ constexpr u8 button_kind = 1;
 ButtonCondition match_button_condition(Runtime& runtime, std::size_t gadget, bool shows_status) {
   const HudPage& page = hud_page(runtime);
   if (!shows_status && page.states[gadget].grayedout) return ButtonCondition::greyed;
+  if (!shows_status && mission_button_hidden(runtime, page.resources.layout[gadget].common.name))
+    return ButtonCondition::hidden;
   const bool held = page.pressed == gadget && page.hovered == gadget;
   return held || match_command_lit(runtime, gadget) ? ButtonCondition::pressed : ButtonCondition::normal;
 }
@@ -54,6 +59,10 @@ std::vector<ButtonPresentation> buttons_of(Runtime& runtime) {
     if (gadgets[i].common.id != button_kind) continue;
     ButtonPresentation& button = buttons.emplace_back();
     button.gadget = gadgets[i].common.name;
+    if (hud_page(runtime).blank) {
+      button.condition = ButtonCondition::hidden;
+      continue;
+    }
     if (const auto greyed = greyed_picture_frame(runtime, i)) {
       button.condition = ButtonCondition::greyed;
       button.frame = greyed;
@@ -68,22 +77,13 @@ std::vector<ButtonPresentation> buttons_of(Runtime& runtime) {
 }
 
 void draw_build_captions(Runtime& runtime) {
-  refresh_build_captions(runtime);
+  if (match_menu_shown(runtime)) return;
+  refresh_build_page(runtime, false);
   const HudPage& page = hud_page(runtime);
   for (std::size_t i = 0; i < page.captions.size(); ++i) {
     const auto& common = page.resources.layout[i].common;
     if (common.active) draw_hud_label(runtime, common.xpos + 4, common.ypos + 4, page.captions[i], hud_colour::label);
   }
-}
-
-SidePageScale side_page_scale(Runtime& runtime) {
-  const HudPage& page = hud_page(runtime);
-  const auto& layout = runtime.layout;
-  if (page.kind != SidePage::column || page.bottom <= 0 || layout.placed || page.resources.layout.empty()) return {};
-  const i32 rows = match_column_rows(runtime);
-  const auto& panel = page.resources.layout.front().common;
-  const i32 content = std::max(0, page.bottom - panel.ypos);
-  return {panel.xpos, panel.ypos, content, std::min(std::max(1, rows - panel.ypos), content)};
 }
 
 }  // namespace
@@ -103,14 +103,15 @@ void draw_match_hud(Runtime& runtime) {
   if (ui::frontend_dialogs::dialog_count()) page.hovered.reset();  // the pointer is theirs
   follow_shared_cameras(runtime);
   extend_match_bars(runtime);
+  blank_match_page(runtime, page.kind == SidePage::column && pointer_state(runtime).primary_unit == 0);
   MatchPictures& pictures = match_pictures(runtime);
   std::vector<ButtonPresentation> buttons = buttons_of(runtime);
   begin_match_hud_presentation(runtime);
   ui::frontend_renderer::render_screen_into(pictures.hud, page.resources, buttons, {});
-  pictures.side_page = side_page_scale(runtime);
+  pictures.side_page = match_side_page_scale(runtime);
 
   paint_on(runtime, PaintLayer::source);
-  draw_match_radar(runtime);
+  blit_match_minimap(runtime);
   draw_shared_camera_rectangles(runtime);
   draw_unit_panel(runtime);
   draw_resource_readout(runtime);
@@ -133,7 +134,7 @@ void draw_match_hud(Runtime& runtime) {
 void hover_match_hud(Runtime& runtime, f32 x, f32 y) {
   HudPage& page = hud_page(runtime);
   page.hovered.reset();
-  if (page.file.empty()) return;
+  if (page.file.empty() || outcome_title_shown(runtime)) return;
   const auto point = ui::display_layout::canvas_to_source(runtime.layout, static_cast<i32>(x), static_cast<i32>(y));
   const auto& gadgets = page.resources.layout;
   const auto hit = ui::gui_input::hit_test(gadgets, -1, point.x, point.y);

@@ -8,9 +8,9 @@
 #include "app/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "app/view/match-camera.h"
+#include "app/view/profile-texts.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
-#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/kill-board.h"
 
@@ -24,11 +24,7 @@ constexpr u32 plain_log = 3;
 
 Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
 
-// Null without a mod: the game's own phrases can be translated.
-const data::mod_profile::StringsMessage* phrases(const Runtime& runtime) {
-  const auto* profile = mod_profile(runtime);
-  return profile ? &profile->strings.message : nullptr;
-}
+view_rules::ProfileTexts phrases(void* user) { return view_rules::profile_texts(mod_profile(of(user))); }
 
 u32 choose_phrase(void* user) {
   u32& state = of(user).messages.make().random;
@@ -42,8 +38,8 @@ void center_on(void* user, i32 x, i32 z, bool) {
 }
 
 const char* elimination_phrase(void* user, u32 index) {
-  const auto* texts = phrases(of(user));
-  return texts && index < std::size(texts->elimination) ? texts->elimination[index].c_str() : nullptr;
+  const auto texts = phrases(user);
+  return index < std::size(texts.elimination) ? texts.elimination[index] : nullptr;
 }
 
 const char* side_name(void*, u32 side) {
@@ -81,10 +77,7 @@ messages::Hooks message_hooks(Runtime& runtime) {
   hooks.center_on = center_on;
   hooks.side_name = side_name;
   hooks.elimination_phrase = elimination_phrase;
-  hooks.kill_lead_format = [](void* user, const Player&, i16) {
-    const auto* texts = phrases(of(user));
-    return texts ? texts->kill_lead.c_str() : nullptr;
-  };
+  hooks.kill_lead_format = [](void* user, const Player&, i16) { return phrases(user).kill_lead; };
   call_hook_or_report(runtime.extension, &Extension::message_hooks, hook_error_report(runtime), runtime, hooks);
   return hooks;
 }

@@ -15,6 +15,7 @@
 #include "app/sound/sounds.h"
 #include "app/touch/camera-and-modifiers.h"
 #include "app/view/armed-commands.h"
+#include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
@@ -156,6 +157,8 @@ ui::hud::PanelLoader order_panel_loader(Runtime& runtime) {
   loader.page_exists = [](void* user, const char* name) {
     return owner(user).assets.file_size(gui_panel_path(name)) != 0;
   };
+  loader.after_load = [](void* user, const Unit&) { refresh_build_page(owner(user), false); };
+  loader.page_chosen = [](void* user) { refresh_build_page(owner(user), true); };
   return loader;
 }
 
@@ -167,13 +170,14 @@ ui::hud::BuildPanelHost build_panel_host(Runtime& runtime) {
   host.queue_modifier = [](void* user) { return queueing(owner(user)); };
   host.change_queue = change_queue;
   host.refresh_wanted = stockpiles;
+  host.refresh = [](void* user, const Unit&) { refresh_build_page(owner(user), false); };
   const auto* profile = mod_profile(runtime);
   host.mobile_builders_place = profile && profile->match_rules.units_placement_by_builder.on;
   if (ui_rules(runtime).selection_shortcuts.on && (input_modifiers(runtime) & SDL_KMOD_CTRL)) host.batch = 100;
   return host;
 }
 
-OrderPanelState load_order_panel(Runtime& runtime) {
+OrderPanelState order_panel_load(Runtime& runtime) {
   OrderPanelState state = hud_page(runtime).panel;
   const World& world = runtime.match->world;
   state.flags = world.hud_flags;
@@ -182,7 +186,7 @@ OrderPanelState load_order_panel(Runtime& runtime) {
   return state;
 }
 
-void store_order_panel(Runtime& runtime, const OrderPanelState& state) {
+void order_panel_store(Runtime& runtime, const OrderPanelState& state) {
   hud_page(runtime).panel = state;
   runtime.match->world.panel_unit = state.unit;
   runtime.match->world.hud_flags = state.flags;
@@ -207,7 +211,7 @@ ui::hud::SelectionSummary summarize_order_panel(Runtime& runtime, OrderPanelStat
 
 void show_match_orders_page(Runtime& runtime) {
   if (!runtime.match) return;
-  OrderPanelState state = load_order_panel(runtime);
+  OrderPanelState state = order_panel_load(runtime);
   const auto summary = summarize_order_panel(runtime, state);
   const ui::hud::UnitTable table = order_panel_table(runtime);
   const UnitDef* definition = summary.count == 1 ? table.definition(summary.first->type_index) : nullptr;
@@ -222,7 +226,7 @@ void show_match_orders_page(Runtime& runtime) {
   if (const i32 gadget = find_gadget(&runtime, "SELFD"); gadget != -1 && summary.count == 0) {
     grey_match_gadget(runtime, place(gadget), true);
   }
-  store_order_panel(runtime, state);
+  order_panel_store(runtime, state);
   page.build_page = 0;
   runtime.state.status_text = "Orders";
 }
@@ -230,11 +234,11 @@ void show_match_orders_page(Runtime& runtime) {
 void toggle_order_button(Runtime& runtime, std::size_t gadget) {
   const auto& gadgets = hud_gadgets(runtime);
   if (!runtime.match || gadget >= gadgets.size()) return;
-  OrderPanelState state = load_order_panel(runtime);
+  OrderPanelState state = order_panel_load(runtime);
   const std::string name = gadgets[gadget].common.name;
   order_panel_toggle(state, order_panel_table(runtime), order_panel_controls(runtime), static_cast<i32>(gadget),
                      name.c_str(), order_panel_events(runtime));
-  store_order_panel(runtime, state);
+  order_panel_store(runtime, state);
 }
 
 std::string_view match_hud_action(std::string_view gadget) {
@@ -244,7 +248,7 @@ std::string_view match_hud_action(std::string_view gadget) {
 
 bool order_command_available(Runtime& runtime, std::string_view command) {
   if (!runtime.match) return true;
-  OrderPanelState state = load_order_panel(runtime);
+  OrderPanelState state = order_panel_load(runtime);
   if (summarize_order_panel(runtime, state).count == 0) return true;
   static constexpr struct {
     std::string_view name;
@@ -269,6 +273,24 @@ bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) 
   if (kind == 0 || !definition || !ui::hud::group_order_reaches(order, *definition)) return false;
   runtime.match->issue_state_order(unit, kind, value);
   return true;
+}
+
+void issue_group_mission(Runtime& runtime, u8 kind, i32 value, i32 second_value) {
+  constexpr u32 has_target = 0x200;  // of `order_kind_flags`
+  if (!runtime.match || kind == 0 || kind >= data::mission_types::mission_type_count) return;
+  auto& match = *runtime.match;
+  const u16 target =
+      sim::match_runtime::order_kind_flags()[kind] & has_target ? pointer_state(runtime).cursor_unit : u16{0};
+  const std::string name{data::mission_types::registered_names()[kind]};
+  try {
+    for (const u16 unit : selected_local_ids(runtime)) {
+      const UnitDef* definition = definition_of(match.world, match.world.units[unit]);
+      if (unit == target || !definition || !ui::hud::group_order_reaches(name.c_str(), *definition)) continue;
+      match.issue_or_cancel_order(unit, kind, queueing(runtime), target, nullptr, value, second_value);
+    }
+  } catch (const std::exception& error) {
+    runtime.state.status_text = std::string{"assign: "} + error.what();
+  }
 }
 
 }  // namespace zq::app

@@ -1,44 +1,46 @@
 #include "app/hud/resource-readout.h"
 
-#include <algorithm>
 #include <string>
 
 #include "app/hud/hud-paint.h"
+#include "app/hud/hud-presentation.h"
 #include "app/hud/side-hud.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "sim/match-runtime/match.h"
-#include "ui/hud/resource-rates.h"
 
 namespace zq::app {
 namespace {
 
 using ui::hud::HudRect;
+using ui::hud::RateText;
 
-constexpr i32 ticks_between_rates = 30;
+struct Store {
+  HudRect bar, number, zero, maximum;
+  i64 shown;
+  f32 amount, storage, share_level;
+  u8 colour;  // of the game's palette
+};
 
-i64 shown(i64 current, f32 amount, f32 storage) {
-  return std::min(ui::hud::ease_toward(static_cast<i64>(amount), current), static_cast<i64>(storage));
+void draw_store(Runtime& runtime, const Store& store) {
+  draw_sidedata_bar(runtime, store.bar,
+                    {static_cast<f64>(store.shown), store.storage, store.share_level, store.amount, store.colour});
+  draw_hud_label(runtime, store.number.x, store.number.y, std::to_string(store.shown), hud_colour::plain);
+  draw_hud_label(runtime, store.zero.x, store.zero.y, "0", hud_colour::plain);
+  draw_hud_label(runtime, store.maximum.x, store.maximum.y, std::to_string(static_cast<i64>(store.storage)),
+                 hud_colour::plain, TextEdge::right);
 }
 
-void ease(HudLook::Readout& readout, const World& world, const Player& player) {
-  if (readout.player != world.viewing_player) {
-    readout = {.player = world.viewing_player,
-               .energy = static_cast<i64>(player.energy),
-               .metal = static_cast<i64>(player.metal),
-               .next_rates = world.game_tick};
-  }
-  readout.energy = shown(readout.energy, player.energy, player.energy_storage);
-  readout.metal = shown(readout.metal, player.metal, player.metal_storage);
-  if (world.game_tick < readout.next_rates) return;
-  readout.next_rates = world.game_tick + ticks_between_rates;
-  readout.energy_produced = player.energy_produced;
-  readout.energy_used = player.energy_requested;
-  readout.metal_produced = player.metal_produced;
-  readout.metal_used = player.metal_requested;
+void draw_rate(Runtime& runtime, const HudRect& at, const RateText& rate) {
+  draw_hud_label(runtime, at.x, at.y, rate.text, rate.colour);
 }
 
-void draw_text(Runtime& runtime, const HudRect& at, std::string_view text, u8 colour, TextEdge edge = TextEdge::left) {
-  draw_hud_label(runtime, at.x, at.y, text, colour, edge);
+// The game's own bar has the signs in its art.
+void draw_signed_rate(Runtime& runtime, const HudRect& at, const char* sign, const RateText& rate) {
+  constexpr i32 sign_width = 8;
+  if (const auto* font = match_label_font(runtime))
+    record_match_hud_text(runtime, sign, *font, at.x - sign_width, at.y, hud_rgb(runtime, rate.colour));
+  draw_rate(runtime, at, rate);
 }
 
 }  // namespace
@@ -47,38 +49,30 @@ void draw_resource_readout(Runtime& runtime) {
   const World& world = runtime.match->world;
   if (world.viewing_player >= player_count) return;
   const Player& player = world.players[world.viewing_player];
-  HudLook& look = hud_look(runtime);
-  ease(look.readout, world, player);
-  const HudLook::Readout& now = look.readout;
-  const ui::hud::SideLayout& at = look.layout;
+  ui::hud::ResourceReadout& now = hud_look(runtime).readout;
+  for (u32 steps = take_readout_eases(runtime); steps > 0; --steps)
+    update_resource_readout(now, player, world.game_tick);
+  const ui::hud::SideLayout& at = hud_look(runtime).layout;
 
-  draw_hud_bar(runtime, at.energy_bar,
-               {static_cast<f64>(now.energy), player.energy_storage, player.energy_share_threshold, at.energy_colour});
-  draw_text(runtime, at.energy_number, std::to_string(now.energy), hud_colour::plain);
-  draw_text(runtime, at.energy_zero, "0", hud_colour::plain);
-  draw_text(runtime, at.energy_maximum, std::to_string(static_cast<i64>(player.energy_storage)), hud_colour::plain,
-            TextEdge::right);
-  draw_text(runtime, at.energy_produced, ui::hud::energy_rate_text(now.energy_produced, true), hud_colour::good);
-  draw_text(runtime, at.energy_consumed, ui::hud::energy_rate_text(now.energy_used, false), hud_colour::cost);
+  draw_store(runtime, {at.energy_bar, at.energy_number, at.energy_zero, at.energy_maximum, now.energy, player.energy,
+                       player.energy_storage, player.energy_share_threshold, at.energy_colour});
+  draw_signed_rate(runtime, at.energy_produced, "+", ui::hud::format_energy_rate(now.energy_produced, true));
+  draw_signed_rate(runtime, at.energy_consumed, "-", ui::hud::format_energy_rate(now.energy_used, false));
 
-  draw_hud_bar(runtime, at.metal_bar,
-               {static_cast<f64>(now.metal), player.metal_storage, player.metal_share_threshold, at.metal_colour});
-  draw_text(runtime, at.metal_number, std::to_string(now.metal), hud_colour::plain);
-  draw_text(runtime, at.metal_zero, "0", hud_colour::plain);
-  draw_text(runtime, at.metal_maximum, std::to_string(static_cast<i64>(player.metal_storage)), hud_colour::plain,
-            TextEdge::right);
-  draw_text(runtime, at.metal_produced, ui::hud::metal_rate_text(now.metal_produced), hud_colour::good);
-  draw_text(runtime, at.metal_consumed, ui::hud::metal_rate_text(now.metal_used), hud_colour::cost);
+  draw_store(runtime, {at.metal_bar, at.metal_number, at.metal_zero, at.metal_maximum, now.metal, player.metal,
+                       player.metal_storage, player.metal_share_threshold, at.metal_colour});
+  draw_signed_rate(runtime, at.metal_produced, "+", ui::hud::format_metal_rate(now.metal_produced, true));
+  draw_signed_rate(runtime, at.metal_consumed, "-", ui::hud::format_metal_rate(now.metal_used, false));
 }
 
 void draw_unit_rates(Runtime& runtime, const Unit& unit) {
   const ui::hud::SideLayout& at = hud_look(runtime).layout;
   const EconomyRecord& economy = unit.economy;
-  using ui::hud::unit_rate_text;
-  draw_text(runtime, at.unit_energy_make, unit_rate_text(economy.energy.last_produced, false, true), hud_colour::good);
-  draw_text(runtime, at.unit_energy_use, unit_rate_text(economy.energy.last_requested, false, false), hud_colour::cost);
-  draw_text(runtime, at.unit_metal_make, unit_rate_text(economy.metal.last_produced, true, true), hud_colour::good);
-  draw_text(runtime, at.unit_metal_use, unit_rate_text(economy.metal.last_requested, true, false), hud_colour::cost);
+  using ui::hud::format_unit_rate;
+  draw_rate(runtime, at.unit_energy_make, format_unit_rate(economy.energy.last_produced, false, true));
+  draw_rate(runtime, at.unit_energy_use, format_unit_rate(economy.energy.last_requested, false, false));
+  draw_rate(runtime, at.unit_metal_make, format_unit_rate(economy.metal.last_produced, true, true));
+  draw_rate(runtime, at.unit_metal_use, format_unit_rate(economy.metal.last_requested, true, false));
 }
 
 }  // namespace zq::app

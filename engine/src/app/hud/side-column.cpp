@@ -32,7 +32,7 @@ i32 longest_page(Runtime& runtime) {
   for (u32 type = 1; type < world.unit_def_count; ++type) {
     const UnitDef& unit = world.unit_defs[type];
     for (u32 page = 0; unit.unit_name[0] && page < unit.gui_page_count; ++page)
-      rows = std::max(rows, rows_of_page(runtime, ui::hud::build_page_name(unit, page)));
+      rows = std::max(rows, rows_of_page(runtime, ui::hud::format_build_page_name(unit, page)));
   }
   const auto& sides = side_table(runtime);
   for (u32 side = 0; side < sides.count; ++side) {

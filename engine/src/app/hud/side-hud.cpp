@@ -26,16 +26,24 @@ void load_layout(Runtime& runtime, HudLook& look) {
   ui::hud::parse_side_layout({reinterpret_cast<const char*>(file.data()), file.size()}, look.side, look.layout);
 }
 
-void load_message_font(Runtime& runtime, HudLook& look) {
+formats::fnt::Font load_engine_font(Runtime& runtime, const char* name) {
   const LanguageState* language = runtime.language.get();
   const std::string word = language ? language->data_words.front() : std::string{};
-  look.message_font = ui::decoded::require(formats::fnt::load_named_fnt(runtime.assets, "COMIX", word), "COMIX");
+  return ui::decoded::require(formats::fnt::load_named_fnt(runtime.assets, name, word), name);
 }
 
-void load_label_font(Runtime& runtime, HudLook& look) {
-  look.font = look.message_font;
+void load_message_font(Runtime& runtime, HudLook& look) {
+  look.font = look.message_font = load_engine_font(runtime, "COMIX");
+}
+
+void load_small_font(Runtime& runtime, HudLook& look) { look.font = load_engine_font(runtime, "smlfont"); }
+
+void load_side_font(Runtime& runtime, HudLook& look) {
+  look.side_font = false;
   const std::string path = match_side_file(runtime, data::defs::SideFile::font);
-  if (!path.empty()) look.font = ui::decoded::require(formats::fnt::load_fnt(runtime.assets, path), path);
+  if (path.empty()) return;
+  look.font = ui::decoded::require(formats::fnt::load_fnt(runtime.assets, path), path);
+  look.side_font = true;
 }
 
 template <class Load>
@@ -58,7 +66,8 @@ void load_side_hud(Runtime& runtime) {
   static_cast<GameColours&>(look) = load_game_colours(runtime.assets);
   load_or_tell(runtime, look, "sidedata HUD", load_layout);
   load_or_tell(runtime, look, "COMIX font", load_message_font);
-  load_or_tell(runtime, look, "match font", load_label_font);
+  load_or_tell(runtime, look, "match font", load_side_font);
+  if (!look.font) load_or_tell(runtime, look, "smlfont font", load_small_font);
 }
 
 const formats::fnt::Font& message_font(Runtime& runtime) {
@@ -67,7 +76,7 @@ const formats::fnt::Font& message_font(Runtime& runtime) {
   return look.message_font ? *look.message_font : look.font ? *look.font : none;
 }
 
-std::optional<formats::gaf::RenderedFrame> player_logo(Runtime& runtime, u32 player) {
+std::optional<formats::gaf::RenderedFrame> player_logo_frame(Runtime& runtime, u32 player) {
   const World& world = runtime.match->world;
   const u32 setup = player < player_count ? world.players[player].setup_index : 0u;
   if (setup < 1 || setup > std::size(world.setups)) return {};

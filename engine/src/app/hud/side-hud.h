@@ -9,6 +9,7 @@
 #include "formats/fnt.h"
 #include "formats/gaf.h"
 #include "ui/battle-panels/status-panel.h"
+#include "ui/hud/resource-readout.h"
 #include "ui/hud/side-layout.h"
 
 namespace zq::app {
@@ -20,14 +21,9 @@ struct HudLook : GameColours {
   ui::hud::SideLayout layout;
   std::optional<formats::fnt::Font> font;          // of labels; none: the column's own
   std::optional<formats::fnt::Font> message_font;  // gives the log the height of its rows
+  bool side_font = true;                           // the side names one; without it, labels start where they are put
 
-  // Amounts on the top bar, on their way to the real ones.
-  struct Readout {
-    u8 player = 255;
-    i64 energy = 0, metal = 0;
-    f32 energy_produced = 0, energy_used = 0, metal_produced = 0, metal_used = 0;
-    i32 next_rates = 0;  // the tick at which the rates change
-  } readout;
+  ui::hud::ResourceReadout readout;
   ui::hud::StatusStrip status_strip;
 };
 
@@ -35,8 +31,8 @@ HudLook& hud_look(Runtime&);
 
 void load_side_hud(Runtime&);  // when a match is entered; says on the error stream what is missing
 
-const formats::fnt::Font& message_font(Runtime&);                              // without letters when the game has none
-std::optional<formats::gaf::RenderedFrame> player_logo(Runtime&, u32 player);  // in the player's colour
+const formats::fnt::Font& message_font(Runtime&);  // without letters when the game has none
+std::optional<formats::gaf::RenderedFrame> player_logo_frame(Runtime&, u32 player);  // in the player's colour
 
 u32 match_view_side(Runtime&);
 std::string match_side_prefix(Runtime&);                           // "arm" or "cor", of pictures

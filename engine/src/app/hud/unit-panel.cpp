@@ -1,7 +1,6 @@
 #include "app/hud/unit-panel.h"
 
 #include <algorithm>
-#include <map>
 #include <string>
 
 #include "app/frontend/frontend-services.h"
@@ -17,14 +16,15 @@
 #include "app/settings/profile-layers.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
+#include "app/view/profile-texts.h"
 #include "app/view/selected-units.h"
-#include "base/ascii.h"
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "present/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/gameplay-input.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/hud/readouts.h"
 #include "ui/hud/unit-panel.h"
 
 namespace zq::app {
@@ -33,68 +33,30 @@ namespace {
 using data::languages::unit_display_description;
 using data::languages::unit_display_name;
 using ui::hud::HudRect;
+using ui::hud::Readout;
 
-struct Lines {
-  std::string name, description;
-};
-
-std::string number(f32 value) { return std::to_string(static_cast<i64>(value)); }
-
-const UnitDef* definition_named(const World& world, std::string_view name) {
-  for (u32 i = 1; i < world.unit_def_count; ++i) {
-    if (base::same_letters(world.unit_defs[i].unit_name, name)) return &world.unit_defs[i];
-  }
-  return nullptr;
+// The console's debug keys also show what players aren't told.
+bool shows_everything(const World& world) {
+  constexpr u16 debug_keys = 2;  // of `World::game_options`
+  return (world.game_options & debug_keys) != 0;
 }
 
-Lines of_build_button(Runtime& runtime) {
-  const HudPage& page = hud_page(runtime);
-  if (!page.hovered || *page.hovered >= page.resources.layout.size()) return {};
-  const UnitDef* unit = definition_named(runtime.match->world, page.resources.layout[*page.hovered].common.name);
-  if (!unit) return {};
-  return {std::string{unit_display_name(*unit)} + "  M:" + number(unit->build_cost_metal) +
-              " E:" + number(unit->build_cost_energy),
-          std::string{unit_display_description(*unit)}};
-}
-
-Lines of_pending_building(Runtime& runtime) {
+std::optional<Readout> of_pending_building(Runtime& runtime) {
   const World& world = runtime.match->world;
   const u16 type = command_state(runtime).build_type;
   if (type == 0 || type >= world.unit_def_count) return {};
-  const UnitDef& unit = world.unit_defs[type];
-  return {std::string{unit_display_name(unit)}, std::string{unit_display_description(unit)}};
+  return ui::hud::unit_type_readout(world.unit_defs[type]);
 }
 
-Lines of_feature_under_pointer(Runtime& runtime) {
+std::optional<Readout> of_feature_under_pointer(Runtime& runtime) {
   const World& world = runtime.match->world;
   if (!battlefield_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y)) return {};
   const FeatureDef* feature =
       sim::gameplay_input::feature_at_position(world, sim::gameplay_input::pointer_position(world));
-  if (!feature || (feature->flags & feature_flag_no_display_info)) return {};
-  const auto& text = feature->description;
-  const std::string name{text, std::find(std::begin(text), std::end(text), '\0')};
-  if (feature->flags & feature_flag_indestructible) return {translate_ui(name), {}};
-  return {translate_ui(name) + " " + (feature->metal != 0 ? " M:" + number(feature->metal) : "") +
-              (feature->energy != 0 ? " E:" + number(feature->energy) : ""),
-          {}};
+  return feature ? ui::hud::feature_readout(*feature, shows_everything(world), translate_ui) : std::nullopt;
 }
 
-Lines of_several(Runtime& runtime, const std::vector<u16>& units) {
-  const World& world = runtime.match->world;
-  std::map<u16, u32> kinds;
-  for (const u16 unit : units) ++kinds[world.units[unit].type_index];
-  const auto counted = [&](const auto& kind) {
-    return std::to_string(kind.second) + " x " + std::string{unit_display_name(world.unit_defs[kind.first])};
-  };
-  if (kinds.size() == 1) {
-    return {counted(*kinds.begin()), std::string{unit_display_description(world.unit_defs[kinds.begin()->first])}};
-  }
-  Lines lines{std::to_string(units.size()) + " units selected", {}};
-  for (const auto& kind : kinds) lines.description += (lines.description.empty() ? "" : ", ") + counted(kind);
-  return lines;
-}
-
-void draw_lines(Runtime& runtime, const Lines& lines) {
+void draw_lines(Runtime& runtime, const Readout& lines) {
   const auto& at = hud_look(runtime).layout;
   draw_hud_label(runtime, at.name.x, at.name.y, lines.name, hud_colour::label);
   draw_hud_label(runtime, at.description.x, at.description.y, lines.description, hud_colour::label);
@@ -114,8 +76,16 @@ void draw_centred(Runtime& runtime, const HudRect& at, std::string_view text) {
   draw_hud_label(runtime, at.x, at.y, present::interface_caption(text), hud_colour::label, TextEdge::centre);
 }
 
+// Tails of letters end above the health bar.
+void draw_name(Runtime& runtime, std::string_view name) {
+  const auto& at = hud_look(runtime).layout;
+  const bool above_bar = at.damage_bar.h > 0 && at.unit_name.y < at.damage_bar.y;
+  const HudRect clip{0, 0, above_bar ? static_cast<i32>(paint_target(runtime).width) : 0, at.damage_bar.y};
+  draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
+}
+
 void draw_logo(Runtime& runtime, const Unit& unit) {
-  const auto picture = player_logo(runtime, unit.player_id);
+  const auto picture = player_logo_frame(runtime, unit.player_id);
   if (!picture) return;
   const HudRect& at = hud_look(runtime).layout.logo;
   ui::frontend_renderer::blit_stretched(match_pictures(runtime).hud, *picture, at.x, at.y, at.w, at.h,
@@ -170,10 +140,10 @@ ui::hud::UnitPanelHost panel_host(Runtime& runtime) {
   host.order = order_of;
   if (rules.veterancy_label.on) host.veterancy_level = veterancy_of;
   host.translate = translate_ui;
-  if (const auto* profile = mod_profile(runtime)) {
-    host.nanolathing = profile->strings.status.nanolathing.c_str();
-    host.paralyzed = profile->strings.status.paralyzed.c_str();
-  }
+  const auto texts = view_rules::profile_texts(mod_profile(runtime));
+  host.nanolathing = texts.nanolathing;
+  host.paralyzed = texts.paralyzed;
+  host.all_details = shows_everything(runtime.match->world);
   host.shows_allies = rules.allied_unit_display.on;
   const unsigned state = current_extension_state(runtime);
   host.network = (state & network_session) != 0;
@@ -185,11 +155,7 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
   const auto& at = hud_look(runtime).layout;
   if (!shown.unit) return;
   const Unit& unit = *shown.unit;
-  if (shown.is_player_name) {
-    draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, shown.name, hud_colour::label, TextEdge::centre);
-  } else {
-    draw_centred(runtime, at.unit_name, shown.name);
-  }
+  draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name));
   if (shown.unidentified) return;
   draw_hud_label(runtime, at.description.x, at.description.y,
                  unit_display_description(*definition_of(runtime.match->world, unit)), hud_colour::label);
@@ -215,17 +181,15 @@ void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
   u16& pinned = world.view.pinned_unit;
   if (pinned && !lives(world.units[pinned])) pinned = 0;
-  for (const auto lines_of : {of_build_button, of_pending_building}) {
-    const Lines lines = lines_of(runtime);
-    if (!lines.name.empty()) return draw_lines(runtime, lines);
-  }
+  if (const auto button = ui::hud::build_button_readout(world, hovered_gadget_name(runtime)))
+    return draw_lines(runtime, *button);
+  if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
   if (world.hover_unit) return draw_one(runtime, unit_panel_snapshot(world, world.hover_unit, panel_host(runtime)));
-  const Lines feature = of_feature_under_pointer(runtime);
-  if (!feature.name.empty()) return draw_lines(runtime, feature);
+  if (const auto feature = of_feature_under_pointer(runtime)) return draw_lines(runtime, *feature);
   if (pinned) return draw_one(runtime, unit_panel_snapshot(world, pinned, panel_host(runtime)));
   const std::vector<u16> units = selected_local_ids(runtime);
-  if (units.size() > 1) return draw_lines(runtime, of_several(runtime, units));
-  if (!units.empty()) draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));
+  if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));
+  if (const auto several = ui::hud::selection_readout(world, units)) draw_lines(runtime, *several);
 }
 
 }  // namespace zq::app

@@ -13,6 +13,7 @@
 #include "app/view/map-orders.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
+#include "app/view/radar.h"
 #include "app/view/selected-units.h"
 #include "app/view/squads.h"
 #include "data/mods/mod-profile.h"
@@ -103,6 +104,7 @@ void set_megamap_open(Runtime& runtime, bool open) {
 }
 
 void megamap_wheel_zoom_changed(Runtime& runtime) {
+  enhance_radar_picture(runtime);
   if (megamap_on(runtime)) return;
   MegamapState& state = state_of(runtime);
   state.open = state.box_active = false;

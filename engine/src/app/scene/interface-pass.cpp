@@ -39,15 +39,15 @@ struct MarkerPainter {
       fill(bar->outer, bar->background);
       fill(bar->inner, bar->fill);
     }
-    if (unit.squad <= 0) return;
-    const char digit = static_cast<char>('0' + unit.squad);
+    if (!ui::hud::draws_squad_digit(runtime.match->world, unit)) return;
+    const char digit = ui::hud::squad_digit(unit);
     draw_battlefield_label(runtime, at.x - to_the_left, at.y + size.half_height + below, {&digit, 1},
                            hud_colour::label);
   }
   // The seconds until it blows itself up.
   void countdown(const Unit& unit, u32 seconds) const {
     constexpr i32 to_the_left = 4, above = 10;
-    constexpr u8 warning = 1;
+    constexpr HudColour warning = game_colour(1);
     const auto at = place(unit);
     draw_battlefield_label(runtime, at.x - to_the_left, at.y - size.half_height - above, std::to_string(seconds),
                            warning);
@@ -59,13 +59,10 @@ void draw_unit_markers(Runtime& runtime, SceneModels& models, Surface& surface, 
   const World& world = match.world;
   const MarkerPainter paint{runtime, models, view, ui::hud::health_bar_size(view.scale), surface};
   const u8 watcher = world.viewing_player;
-  if (watcher < player_count && (world.view.display_flags & display_damage_bars)) {
-    for (const Unit& unit : player_units(world, world.players[watcher]))
-      if (unit.type_index && (unit.state_flags & unit_state::in_play)) paint.health(unit);
-  }
   for (u32 i = 1; i < world.unit_count; ++i) {
     const Unit& unit = world.units[i];
     if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
+    if (ui::hud::draws_health_bar(world, unit)) paint.health(unit);
     const u32 seconds = match.self_destruct_remaining(unit.index);
     if (seconds && (unit.player_id == watcher || match.unit_visible(watcher, unit))) paint.countdown(unit, seconds);
   }

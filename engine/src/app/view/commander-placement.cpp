@@ -5,13 +5,11 @@
 #include <utility>
 
 #include "app/hud/hud-paint.h"
+#include "app/hud/overlay-area.h"
 #include "app/menus/pause-menu.h"
-#include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
-#include "app/scene/overlay-canvas.h"
 #include "app/view/match-pointer-state.h"
 #include "sim/match-runtime/match.h"
-#include "ui/display-layout/layout-mapping.h"
 
 namespace zq::app {
 namespace {
@@ -20,17 +18,25 @@ using ui::display_layout::Rect;
 using Phase = sim::match_runtime::Match::CommanderPlacement;
 
 // In the 640 by 480 picture that the interface was drawn for.
-constexpr Rect button{340, 130, 96, 20}, button_face{341, 131, 94, 18};
+constexpr Rect button{340, 130, 96, 20}, button_face{341, 131, 94, 18}, pressable{341, 131, 95, 19};
 constexpr i32 prompt_x = 240, prompt_y = 100, caption_x = 343, caption_y = 134;
 
-Rect on_canvas(Runtime& runtime, const Rect& source) {
-  return ui::display_layout::source_rect_to_canvas(runtime.layout, source.x, source.y, source.width, source.height);
+Rect on_picture(Runtime& runtime, const Rect& source) {
+  const CanvasPoint from = overlay_point(runtime, source.x, source.y),
+                    to = overlay_point(runtime, source.x + source.width, source.y + source.height);
+  return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
+bool contains(const Rect& area, CanvasPoint point) {
+  return point.x >= area.x && point.y >= area.y && point.x < area.x + area.width && point.y < area.y + area.height;
+}
+
+CanvasPoint pointer_on_picture(Runtime& runtime, f32 x, f32 y) {
+  return canvas_paint(runtime, static_cast<i32>(x), static_cast<i32>(y));
 }
 
 bool on_button(Runtime& runtime, f32 x, f32 y) {
-  const Rect area = on_canvas(runtime, button_face);
-  return x >= static_cast<f32>(area.x) && y >= static_cast<f32>(area.y) && x < static_cast<f32>(area.x + area.width) &&
-         y < static_cast<f32>(area.y + area.height);
+  return contains(on_picture(runtime, pressable), pointer_on_picture(runtime, x, y));
 }
 
 bool press(Runtime& runtime, f32 x, f32 y) {
@@ -40,24 +46,23 @@ bool press(Runtime& runtime, f32 x, f32 y) {
     pressed = PlacementPress::done_button;
     return true;
   }
-  if (!battlefield_contains(runtime, x, y)) return false;
+  if (!battlefield_contains(runtime, x, y) ||
+      !contains(overlay_area_on_picture(runtime), pointer_on_picture(runtime, x, y))) {
+    return false;
+  }
   if (const auto ground = match_world_point(runtime, x, y)) match.place_commander(ground->x >> 16, ground->z >> 16);
   pressed = PlacementPress::commander;
   return true;
 }
 
 void fill(Runtime& runtime, const Rect& source, u8 colour) {
-  const MapPoint corner = battlefield_corner(runtime);
-  const Rect area = on_canvas(runtime, source);
-  const i32 x = area.x - corner.x, y = area.y - corner.y;
-  fill_match_rect(match_pictures(runtime).battlefield,
-                  {x, y, x + area.width, y + area.height, ui_colour_rgb(runtime, colour)});
+  const Rect area = on_picture(runtime, source);
+  fill_target_rect(runtime, {area.x, area.y, area.x + area.width - 1, area.y + area.height - 1}, game_colour(colour));
 }
 
 void label(Runtime& runtime, i32 x, i32 y, const char* text) {
-  const MapPoint corner = battlefield_corner(runtime);
-  const auto at = ui::display_layout::source_to_canvas(runtime.layout, x, y);
-  draw_battlefield_label(runtime, at.x - corner.x, at.y - corner.y, text, hud_colour::plain);
+  const CanvasPoint at = overlay_point(runtime, x, y);
+  draw_target_label(runtime, at.x, at.y, text, hud_colour::plain);
 }
 
 }  // namespace
@@ -78,6 +83,7 @@ bool commander_placement_pointer(Runtime& runtime, const SDL_Event& event, f32 x
 
 void draw_commander_placement(Runtime& runtime) {
   if (runtime.match->commander_placement == Phase::none) return;
+  paint_on(runtime, PaintLayer::canvas);
   if (runtime.match->commander_placement == Phase::placed) {
     return label(runtime, prompt_x, prompt_y, "Waiting for others to finish");
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "app/hud/side-hud.h"
 #include "app/match-setup/selected-map.h"
@@ -16,6 +17,7 @@
 #include "assets/store/asset-store.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
+#include "present/world/fog-grid.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/gameplay-input.h"
 #include "ui/display-layout/layout-mapping.h"
@@ -25,7 +27,6 @@ namespace {
 
 namespace renderer = present::world_renderer;
 
-constexpr i32 corner = 1;                  // of the square, in the picture of the column
 constexpr i32 reach = 3;                   // radar pixels from a dot to the pointer that means it
 constexpr u8 maps = 1, line_of_sight = 2;  // of `World::sight_rules`
 
@@ -61,10 +62,8 @@ renderer::RadarPictureSource picture_source(const formats::tnt::Map& map, const 
   return source;
 }
 
-// Mods with a megamap may have the radar's picture made in the same way.
-void enhance_radar_picture(Runtime& runtime, RadarState& radar, const formats::tnt::Map& map) {
-  const auto& rules = ui_rules(runtime).megamap;
-  if (!rules.enhanced_minimap || !megamap_on(runtime)) return;
+// Made in the same way as the ground of the megamap.
+std::vector<u8> finer_picture(Runtime& runtime, const formats::tnt::Map& map) {
   const World& world = runtime.match->world;
   const i32 width = world.view.radar.width, height = world.view.radar.height;
   ui::hud::TerrainSource source{[&runtime](i32 x, i32 y) { return map_terrain_pixel(runtime, x, y); }, world.map_width,
@@ -76,27 +75,8 @@ void enhance_radar_picture(Runtime& runtime, RadarState& radar, const formats::t
               },
               2 * width, 2 * height};
   }
-  const std::vector<u8> picture =
-      ui::hud::downscale_terrain(source, width, height, hud_look(runtime).palette, rules.dither, draw_pool(runtime));
-  std::ranges::copy(picture, radar.surfaces.picture.storage.begin());
-}
-
-bool ready(Runtime& runtime, RadarState& radar) {
-  World& world = runtime.match->world;
-  if (radar.world == &world) return true;
-  const auto& map = selected_map(runtime).terrain;
-  if (!map || world.map_width <= 0 || world.map_height <= 0) return false;
-  radar = {};
-  radar.world = &world;
-  load_sprites(runtime, radar);
-  renderer::radar_build_picture(world, radar.surfaces, picture_source(*map, match_models(runtime).display.context));
-  enhance_radar_picture(runtime, radar, *map);
-  renderer::radar_init_surfaces(world, radar.surfaces);
-  radar.square = present::create_surface(renderer::radar_side, renderer::radar_side);
-  const RadarView& view = world.view.radar;
-  radar.place = {view.offset_x + corner, view.offset_y + corner, view.width, view.height};
-  radar.dots.resize(world.unit_count);
-  return true;
+  return ui::hud::downscale_terrain(source, width, height, hud_look(runtime).palette, ui_rules(runtime).megamap.dither,
+                                    draw_pool(runtime));
 }
 
 // --- What it shows ---
@@ -139,16 +119,19 @@ bool hidden_projectile(void* user, const Projectile& shot) {
          match.world.weapon_defs[shot.weapon - 1].default_damage == 0;
 }
 
-void compose(Runtime& runtime, RadarState& radar) {
-  const auto& display = match_models(runtime).display.context;
-  constexpr std::size_t half_as_bright = 8;  // row of the shade table
+void refresh_radar_mapped(Runtime& runtime, RadarState& radar) {
   World& world = runtime.match->world;
   gather_knowledge(runtime, radar);
   world.view.radar.mapped_stale = true;
-  renderer::radar_fill_mapped(
-      world, radar.surfaces,
-      {radar.explored, radar.seen, display.shade_table ? display.shade_table + half_as_bright * 256 : nullptr});
+  renderer::radar_fill_mapped(world, radar.surfaces, {radar.explored, radar.seen, radar.shades.data()});
+}
 
+i32 sight_stamp(const World& world) {
+  return world.viewing_player < player_count ? world.players[world.viewing_player].next_settlement_tick : 0;
+}
+
+void compose_radar_final(Runtime& runtime, RadarState& radar) {
+  World& world = runtime.match->world;
   renderer::RadarContactHost host;
   host.user = &runtime;
   host.visible = [](void* user, const FixedVec3& position) {
@@ -180,11 +163,24 @@ void place_view(Runtime& runtime) {
 void copy(const RadarState& radar, const HudLook& look, renderer::Surface& hud) {
   const auto& place = radar.place;
   for (i32 row = 0; row < place.h; ++row) {
-    const u8* from = radar.square.surface.pixels + (row + place.y - corner) * renderer::radar_side + place.x - corner;
+    const u8* from = radar.square.surface.pixels + (row + place.y) * renderer::radar_side + place.x;
     u8* to = &hud.pixels[(static_cast<std::size_t>(place.y + row) * hud.width + static_cast<std::size_t>(place.x)) * 3];
     for (i32 column = 0; column < place.w; ++column, to += 3)
       std::copy_n(&look.palette[from[column] * std::size_t{4}], 3, to);
   }
+}
+
+// Where panels are placed freely, the radar may be folded away.
+ui::display_layout::Rect on_canvas(const ui::display_layout::MatchLayout& layout, const ui::hud::HudRect& place) {
+  const auto shows_it = [&](const ui::display_layout::PlacedRegion& region) {
+    const auto& from = region.source;
+    return place.x >= from.x && place.y >= from.y && place.x < from.x + from.width && place.y < from.y + from.height &&
+           region.canvas.width > 0 && region.canvas.height > 0;
+  };
+  const auto regions =
+      std::span{layout.regions}.first(std::min<std::size_t>(layout.region_count, layout.regions.size()));
+  if (layout.placed && std::ranges::none_of(regions, shows_it)) return {};
+  return ui::display_layout::source_rect_to_canvas(layout, place.x, place.y, place.w, place.h);
 }
 
 std::optional<MapPoint> map_point(Runtime& runtime, f32 x, f32 y) {
@@ -197,22 +193,69 @@ std::optional<MapPoint> map_point(Runtime& runtime, f32 x, f32 y) {
 
 }  // namespace
 
-void draw_match_radar(Runtime& runtime) {
+bool ensure_radar_surfaces(Runtime& runtime) {
+  RadarState& radar = radar_state(runtime);
+  World& world = runtime.match->world;
+  if (radar.world == &world) return true;
+  const auto& map = selected_map(runtime).terrain;
+  if (!map || world.map_width <= 0 || world.map_height <= 0) return false;
+  radar = {};
+  radar.world = &world;
+  load_sprites(runtime, radar);
+  const SceneModels& models = match_models(runtime);
+  renderer::build_gray_levels(models.palette, radar.shades);
+  renderer::radar_build_picture(world, radar.surfaces, picture_source(*map, models.display.context));
+  enhance_radar_picture(runtime);
+  renderer::radar_init_surfaces(world, radar.surfaces);
+  radar.square = present::create_surface(renderer::radar_side, renderer::radar_side);
+  const RadarView& view = world.view.radar;
+  radar.place = {view.offset_x, view.offset_y, view.width, view.height};
+  radar.dots.resize(world.unit_count);
+  radar.tick = world.game_tick;
+  radar.sight_stamp = sight_stamp(world);
+  radar.refresh_pending = true;
+  return true;
+}
+
+void run_radar_ticks(Runtime& runtime) {
+  constexpr i32 longest_blink = 64;  // whole periods beyond it change nothing that one would see
+  RadarState& radar = radar_state(runtime);
+  World& world = runtime.match->world;
+  const i32 ticks = std::clamp(world.game_tick - std::exchange(radar.tick, world.game_tick), 0, longest_blink);
+  const bool sight_changed = std::exchange(radar.sight_stamp, sight_stamp(world)) != sight_stamp(world);
+  const bool refresh = std::exchange(radar.refresh_pending, false) || sight_changed;
+  if (refresh) refresh_radar_mapped(runtime, radar);
+  for (i32 i = 1; i < ticks; ++i) renderer::radar_step_blink(world);
+  if (refresh || ticks > 0) compose_radar_final(runtime, radar);
+  if (ticks > 0) renderer::radar_step_blink(world);
+}
+
+void blit_match_minimap(Runtime& runtime) {
   RadarState& radar = radar_state(runtime);
   renderer::Surface& hud = match_pictures(runtime).hud;
-  if (!ready(runtime, radar) || hud.width <= renderer::radar_side || hud.height <= renderer::radar_side) return;
-  World& world = runtime.match->world;
-  if (radar.tick != world.game_tick) {
-    for (i32 tick = std::max(radar.tick, world.game_tick - 60); tick < world.game_tick; ++tick)
-      renderer::radar_step_blink(world);
-    radar.tick = world.game_tick;
-    compose(runtime, radar);
-  }
+  if (!ensure_radar_surfaces(runtime) || hud.width < renderer::radar_side || hud.height < renderer::radar_side) return;
+  run_radar_ticks(runtime);
   place_view(runtime);
-  renderer::radar_draw(world, radar.surfaces, radar.square.surface);
+  renderer::radar_draw(runtime.match->world, radar.surfaces, radar.square.surface);
   copy(radar, hud_look(runtime), hud);
-  const auto& place = radar.place;
-  radar.canvas = ui::display_layout::source_rect_to_canvas(runtime.layout, place.x, place.y, place.w, place.h);
+  radar.canvas = on_canvas(runtime.layout, radar.place);
+}
+
+void reset_sight_presentation(Runtime& runtime, bool clear_explored) {
+  RadarState& radar = radar_state(runtime);
+  if (clear_explored) radar.known_before.clear();
+  radar.refresh_pending = true;
+}
+
+void enhance_radar_picture(Runtime& runtime) {
+  RadarState& radar = radar_state(runtime);
+  const auto& rules = ui_rules(runtime).megamap;
+  const auto& map = selected_map(runtime).terrain;
+  if (!runtime.match || radar.world != &runtime.match->world || !map || !rules.on || !rules.enhanced_minimap) return;
+  auto& pixels = radar.surfaces.picture.storage;
+  if (radar.plain_picture.empty()) radar.plain_picture.assign(pixels.begin(), pixels.end());
+  std::ranges::copy(megamap_on(runtime) ? finer_picture(runtime, *map) : radar.plain_picture, pixels.begin());
+  radar.refresh_pending = true;
 }
 
 bool radar_contains(Runtime& runtime, f32 x, f32 y) {
@@ -241,10 +284,10 @@ std::optional<FixedVec3> radar_world_point(Runtime& runtime, f32 x, f32 y) {
 u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {
   const RadarState& radar = radar_state(runtime);
   if (!radar_contains(runtime, x, y)) return 0;
-  const i32 column = static_cast<i32>(x - static_cast<f32>(radar.canvas.x)) * radar.place.w / radar.canvas.width +
-                     radar.place.x - corner;
-  const i32 row = static_cast<i32>(y - static_cast<f32>(radar.canvas.y)) * radar.place.h / radar.canvas.height +
-                  radar.place.y - corner;
+  const i32 column =
+      static_cast<i32>(x - static_cast<f32>(radar.canvas.x)) * radar.place.w / radar.canvas.width + radar.place.x;
+  const i32 row =
+      static_cast<i32>(y - static_cast<f32>(radar.canvas.y)) * radar.place.h / radar.canvas.height + radar.place.y;
   u16 nearest = 0;
   i32 least = reach;
   for (const renderer::RadarHotUnit& dot : std::span{radar.dots}.first(radar.dot_count)) {

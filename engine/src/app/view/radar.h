@@ -1,6 +1,7 @@
 // The radar picture of the side column: what it shows, and the way from it to the map.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -22,16 +23,27 @@ struct RadarState {
   present::world_renderer::RadarSprites sprites;
   present::GafSprites effects;  // their file
 
+  std::vector<u8> plain_picture;  // as the map has it, while a finer one stands in its place
+  std::array<u8, 256> shades{};   // what becomes of colours out of sight
+
   std::vector<u16> explored;  // by cells of sight: all bits or none
   std::vector<i8> seen;
   std::vector<u8> known_before;  // explored by anyone whose view was shown
-  i32 tick = -1;                 // at which it was drawn last
+  i32 tick = 0;                  // up to which it has followed the match
+  i32 sight_stamp = 0;           // of the watched player then: it changes once a second
+  bool refresh_pending = false;
 
   std::vector<present::world_renderer::RadarHotUnit> dots;
   u32 dot_count = 0;
 };
 
-void draw_match_radar(Runtime&);  // into the picture of column and bars
+bool ensure_radar_surfaces(Runtime&);  // false: the match has no radar picture
+void run_radar_ticks(Runtime&);        // catches up with the match
+void blit_match_minimap(Runtime&);     // does both, and draws into the picture of column and bars
+
+// After a change of whose view is shown, or of the rules of sight. `clear_explored` forgets what earlier views showed.
+void reset_sight_presentation(Runtime&, bool clear_explored);
+void enhance_radar_picture(Runtime&);  // after the megamap was switched on or off
 
 bool radar_contains(Runtime&, f32 x, f32 y);
 bool radar_viewport_contains(Runtime&, f32 x, f32 y);  // the part that the battlefield shows

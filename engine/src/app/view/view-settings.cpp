@@ -123,6 +123,10 @@ void save_view_settings(Runtime& runtime) {
   flush_preferences(runtime);
 }
 
+bool chat_backdrop_shown(Runtime& runtime) {
+  return ui_rules(runtime).text_rendering.on && view_settings(runtime).chat_backdrop;
+}
+
 bool view_key_held(Runtime& runtime, u32 key) {
   const u16 modifiers = input_modifiers(runtime);
   if (key == SDLK_LCTRL || key == SDLK_RCTRL) return modifiers & SDL_KMOD_CTRL;

@@ -55,6 +55,8 @@ void apply_builder_options(const ViewSettings& settings, data::match_rules::Orde
 
 i32 click_snap_radius(i32 radius, i32 largest);
 
+bool chat_backdrop_shown(Runtime&);  // messages stand on black boxes
+
 bool view_key_held(Runtime&, u32 key);  // modifier keys: that of either side
 bool snap_override_held(Runtime&);
 

@@ -15,14 +15,16 @@ std::vector<u8> players_on_board(const World& world) {
   std::vector<u8> players;
   for (u8 p = 0; p < player_count; ++p) {
     const Player& player = world.players[p];
-    const bool still_in = player.units_owned != 0 || player.units_created == 0;
-    if (sim::simulation_state::takes_part(player) && still_in && !sim::scenario::watches(world, player))
-      players.push_back(p);
+    if (player_participating(player) && !sim::scenario::watches(world, player)) players.push_back(p);
   }
   return players;
 }
 
 }  // namespace
+
+bool player_participating(const Player& player) {
+  return sim::simulation_state::takes_part(player) && (player.units_owned != 0 || player.units_created == 0);
+}
 
 void flash_kill(KillBoard& board, i32 killer, i32 victim) {
   const auto flash = [](std::array<u8, player_count>& of, i32 player) {

@@ -15,6 +15,8 @@ struct KillBoard {
   u32 next_fade = 0;                                        // the tick of the clock after which they fade again
   i32 slide = 0;                                            // 0 hidden, `kill_board_width` fully out
 };
+bool player_participating(const Player& player);  // plays, and has not lost every unit
+
 void flash_kill(KillBoard& board, i32 killer, i32 victim);
 
 // Answers the interface sound of this step, or null.

@@ -62,4 +62,9 @@ std::vector<LogLine> lay_out_message_log(const World& world, const LogRoom& room
   return lines;
 }
 
+HudRect chat_backdrop_rect(bool indented, i32 y, i32 text_width, i32 row_height) {
+  constexpr i32 beside = 4, above = 1;
+  return {log_left - beside, y - above, text_width + 2 * beside + (indented ? row_height : 0), row_height + 2 * above};
+}
+
 }  // namespace zq::ui::hud

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "sim/match-runtime/legacy-records.h"
+#include "ui/hud/side-layout.h"
 
 namespace zq::ui::hud {
 
@@ -26,5 +27,8 @@ struct LogRoom {
 };
 
 std::vector<LogLine> lay_out_message_log(const World& world, const LogRoom& room);
+
+// The dark box behind a row. That of a row beside a logo takes the logo in.
+HudRect chat_backdrop_rect(bool indented, i32 y, i32 text_width, i32 row_height);
 
 }  // namespace zq::ui::hud

@@ -35,10 +35,10 @@ u32 build_menu_select(u32 state, u8 pages, u32 page) {
   return page == 0 ? state & ~build_page_shown : with_page(state, page) | build_page_shown;
 }
 
-std::string build_page_name(const UnitDef& definition, u32 page) {
+std::string format_build_page_name(const UnitDef& definition, u32 page) {
   return std::string{definition.unit_name} + std::to_string(page) + ".GUI";
 }
 
-std::string general_page_name(std::string_view side_prefix) { return std::string{side_prefix} + "GEN.GUI"; }
+std::string format_general_page_name(std::string_view side_prefix) { return std::string{side_prefix} + "GEN.GUI"; }
 
 }  // namespace zq::ui::hud

@@ -19,7 +19,7 @@ u32 build_menu_page(u32 state);  // also while the orders page is shown
 bool build_menu_shown(u32 state);
 
 // Names of panel layouts.
-std::string build_page_name(const UnitDef& definition, u32 page);
-std::string general_page_name(std::string_view side_prefix);
+std::string format_build_page_name(const UnitDef& definition, u32 page);
+std::string format_general_page_name(std::string_view side_prefix);
 
 }  // namespace zq::ui::hud

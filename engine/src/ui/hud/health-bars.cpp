@@ -16,6 +16,14 @@ f32 health_bar_scale(f32 zoom) {
 
 }  // namespace
 
+bool draws_health_bar(const World& world, const Unit& unit) {
+  return (world.view.display_flags & display_damage_bars) && unit.player_id == world.viewing_player;
+}
+
+bool draws_squad_digit(const World& world, const Unit& unit) { return draws_health_bar(world, unit) && unit.squad > 0; }
+
+char squad_digit(const Unit& unit) { return static_cast<char>('0' + unit.squad); }
+
 HealthBarSize health_bar_size(f32 zoom) {
   const f32 scale = health_bar_scale(zoom);
   const auto scaled = [scale](f32 value) { return static_cast<i32>(std::lround(value * scale)); };

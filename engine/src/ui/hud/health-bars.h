@@ -8,6 +8,10 @@
 
 namespace zq::ui::hud {
 
+bool draws_health_bar(const World& world, const Unit& unit);
+bool draws_squad_digit(const World& world, const Unit& unit);
+char squad_digit(const Unit& unit);
+
 struct HealthBarSize {  // window pixels
   i32 half_width = 0, half_height = 0;
   i32 lift = 0;  // how far it lies below the unit's own point

@@ -44,7 +44,7 @@ bool link_downloads(const PanelLoader& loader, const UnitDef& definition, u32 pa
   return linked;
 }
 
-void hide_page_buttons(const PanelControls& controls, const UnitDef& definition, std::string_view side_prefix) {
+void disable_page_buttons(const PanelControls& controls, const UnitDef& definition, std::string_view side_prefix) {
   if (definition.gui_page_count > 1) return;
   for (const char* word : {"PREV", "NEXT"}) {
     const std::string name = std::string{side_prefix} + word;
@@ -67,7 +67,7 @@ void load_build_page(OrderPanelState& state, const Unit& unit, const UnitDef& de
     return;
   }
   if (link_downloads(loader, definition, page)) tell(loader.after_links, loader.user_data);
-  hide_page_buttons(controls, definition, side_prefix);
+  disable_page_buttons(controls, definition, side_prefix);
   refresh_order_buttons(controls, state, &unit, &definition);
   if (loader.after_load) loader.after_load(loader.user_data, unit);
   if (unit.state_flags & unit_state::structure) {
@@ -82,7 +82,7 @@ void load_build_page(OrderPanelState& state, const Unit& unit, const UnitDef& de
 void load_general_page(OrderPanelState& state, const Unit* unit, const UnitDef* definition,
                        std::string_view side_prefix, const PanelControls& controls, const PanelLoader& loader) {
   const Unit* no_unit = nullptr;
-  if (!ask(false, loader.load, loader.user_data, general_page_name(side_prefix).c_str(), no_unit, 0)) return;
+  if (!ask(false, loader.load, loader.user_data, format_general_page_name(side_prefix).c_str(), no_unit, 0)) return;
   refresh_order_buttons(controls, state, unit, definition);
   state.unit = unit ? unit->index : u16{0};
   state.unit_type = unit ? unit->type_index : u16{0};

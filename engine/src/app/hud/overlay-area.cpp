@@ -1,0 +1,38 @@
+#include "app/hud/overlay-area.h"
+
+#include <cmath>
+
+#include "app/runtime/runtime.h"
+#include "app/view/match-camera.h"
+#include "ui/display-layout/layout-mapping.h"
+
+namespace zq::app {
+
+using ui::display_layout::Rect;
+
+Rect overlay_area(Runtime& runtime) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const MapSize size = battlefield_size(runtime);
+  return {corner.x, corner.y, size.width, size.height};
+}
+
+Rect overlay_area_on_picture(Runtime& runtime) {
+  const Rect area = overlay_area(runtime);
+  const CanvasPoint corner = canvas_paint(runtime, area.x, area.y);
+  return {corner.x, corner.y, area.width, area.height};
+}
+
+CanvasPoint overlay_point(Runtime& runtime, i32 x, i32 y) {
+  constexpr i32 column_width = 128, bar_height = 32;
+  const auto& layout = runtime.layout;
+  const Rect area = overlay_area_on_picture(runtime);
+  if (layout.placed || layout.region_count > 0) {
+    return {area.x + static_cast<i32>(std::lround((x - column_width) * layout.scale)),
+            area.y + static_cast<i32>(std::lround((y - bar_height) * layout.scale))};
+  }
+  const auto at = ui::display_layout::source_to_canvas(layout, x, y);
+  const CanvasPoint on_picture = canvas_paint(runtime, at.x, at.y);
+  return {area.x + on_picture.x, area.y + on_picture.y};
+}
+
+}  // namespace zq::app
