@@ -89,7 +89,7 @@ TEST_F(GameFiles, EachStepOffersWhatCanBeDone) {
       {Step::copying, {Kind::stop_copy}},
       {Step::checking, {}},
       {Step::ready_to_play, {Kind::go_back}},
-      {Step::problem, {Kind::problem_action, Kind::problem_action}},
+      {Step::problem, {Kind::choose_folder, Kind::go_back}},
       {Step::manage,
        {Kind::check_again, Kind::add_files, Kind::remove_part, Kind::replace_files, Kind::remove_all,
         Kind::done_manage}}};
@@ -192,7 +192,9 @@ TEST_F(GameFiles, ProblemsSayWhatToDo) {
     show(Step::problem);
     EXPECT_TRUE(says(words)) << texts();
     ASSERT_EQ(layout.focus_order.size(), requests.size());
-    for (u16 i = 0; i < requests.size(); ++i) EXPECT_EQ(click(Kind::problem_action, i), requests[i]) << words;
+    for (u16 i = 0; i < requests.size(); ++i) {
+      EXPECT_EQ(click(layout.focus_order[i].kind, layout.focus_order[i].index), requests[i]) << words;
+    }
   }
 }
 
@@ -211,7 +213,7 @@ TEST_F(GameFiles, ChangesOfInstalledFilesWaitForTheNextStart) {
     EXPECT_FALSE(item(kind).enabled);
     EXPECT_EQ(click(kind), Request::none);
   }
-  EXPECT_EQ(click(Kind::banner_action), Request::cancel_waiting);
+  EXPECT_EQ(click(Kind::cancel_replacement), Request::cancel_waiting);
   press(Key::back);
   EXPECT_EQ(press(Key::activate), Request::leave) << "told that the changes wait";
 }
@@ -278,4 +280,7 @@ TEST(GameFilesTexts, SizesAndTimesAreRoundedForPeople) {
     parts[static_cast<std::size_t>(kind)] = true;
   }
   EXPECT_EQ(ready_text(parts, false), "Brunmark 3.1c with Velmoran, music and movies.");
+  EXPECT_EQ(summary_text(parts, 3, false), "3.1c · Velmoran · music · movies · 3 mods");
+  EXPECT_EQ(summary_text({}, 1, true), "The Brunmark demo (1997) · 1 mod");
+  EXPECT_EQ(summary_text({}, 0, false), "No game files");
 }

@@ -28,6 +28,8 @@ std::FILE* open_file(const std::filesystem::path& path, const char* mode) {
   return file;
 }
 
+bool flush_file(std::FILE* file) { return std::fflush(file) == 0 && fsync(fileno(file)) == 0; }
+
 std::error_code rename_exclusively(const std::filesystem::path& from, const std::filesystem::path& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
   if (errno != EINVAL && errno != ENOSYS) return {errno, std::generic_category()};

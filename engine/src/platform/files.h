@@ -16,6 +16,9 @@ namespace zq::platform {
 std::FILE* open_file(const char* path, const char* mode);
 std::FILE* open_file(const std::filesystem::path& path, const char* mode);
 
+// Returns when all that was written to it is on the disk. False, with `errno` set, when it is not.
+bool flush_file(std::FILE* file);
+
 struct FileHandle;
 
 enum class SeekOrigin : std::uint8_t { begin, current, end };
@@ -36,8 +39,8 @@ FileOps stdio_files();
 // Renames a file or folder on the same volume, and never replaces anything.
 std::error_code rename_exclusively(const std::filesystem::path& from, const std::filesystem::path& to);
 
-// Both return when it is on the disk to stay: all that was written to it, which may take long, or only what the folder's
-// entries are named.
+// Both return when it is on the disk to stay: all that was written to it, which may take long, or only what the
+// folder's entries are named.
 void flush_to_storage(const std::filesystem::path& folder);
 void flush_names(const std::filesystem::path& folder);
 

@@ -103,7 +103,7 @@ void draw(const GlyphPen& pen, Glyph glyph) {
 
 }  // namespace
 
-void paint_glyph(Painter& painter, Glyph glyph, const Area& area, Rgba colour) {
+void paint_game_files_glyph(Painter& painter, Glyph glyph, const Area& area, Rgba colour) {
   if (std::min(area.width, area.height) > 0) draw({painter, area, colour}, glyph);
 }
 

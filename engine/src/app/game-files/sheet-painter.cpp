@@ -23,10 +23,11 @@ using ui::game_files::Item;
 using ui::game_files::ItemRole;
 using ui::game_files::Layout;
 
-constexpr Rgba background{27, 30, 25, 255}, header_face{20, 22, 18, 255}, rule{58, 64, 55, 255},
-    card_face{35, 39, 33, 255}, banner_face{33, 31, 22, 255}, banner_edge{90, 74, 38, 255}, accent{156, 204, 60, 255},
-    light{232, 234, 228, 255}, danger{224, 108, 92, 255}, quiet{154, 160, 148, 255}, trough{11, 12, 9, 255},
-    pressed_face{255, 255, 255, 31}, scrim{0, 0, 0, 148}, shadow{0, 0, 0, 22};
+constexpr Rgba background = sheet_background, header_face{20, 22, 18, 255}, rule{58, 64, 55, 255},
+               card_face{35, 39, 33, 255}, banner_face{33, 31, 22, 255}, banner_edge{90, 74, 38, 255},
+               accent{156, 204, 60, 255}, light{232, 234, 228, 255}, danger{224, 108, 92, 255},
+               quiet{154, 160, 148, 255}, trough{11, 12, 9, 255}, pressed_face{255, 255, 255, 31}, scrim{0, 0, 0, 148},
+               shadow{0, 0, 0, 22};
 
 constexpr f32 least_scale = 0.25f, corner = 2, disabled_opacity = 0.4f;
 
@@ -134,7 +135,7 @@ struct SheetPainter {
   }
 
   void paint_glyph_or_mark(Glyph glyph, const Box& box, Rgba colour) {
-    if (glyph != Glyph::mark) return paint_glyph(painter, glyph, area_of(box), colour);
+    if (glyph != Glyph::mark) return paint_game_files_glyph(painter, glyph, area_of(box), colour);
     const WindowIcon& mark = program_mark();
     const Box square = middle_square(box, std::min(box.width, box.height));
     if (square.empty()) return;
@@ -203,7 +204,7 @@ struct SheetPainter {
 
 }  // namespace
 
-void paint_sheet(Canvas& canvas, const Layout& layout, FontStack* fonts) {
+void paint_game_files(Canvas& canvas, const Layout& layout, FontStack* fonts) {
   Painter painter{canvas};
   painter.fill_rect({0, 0, canvas.width, canvas.height}, background);
   SheetPainter sheet{painter, fonts, std::max(layout.scale, least_scale)};
@@ -213,7 +214,7 @@ void paint_sheet(Canvas& canvas, const Layout& layout, FontStack* fonts) {
   }
 }
 
-ui::game_files::TextMeasure sheet_measure(FontStack* fonts) {
+ui::game_files::TextMeasure game_files_measure(FontStack* fonts) {
   if (!fonts) return {};
   return {
       [fonts](std::string_view text, i32 size, bool bold) { return touch_paint::text_width(*fonts, text, size, bold); },

@@ -12,13 +12,7 @@ using ui::folder_chooser::Key;
 using ui::folder_chooser::Target;
 using ui::folder_chooser::TargetKind;
 
-constexpr f32 wheel_notch = 40;  // points
-constexpr f32 drag_start = 10;   // points, before a press becomes a drag
 constexpr f32 stick_push = 0.5f, stick_let_go = 0.3f, stick_scroll_speed = 1200;  // points a second
-
-ui::folder_chooser::Point whole(f32 x, f32 y) {
-  return {static_cast<i32>(std::lround(x)), static_cast<i32>(std::lround(y))};
-}
 
 f32 axis_value(Sint16 value) { return std::clamp(static_cast<f32>(value) / 32'767, -1.0f, 1.0f); }
 
@@ -57,35 +51,13 @@ Direction pad_direction(u8 button) {
 }  // namespace
 
 void ChooserScreen::handle_event(const SDL_Event& event) {
-  const f32 scale = viewport_.scale;
-  const bool by_mouse = press_.active && !press_.by_touch;
+  if (const auto input = pointer_.take(event, window_.viewport())) return take_pointer(*input);
   switch (event.type) {
     case SDL_EVENT_QUIT:
     case SDL_EVENT_WINDOW_CLOSE_REQUESTED:
       return finish({});
     case SDL_EVENT_KEY_DOWN:
       return take_key(event.key);
-    case SDL_EVENT_MOUSE_MOTION:
-      if (event.motion.which != SDL_TOUCH_MOUSEID && by_mouse) move_to(event.motion.y * scale);
-      return;
-    case SDL_EVENT_MOUSE_BUTTON_DOWN:
-      if (event.button.which == SDL_TOUCH_MOUSEID || event.button.button != SDL_BUTTON_LEFT) return;
-      return press_at({.x = event.button.x * scale, .y = event.button.y * scale});
-    case SDL_EVENT_MOUSE_BUTTON_UP:
-      if (event.button.which == SDL_TOUCH_MOUSEID || event.button.button != SDL_BUTTON_LEFT || !by_mouse) return;
-      return release_at(event.button.x * scale, event.button.y * scale);
-    case SDL_EVENT_MOUSE_WHEEL: {
-      if (event.wheel.which == SDL_TOUCH_MOUSEID) return;
-      const f32 notches = event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -event.wheel.y : event.wheel.y;
-      scroll(layout, ui, static_cast<i32>(std::lround(-notches * wheel_notch)));
-      dirty_ = true;
-      return;
-    }
-    case SDL_EVENT_FINGER_DOWN:
-    case SDL_EVENT_FINGER_MOTION:
-    case SDL_EVENT_FINGER_UP:
-    case SDL_EVENT_FINGER_CANCELED:
-      return take_finger(event.tfinger);
     case SDL_EVENT_GAMEPAD_AXIS_MOTION:
     case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
     case SDL_EVENT_GAMEPAD_BUTTON_UP:
@@ -93,27 +65,7 @@ void ChooserScreen::handle_event(const SDL_Event& event) {
     case SDL_EVENT_GAMEPAD_REMOVED:
       return take_pad_event(event);
     default:
-      return take_window_event(event.type);
-  }
-}
-
-void ChooserScreen::take_window_event(u32 type) {
-  switch (type) {
-    case SDL_EVENT_RENDER_DEVICE_RESET:
-      if (texture_) SDL_DestroyTexture(texture_);
-      texture_ = nullptr;
-      [[fallthrough]];
-    case SDL_EVENT_RENDER_TARGETS_RESET:
-      scope_.use_window_pixels();
-      [[fallthrough]];
-    case SDL_EVENT_WINDOW_SHOWN:
-    case SDL_EVENT_WINDOW_EXPOSED:
-    case SDL_EVENT_WINDOW_RESIZED:
-    case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
-    case SDL_EVENT_WINDOW_RESTORED:
-    case SDL_EVENT_WINDOW_DISPLAY_SCALE_CHANGED:
-    case SDL_EVENT_WINDOW_SAFE_AREA_CHANGED:
-      dirty_ = true;
+      dirty_ |= window_.take_window_event(event.type);
   }
 }
 
@@ -151,58 +103,29 @@ void ChooserScreen::press_key(Key key) {
   act(target);
 }
 
-void ChooserScreen::press_at(const ChooserPress& press) {
-  if (press_.active) return;
-  lay_out_if_due();
-  press_ = press;
-  press_.active = true;
-  press_.anchor_y = press.y;
-  press_down(layout, ui, whole(press.x, press.y));
-  dirty_ = true;
-}
-
-void ChooserScreen::move_to(f32 y) {
-  const f32 scale = std::max(viewport_.scale, 0.01f);
-  if (!press_.dragging) {
-    const auto& view = layout.sheet.scroll_view;
-    const auto inside = [](f32 at, i32 start, i32 length) {
-      return at >= static_cast<f32>(start) && at < static_cast<f32>(start + length);
-    };
-    const bool on_list = inside(press_.x, view.x, view.width) && inside(press_.y, view.y, view.height);
-    if (!on_list || std::abs(y - press_.y) <= drag_start * scale) return;
-    press_.dragging = true;
-    ui.pressed = -1;
+void ChooserScreen::take_pointer(const PointerInput& input) {
+  if (input.kind == PointerInput::Kind::move && !press_) return;
+  switch (input.kind) {
+    case PointerInput::Kind::down:
+      lay_out_if_due();
+      press_.emplace(input);
+      press_down(layout, ui, input.point());
+      break;
+    case PointerInput::Kind::move:
+      scroll(layout, ui, press_->move_to(input.y, layout.sheet));
+      if (!press_->dragging()) return;
+      ui.pressed = -1;
+      break;
+    case PointerInput::Kind::up:
+      if (!press_->dragging()) act(press_up(layout, ui, input.point()));
+      [[fallthrough]];
+    case PointerInput::Kind::cancelled:
+      press_.reset();
+      ui.pressed = -1;
+      break;
+    case PointerInput::Kind::wheel:
+      scroll(layout, ui, static_cast<i32>(std::lround(-input.notches * wheel_notch_points)));
   }
-  const i32 points = static_cast<i32>((press_.anchor_y - y) / scale);
-  if (points == 0) return;
-  press_.anchor_y -= static_cast<f32>(points) * scale;
-  scroll(layout, ui, points);
-  dirty_ = true;
-}
-
-void ChooserScreen::release_at(f32 x, f32 y) {
-  const bool dragged = std::exchange(press_, {}).dragging;
-  dirty_ = true;
-  if (dragged) {
-    ui.pressed = -1;
-  } else {
-    act(press_up(layout, ui, whole(x, y)));
-  }
-}
-
-void ChooserScreen::take_finger(const SDL_TouchFingerEvent& finger) {
-  const f32 x = finger.x * static_cast<f32>(viewport_.width), y = finger.y * static_cast<f32>(viewport_.height);
-  if (finger.type == SDL_EVENT_FINGER_DOWN) {
-    const bool on_screen = finger.touchID != SDL_MOUSE_TOUCHID && finger.touchID != SDL_PEN_TOUCHID &&
-                           SDL_GetTouchDeviceType(finger.touchID) == SDL_TOUCH_DEVICE_DIRECT;
-    if (on_screen) press_at({.by_touch = true, .touch = finger.touchID, .finger = finger.fingerID, .x = x, .y = y});
-    return;
-  }
-  if (!press_.active || !press_.by_touch || finger.touchID != press_.touch || finger.fingerID != press_.finger) return;
-  if (finger.type == SDL_EVENT_FINGER_MOTION) return move_to(y);
-  if (finger.type == SDL_EVENT_FINGER_UP) return release_at(x, y);
-  press_ = {};
-  ui.pressed = -1;
   dirty_ = true;
 }
 

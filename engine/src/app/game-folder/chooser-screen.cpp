@@ -35,17 +35,6 @@ std::string notice_of(const GameFilesNeeded& needed) {
   return notice;
 }
 
-std::unique_ptr<touch_paint::FontStack> open_fonts() {
-  std::unique_ptr<touch_paint::FontStack> fonts;
-  try {
-    fonts = touch_paint::FontStack::open(platform::text_font::bundled_font_directory());
-  } catch (const std::exception& error) {
-    std::fprintf(stderr, "zaqmire: the folder chooser's fonts could not be opened: %s\n", error.what());
-  }
-  if (!fonts) std::fprintf(stderr, "zaqmire: the folder chooser shows no text: the bundled fonts are missing\n");
-  return fonts;
-}
-
 bool is_folder(const fs::path& path) {
   std::error_code error;
   return fs::is_directory(path, error);
@@ -64,18 +53,16 @@ std::optional<GameDirectory> choose_game_directory(const Options& options, HostD
     throw std::runtime_error(
         "the game's window cannot open to choose the Brunmark folder; name it with --game-dir PATH");
   }
-  const StartLanguage language{options};
+  const StartLanguage language{options.preferences_file};
   return ChooserScreen{options, display.window, display.renderer_host, needed}.run();
 }
 
 ChooserScreen::ChooserScreen(const Options& options, SDL_Window* window, RendererHost& host,
                              const GameFilesNeeded& needed)
     : options_(options),
-      window_(window),
       host_(host),
       needed_(needed),
-      scope_(host.renderer.get()),
-      fonts_(open_fonts()),
+      window_(window, host.renderer.get(), "the folder chooser"),
       home_(platform::game_installs::home_folder()) {
   int count = 0;
   if (SDL_JoystickID* ids = SDL_GetGamepads(&count)) {
@@ -94,12 +81,10 @@ ChooserScreen::ChooserScreen(const Options& options, SDL_Window* window, Rendere
     if (directory) row.detail = verdict_of(*directory);
     model.installs.push_back(std::move(row));
   }
-  refresh_viewport();
 }
 
 ChooserScreen::~ChooserScreen() {
   for (SDL_Gamepad* pad : pad_.pads) SDL_CloseGamepad(pad);
-  if (texture_) SDL_DestroyTexture(texture_);
 }
 
 std::optional<GameDirectory> ChooserScreen::run() {
@@ -114,10 +99,10 @@ std::optional<GameDirectory> ChooserScreen::run() {
     if (done_) break;
     step_held(pad_.repeat.advance(SDL_GetTicks()));
     scroll_by_stick();
-    refresh_viewport();
+    if (window_.refresh_viewport()) change();
     const bool painted = dirty_;
     if (dirty_) paint();
-    if (painted || host_.start_stage_open()) present();
+    if ((painted || host_.start_stage_open()) && window_.present()) host_.note_presented_frame();
   }
   return std::move(chosen_);
 }
@@ -127,31 +112,8 @@ void ChooserScreen::finish(std::optional<GameDirectory> chosen) {
   done_ = true;
 }
 
-void ChooserScreen::refresh_viewport() {
-  int points_wide = 0, points_high = 0;
-  ui::game_files::Viewport now;
-  if (!SDL_GetWindowSize(window_, &points_wide, &points_high) || points_wide <= 0 || points_high <= 0 ||
-      !SDL_GetRenderOutputSize(host_.renderer.get(), &now.width, &now.height) || now.width <= 0 || now.height <= 0) {
-    return;
-  }
-  now.scale = static_cast<f32>(now.width) / static_cast<f32>(points_wide);
-  SDL_Rect safe;
-  if (SDL_GetWindowSafeArea(window_, &safe) && safe.w > 0 && safe.h > 0) {
-    const auto pixels = [&now](int points) {
-      return static_cast<i32>(std::lround(static_cast<f32>(points) * now.scale));
-    };
-    now.inset_left = pixels(safe.x);
-    now.inset_top = pixels(safe.y);
-    now.inset_right = pixels(points_wide - safe.x - safe.w);
-    now.inset_bottom = pixels(points_high - safe.y - safe.h);
-  }
-  if (now == viewport_) return;
-  viewport_ = now;
-  change();
-}
-
 void ChooserScreen::lay_out_now() {
-  layout = lay_out(model, ui, viewport_, sheet_measure(fonts_.get()));
+  layout = lay_out(model, ui, window_.viewport(), game_files_measure(window_.fonts()));
   keep_in_range(layout, ui);
   relayout_ = false;
 }
@@ -161,37 +123,9 @@ void ChooserScreen::lay_out_if_due() {
 }
 
 void ChooserScreen::paint() {
-  if (viewport_.width < 1 || viewport_.height < 1) return;
   lay_out_now();
-  if (canvas_.width != viewport_.width || canvas_.height != viewport_.height) {
-    canvas_ = touch_paint::make_canvas(viewport_.width, viewport_.height);
-  }
-  paint_sheet(canvas_, layout.sheet, fonts_.get());
+  window_.paint(layout.sheet);
   dirty_ = false;
-}
-
-void ChooserScreen::present() {
-  if (canvas_.pixels.empty()) return;
-  SDL_Renderer* renderer = host_.renderer.get();
-  f32 width = 0, height = 0;
-  if (texture_) SDL_GetTextureSize(texture_, &width, &height);
-  if (static_cast<i32>(width) != canvas_.width || static_cast<i32>(height) != canvas_.height) {
-    if (texture_) SDL_DestroyTexture(texture_);
-    texture_ = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STREAMING, canvas_.width,
-                                 canvas_.height);
-    if (!texture_) {
-      std::fprintf(stderr, "zaqmire: the folder chooser cannot make its texture: %s\n", SDL_GetError());
-      return;
-    }
-    SDL_SetTextureBlendMode(texture_, SDL_BLENDMODE_NONE);
-    SDL_SetTextureScaleMode(texture_, SDL_SCALEMODE_NEAREST);
-  }
-  SDL_UpdateTexture(texture_, nullptr, canvas_.pixels.data(), canvas_.width * 4);
-  scope_.use_window_pixels();
-  SDL_SetRenderDrawColor(renderer, 27, 30, 25, 255);
-  SDL_RenderClear(renderer);
-  SDL_RenderTexture(renderer, texture_, nullptr, nullptr);
-  if (SDL_RenderPresent(renderer)) host_.note_presented_frame();
 }
 
 void ChooserScreen::act(const Target& target) {

@@ -3,27 +3,16 @@
 
 #include <SDL3/SDL.h>
 
-#include <memory>
-
+#include "app/game-files/sheet-pointer.h"
+#include "app/game-files/sheet-window.h"
 #include "app/game-folder/game-directory.h"
-#include "app/game-folder/renderer-scope.h"
 #include "app/options/options.h"
-#include "app/touch/painter-text.h"
 #include "ui/folder-chooser/chooser-model.h"
 #include "ui/pad/menu-repeat.h"
 
 namespace zq::app {
 
 struct RendererHost;
-
-// A press that may still become a drag of the list.
-struct ChooserPress {
-  bool active = false, by_touch = false, dragging = false;
-  SDL_TouchID touch = 0;
-  SDL_FingerID finger = 0;
-  f32 x = 0, y = 0;  // where it began, in pixels
-  f32 anchor_y = 0;  // what was scrolled already
-};
 
 inline constexpr f32 stick_rest = 0.2f;  // of the right stick, which scrolls
 
@@ -62,9 +51,8 @@ class ChooserScreen {
  private:
   // Events: in chooser-events.
   void handle_event(const SDL_Event& event);
-  void take_window_event(u32 type);
   void take_key(const SDL_KeyboardEvent& key);
-  void take_finger(const SDL_TouchFingerEvent& finger);
+  void take_pointer(const PointerInput& input);
   void take_pad_event(const SDL_Event& event);
   void take_pad_button(u8 button);
   void take_left_stick();
@@ -75,36 +63,27 @@ class ChooserScreen {
   void step_held(u32 steps);
   void scroll_by_stick();
   void press_key(ui::folder_chooser::Key key);
-  void press_at(const ChooserPress& press);
-  void move_to(f32 y);
-  void release_at(f32 x, f32 y);
 
   void browse_with_dialog();
   void fill_places();
   void fill_entries();
   void judge_folder();
 
-  void refresh_viewport();
   void lay_out_now();
   void lay_out_if_due();
   void paint();
-  void present();
   void change() { dirty_ = relayout_ = true; }
   void finish(std::optional<GameDirectory> chosen);
 
   const Options& options_;
-  SDL_Window* window_;
   RendererHost& host_;
   GameFilesNeeded needed_;
-  RendererScope scope_;
-  std::unique_ptr<touch_paint::FontStack> fonts_;
-  ui::game_files::Viewport viewport_;
-  touch_paint::Canvas canvas_;
-  SDL_Texture* texture_ = nullptr;
+  SheetWindow window_;
   bool dirty_ = true, relayout_ = true, done_ = false;
   std::optional<GameDirectory> chosen_;
 
-  ChooserPress press_;
+  SheetPointer pointer_;
+  std::optional<SheetDrag> press_;
   ChooserPad pad_;
 
   std::filesystem::path home_, current_folder_;

@@ -12,7 +12,7 @@ namespace {
 constexpr const char* missing[] = {"--check-continuous-motion", "--check-director-render",
                                    "--check-director-view",     "--check-download-builds",
                                    "--check-engine-settings",   "--check-factory-orders",
-                                   "--check-frontend-controls", "--check-game-files",
+                                   "--check-frontend-controls",
                                    "--check-ground-view",       "--check-kill-board",
                                    "--check-load-save",         "--check-match-bars",
                                    "--check-match-dialogs",     "--check-match-layers",

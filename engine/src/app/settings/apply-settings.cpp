@@ -10,6 +10,7 @@
 #include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
+#include "app/game-files/settings-page.h"
 #include "app/megamap/megamap.h"
 #include "app/output/display-gamma.h"
 #include "app/output/render.h"
@@ -155,6 +156,8 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   apply_output(runtime, before, now);
   if (now.developer_mode != before.developer_mode || now.hack_overrides != before.hack_overrides)
     apply_hack_overrides(runtime);
+  if (now.game_files_backed_up != before.game_files_backed_up)
+    apply_game_files_backups(runtime, now.game_files_backed_up);
   set_language_choice(runtime, now.language);
 }
 

@@ -9,6 +9,8 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
 #include "app/frontend/screen-registry.h"
+#include "app/game-files/hooks.h"
+#include "app/game-files/settings-page.h"
 #include "app/mod-packages/pending-change.h"
 #include "app/mods/mod-switch.h"
 #include "app/mods/running-installs.h"
@@ -222,7 +224,8 @@ void open_engine_options(Runtime& runtime) {
                        .mods = state.mods,
                        .hack_states = state.layers.base_states,
                        .system_language = language ? language->system : nullptr,
-                       .offered = {}});
+                       .offered = {.game_files = game_files_import_offered(game_files_hooks())}});
+  fill_game_files_rows(runtime, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
   dialog.steam_deck_rate = static_cast<u32>(state.handheld_refresh);
   if (state.developer_list) {
@@ -284,6 +287,9 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
       return false;
     case DialogAction::open_folder:
       open_folder(runtime, *dialog);
+      return false;
+    case DialogAction::manage_game_files:
+      open_game_files_manage(runtime);
       return false;
     case DialogAction::roll_back_mod:
       return roll_back(runtime, *dialog);

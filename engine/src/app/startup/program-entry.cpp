@@ -9,6 +9,7 @@
 #include <memory>
 #include <new>
 
+#include "app/checks/game-files/game-files-check.h"
 #include "app/extensions/extension-list.h"
 #include "app/game-folder/game-directory.h"
 #include "app/game-folder/path-length.h"
@@ -17,6 +18,7 @@
 #include "app/options/missing-features.h"
 #include "app/options/parse-options.h"
 #include "app/startup/beside-program.h"
+#include "app/startup/game-files-start.h"
 #include "app/startup/host-display.h"
 #include "app/startup/lookup-log.h"
 #include "app/startup/mods-recovery.h"
@@ -85,6 +87,7 @@ void begin_log(const Options& options) {
 }
 
 int run_passes(const Options& options, const Extension& extension) {
+  GameFilesStart game_files = begin_game_files(options);
   HostDisplay display;
   std::unique_ptr<LookupLog> lookups;
   if (!options.trace_lookups.empty() || !options.trace_resources.empty()) {
@@ -97,7 +100,7 @@ int run_passes(const Options& options, const Extension& extension) {
     of_pass.start_pass = pass;
     of_pass.native_density_forced = false;
     if (pass > 0) of_pass.skip_intro = true;
-    const int result = run_once(std::move(of_pass), {extension, display, lookups.get(), memory});
+    const int result = run_once(std::move(of_pass), {extension, display, game_files, lookups.get(), memory});
     if (result != start_again) return result;
     finish_mod_change_between_runs();
   }
@@ -109,6 +112,7 @@ int start(int argument_count, char** arguments) {
   Options options = parse_options(argument_count, arguments, extensions.combined());
   refuse_missing_features(options);
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
+  if (options.check_game_files) install_game_files_check(options);
   if (options.print_profile) {
     return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
                              options.accept_unimplemented_hacks, stdout, stderr);

@@ -4,12 +4,14 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/checks/game-files/game-files-check.h"
 #include "app/game-folder/chooser-screen.h"
 #include "app/game-folder/data-layout.h"
 #include "app/game-folder/profile-report.h"
 #include "app/output/output-layers.h"
 #include "app/output/video-capture.h"
 #include "app/runtime/runtime.h"
+#include "app/startup/game-files-start.h"
 #include "app/startup/game-folder-search.h"
 #include "app/startup/host-display.h"
 #include "app/startup/intro-movies.h"
@@ -108,23 +110,29 @@ int play(Options options, const StartPassHost& host, AssetStore& assets) {
   return exit_code == 0 && check_mod_switch ? judge_mod_switch_memory(host.mod_switches) : exit_code;
 }
 
-}  // namespace
-
-int run_once(Options options, const StartPassHost& host) {
-  const LoadingPhase whole{"startup.run-once"};
+int find_game_and_play(Options options, const StartPassHost& host) {
+  GameFilesStart& files = host.game_files;
+  if (options.start_pass != 0) read_game_files_settings(files, options);
   GameFilesNeeded needed;
   std::optional<GameDirectory> directory;
   {
     const LoadingPhase phase{"startup.game-directory.resolve"};
-    directory = find_game_directory(options, folder_chooser_offered(options) ? &needed : nullptr);
+    directory =
+        find_game_directory(options, files.screen_allowed || folder_chooser_offered(options) ? &needed : nullptr);
   }
   if (!directory && needed.chooser) {
     directory = choose_game_directory(options, host.display, needed);
     if (!directory) return 0;  // the player left
   }
+  if (!run_game_files_until_resolved(options, host.display, files, needed, directory)) return 0;
   if (!directory) return 1;
+  if (files.requested) apply_backup_setting(game_files_hooks(), files.import_paths, files.backed_up);
   take_directory(options, *directory);
   if (!options.headless_check && !host.display.initialized) host.display.initialize(options);
+  if (options.check_game_files && options.game_files_route == GameFilesRoute::manage &&
+      !run_game_files_manage_check(options, host.display.window, host.display.renderer_host.renderer.get())) {
+    return 1;
+  }
 
   const bool first_pass = options.start_pass == 0;
   if (first_pass && !options.skip_intro && options.switches.direct_launch != 1) {
@@ -138,6 +146,15 @@ int run_once(Options options, const StartPassHost& host) {
     std::printf("zaqmire: %s\n", describe_ready(directory->demo).c_str());
   }
   return play(std::move(options), host, assets);
+}
+
+}  // namespace
+
+int run_once(Options options, const StartPassHost& host) {
+  const LoadingPhase whole{"startup.run-once"};
+  const bool check_game_files = options.check_game_files;
+  const int result = find_game_and_play(std::move(options), host);
+  return check_game_files && result != start_again ? finish_game_files_check(result) : result;
 }
 
 }  // namespace zq::app

@@ -8,6 +8,7 @@
 namespace zq::app {
 
 struct Extension;
+struct GameFilesStart;
 struct HostDisplay;
 class LookupLog;
 
@@ -23,6 +24,7 @@ struct ModSwitchMemory {
 struct StartPassHost {
   const Extension& extension;
   HostDisplay& display;
+  GameFilesStart& game_files;
   LookupLog* lookups;  // may be null
   ModSwitchMemory& mod_switches;
 };

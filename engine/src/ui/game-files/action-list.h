@@ -13,6 +13,10 @@ struct ActionList {
   void add(std::string_view label, Request request, ItemRole role, Glyph glyph = Glyph::none) {
     actions.push_back({tr(label), {kind, static_cast<u16>(actions.size())}, request, role, glyph});
   }
+  // One that is the same control wherever it stands.
+  void add(std::string_view label, Control control, Request request, ItemRole role) {
+    actions.push_back({tr(label), control, request, role});
+  }
 };
 
 }  // namespace zq::ui::game_files

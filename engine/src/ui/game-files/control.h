@@ -11,7 +11,8 @@ enum class ControlKind : u8 {
   choose_folder,
   copied_it,
   choose_installer,
-  banner_action,
+  banner_check_again,
+  banner_discard,
   cancel_looking,
   use_nested,
   check_it,
@@ -31,6 +32,7 @@ enum class ControlKind : u8 {
   remove_part,
   replace_files,
   remove_all,
+  cancel_replacement,
   done_manage
 };
 struct Control {

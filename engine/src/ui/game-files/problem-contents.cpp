@@ -119,17 +119,17 @@ struct Words {
 };
 
 void add_actions(ActionList list, Problem problem) {
-  const auto back = [&list] { list.add("BACK", Request::back, secondary); };
+  const auto back = [&list] { list.add("BACK", {ControlKind::go_back}, Request::back, secondary); };
   switch (problem) {
     case Problem::not_a_game:
-      list.add("CHOOSE ANOTHER FOLDER", Request::pick_folder, primary);
+      list.add("CHOOSE ANOTHER FOLDER", {ControlKind::choose_folder}, Request::pick_folder, primary);
       return back();
     case Problem::cannot_play:
       list.add("ADD THE MISSING FILES", Request::pick_folder, primary);
-      list.add("CHOOSE ANOTHER FOLDER", Request::pick_folder, secondary);
+      list.add("CHOOSE ANOTHER FOLDER", {ControlKind::choose_folder}, Request::pick_folder, secondary);
       return list.add("DISCARD", Request::discard_copy, danger);
     case Problem::not_demo_installer:
-      list.add("CHOOSE ANOTHER FILE", Request::pick_installer, primary);
+      list.add("CHOOSE ANOTHER FILE", {ControlKind::choose_installer}, Request::pick_installer, primary);
       return back();
     case Problem::short_space:
       list.add("CHECK AGAIN", Request::recheck_space, primary);
@@ -140,14 +140,14 @@ void add_actions(ActionList list, Problem problem) {
       list.add("CONTINUE", Request::continue_copy, primary);
       return list.add("DISCARD", Request::discard_copy, danger);
     case Problem::access_withdrawn:
-      list.add("CHOOSE THE FOLDER AGAIN", Request::pick_folder, primary);
+      list.add("CHOOSE THE FOLDER AGAIN", {ControlKind::choose_folder}, Request::pick_folder, primary);
       return list.add("DISCARD", Request::discard_copy, danger);
     case Problem::source_changed:
       list.add("CONTINUE", Request::continue_copy, primary);
       return list.add("START AGAIN", Request::restart_copy, secondary);
     case Problem::too_large:
       list.add("COPY ANYWAY", Request::show_plan, secondary);
-      return list.add("CHOOSE ANOTHER FOLDER", Request::pick_folder, primary);
+      return list.add("CHOOSE ANOTHER FOLDER", {ControlKind::choose_folder}, Request::pick_folder, primary);
     case Problem::no_game_folder_yet:
       list.add("CHECK AGAIN", Request::check_copied, primary);
       return back();

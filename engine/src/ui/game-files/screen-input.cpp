@@ -66,7 +66,9 @@ Outcome act(Model& model, Control control) {
       return {Request::check_copied};
     case ControlKind::choose_installer:
       return {Request::pick_installer};
-    case ControlKind::banner_action: {
+    case ControlKind::banner_check_again:
+    case ControlKind::banner_discard:
+    case ControlKind::cancel_replacement: {
       const BannerContent content = banner_content(model);
       const Action* action = action_of(content.actions, control);
       return action ? Outcome{action->request} : Outcome{};

@@ -120,8 +120,8 @@ void write_banner(const Model& model, BannerContent& banner, ActionList buttons)
                {{"location", model.location.empty() ? tr("the folder you chose") : model.location},
                 {"done", size_text(model.stopped_bytes)},
                 {"total", size_text(model.stopped_total_bytes)}});
-      buttons.add("CHOOSE FOLDER", Request::pick_folder, secondary);
-      return buttons.add("DISCARD", Request::discard_copy, danger);
+      buttons.add("CHOOSE FOLDER", {ControlKind::choose_folder, 1}, Request::pick_folder, secondary);
+      return buttons.add("DISCARD", {ControlKind::banner_discard}, Request::discard_copy, danger);
     case Banner::cannot_play:
       banner.glyph = Glyph::warning;
       banner.colour = colour::amber;
@@ -129,7 +129,7 @@ void write_banner(const Model& model, BannerContent& banner, ActionList buttons)
           fill(model.problem_detail.empty() ? "The Brunmark folder on this {device} cannot be played."
                                             : "The Brunmark folder on this {device} cannot be played: {problem}",
                {{"device", platform_word(model, PlatformWord::device)}, {"problem", model.problem_detail}});
-      return buttons.add("CHECK AGAIN", Request::check_copied, secondary);
+      return buttons.add("CHECK AGAIN", {ControlKind::banner_check_again}, Request::check_copied, secondary);
     case Banner::nothing_added:
       banner.text = tr("Copying stopped. Nothing was added.");
       return;
@@ -223,13 +223,13 @@ SheetContent sheet_content(const Model& model) {
 
 BannerContent banner_content(const Model& model) {
   BannerContent banner;
-  ActionList buttons{ControlKind::banner_action, banner.actions};
+  ActionList buttons{ControlKind::none, banner.actions};
   if (model.step == Step::manage && model.replacement_waiting) {
     banner.glyph = Glyph::clock;
     banner.colour = colour::amber;
     banner.text =
         tr("The new game files are used from the next start of Zaqmire. Adding or removing files waits until then.");
-    buttons.add("CANCEL THE REPLACEMENT", Request::cancel_waiting, secondary);
+    buttons.add("CANCEL THE REPLACEMENT", {ControlKind::cancel_replacement}, Request::cancel_waiting, secondary);
   } else {
     write_banner(model, banner, buttons);
   }

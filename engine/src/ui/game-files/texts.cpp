@@ -144,4 +144,26 @@ std::string ready_text(const PartsPresent& present, bool demo) {
   return fill("{game} with {expansions}, {others}.", {{"game", game}, {"expansions", expansions}, {"others", others}});
 }
 
+std::string summary_text(const PartsPresent& present, u32 mods, bool demo) {
+  const auto has = [&present](PartKind part) { return present[static_cast<std::size_t>(part)]; };
+  std::string line;
+  const auto add = [&line](const std::string& item) {
+    line = line.empty() ? item : fill("{a} · {b}", {{"a", line}, {"b", item}});
+  };
+  if (demo || (has(PartKind::demo_installer) && !has(PartKind::game_archives))) {
+    add(tr("The Brunmark demo (1997)"));
+  } else if (has(PartKind::update) || has(PartKind::game_archives)) {
+    add(tr(has(PartKind::update) ? "3.1c" : "Brunmark"));
+  }
+  for (const auto& [part, name] : {std::pair{PartKind::velmoran, "Velmoran"},
+                                   {PartKind::sordane, "Sordane"},
+                                   {PartKind::extra, "extra units and maps"},
+                                   {PartKind::music, "music"},
+                                   {PartKind::movies, "movies"}}) {
+    if (has(part)) add(tr(name));
+  }
+  if (mods) add(fill(mods == 1 ? "1 mod" : "{n} mods", {{"n", std::to_string(mods)}}));
+  return line.empty() ? tr("No game files") : line;
+}
+
 }  // namespace zq::ui::game_files

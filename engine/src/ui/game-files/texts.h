@@ -30,5 +30,6 @@ std::string nested_name(std::string_view folder);  // "Games › Brunmark"
 
 // What an installation holds, in a sentence. `demo`: it is played from the data of the demo.
 std::string ready_text(const PartsPresent& present, bool demo);
+std::string summary_text(const PartsPresent& present, u32 mods, bool demo);  // the same for a row: "3.1c · music"
 
 }  // namespace zq::ui::game_files
