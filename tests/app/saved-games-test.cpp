@@ -39,12 +39,12 @@ struct SavedGames : testing::Test {
   AssetStore assets{test::program_folder() / "Content", 10'000};
   std::unique_ptr<Runtime> runtime;
 
-  SavedGames() {
+  explicit SavedGames(const char* map = "knoll") {
     assets.discover("", {});
     Options options;
     options.game_dir = test::program_folder() / "Content";
     options.preferences_file = folder / "preferences.conf";
-    std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"knoll\"\n";
+    std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"" << map << "\"\n";
     options.mute = options.unattended = options.fixed_clock = true;
     options.seed = 1;
     runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
@@ -79,6 +79,10 @@ struct SavedGames : testing::Test {
     dispatch_event(*runtime, event, running);
   }
   std::size_t saved() { return ui::frontend::list_saved_games(save_roots(*runtime)).size(); }
+};
+
+struct SavedGamesOfTheFjord : SavedGames {
+  SavedGamesOfTheFjord() : SavedGames("fjord") {}
 };
 
 }  // namespace
@@ -119,6 +123,29 @@ TEST_F(SavedGames, ASkirmishAgainstTheComputerGoesOnWhereItWasSaved) {
   for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
   ASSERT_TRUE(load_saved_game(*runtime, file)) << runtime->state.status_text;
   EXPECT_EQ(match_world_digest(*runtime), world);
+}
+
+// From the first building to the last fight, with builders at work, squads on their way and the dead still seeing.
+TEST_F(SavedGamesOfTheFjord, ALoadedSkirmishIsPlayedTickForTickAsTheSavedOneWas) {
+  constexpr int ticks_between = 600, ticks_compared = 150, saves = 15;
+  start_benchmark_skirmish(*runtime);
+  ASSERT_EQ(selected_map(*runtime).name, "fjord");
+  const auto play = [&](int ticks) {
+    for (int i = 0; i < ticks; ++i) step_match_simulation(*runtime);
+    return std::tuple{match_world_digest(*runtime), runtime->match->random.word, runtime->match->coverage_grids};
+  };
+  std::vector<decltype(play(0))> played;
+  for (int i = 0; i < saves; ++i) {
+    play(ticks_between);
+    while (runtime->match->search_jobs.controller.unit) play(1);  // a search for a way begins anew after loading
+    ASSERT_TRUE(save_match_game(*runtime, folder / std::to_string(i), "", 1)) << runtime->state.status_text;
+    played.push_back(play(ticks_compared));
+  }
+  for (int i = 0; i < saves; ++i) {
+    ASSERT_TRUE(load_saved_game(*runtime, folder / std::to_string(i))) << runtime->state.status_text;
+    const std::string loaded = runtime->state.status_text;
+    EXPECT_TRUE(play(ticks_compared) == played[i]) << loaded;
+  }
 }
 
 TEST_F(SavedGames, TheWayThroughACampaignIsKept) {

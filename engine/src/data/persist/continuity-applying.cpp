@@ -8,6 +8,7 @@
 #include "sim/orders/air.h"
 #include "sim/rules/ai.h"
 #include "sim/rules/feature-runtime.h"
+#include "sim/rules/restored-sight.h"
 
 namespace zq::data::persist {
 namespace {
@@ -104,6 +105,60 @@ void apply_computers(Match& match, std::span<const u8> bytes) {
   in.expect_end("the saved computer-player runtime contains trailing bytes");
 }
 
+void apply_strategies(Match& match, std::span<const u8> bytes) {
+  constexpr const char* unfit = "the saved strategic scores do not fit this match";
+  RuntimeBytesReader in{bytes, unfit};
+  for (auto& strategy : match.strategic_refresh) {
+    const u32 types = in.get<u32>();
+    need(types <= in.left() / 3, unfit);
+    strategy.scores.resize(types);
+    for (auto& score : strategy.scores) in.read(score.attack, score.economy, score.cost);
+  }
+  in.expect_end(unfit);
+}
+
+// Only the order is taken over: a squad that came back with other members stays as it is.
+void apply_squads(Match& match, std::span<const u8> bytes) {
+  constexpr const char* unfit = "the saved squads do not fit this match";
+  RuntimeBytesReader in{bytes, unfit};
+  while (in.left()) {
+    u8 player = 0;
+    i32 squad = 0;
+    u32 count = 0;
+    in.read(player, squad, count);
+    need(player < player_count && count <= in.left() / 2, unfit);
+    std::vector<u16> members(count);
+    for (u16& unit : members) unit = in.get<u16>();
+    const auto restored = match.squads[player].find(squad);
+    if (restored == match.squads[player].end() || !std::ranges::is_permutation(restored->second, members)) continue;
+    restored->second = std::move(members);
+  }
+}
+
+void apply_remembered_sight(Match& match, std::span<const u8> bytes) {
+  constexpr const char* invalid = "the saved remembered sight is invalid";
+  RuntimeBytesReader in{bytes, invalid};
+  auto& memory = match.remembered_sight;
+  while (in.left()) {
+    sim::visibility_state::EyeballSlot slot;
+    auto& s = slot.stamp;
+    in.read(s.player, s.column, s.row, s.range, s.eye_height, s.level, s.x, s.y, s.z, slot.expiry_tick);
+    need(s.player < player_count && memory.count < memory.capacity, invalid);
+    memory.slots[memory.count++] = slot;
+    sim::visibility_state::restore_area_coverage(s, match.sight_context());
+  }
+}
+
+void apply_kill_board(World& world, std::span<const u8> bytes) {
+  constexpr const char* invalid = "the saved kill board is invalid";
+  RuntimeBytesReader in{bytes, invalid};
+  for (Player& p : std::span{world.players}.first(player_count)) {
+    in.read(p.commander_kills, p.commander_losses, p.board_rank);
+    need(p.board_rank <= player_count, invalid);
+  }
+  in.expect_end(invalid);
+}
+
 void apply_search(sim::ground_orders::SearchPlayerJobState& jobs, std::span<const u8> bytes) {
   RuntimeBytesReader in{bytes, "the saved path-search scheduler is truncated"};
   need(in.get<u32>() == 1, "the saved path-search scheduler version is unsupported");
@@ -148,6 +203,20 @@ void apply_surroundings(Match& match, std::span<const u8> bytes) {
   }
 }
 
+// A unit changes its bucket only with its plots, so it may be in another one than its place would give it.
+void tell_units_their_buckets(sim::spatial_state::World& map, const char* unfit) {
+  std::size_t chained = 0;
+  const auto tell = [&](u16 head, std::optional<u64> bucket) {
+    for (u16 unit = head; unit; unit = map.units[unit].next) {
+      need(++chained < map.units.size(), unfit);
+      auto& record = map.units[unit];
+      record.in_bucket = 1, record.bucket_on_grid = bucket.has_value(), record.bucket = bucket.value_or(0);
+    }
+  };
+  tell(map.off_grid.head, {});
+  for (u64 i = 0; i < map.buckets.size(); ++i) tell(map.buckets[i].head, i);
+}
+
 void apply_occupants(sim::spatial_state::World& map, std::span<const u8> bytes) {
   constexpr const char* unfit = "the saved plot occupants do not fit this match";
   RuntimeBytesReader in{bytes, unfit};
@@ -161,6 +230,7 @@ void apply_occupants(sim::spatial_state::World& map, std::span<const u8> bytes) 
   for (auto& plot : map.plots) plot.ground_occupant = unit(), plot.air_occupant = unit();
   for (auto& bucket : map.buckets) bucket.head = unit();
   for (auto& record : map.units) record.next = unit(), record.footprint_stamp = in.get<u32>();
+  tell_units_their_buckets(map, unfit);
   map.changes_overflowed = true;
   in.expect_end(unfit);
 }
@@ -221,6 +291,10 @@ void apply_continuity(Match& match, const Continuity& continuity) {
   // Before the computer players, who look for ore among the features.
   if (!continuity.feature_pool.empty()) apply_feature_pool(match, continuity.feature_pool);
   if (!continuity.computers.empty()) apply_computers(match, continuity.computers);
+  if (!continuity.strategies.empty()) apply_strategies(match, continuity.strategies);
+  if (!continuity.squads.empty()) apply_squads(match, continuity.squads);
+  if (!continuity.remembered_sight.empty()) apply_remembered_sight(match, continuity.remembered_sight);
+  if (!continuity.kill_board.empty()) apply_kill_board(match.world, continuity.kill_board);
   if (!continuity.random) return;
   match.random.word = continuity.random->shared;  // last: all of the above may draw from it
   match.random_lcg = continuity.random->cosmetic;

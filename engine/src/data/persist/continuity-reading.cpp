@@ -224,9 +224,16 @@ void read_order_details(Bytes bytes, Continuity& out) {
   }
 }
 
-void read_surroundings(Bytes bytes, Continuity& out) { out.surroundings.assign(bytes.begin(), bytes.end()); }
-void read_occupants(Bytes bytes, Continuity& out) { out.occupants.assign(bytes.begin(), bytes.end()); }
-void read_feature_pool(Bytes bytes, Continuity& out) { out.feature_pool.assign(bytes.begin(), bytes.end()); }
+void read_dropped_goals(Bytes bytes, Continuity& out) {
+  RuntimeBytesReader in{bytes, "the saved dropped goals are truncated"};
+  while (in.left()) out.units.dropped_goals.insert(in.get<u16>());
+}
+
+// For blocks that can be checked only against the match.
+template <std::vector<u8> Continuity::*place>
+void keep(Bytes bytes, Continuity& out) {
+  (out.*place).assign(bytes.begin(), bytes.end());
+}
 
 constexpr struct {
   const char* name;
@@ -243,9 +250,14 @@ constexpr struct {
               {"Script Continuity", read_scripts},
               {"Projectile Pool", read_projectiles},
               {"Order Details", read_order_details},
-              {"Unit Surroundings", read_surroundings},
-              {"Plot Occupants", read_occupants},
-              {"Feature Pool", read_feature_pool}};
+              {"Dropped Goals", read_dropped_goals},
+              {"Strategic Scores", keep<&Continuity::strategies>},
+              {"Squad Members", keep<&Continuity::squads>},
+              {"Remembered Sight", keep<&Continuity::remembered_sight>},
+              {"Kill Board", keep<&Continuity::kill_board>},
+              {"Unit Surroundings", keep<&Continuity::surroundings>},
+              {"Plot Occupants", keep<&Continuity::occupants>},
+              {"Feature Pool", keep<&Continuity::feature_pool>}};
 
 }  // namespace
 

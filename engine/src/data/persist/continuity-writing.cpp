@@ -76,6 +76,20 @@ RuntimeBytesWriter order_details(const Match& match) {
   return out;
 }
 
+// An order keeps its goal after the unit has arrived. Sent there again, the unit would arrive a second time.
+RuntimeBytesWriter dropped_goals(const Match& match) {
+  RuntimeBytesWriter out;
+  for (u32 unit = 1; unit < match.world.unit_count; ++unit) {
+    const auto* order = match.runtime_order(match.unit_views[unit].queue.primary);
+    if (!order || (!order->goal && !order->air_goal.kind)) continue;
+    const auto& ground = match.ground_runtimes[unit];
+    const bool followed = order->goal ? ground && ground->navigation.goal == order->goal.get()
+                                      : match.air_drivers[unit].goal == &order->air_goal;
+    if (!followed) out.add(static_cast<u16>(unit));
+  }
+  return out;
+}
+
 RuntimeBytesWriter player_unit_totals(const World& world) {
   const auto players = std::span{world.players}.first(player_count);
   RuntimeBytesWriter out;
@@ -165,6 +179,44 @@ RuntimeBytesWriter computer_players(const sim::ai::ComputerPlayers* computers) {
   return out;
 }
 
+// What each player thinks of each type. It is worked out anew only now and then, by chance.
+RuntimeBytesWriter strategic_scores(const Match& match) {
+  RuntimeBytesWriter out;
+  for (const auto& strategy : match.strategic_refresh) {
+    out.add(static_cast<u32>(strategy.scores.size()));
+    for (const auto& score : strategy.scores) out.add(score.attack, score.economy, score.cost);
+  }
+  return out;
+}
+
+// Units know their squad, but not their place in it, and computer players give orders down the line.
+RuntimeBytesWriter squad_members(const Match& match) {
+  RuntimeBytesWriter out;
+  for (u8 player = 0; player < player_count; ++player) {
+    for (const auto& [squad, members] : match.squads[player]) {
+      out.add(player, squad, static_cast<u32>(members.size()));
+      for (const u16 unit : members) out.add(unit);
+    }
+  }
+  return out;
+}
+
+RuntimeBytesWriter remembered_sight(const sim::visibility_state::EyeballMemory& memory) {
+  RuntimeBytesWriter out;
+  for (const auto& [s, expiry_tick] : std::span{memory.slots}.first(static_cast<std::size_t>(memory.count))) {
+    out.add(s.player, s.column, s.row, s.range, s.eye_height, s.level, s.x, s.y, s.z, expiry_tick);
+  }
+  return out;
+}
+
+RuntimeBytesWriter kill_board(const World& world) {
+  RuntimeBytesWriter out;
+  for (const Player& p : std::span{world.players}.first(player_count)) {
+    out.add(p.commander_kills, p.commander_losses, p.board_rank);
+  }
+  return out;
+}
+
 RuntimeBytesWriter path_search_jobs(const sim::ground_orders::SearchPlayerJobState& jobs) {
   RuntimeBytesWriter out;
   out.add(stream_version, jobs.current_player);
@@ -188,6 +240,10 @@ RuntimeBytesWriter movement_maps(const Match& match) {
   for (const auto& runtime : match.ground_runtimes) {
     const u64 key = runtime ? runtime->movement_class : 0;
     if (key && std::ranges::find(keys, key) == keys.end()) keys.push_back(key);
+  }
+  // The maps of classes that nobody uses yet have their history, too.
+  for (const auto& kept : match.movement_class_maps) {
+    if (kept.map && std::ranges::find(keys, kept.key) == keys.end()) keys.push_back(kept.key);
   }
   RuntimeBytesWriter out;
   out.add(stream_version, static_cast<u32>(keys.size()));
@@ -309,6 +365,11 @@ void save_write_continuity(const Match& match, Bank& bank) {
   put(bank, "Script Continuity", script_continuity(match));
   put(bank, "Projectile Pool", projectile_pool(match.world));
   put(bank, "Order Details", order_details(match));
+  put(bank, "Dropped Goals", dropped_goals(match));
+  put(bank, "Strategic Scores", strategic_scores(match));
+  put(bank, "Squad Members", squad_members(match));
+  put(bank, "Remembered Sight", remembered_sight(match.remembered_sight));
+  put(bank, "Kill Board", kill_board(match.world));
   put(bank, "Unit Surroundings", unit_surroundings(match));
   put(bank, "Plot Occupants", plot_occupants(match.spatial_world));
   put(bank, "Feature Pool", feature_pool(match.world));

@@ -52,8 +52,8 @@ struct Continuity {
   std::vector<PlayerUnitTotals> unit_totals;
   std::vector<SavedSightings> sightings;
   std::optional<std::vector<Projectile>> projectiles;
-  std::vector<u8> surroundings;  // checked when they are applied, as are the next two
-  std::vector<u8> occupants, feature_pool;
+  std::vector<u8> surroundings;  // checked when they are applied, as are the next six
+  std::vector<u8> occupants, feature_pool, strategies, squads, remembered_sight, kill_board;
   UnitContinuity units;
 };
 

@@ -13,6 +13,7 @@
 #include "sim/match-runtime/unit-instance.h"
 #include "sim/models/script-state.h"
 #include "sim/orders/ground-runtime.h"
+#include "sim/rules/restored-sight.h"
 #include "sim/rules/weapon-execution.h"
 
 namespace zq::data::persist {
@@ -197,6 +198,7 @@ class UnitReader {
       return 0;
     }
     copy_values(record, unit);
+    move_sight(record, unit);
     link(record, unit);
     read_economy(unit);
     if (record.mobile) read_mobility(number);
@@ -228,15 +230,26 @@ class UnitReader {
     unit.last_attacker_player = r.attacker_player, unit.action_timer = r.action_timer;
     unit.footprint_x = r.footprint[0], unit.footprint_z = r.footprint[1];
     unit.footprint_width = r.footprint[2], unit.footprint_depth = r.footprint[3];
-    unit.mark_x = r.footprint[4], unit.mark_z = r.footprint[5];
     unit.exposed_until = r.exposed_until, unit.build_remaining = r.build_remaining;
     unit.health_percent = r.health_percent, unit.health_percent_before = r.health_percent_before;
     unit.short_timer = r.short_timer, unit.work_flags = r.work_flags;
-    unit.event_byte = r.sight_level, unit.death_cause = r.death_cause;
+    unit.death_cause = r.death_cause;
     unit.activation_extra = static_cast<u8>(r.activation_extra);
     unit.activation = static_cast<u8>((unit.activation & ~saved_activation) | (r.flags & saved_activation));
     constexpr u32 saved = low_flags | flag_13 | high_flags;
     unit.state_flags = (unit.state_flags & ~saved) | unpack_flags(r.flags);
+  }
+
+  // A new unit sees from where it stands; the saved one saw from where it last looked, and takes that back later.
+  void move_sight(const UnitRecord& record, Unit& unit) {
+    namespace sight = sim::visibility_state;
+    const sight::SightContext context = match_.sight_context();
+    const bool counted = context.flags & sight::sight_flag::line_of_sight;
+    const UnitDef& def = world_.unit_defs[unit.type_index];
+    const Player& owner = world_.players[unit.player_id];
+    if (counted) sight::clear_unit_sight(unit, def, owner, context);
+    unit.mark_x = record.footprint[4], unit.mark_z = record.footprint[5], unit.event_byte = record.sight_level;
+    if (counted) sight::restore_unit_sight(unit, def, owner, context);
   }
 
   void link(const UnitRecord& record, Unit& unit) {
@@ -257,6 +270,7 @@ class UnitReader {
       to.aim_heading = from.aim_heading, to.aim_pitch = from.aim_pitch, to.stockpile = from.stockpile;
       to.weapon_flags = static_cast<u8>((to.weapon_flags & ~saved_weapon_flags) | (from.flags & saved_weapon_flags));
       match_.unit_weapons[unit.index].slots[i].flags = to.weapon_flags;
+      match_.unit_weapons[unit.index].slots[i].muzzle_offset = to.muzzle_offset;
     }
   }
 
@@ -325,7 +339,7 @@ class UnitReader {
       const auto details = continuity_.order_details.find({unit, i});
       if (details != continuity_.order_details.end()) apply(details->second, restored);
     }
-    match_.install_head_goal(unit);
+    if (!continuity_.dropped_goals.contains(unit)) match_.install_head_goal(unit);
     const auto way = continuity_.navigation.find(unit);
     auto& runtime = match_.ground_runtimes[unit];
     if (way == continuity_.navigation.end() || !runtime || runtime->mirrored) return;

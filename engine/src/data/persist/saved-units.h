@@ -3,6 +3,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "base/numbers.h"
@@ -38,6 +39,7 @@ struct UnitContinuity {
   std::map<std::pair<u16, u32>, u32> issue_ticks;                  // by unit and place of the order
   std::map<u16, sim::ground_orders::Navigation> navigation;
   std::map<u16, SavedScriptCallbacks> scripts;
+  std::set<u16> dropped_goals;  // units that no longer follow the goal of their first order
 };
 
 // Into a match without units. Answers how many things could not be restored.

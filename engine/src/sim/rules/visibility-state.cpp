@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "sim/rules/restored-sight.h"
 
 namespace zq::sim::visibility_state {
 
@@ -193,7 +194,15 @@ void clear_unit_sight(const Unit& unit, const UnitDef& def, const Player& owner,
   remove_area_coverage(stamp_of(unit, def, owner, context), context);
 }
 
+void restore_unit_sight(const Unit& unit, const UnitDef& def, const Player& owner, const SightContext& context) {
+  restore_area_coverage(stamp_of(unit, def, owner, context), context);
+}
+
 // --- Stamps ---
+
+void restore_area_coverage(const SightStamp& stamp, const SightContext& context) {
+  if (!by_altitude(context) || stamp.level != 0) add_area_coverage(stamp, context);
+}
 
 void add_area_coverage(const SightStamp& stamp, const SightContext& context) {
   adjust_area_coverage(stamp, 1, context);
