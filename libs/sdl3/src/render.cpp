@@ -674,6 +674,11 @@ namespace {
 
 bool whole(float value) { return value == std::floor(value); }
 
+template <class T>
+const T* vertex_at(const T* first, int stride, std::size_t index) {
+  return reinterpret_cast<const T*>(reinterpret_cast<const Uint8*>(first) + std::ptrdiff_t(index) * stride);
+}
+
 // The view's whole area in drawing units.
 SDL_FRect whole_view(SDL_Renderer* renderer) {
   const View& view = view_of(renderer);
@@ -710,18 +715,31 @@ bool SDL_RenderGeometryRaw(SDL_Renderer* renderer, SDL_Texture* texture, const f
   refresh(renderer);
   static thread_local std::vector<sdl2::SDL_Color> colours;
   static thread_local std::vector<float> places;
+  static thread_local std::vector<Uint32> numbers;
+  // Callers hand the same long array to many calls. Only the part of it that this one draws is converted.
+  if (indices && index_count > 0 && index_bytes == 4) {
+    const auto* given = static_cast<const Uint32*>(indices);
+    const auto [lowest, highest] = std::minmax_element(given, given + index_count);
+    if (vertices <= 0 || *highest >= Uint32(vertices)) return layer::failed("Values of 'indices' out of bounds");
+    const Uint32 first = *lowest;
+    numbers.resize(std::size_t(index_count));
+    std::transform(given, given + index_count, numbers.begin(), [first](Uint32 index) { return index - first; });
+    xy = vertex_at(xy, xy_stride, first);
+    colour = vertex_at(colour, colour_stride, first);
+    if (uv) uv = vertex_at(uv, uv_stride, first);
+    vertices = int(*highest - first + 1);
+    indices = numbers.data();
+  }
   colours.resize(std::size_t(std::max(vertices, 0)));
   for (std::size_t i = 0; i < colours.size(); ++i) {
-    const auto& c = *reinterpret_cast<const SDL_FColor*>(reinterpret_cast<const Uint8*>(colour) +
-                                                         std::ptrdiff_t(i) * colour_stride);
+    const SDL_FColor& c = *vertex_at(colour, colour_stride, i);
     colours[i] = {byte_of(c.r), byte_of(c.g), byte_of(c.b), byte_of(c.a)};
   }
   if (texture) {
     // SDL 2 refuses places outside the texture, which rounding can give.
     places.resize(colours.size() * 2);
     for (std::size_t i = 0; i < colours.size(); ++i) {
-      const auto* at =
-          reinterpret_cast<const float*>(reinterpret_cast<const Uint8*>(uv) + std::ptrdiff_t(i) * uv_stride);
+      const float* at = vertex_at(uv, uv_stride, i);
       places[i * 2] = std::clamp(at[0], 0.0f, 1.0f);
       places[i * 2 + 1] = std::clamp(at[1], 0.0f, 1.0f);
     }

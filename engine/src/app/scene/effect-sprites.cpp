@@ -153,7 +153,7 @@ const formats::gaf::RenderedFrame* effect_frame(Runtime& runtime, WorldDrawList&
     rendered = std::make_shared<const formats::gaf::RenderedFrame>(std::move(*decoded.value));
     sprites.frames.keep(&frame, rendered);
   }
-  list.kept_frames.push_back(rendered);
+  list.kept_frames.push_back({rendered, &frame});
   return rendered.get();
 }
 

@@ -88,6 +88,11 @@ struct FragmentDraw {
   RotationWords rotation;
 };
 
+struct KeptFrame {
+  std::shared_ptr<const formats::gaf::RenderedFrame> rendered;
+  const formats::gaf::Frame* source = nullptr;
+};
+
 struct WorldDrawList {
   i32 shadow_level = 64;  // 0 none to 64 full
   std::vector<WorldDraw> draws;
@@ -99,7 +104,7 @@ struct WorldDrawList {
   std::vector<ProjectileDraw> projectiles;
   std::vector<DebrisDraw> debris;
   std::vector<FragmentDraw> fragments;
-  std::vector<std::shared_ptr<const formats::gaf::RenderedFrame>> kept_frames;  // all that the sprites point at
+  std::vector<KeptFrame> kept_frames;  // of effects, as long as the sprites point at them
 
   void add(WorldDrawKind kind) { draws.push_back({kind, 0}); }
   void add(WorldDrawKind kind, const SpriteDraw& sprite) { append(kind, sprites, sprite); }
@@ -120,6 +125,12 @@ struct WorldDrawList {
     records.push_back(record);
   }
 };
+
+// Null when the draw names none of them.
+template <class Record>
+const Record* record_of(const std::vector<Record>& records, const WorldDraw& draw) {
+  return draw.index < records.size() ? &records[draw.index] : nullptr;
+}
 
 void clear_world_draws(WorldDrawList& list);  // for the next frame
 

@@ -52,6 +52,7 @@ class SpritePages {
 
   void set_palette(const Palette& palette, f32 gamma);       // a new one forgets everything
   void set_gray_table(std::span<const u8, 256> gray_table);  // a new one forgets the grey frames
+  bool has_gray_table() const { return has_gray_table_; }
   void clear();
 
   // The key alone decides whether a frame is there already.

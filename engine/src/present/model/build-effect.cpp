@@ -69,12 +69,16 @@ BuildEffectBands build_stage_bands(f32 remaining, BuildPulseColours colours) {
   return {255 * stage / 30, keep_pixel, b, keep_pixel, a, true};
 }
 
+i32 band_at(const BuildEffectBands& bands, i32 depth) {
+  return depth >= bands.threshold ? bands.above : depth >= bands.threshold - edge_depth ? bands.edge : bands.below;
+}
+
 void remap_depth_bands(const Sprite& sprite, i32 threshold, i32 above, i32 below, i32 edge) {
   if (!sprite.plane) return;
   // By depth, so that each pixel is one look into a table.
   std::array<i16, 256> change;
   for (i32 depth = 0; depth < 256; ++depth) {
-    const i32 band = depth >= threshold ? above : depth >= threshold - edge_depth ? edge : below;
+    const i32 band = band_at({threshold, above, edge, below}, depth);
     change[static_cast<std::size_t>(depth)] = static_cast<i16>(band == clear_pixel ? sprite.key : band);
   }
   const std::size_t size = std::size_t{sprite.width} * sprite.height;

@@ -30,6 +30,7 @@ struct BuildEffectBands {
 };
 BuildEffectBands build_effect_bands(u32 time, const Unit& unit);
 BuildEffectBands build_stage_bands(f32 remaining, BuildPulseColours colours);  // 1 fresh, 0 finished
+i32 band_at(const BuildEffectBands& bands, i32 depth);
 void remap_depth_bands(const Sprite& sprite, i32 threshold, i32 above, i32 below, i32 edge);
 
 // For a sprite with depth.

@@ -32,18 +32,6 @@ std::vector<PolygonVertex>& scratch_points() {
   return points;
 }
 
-const Object& shatter_box() {
-  static const Object box = [] {
-    Object object;
-    object.vertices.resize(8);
-    for (const std::vector<u16>& corners :
-         {std::vector<u16>{0, 1, 2, 3}, {2, 1, 6, 5}, {0, 3, 4, 7}, {1, 0, 7, 6}, {3, 2, 5, 4}, {4, 5, 6, 7}})
-      object.primitives.emplace_back().vertices = corners;
-    return object;
-  }();
-  return box;
-}
-
 }  // namespace
 
 void draw_rotated_debris(const ModelRenderer& renderer, const Surface* surface, const Rect32& clip,
@@ -91,22 +79,37 @@ void draw_projectile_model(const ModelRenderer& renderer, const Surface* surface
   draw_rotated_object(renderer, surface, position, vertices, object, prepared, words);
 }
 
-void draw_shatter_fragment(const ModelRenderer& renderer, const Surface* surface, const FixedVector3& position,
-                           const sim::effect_particles::ShatterFragment& fragment, const PreparedPrimitive& primitive,
-                           const RotationWords& words) {
+const Object& shatter_box() {
+  static const Object box = [] {
+    Object object;
+    object.vertices.resize(8);
+    for (const std::vector<u16>& corners :
+         {std::vector<u16>{0, 1, 2, 3}, {2, 1, 6, 5}, {0, 3, 4, 7}, {1, 0, 7, 6}, {3, 2, 5, 4}, {4, 5, 6, 7}})
+      object.primitives.emplace_back().vertices = corners;
+    return object;
+  }();
+  return box;
+}
+
+const PreparedObject& shatter_sides(const sim::effect_particles::ShatterFragment& fragment, const PreparedPrimitive& primitive) {
   thread_local PreparedObject prepared;
   PreparedPrimitive side = primitive;
   side.colour = static_cast<u8>(fragment.colour);
   side.flags = fragment.flags;
   if ((fragment.flags & 7) == primitive_logo && primitive.entry)
     side.texture = primitive_texture(primitive, false, fragment.owner_colour);
-  const Object& box = shatter_box();
-  prepared.primitives.assign(box.primitives.size(), side);
+  prepared.primitives.assign(shatter_box().primitives.size(), side);
   for (u32 i = 0; i < prepared.primitives.size(); ++i) prepared.primitives[i].primitive = i;
+  return prepared;
+}
+
+void draw_shatter_fragment(const ModelRenderer& renderer, const Surface* surface, const FixedVector3& position,
+                           const sim::effect_particles::ShatterFragment& fragment, const PreparedPrimitive& primitive,
+                           const RotationWords& words) {
   std::array<FixedVector3, 8> corners;
   for (std::size_t i = 0; i < corners.size(); ++i)
     corners[i] = {fragment.vertices[i].x, fragment.vertices[i].y, fragment.vertices[i].z};
-  draw_rotated_object(renderer, surface, position, corners, box, prepared, words);
+  draw_rotated_object(renderer, surface, position, corners, shatter_box(), shatter_sides(fragment, primitive), words);
 }
 
 }  // namespace zq::present::model
