@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "present/keyed-picture.h"
 #include "present/modern-text.h"
 
 namespace zq::present {
@@ -135,6 +136,7 @@ TextCanvas rgb_canvas(std::span<u8> pixels, i32 width, i32 height, std::span<con
   canvas.palette = palette;
   if (pixels.size() < 3 * static_cast<std::size_t>(std::max(width, 0)) * static_cast<std::size_t>(std::max(height, 0)))
     canvas.clip.right = canvas.clip.bottom = -1;
+  KeyedPictureScope::apply(canvas);
   return canvas;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/accelerated/memory-watch.h"
+#include "app/full-tier/full-tier.h"
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
 #include "app/output/renderer-faults.h"
@@ -88,6 +89,7 @@ u32 accelerated_prescale_factor(Runtime& runtime, f64 scale, u32 width, u32 heig
 void free_accelerated_presentation(Runtime& runtime) {
   AcceleratedOutput* output = runtime.accelerated.get();
   if (!output) return;
+  free_full_presentation(runtime);
   free_accelerated_match_textures(runtime);
   if (output->on) free_accelerated_scene_buffers(runtime);
   output->screen_target.destroy();
@@ -98,6 +100,7 @@ void free_accelerated_presentation(Runtime& runtime) {
 void free_accelerated_match_textures(Runtime& runtime) {
   AcceleratedOutput* output = runtime.accelerated.get();
   if (!output) return;
+  free_full_match_textures(runtime);
   free_accelerated_layout_textures(runtime);
   output->world_reference = std::vector<u8>{};
   output->area_plan = {};

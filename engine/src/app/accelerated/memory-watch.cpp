@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/accelerated/accelerated-tier.h"
+#include "app/full-tier/full-tier.h"
 #include "app/output/renderer-faults.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/renderer/renderer-facts.h"
@@ -49,7 +50,10 @@ void watch_accelerated_memory(Runtime& runtime) {
   const u64 now = frame_pacing::steady_now_ns();
   if (!memory_guard_sample_due(watch->guard, now)) return;
   if (!observe_memory(watch->guard, take_sample(*runtime.render_run.get()), now)) return;
-  drop_acceleration(runtime, memory_drop_reason(watch->guard.tripped), Drop::too_little_memory);
+  const std::string_view reason = memory_drop_reason(watch->guard.tripped);
+  if (!full_presentation(runtime)) return drop_acceleration(runtime, reason, Drop::too_little_memory);
+  drop_full(runtime, reason, FullDrop::too_little_memory);
+  retry_memory_guard(watch->guard);  // what that has freed may be enough
 }
 
 bool accelerated_buffer_fits(Runtime& runtime, u64 bytes) {
@@ -62,6 +66,7 @@ bool accelerated_buffer_allowed(Runtime& runtime, AcceleratedBuffer buffer, u64 
   constexpr std::string_view reason = "too little memory for a new buffer";
   const LadderState before = accelerated_output(runtime).ladder, lowered = rung_without(before, buffer);
   if (lowered != before) lower_accelerated_rung(runtime, lowered, reason);
+  if (before.full && !lowered.full) drop_full(runtime, reason, FullDrop::too_little_memory);
   return false;
 }
 

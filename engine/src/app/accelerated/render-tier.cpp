@@ -2,6 +2,7 @@
 
 #include "app/accelerated/accelerated-tier.h"
 #include "app/accelerated/memory-watch.h"
+#include "app/full-tier/full-tier.h"
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
@@ -46,6 +47,7 @@ void update_render_tier(Runtime& runtime) {
     start_acceleration(runtime, full);
     host->note_first_accelerated_frame();
   }
+  set_full_presentation(runtime, full);
   RenderRun& run = *runtime.render_run.get();
   if (output.on) output.ladder.full = full;
   if (output.on && run.watch) run.watch->rung.full = full;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/full-tier/world-quads.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
@@ -58,6 +59,7 @@ void shade_board_rect(Runtime& runtime, const Rect32& rect, i32 level) {
   const CanvasPoint from = board_canvas(runtime, rect.left, rect.top),
                     to = board_canvas(runtime, std::min(rect.right + 1, right_edge), rect.bottom + 1);
   const Rect32 area = ui::frontend_renderer::clip_to(target, {from.x, from.y, to.x - 1, to.y - 1});
+  if (paint_world_level(runtime, target, {from.x, from.y, to.x - from.x, to.y - from.y}, level)) return;
   for (i32 y = area.top; y <= area.bottom; ++y) {
     u8* row = &target.pixels[static_cast<std::size_t>(y) * target.width * 3];
     for (i32 i = area.left * 3; i < (area.right + 1) * 3; ++i) row[i] = shaded[row[i]];

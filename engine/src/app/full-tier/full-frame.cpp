@@ -38,9 +38,9 @@ void upload_layers(Runtime& runtime, FullPresentationState& full) {
   const u64 began = steady_now_ns();
   const present::world_renderer::Surface& picture = pictures.battlefield;
   OverlayLayer& layer = full.canvas.layer;
-  convert_rgb24_keyed_overlay_argb({picture.pixels.data(), std::size_t{picture.width} * 3, picture.width, picture.height},
-                                   full.canvas.key, layer.rows(), display_gamma_table(runtime), layer.band_content,
-                                   draw_pool(runtime));
+  convert_rgb24_keyed_overlay_argb(
+      {picture.pixels.data(), std::size_t{picture.width} * 3, picture.width, picture.height}, full.canvas.key,
+      layer.rows(), display_gamma_table(runtime), layer.band_content, draw_pool(runtime));
   layer.upload();
   full.facts.canvas_ns = steady_now_ns() - began;
 }
@@ -120,7 +120,8 @@ void note_full_fog_grid(Runtime& runtime, full_fog::FogGrid grid, const present:
   const auto colour = [gamma = display_gamma_table(runtime)](Rgb rgb) {
     return full::flat_colour(rgb.red, rgb.green, rgb.blue, gamma);
   };
-  full_state(runtime).fog = {std::move(grid), shading.dithered, colour(shading.unmapped_rgb), colour(shading.dither_rgb)};
+  full_state(runtime).fog = {std::move(grid), shading.dithered, colour(shading.unmapped_rgb),
+                             colour(shading.dither_rgb)};
 }
 
 bool present_full_match_layers(Runtime& runtime, bool dialogs) {

@@ -1,5 +1,6 @@
 // The pages of a match on the graphics card: its ground, its sprites, and the canvas over them.
 #include <algorithm>
+#include <bit>
 
 #include "app/accelerated/accelerated-tier.h"
 #include "app/accelerated/memory-watch.h"
@@ -7,7 +8,7 @@
 #include "app/match-setup/selected-map.h"
 #include "app/output/output-layers.h"
 #include "app/output/renderer-faults.h"
-#include "app/pacing/frame-pacer.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
@@ -16,8 +17,13 @@ namespace zq::app {
 namespace {
 
 namespace gpu = present::gpu_world;
-using frame_pacing::steady_now_ns;
 using full::CardError;
+
+template <class Work>
+auto timed(u64& sum_ns, Work&& work) {
+  const ProfileSpan span{sum_ns};
+  return work();
+}
 
 // For each colour the grey of the palette that is as light.
 std::array<u8, 256> gray_table(const Palette& palette) {
@@ -75,8 +81,8 @@ FullTerrain::Key terrain_key(Runtime& runtime, const formats::tnt::Map& map) {
   const auto [columns, rows] = shown_tile_grid(runtime);
   const u32 limit = render_texture_limit(runtime);
   const u8* gamma = display_gamma_table(runtime);
-  return {map.tile_indices.data(),
-          map.tiles.data(),
+  return {map.tile_map.data(),
+          map.tile_pixels.data(),
           columns,
           rows,
           gpu::fit_page_edge(limit ? limit : UINT32_MAX),
@@ -119,7 +125,9 @@ void while_loading(Runtime& runtime, Make&& make) {
 
 TileGridSize shown_tile_grid(Runtime& runtime) {
   const MapSize size = shown_map_size(runtime);
-  const auto tiles = [](i32 pixels) { return static_cast<u32>((pixels + full_terrain::tile_side - 1) / full_terrain::tile_side); };
+  const auto tiles = [](i32 pixels) {
+    return static_cast<u32>((pixels + full_terrain::tile_side - 1) / full_terrain::tile_side);
+  };
   return {tiles(size.width), tiles(size.height)};
 }
 
@@ -132,23 +140,21 @@ void ensure_full_terrain_pages(Runtime& runtime) {
   if (terrain.key == key) return;
   free_terrain_pages(full);
 
-  const u64 began = steady_now_ns();
-  gpu::TerrainAtlas atlas = build_atlas(*map, key, key.palette, "terrain");
-  gpu::TerrainAtlas grey = build_atlas(*map, key, greyed(key.palette), "greyed terrain");
-  const u64 built = steady_now_ns();
-  if (grey.pages.size() != atlas.pages.size() || grey.cells != atlas.cells)
-    throw CardError{"the greyed terrain atlas does not share the terrain's slots"};
-  const u64 bytes = bytes_on_card(atlas) + bytes_on_card(grey);
+  // One after the other: the pixels of an atlas are freed as they reach the card.
+  gpu::TerrainAtlas atlas = timed(terrain.build_ns, [&] { return build_atlas(*map, key, key.palette, "terrain"); });
+  const u64 bytes = 2 * bytes_on_card(atlas);
   if (!accelerated_buffer_allowed(runtime, render_policy::AcceleratedBuffer::terrain_pages, bytes))
     throw CardError{"the terrain pages: too little memory"};
+  timed(terrain.upload_ns, [&] { upload_atlas_pages(full.executor, atlas, terrain.pages, "terrain"); });
 
-  upload_atlas_pages(full.executor, atlas, terrain.pages, "terrain");
-  upload_atlas_pages(full.executor, grey, terrain.greyed_pages, "greyed terrain");
+  gpu::TerrainAtlas grey =
+      timed(terrain.build_ns, [&] { return build_atlas(*map, key, greyed(key.palette), "greyed terrain"); });
+  if (grey.pages.size() != atlas.pages.size() || grey.cells != atlas.cells)
+    throw CardError{"the greyed terrain atlas does not share the terrain's slots"};
+  timed(terrain.upload_ns, [&] { upload_atlas_pages(full.executor, grey, terrain.greyed_pages, "greyed terrain"); });
   terrain.key = std::move(key);
   terrain.atlas = std::move(atlas);
   terrain.bytes = bytes;
-  terrain.build_ns = built - began;
-  terrain.upload_ns = steady_now_ns() - built;
 }
 
 void free_terrain_pages(FullPresentationState& full) {

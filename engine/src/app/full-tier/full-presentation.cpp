@@ -57,7 +57,8 @@ bool begin_full_path(Runtime& runtime) {
 
 void drop_full(Runtime& runtime, std::string_view reason, FullDrop drop) {
   if (FullPresentationState* full = runtime.full_presentation.get(); full && std::exchange(full->on, false))
-    log_graphics("the full tier stopped (" + std::string{reason} + "); the basic tier draws the battlefield from now on");
+    log_graphics("the full tier stopped (" + std::string{reason} +
+                 "); the basic tier draws the battlefield from now on");
   free_full_presentation(runtime);
   accelerated_output(runtime).ladder.full = false;
   RendererHost* host = renderer_host(runtime);

@@ -82,6 +82,7 @@ struct FullFrameFacts {
 
 struct FullPresentationState {
   static constexpr u64 world_target_budget = 320u << 20;  // texels
+  static constexpr present::gpu_world::Limits sprite_limits{1024, 2048, 16u << 20};
 
   bool on = false;
   card::Executor executor;  // all handles here are its own
@@ -90,7 +91,7 @@ struct FullPresentationState {
 
   FullTerrain terrain;
   FullTargets targets;
-  present::gpu_world::SpritePages sprite_pages{{1024, 2048, 16u << 20}};
+  present::gpu_world::SpritePages sprite_pages{sprite_limits};
   u64 palette_generation = 0;  // of the sprite pages, when they got their greys
   CardPages sprite_card_pages;
   full::ModelStage model_stage;

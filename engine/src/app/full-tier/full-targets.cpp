@@ -26,7 +26,8 @@ bool make_world_target(Runtime& runtime, FullPresentationState& full, FullTarget
   const u32 factor = wanted.factor;
   const std::string what =
       "the world target of " + size_text(wanted.width, wanted.height) + " at factor " + to_string(factor);
-  if (!accelerated_buffer_fits(runtime, 4 * render_policy::supersample_target_pixels(wanted.width, wanted.height, factor))) {
+  if (!accelerated_buffer_fits(runtime,
+                               4 * render_policy::supersample_target_pixels(wanted.width, wanted.height, factor))) {
     log_graphics("full tier: " + what + " would leave too little memory");
     return false;
   }

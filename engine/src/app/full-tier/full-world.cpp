@@ -53,7 +53,8 @@ class WorldComposer {
     facts_.terrain = full_terrain::plan_terrain_draw(plan.level_zoom, false);
     facts_.through_target = true;
     const auto logical = [&plan](i32 texels) { return (static_cast<u32>(texels) + plan.factor - 1) / plan.factor; };
-    const TerrainView view = view_on_target(plan.drawing_zoom, logical(plan.source_part.w), logical(plan.source_part.h));
+    const TerrainView view =
+        view_on_target(plan.drawing_zoom, logical(plan.source_part.w), logical(plan.source_part.h));
     frame_.batches.push_back(card::clear_batch(target, black));
     add_ground(facts_.terrain, view, {target});
     add_scene(0, 0, plan.drawing_zoom / view_.zoom, target);
@@ -124,11 +125,11 @@ class WorldComposer {
                                view_.width, view_.height, view_.origin_x, view_.origin_y, target};
     const full::ModelFrameInputs inputs = model_frame_inputs(models);
     full::ModelStage& stage = full_.model_stage;
-    full::SpriteFrame sprites{{&models.draws, view, sight_view(runtime_, full_.fog.dithered), &models.palette,
-                               display_gamma_table(runtime_)},
-                              full_.sprite_pages,
-                              [this](u32 page) { return sprite_card_page(full_, page); },
-                              frame_};
+    full::SpriteFrame sprites{
+        {&models.draws, view, sight_view(runtime_, full_.fog.dithered), &models.palette, display_gamma_table(runtime_)},
+        full_.sprite_pages,
+        [this](u32 page) { return sprite_card_page(full_, page); },
+        frame_};
     stage.emit_shadows(inputs, view, full_.executor, frame_);
     for (const WorldDraw& draw : models.draws.draws) {
       if (full::sprite_kind(draw.kind)) sprites.emit(draw);

@@ -21,7 +21,9 @@ inline f32 pixels_per_map_pixel(const SceneView& view) { return view.zoom * view
 
 inline card::Rect scissor_of(const SceneView& view) {
   const auto whole = [](f32 value) { return static_cast<i32>(std::lround(value)); };
-  const auto side = [&](u32 pixels) { return static_cast<i32>(std::ceil(view.output_scale * static_cast<f32>(pixels))); };
+  const auto side = [&](u32 pixels) {
+    return static_cast<i32>(std::ceil(view.output_scale * static_cast<f32>(pixels)));
+  };
   return {whole(view.left), whole(view.top), side(view.width), side(view.height)};
 }
 

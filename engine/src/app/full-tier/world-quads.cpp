@@ -6,6 +6,7 @@
 #include "app/full-tier/full-presentation.h"
 #include "app/output/display-gamma.h"
 #include "app/output/match-pictures.h"
+#include "present/modern-text.h"
 
 namespace zq::app {
 namespace {
@@ -86,8 +87,18 @@ bool paint_world_minimum(Runtime& runtime, const Surface& target, const card::Re
   return paint(runtime, target, {area, card_colour(runtime, colour, 1), Blend::minimum}, colour);
 }
 
+void paint_world_text(Runtime& runtime, const present::TextWorldRun& run) {
+  using Run = present::TextWorldRun;
+  const Surface& canvas = match_pictures(runtime).battlefield;
+  const card::Rect area{run.x, run.y, run.length, 1};
+  if (run.kind == Run::shadow) paint_world_blend(runtime, canvas, area, {}, 129);
+  if (run.kind == Run::outline) paint_world_minimum(runtime, canvas, area, {43, 43, 43});
+  if (run.kind == Run::glyph) paint_world_blend(runtime, canvas, area, run.colour, (run.coverage * 256u + 127) / 255);
+}
+
 void cover_canvas_paint(Surface& canvas, std::array<u8, 3> key, const FullWorldQuad& quad, Rgb tint) {
-  const std::array<f32, 3> channels{static_cast<f32>(tint.red), static_cast<f32>(tint.green), static_cast<f32>(tint.blue)};
+  const std::array<f32, 3> channels{static_cast<f32>(tint.red), static_cast<f32>(tint.green),
+                                    static_cast<f32>(tint.blue)};
   const auto is_key = [&key](const u8* pixel) { return std::equal(key.begin(), key.end(), pixel); };
   each_pixel(canvas, quad.area, [&](std::size_t, u8* pixel) {
     if (is_key(pixel)) return;
@@ -106,16 +117,17 @@ u32 append_world_quads(card::CardFrame& frame, std::span<const FullWorldQuad> qu
   return static_cast<u32>(quads.size());
 }
 
-std::vector<u8> replay_world_quads(std::span<const FullWorldQuad> quads, bool has_minimum_blend, Surface& picture, i32 x,
-                                   i32 y) {
+std::vector<u8> replay_world_quads(std::span<const FullWorldQuad> quads, bool has_minimum_blend, Surface& picture,
+                                   i32 x, i32 y) {
   std::vector<u8> counts(std::size_t{picture.width} * picture.height);
   for (const FullWorldQuad& quad : quads) {
     const Blend blend = quad.blend == Blend::minimum && !has_minimum_blend ? Blend::alpha : quad.blend;
     const card::Colour& colour = quad.colour;
-    each_pixel(picture, {x + quad.area.x, y + quad.area.y, quad.area.w, quad.area.h}, [&](std::size_t number, u8* pixel) {
-      counts[number] += counts[number] < 255;
-      blend_pixel(pixel, blend, {colour.r * 255, colour.g * 255, colour.b * 255}, colour.a);
-    });
+    each_pixel(picture, {x + quad.area.x, y + quad.area.y, quad.area.w, quad.area.h},
+               [&](std::size_t number, u8* pixel) {
+                 counts[number] += counts[number] < 255;
+                 blend_pixel(pixel, blend, {colour.r * 255, colour.g * 255, colour.b * 255}, colour.a);
+               });
   }
   return counts;
 }

@@ -7,7 +7,7 @@
 #include "present/surface.h"
 
 namespace zq::present {
-struct TextCanvas;
+struct TextWorldRun;
 }
 namespace zq::present::world_renderer {
 struct Surface;
@@ -32,6 +32,7 @@ bool paint_world_level(Runtime&, const present::world_renderer::Surface& target,
 bool paint_world_blend(Runtime&, const present::world_renderer::Surface& target, const card::Rect& area, Rgb colour,
                        u32 alpha);
 bool paint_world_minimum(Runtime&, const present::world_renderer::Surface& target, const card::Rect& area, Rgb colour);
+void paint_world_text(Runtime&, const present::TextWorldRun& run);  // the soft edges of letters on the canvas
 
 // Does to what is painted on the canvas what the quad does to the battlefield under it.
 void cover_canvas_paint(present::world_renderer::Surface& canvas, std::array<u8, 3> key, const FullWorldQuad& quad,

@@ -10,6 +10,7 @@
 #include "app/campaign/mission-services.h"
 #include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
+#include "app/full-tier/full-tier.h"
 #include "app/hud/match-messages.h"
 #include "app/match-setup/map-units.h"
 #include "app/match-setup/match-content.h"
@@ -359,6 +360,8 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   match_models(runtime);  // pieces that burst need them, and no frame waits for textures later
   start_path_credit(runtime, request.network || request.demo_playback);
   set_up_game(runtime, request, spectator);
+  make_full_match_pages(runtime);
+  preallocate_full_match_textures(runtime);
   set_load_progress(runtime, LoadingBar::animation, 100);
   set_load_progress(runtime, LoadingBar::data_3d, 70);
   const u32 placed = seat_players(runtime, request, spectator);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <string>
 
+#include "app/full-tier/full-tier.h"
 #include "app/hud/active-palette.h"
 #include "app/output/draw-jobs.h"
 #include "app/pacing/frame-pacer.h"
@@ -105,9 +106,10 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
                               .map_x = static_cast<i32>(view.map_x),
                               .map_y = static_cast<i32>(view.map_y),
                               .scale = step};
-  const world::FogGrid grid =
+  world::FogGrid grid =
       world::build_fog_grid(match.sight_grid, player, coverage, options, on_map.map_x, on_map.map_y,
                             world::fog_map_span(step, on_map.width), world::fog_map_span(step, on_map.height));
+  if (full_frame_drawn(runtime)) return note_full_fog_grid(runtime, std::move(grid), fog.shading);
   world::draw_fog_grid(surface, on_map, grid, fog.tiles, fog.shading, draw_pool(runtime));
 }
 

@@ -3,6 +3,7 @@
 #include "app/accelerated/accelerated-match.h"
 #include "app/accelerated/accelerated-tier.h"
 #include "app/frontend/match-dialogs.h"
+#include "app/full-tier/full-tier.h"
 #include "app/hud/hud-presentation.h"
 #include "app/output/display-gamma.h"
 #include "app/output/draw-jobs.h"
@@ -15,6 +16,7 @@
 #include "app/output/software-layers.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/scaled-scene.h"
 #include "app/settings/match-host.h"
 
 namespace zq::app {
@@ -88,6 +90,8 @@ void present_standard_layers(Runtime& runtime, bool dialogs) {
 bool present_with_acceleration(Runtime& runtime, bool dialogs) {
   if (!accelerated_presentation(runtime)) return false;
   try {
+    if (full_presentation(runtime) && present_full_match_layers(runtime, dialogs)) return true;
+    if (full_frame_drawn(runtime)) ensure_screen_world(runtime);
     present_accelerated_match_layers(runtime, dialogs);
     return true;
   } catch (const AccelerationError& error) {
@@ -135,7 +139,9 @@ void present_match_layers(Runtime& runtime) {
   const MatchPictures& pictures = match_pictures(runtime);
   if (!runtime.sdl.renderer || pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
   const bool dialogs = compose_match_dialog_layer(runtime);
-  if (!present_with_acceleration(runtime, dialogs)) present_standard_layers(runtime, dialogs);
+  if (present_with_acceleration(runtime, dialogs)) return;
+  if (full_frame_drawn(runtime)) ensure_screen_world(runtime);
+  present_standard_layers(runtime, dialogs);
 }
 
 void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {

@@ -1,6 +1,7 @@
 #include "app/output/output-layers.h"
 
 #include "app/accelerated/accelerated-tier.h"
+#include "app/full-tier/full-tier.h"
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
@@ -40,6 +41,7 @@ void destroy_match_layer_textures(Runtime& runtime) {
 void release_match_output(Runtime& runtime) {
   destroy_match_layer_textures(runtime);
   free_accelerated_match_textures(runtime);
+  free_full_match_state(runtime);
   free_accelerated_scene_buffers(runtime);  // the next match may look from the same place at another map
 }
 

@@ -2,7 +2,10 @@
 
 #include <SDL3/SDL.h>
 
+#include <bit>
+
 #include "app/accelerated/accelerated-tier.h"
+#include "app/full-tier/full-tier.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
@@ -163,8 +166,11 @@ FrameStatsNotes frame_stats_notes(Runtime& runtime) {
 
 FrameStatsRenderer frame_stats_renderer(Runtime& runtime) {
   const OutputLayers& layers = output_layers(runtime);
-  return {.tier = accelerated_presentation(runtime) ? "basic" : "standard",
-          .supersample = "",
+  constexpr std::string_view samples[] = {"", "", "2x2", "4x4", "8x8", "16x16"};
+  return {.tier = full_presentation(runtime)          ? "full"
+                  : accelerated_presentation(runtime) ? "basic"
+                                                      : "standard",
+          .supersample = samples[std::bit_width(full_supersample(runtime))],
           .driver = layers.renderer_name,
           .adapter = layers.adapter_name};
 }

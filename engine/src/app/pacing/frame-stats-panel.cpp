@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "app/full-tier/world-quads.h"
 #include "app/hud/hud-paint.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
@@ -209,8 +210,9 @@ class PanelPainter {
  private:
   void fill(const Rect& rect, u8 colour, u32 alpha = opaque) {
     const RgbColour rgb = ui_colour_rgb(runtime_, colour);
-    ui::frontend_renderer::blend_rect(surface_, left_ + rect.x * scale_, top_ + rect.y * scale_, rect.width * scale_,
-                                      rect.height * scale_, rgb.data(), alpha);
+    const card::Rect area{left_ + rect.x * scale_, top_ + rect.y * scale_, rect.width * scale_, rect.height * scale_};
+    if (alpha < opaque && paint_world_blend(runtime_, surface_, area, {rgb[0], rgb[1], rgb[2]}, alpha)) return;
+    ui::frontend_renderer::blend_rect(surface_, area.x, area.y, area.w, area.h, rgb.data(), alpha);
   }
 
   // One colour above and on the left, another below and on the right.

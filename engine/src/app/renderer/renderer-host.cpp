@@ -28,11 +28,6 @@ CreationInputs creation_inputs() {
   return inputs;
 }
 
-using render_policy::HardwareAcceleration;
-
-// The card scales what the processor draws; it does not draw battlefields by itself.
-HardwareAcceleration available(HardwareAcceleration wanted) { return std::min(wanted, HardwareAcceleration::basic); }
-
 }  // namespace
 
 namespace render_policy {
@@ -164,10 +159,10 @@ void RendererHost::leave_imitated_card() {
 }
 
 void RendererHost::take_request(const TierRequest& request) {
-  tier_inputs.option = request.option ? std::optional{available(*request.option)} : std::nullopt;
+  tier_inputs.option = request.option;
   tier_inputs.force_capable = request.force_capable;
   tier_inputs.records_on_disk = request.records_on_disk;
-  tier_inputs.setting = available(request.setting);
+  tier_inputs.setting = request.setting;
 }
 
 void RendererHost::decide_start_tier(const TierRequest& request) {

@@ -1,12 +1,15 @@
 #include "app/scene/match-scene.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
 #include "app/accelerated/accelerated-tier.h"
 #include "app/console/chat-line.h"
 #include "app/console/match-options.h"
+#include "app/full-tier/full-tier.h"
+#include "app/full-tier/world-quads.h"
 #include "app/hud/match-hud.h"
 #include "app/megamap/megamap.h"
 #include "app/output/draw-jobs.h"
@@ -39,6 +42,7 @@
 #include "app/view/world-scaling.h"
 #include "base/float-precision.h"
 #include "data/mods/mod-profile.h"
+#include "present/keyed-picture.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/speed.h"
 #include "ui/engine-settings/settings.h"
@@ -161,24 +165,40 @@ void fill_draw_list(Runtime& runtime, SceneModels& models, const SceneView& view
   layers({8, 9});
 }
 
-// The ground, and all that stands and happens on it.
-void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view, const WorldScaling& scaling) {
-  const TerrainPicture& ground = match_pictures(runtime).terrain;
-  world.width = ground.surface.width;
-  world.height = ground.surface.height;
-  world.pixels.resize(ground.surface.pixels.size());
-  const i32 width = static_cast<i32>(world.width), height = static_cast<i32>(world.height);
+// All that stands and happens on the ground, for whoever is going to draw it.
+void list_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view,
+                const present::model::KnownGround& ground) {
+  world.width = view.on_scene.width;
+  world.height = view.on_scene.height;
+  world.pixels.resize(std::size_t{world.width} * world.height * 3);
   bridge_begin(models.bridge, {world.pixels.data(), world.width, world.height, world.width * 3},
-               {0, 0, width - 1, height - 1}, view.on_scene.scale, models.palette,
-               ground.indices.empty()
-                   ? present::model::KnownGround{}
-                   : present::model::KnownGround{ground.surface.pixels.data(), ground.indices.data()});
+               {0, 0, static_cast<i32>(world.width) - 1, static_cast<i32>(world.height) - 1}, view.on_scene.scale,
+               models.palette, ground);
   view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
   clear_world_draws(models.draws);
   draw_contour_lines(runtime, models, view);
   fill_draw_list(runtime, models, view);
   plan_model_draws(models, draw_pool(runtime));
+}
 
+// The graphics card draws the list, and shows through wherever the picture keeps the key colour.
+void leave_world_to_card(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view) {
+  view.supersampling = present::model::unit_supersampling_from_factor(1);
+  list_world(runtime, models, world, view, {});
+  const std::array<u8, 3> key = full_overlay_key(runtime);
+  const std::size_t row = std::size_t{world.width} * 3;
+  for (std::size_t i = 0; i < row; ++i) world.pixels[i] = key[i % 3];
+  for (std::size_t y = 1; y < world.height; ++y) std::copy_n(world.pixels.data(), row, &world.pixels[y * row]);
+}
+
+void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView& view, const WorldScaling& scaling) {
+  const TerrainPicture& ground = match_pictures(runtime).terrain;
+  list_world(runtime, models, world, view,
+             ground.indices.empty() ? present::model::KnownGround{}
+                                    : present::model::KnownGround{ground.surface.pixels.data(), ground.indices.data()});
+  if (ground.surface.pixels.size() != world.pixels.size()) return;  // no map is selected
+
+  const i32 width = static_cast<i32>(world.width), height = static_cast<i32>(world.height);
   WorldFrameDraw frame;
   frame.pixels = world.pixels.data();
   frame.ground = ground.surface.pixels.data();
@@ -240,18 +260,25 @@ void render_match_surface(Runtime& runtime) {
   bind_match_view(runtime);
   track_match_drag(runtime);
 
-  refresh_terrain_picture(runtime, camera, scaling);
+  const bool by_card = full_presentation(runtime) && !scaling.rescaled;
+  note_full_canvas(runtime, by_card, static_cast<u32>(camera.x), static_cast<u32>(camera.y), scaling.draw_scale);
+  if (!by_card) refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;
   mark_profile(runtime, sim::profile::Category::render_static);
   SceneView view = scene_view(runtime, camera, scaling);
   prepare_renderer(runtime, models, camera, zoom);
   prepare_shadows(models, zoom);
   step_textures(models);
-  draw_world(runtime, models, world, view, scaling);
+  by_card ? leave_world_to_card(runtime, models, world, view) : draw_world(runtime, models, world, view, scaling);
   mark_profile(runtime, sim::profile::Category::render_stuff);
   apply_match_fog(runtime, world, view.on_scene);
   if (scaling.rescaled) resample_scene(runtime, scaling);
 
+  std::optional<present::KeyedPictureScope> over_card;
+  if (by_card) {
+    over_card.emplace(world.pixels.data(), std::bit_cast<Rgb>(full_overlay_key(runtime)),
+                      [&runtime](const present::TextWorldRun& run) { paint_world_text(runtime, run); });
+  }
   const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera, output.scene_phase);
   draw_battlefield_overlays(runtime, on_battlefield);
   mark_profile(runtime, sim::profile::Category::render_fog);

@@ -45,9 +45,10 @@ void draw_fragment(const ParticleContext& context, const particles::ParticleDraw
   const auto turned = [&](u16 angle, std::size_t axis) {
     return angle_along_step(angle, static_cast<u16>(draw.spins[axis]), shown.steps, shown.fraction);
   };
+  const present::model::ModelRenderer& renderer = context.models.renderer;
   context.models.draws.add(FragmentDraw{
-      around(context.models.renderer, position, reach_of(piece.vertices)),
-      {position.x, position.y, position.z},
+      around(renderer, position, reach_of(piece.vertices)),
+      {position.x - renderer.camera_x * 65'536, position.y, position.z - renderer.camera_y * 65'536},
       &piece,
       &faces[static_cast<std::size_t>(piece.primitive)],
       {turned(static_cast<u16>(draw.angle_a), 0), turned(static_cast<u16>(draw.angle_b), 1), turned(draw.angle_c, 2)}});

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/accelerated/accelerated-tier.h"
+#include "app/full-tier/full-tier.h"
 #include "app/megamap/megamap.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/match-pictures.h"
@@ -82,7 +83,8 @@ void render_match_surface_at(Runtime& runtime, std::optional<f32> scene_scale) {
 
 void ensure_screen_world(Runtime& runtime) {
   AcceleratedOutput& output = accelerated_output(runtime);
-  if (!runtime.match || runtime.state.screen != Screen::match || !output.world_scaling.glides()) return;
+  if (!runtime.match || runtime.state.screen != Screen::match) return;
+  if (!output.world_scaling.glides() && !full_frame_drawn(runtime)) return;
   // Nothing of this drawing is to show in the next frame.
   FrameClock& clock = frame_clock(runtime);
   const ScopedValue suspended{output.suspended, true};

@@ -82,7 +82,7 @@ struct DebrisDraw {
 };
 struct FragmentDraw {
   Rect32 bounds;
-  FixedVector3 position;
+  FixedVector3 position;  // from the camera on
   const sim::effect_particles::ShatterFragment* fragment = nullptr;
   const present::model::PreparedPrimitive* primitive = nullptr;
   RotationWords rotation;

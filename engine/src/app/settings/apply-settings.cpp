@@ -10,6 +10,7 @@
 #include "app/console/match-options.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
+#include "app/full-tier/full-tier.h"
 #include "app/game-files/settings-page.h"
 #include "app/megamap/megamap.h"
 #include "app/output/display-gamma.h"
@@ -209,6 +210,8 @@ AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::Ac
   const AccelerationStatus report = acceleration_status(runtime);
   status.status = static_cast<u8>(report.state);
   status.scaling = static_cast<u8>(report.reach);
+  status.full_reach = static_cast<u8>(full_supersample(runtime));
+  status.full_samples = std::max<u8>(status.full_reach, 1);
   status.in_replay = report.in_replay;
   status.awaited = static_cast<u8>(report.asked);
   const EngineSettingsState* state = runtime.settings.get();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/full-tier/full-tier.h"
 #include "app/match-setup/selected-map.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
@@ -79,7 +80,7 @@ MapSize shown_map_size(Runtime& runtime) {
           std::max(0, static_cast<i32>(terrain->height) * 16 - 128)};
 }
 
-f32 least_match_zoom(Runtime& runtime) { return runtime.full_presentation ? 0.16666667f : 0.5f; }
+f32 least_match_zoom(Runtime& runtime) { return full_presentation(runtime) ? 0.16666667f : 0.5f; }
 
 MapPoint view_camera(Runtime& runtime) {
   const MapPoint position = match_camera(runtime).position;

@@ -91,7 +91,8 @@ const Object& shatter_box() {
   return box;
 }
 
-const PreparedObject& shatter_sides(const sim::effect_particles::ShatterFragment& fragment, const PreparedPrimitive& primitive) {
+const PreparedObject& shatter_sides(const sim::effect_particles::ShatterFragment& fragment,
+                                    const PreparedPrimitive& primitive) {
   thread_local PreparedObject prepared;
   PreparedPrimitive side = primitive;
   side.colour = static_cast<u8>(fragment.colour);

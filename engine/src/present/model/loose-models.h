@@ -32,6 +32,7 @@ void draw_shatter_fragment(const ModelRenderer& renderer, const Surface* surface
 
 // The faces of that box, and what they look like. The second holds until the thread asks again.
 const Object& shatter_box();
-const PreparedObject& shatter_sides(const sim::effect_particles::ShatterFragment& fragment, const PreparedPrimitive& primitive);
+const PreparedObject& shatter_sides(const sim::effect_particles::ShatterFragment& fragment,
+                                    const PreparedPrimitive& primitive);
 
 }  // namespace zq::present::model

@@ -125,7 +125,8 @@ bool Executor::Run::run_batches() {
 
 bool Executor::Run::restore() {
   const Colour& colour = saved_colour_;
-  return bind(0) && set_clip(final_clip_, saved_clip_, "SDL_SetRenderClipRect putting back the final target's scissor") &&
+  return bind(0) &&
+         set_clip(final_clip_, saved_clip_, "SDL_SetRenderClipRect putting back the final target's scissor") &&
          (!colour_changed_ || SDL_SetRenderDrawColorFloat(renderer_, colour.r, colour.g, colour.b, colour.a) ||
           executor_.fail("SDL_SetRenderDrawColorFloat putting back the draw colour")) &&
          set_draw_blend(saved_blend_, "SDL_SetRenderDrawBlendMode putting back the draw blend mode");

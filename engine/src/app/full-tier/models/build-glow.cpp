@@ -60,17 +60,20 @@ void add_outline(Emitter& emitter, Wireframe wires, const card::Colour& colour) 
   const i32 left = leftmost.x - border, top = highest.y - border;
   for (DepthVertex& corner : wires.corners) corner = {corner.x - left, corner.y - top, corner.depth};
 
-  const present::SpriteBuffer picture = present::create_two_plane_sprite(span_x + 2 * border + 1, span_y + 2 * border + 1);
+  const present::SpriteBuffer picture =
+      present::create_two_plane_sprite(span_x + 2 * border + 1, span_y + 2 * border + 1);
   const Sprite& sprite = picture.sprite;
   for (const Wireframe::Face& face : wires.faces)
     if (face.filled && face.count >= 3) fill_depth_polygon(sprite, &wires.corners[face.first], face.count, 0);
-  for (const Wireframe::Face& face : wires.faces) outline_depth_polygon(sprite, &wires.corners[face.first], face.count, 1);
+  for (const Wireframe::Face& face : wires.faces)
+    outline_depth_polygon(sprite, &wires.corners[face.first], face.count, 1);
 
   for (i32 y = 0; y < sprite.height; ++y) {
     const u8 *row = sprite.pixels + std::ptrdiff_t{y} * sprite.width, *end = row + sprite.width;
     for (const u8* run = std::find(row, end, 1); run != end; run = std::find(run, end, 1)) {
       const u8* began = std::exchange(run, std::find(run, end, 0));
-      emitter.stage.outline.push_back({left + static_cast<i32>(began - row), top + y, static_cast<i32>(run - began), colour});
+      emitter.stage.outline.push_back(
+          {left + static_cast<i32>(began - row), top + y, static_cast<i32>(run - began), colour});
     }
   }
 }

@@ -99,7 +99,7 @@ struct PieceLook {
 };
 void add_unit_pieces(Emitter& emitter, const ModelRef& ref, const ModelMesh& mesh, const Placement& placement,
                      const PieceLook& look);
-void hide_below(Shape& shape, i32 depth);  // and at it
+void hide_below(Shape& shape, i32 depth);                      // and at it
 i32 water_depth(const Emitter& emitter, const ModelRef& ref);  // the depth of the sea's face; below 0 on dry land
 
 // --- Polygons to triangles (polygon-triangles.cpp) ---

@@ -45,7 +45,8 @@ void project_object(Emitter& emitter, const model::Object& object, const Rotatio
   const Placement placement{.offset = position};
   emitter.stage.points.clear();
   for (const FixedVector3& vertex : object.vertices)
-    emitter.stage.points.push_back(placement(sim::model_runtime::rotate_vector({-vertex.x, vertex.y, -vertex.z}, rotation)));
+    emitter.stage.points.push_back(
+        placement(sim::model_runtime::rotate_vector({-vertex.x, vertex.y, -vertex.z}, rotation)));
 }
 
 }  // namespace
@@ -77,8 +78,10 @@ void draw_fragment(Emitter& emitter, const FragmentDraw& draw) {
   const Placement placement{.offset = draw.position};
   emitter.stage.points.clear();
   for (const FixedVec3& corner : draw.fragment->vertices)
-    emitter.stage.points.push_back(placement(sim::model_runtime::rotate_vector({corner.x, corner.y, corner.z}, draw.rotation)));
-  add_flat_object(emitter, model::shatter_box(), model::shatter_sides(*draw.fragment, *draw.primitive), cursor_texture, 0);
+    emitter.stage.points.push_back(
+        placement(sim::model_runtime::rotate_vector({corner.x, corner.y, corner.z}, draw.rotation)));
+  add_flat_object(emitter, model::shatter_box(), model::shatter_sides(*draw.fragment, *draw.primitive), cursor_texture,
+                  0);
   emit_polygons(emitter);
 }
 

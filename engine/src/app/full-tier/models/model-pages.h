@@ -13,7 +13,7 @@ struct PlacedFrame {
 };
 
 struct TextureUse {
-  bool bright = false;     // twice as light: the colour of a vertex can only darken
+  bool bright = false;      // twice as light: the colour of a vertex can only darken
   std::optional<u8> key{};  // the index that is not drawn
 };
 
@@ -34,8 +34,9 @@ class ModelPages {
   u64 uploads() const { return normal_.card.uploads() + bright_.card.uploads(); }
 
  private:
+  static constexpr present::gpu_world::Limits limits{1024, 2048, 32u << 20};
   struct PageSet {
-    present::gpu_world::SpritePages pages{{1024, 2048, 32u << 20}};
+    present::gpu_world::SpritePages pages{limits};
     CardPages card;
   };
   void complain(const char* what, const card::Executor& executor);

@@ -35,7 +35,8 @@ void make_vertices(Emitter& emitter, const Polygon& polygon, const PlacedFrame& 
   vertices.clear();
   for (const Corner& corner : emitter.stage.shape.corners_of(polygon)) {
     const card::Colour& c = corner.colour;
-    Vertex& vertex = vertices.emplace_back(emitter.canvas.vertex(corner.x, corner.y, {c.r * dim, c.g * dim, c.b * dim, c.a}));
+    Vertex& vertex =
+        vertices.emplace_back(emitter.canvas.vertex(corner.x, corner.y, {c.r * dim, c.g * dim, c.b * dim, c.a}));
     if (!texture.page) continue;
     vertex.u = (corner.u * (texture.width - 1) + inset + texture.x) / texture.side;
     vertex.v = (corner.v * (texture.height - 1) + inset + texture.y) / texture.side;

@@ -7,7 +7,9 @@ namespace zq::app::full {
 namespace {
 
 bool inside(const ModelRasters& r, i32 x, i32 y) { return x >= 0 && y >= 0 && x < r.width && y < r.height; }
-const u8* card_at(const ModelRasters& r, i32 x, i32 y) { return &r.card[static_cast<std::size_t>(y * r.width + x) * 4]; }
+const u8* card_at(const ModelRasters& r, i32 x, i32 y) {
+  return &r.card[static_cast<std::size_t>(y * r.width + x) * 4];
+}
 const u8* processor_at(const ModelRasters& r, i32 x, i32 y) {
   return &r.processor[static_cast<std::size_t>(y * r.width + x) * 3];
 }
@@ -23,14 +25,17 @@ bool any_around(const ModelRasters& r, i32 x, i32 y, Test&& test) {
   return false;
 }
 
-u64 ModelRasterComparison::* kind_of(const ModelRasters& r, i32 x, i32 y) {
+u64 ModelRasterComparison::*kind_of(const ModelRasters& r, i32 x, i32 y) {
   using Kinds = ModelRasterComparison;
-  if (r.card_holds(x, y) != r.processor_holds(x, y)) return r.alone(x, y) ? &Kinds::far_coverage : &Kinds::near_coverage;
+  if (r.card_holds(x, y) != r.processor_holds(x, y))
+    return r.alone(x, y) ? &Kinds::far_coverage : &Kinds::near_coverage;
   const u8 *card = card_at(r, x, y), *processor = processor_at(r, x, y);
   if (card[3] < 255) return &Kinds::shadowed;
   if (match(card, processor)) return &Kinds::same;
-  if (any_around(r, x, y, [&](i32 u, i32 v) { return r.processor_holds(u, v) && match(processor_at(r, u, v), card); }) &&
-      any_around(r, x, y, [&](i32 u, i32 v) { return card_at(r, u, v)[3] == 255 && match(card_at(r, u, v), processor); }))
+  if (any_around(r, x, y,
+                 [&](i32 u, i32 v) { return r.processor_holds(u, v) && match(processor_at(r, u, v), card); }) &&
+      any_around(r, x, y,
+                 [&](i32 u, i32 v) { return card_at(r, u, v)[3] == 255 && match(card_at(r, u, v), processor); }))
     return &Kinds::texel_phase;
   const bool edge = any_around(r, x, y, [&](i32 u, i32 v) { return !r.card_holds(u, v) || !r.processor_holds(u, v); });
   return edge ? &Kinds::edge_colour : &Kinds::far;

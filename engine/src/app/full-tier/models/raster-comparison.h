@@ -12,9 +12,9 @@ namespace zq::app::full {
 struct ModelRasterComparison {
   u64 drawn = 0;
   u64 same = 0;
-  u64 texel_phase = 0;  // each has the other's colour next door
-  u64 edge_colour = 0;  // of another colour, at the edge of a shape
-  u64 far = 0;          // of another colour inside both
+  u64 texel_phase = 0;                      // each has the other's colour next door
+  u64 edge_colour = 0;                      // of another colour, at the edge of a shape
+  u64 far = 0;                              // of another colour inside both
   u64 near_coverage = 0, far_coverage = 0;  // only one holds it; the other holds a neighbour, or none
   u64 shadowed = 0;
 

@@ -1,4 +1,5 @@
-// Shadow pass: all shadows of a frame are gathered in a picture of their own, so that two of them are no darker than one.
+// Shadow pass: all shadows of a frame are gathered in a picture of their own, so that two of them are no darker than
+// one.
 #include <algorithm>
 #include <bit>
 
@@ -129,7 +130,8 @@ void draw_shadows(Emitter& emitter) {
   const i32 density = static_cast<i32>(std::bit_ceil(static_cast<u32>(std::ceil(1 / emitter.view.output_scale))));
   const card::TargetHandle target = ensure_shadow_target(emitter, area.w * density, area.h * density);
   const f32 finer = static_cast<f32>(density);
-  const Canvas own{{target}, (scene.x - emitter.view.left) * finer, (scene.y - emitter.view.top) * finer, scene.scale * finer};
+  const Canvas own{
+      {target}, (scene.x - emitter.view.left) * finer, (scene.y - emitter.view.top) * finer, scene.scale * finer};
   ShadowPass pass{emitter, target ? own : scene, target != 0, colour};
   if (target) emitter.frame.batches.push_back(card::clear_batch(target, {0, 0, 0, 0}));
   pass.add_shots();

@@ -58,7 +58,8 @@ struct UnitDraw {
     add_unit_pieces(emitter, ref, mesh, in_picture(), look);
     emitter.stage.plane_orders.sort(shape, ref.state);
     add_beside_picture(ref, mesh, false);
-    each_carried([&](const ModelRef& carried, const ModelMesh& its_mesh) { add_beside_picture(carried, its_mesh, true); });
+    each_carried(
+        [&](const ModelRef& carried, const ModelMesh& its_mesh) { add_beside_picture(carried, its_mesh, true); });
   }
 
   void add_own_pieces() {

@@ -1,0 +1,71 @@
+// A match of the fixture game in a window whose battlefield the renderer draws.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "../output-window.h"
+#include "app/accelerated/render-tier.h"
+#include "app/checks/combat-armies.h"
+#include "app/checks/headless-match.h"
+#include "app/full-tier/full-presentation.h"
+#include "app/output/output-layers.h"
+#include "app/output/render.h"
+#include "app/renderer/renderer-host.h"
+#include "app/runtime/runtime.h"
+#include "app/view/match-camera.h"
+#include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+
+namespace zq::app {
+
+struct CardMatch : testing::Test {
+  using Picture = present::world_renderer::Surface;
+  using Tier = render_policy::HardwareAcceleration;
+
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  test::HiddenWindow hidden;
+  RendererHost host;
+  std::unique_ptr<Runtime> runtime;
+
+  explicit CardMatch(int width = 640, int height = 480, const char* video = "dummy") : hidden{width, height, video} {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.hardware_acceleration = Tier::full;
+    options.force_capable = options.mute = options.unattended = options.fixed_clock = true;
+    options.seed = 1;
+    SDL_DestroyRenderer(std::exchange(hidden.renderer, nullptr));
+    host.create(hidden.window);
+    host.decide_start_tier({.option = Tier::full, .force_capable = true});
+    runtime = std::make_unique<Runtime>(options, assets, Extension{}, hidden.window, host.renderer.get(), &host);
+    update_render_tier(*runtime);
+    start_benchmark_skirmish(*runtime);
+  }
+  ~CardMatch() override {
+    runtime.reset();
+    host.destroy();
+  }
+
+  World& world() { return runtime->match->world; }
+  FullPresentationState& full() { return full_state(*runtime); }
+
+  void fight(u64 units, int ticks) {
+    spawn_combat_armies(*runtime, units);
+    for (int i = 0; i < ticks; ++i) step_match_simulation(*runtime);
+  }
+  void zoom_to(f32 zoom) { zoom_about_centre(*runtime, zoom); }
+
+  Picture frame(Tier tier = Tier::full) {
+    Picture shown;
+    runtime->options.hardware_acceleration = tier;
+    output_layers(*runtime).capture_target = &shown;
+    render(*runtime);
+    output_layers(*runtime).capture_target = nullptr;
+    return shown;
+  }
+};
+
+}  // namespace zq::app
