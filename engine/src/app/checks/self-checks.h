@@ -5,6 +5,8 @@ namespace zq::app {
 
 class Runtime;
 
+inline constexpr int check_skipped_code = 77;  // the exit code of a check that this machine can't run
+
 // Carries out the check that the options ask for. False when they ask for none; throws what went wrong.
 bool run_self_check(Runtime&);
 

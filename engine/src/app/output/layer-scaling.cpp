@@ -28,10 +28,14 @@ bool pixelart_trusted(const RendererHost& host) {
 
 }  // namespace
 
+bool native_density_window(const Runtime& runtime) {
+  return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
+}
+
 f64 match_display_density(Runtime& runtime) {
   const SdlObjects& sdl = runtime.sdl;
   int width = 0, height = 0;
-  const bool dense = sdl.renderer && sdl.window && (SDL_GetWindowFlags(sdl.window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
+  const bool dense = sdl.renderer && native_density_window(runtime);
   const bool known = dense && runtime.layout.canvas_width > 0 && SDL_GetRenderOutputSize(sdl.renderer, &width, &height);
   return known && width > 0 ? static_cast<f64>(width) / runtime.layout.canvas_width : 1;
 }

@@ -11,6 +11,7 @@ class Runtime;
 
 // For layers that have a pixel for each of the canvas.
 SDL_ScaleMode one_to_one_scale_mode(Runtime&);
+bool native_density_window(const Runtime&);
 f64 match_display_density(Runtime&);  // pixels of the window to one of the canvas
 SDL_ScaleMode standard_frame_scale_mode(Runtime&, i32 frame_width);
 // Whether SDL's scaling of pixel art can be trusted with this renderer.

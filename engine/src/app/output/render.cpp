@@ -6,6 +6,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/hud/side-column.h"
 #include "app/output/frame-drawing.h"
+#include "app/output/layer-scaling.h"
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
@@ -44,7 +45,7 @@ void apply_frontend_mode(Runtime& runtime) {
 void apply_match_mode(Runtime& runtime) {
   SDL_Window* window = runtime.sdl.window;
   int width = frame_width, height = frame_height;
-  const bool dense = window && (SDL_GetWindowFlags(window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
+  const bool dense = native_density_window(runtime);
   if (dense) {
     SDL_GetWindowSize(window, &width, &height);
   } else if (window) {

@@ -123,7 +123,7 @@ int Runtime::run() {
   const LifecycleWatch watch{*this};
   if (run_self_check(*this) || run_mode(*this, windowed_modes)) {
     flush_preferences(*this);
-    return 0;
+    return state.exit_code;
   }
   warn_of_other_data(*this);
   if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_menu_music(*this);
