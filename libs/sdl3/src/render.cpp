@@ -686,6 +686,37 @@ SDL_FRect whole_view(SDL_Renderer* renderer) {
   return {0, 0, view.presented_w / (view.logical_x * view.scale_x), view.presented_h / (view.logical_y * view.scale_y)};
 }
 
+// Software cuts a stretched picture at the clip rectangle by cutting its source to whole pixels, which stretches the
+// rest by another measure. So an opaque picture is stretched first, and cut then.
+bool bent_by_clip(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_FRect& from, const SDL_FRect& to) {
+  const View& view = view_of(renderer);
+  if (!renderer->software || !view.has_clip || (from.w == to.w && from.h == to.h) || to.w < 1 || to.h < 1) return false;
+  sdl2::SDL_BlendMode blend{};
+  sdl2::SDL_GetTextureBlendMode(old(texture)->texture, &blend);
+  const SDL_Rect& clip = view.clip;
+  return blend == sdl2::SDL_BLENDMODE_NONE &&
+         (to.x < float(clip.x) || to.y < float(clip.y) || to.x + to.w > float(clip.x + clip.w) ||
+          to.y + to.h > float(clip.y + clip.h));
+}
+
+bool stretch_then_cut(SDL_Renderer* renderer, SDL_Texture* texture, const sdl2::SDL_Rect& area,
+                      const sdl2::SDL_FRect& place) {
+  const View& view = view_of(renderer);
+  sdl2::SDL_Texture* stretched =
+      sdl2::SDL_CreateTexture(renderer->r, SDL_PIXELFORMAT_ARGB8888, sdl2::SDL_TEXTUREACCESS_TARGET,
+                              std::max(int(place.w * view.logical_x * view.scale_x), 1),
+                              std::max(int(place.h * view.logical_y * view.scale_y), 1));
+  if (!stretched) return layer::ok(-1);
+  sdl2::SDL_Texture* target = sdl2::SDL_GetRenderTarget(renderer->r);
+  int result = sdl2::SDL_SetRenderTarget(renderer->r, stretched);
+  if (!result) result = sdl2::SDL_RenderCopy(renderer->r, old(texture)->texture, &area, nullptr);
+  sdl2::SDL_SetRenderTarget(renderer->r, target);
+  apply(renderer);
+  if (!result) result = sdl2::SDL_RenderCopyF(renderer->r, stretched, nullptr, &place);
+  sdl2::SDL_DestroyTexture(stretched);
+  return layer::ok(result);
+}
+
 }  // namespace
 
 bool SDL_RenderTexture(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_FRect* source, const SDL_FRect* target) {
@@ -706,6 +737,7 @@ bool SDL_RenderTexture(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_F
   }
   const sdl2::SDL_Rect area{int(from.x), int(from.y), int(from.w), int(from.h)};
   const sdl2::SDL_FRect place{to.x, to.y, to.w, to.h};
+  if (bent_by_clip(renderer, texture, from, to)) return stretch_then_cut(renderer, texture, area, place);
   return layer::ok(sdl2::SDL_RenderCopyF(renderer->r, old(texture)->texture, &area, &place));
 }
 

@@ -159,7 +159,6 @@ struct FrameRun {
     match_camera(runtime).scripted_scroll = scroll;
     move_match_camera(runtime);
     step_match_frame(runtime);
-    clock.units_drawn = clock.units_between_ticks = 0;
     match_models(runtime).presentation.watched.drawn_at.reset();
     rebuild_surface(runtime);
     compose_match_frame(runtime, picture);

@@ -81,7 +81,7 @@ ConsoleHost console_host(Runtime& runtime) {
   host.user = &runtime;
   host.options_changed = [](void* user) { take_match_options(of(user)); };
   host.post = post;
-  host.drop_model_images = [](void* user) { release_model_images(match_models(of(user))); };
+  host.drop_model_images = [](void* user) { release_model_images(of(user)); };
   host.set_model_light = [](void* user, i32 x, i32 y, i32 z) {
     present::model::ModelRenderer& renderer = match_models(of(user)).renderer;
     present::model::set_model_light(renderer, x, y, z);

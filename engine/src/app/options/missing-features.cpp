@@ -20,7 +20,7 @@ constexpr const char* missing[] = {"--check-continuous-motion", "--check-directo
                                    "--check-navigation",        "--check-options-volumes",
                                    "--check-pad-controls",      "--check-patrol-reclaim",
                                    "--check-paused-save",       "--check-pointer-interfaces",
-                                   "--check-reclaim-cursor",    "--check-render-tiers",
+                                   "--check-reclaim-cursor",
                                    "--check-renderer-ladder",   "--check-saved-volumes",
                                    "--check-side-column",       "--check-stockpile-builds",
                                    "--check-terminal-session",  "--check-touch-controls",

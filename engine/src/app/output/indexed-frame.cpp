@@ -9,6 +9,7 @@
 #include "app/output/output-layers.h"
 #include "app/output/present-error.h"
 #include "app/output/session-display.h"
+#include "app/output/software-cursor.h"
 #include "app/output/software-layers.h"
 #include "app/pacing/frame-pacer.h"
 #include "app/runtime/runtime.h"
@@ -46,6 +47,7 @@ void present_indexed_frame(Runtime& runtime, const IndexedFrame& frame, const Pa
   if (!SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255) || !SDL_RenderClear(renderer)) throw_present_error("SDL render");
   if (!draw_accelerated_screen(runtime, layer))
     draw_frame(renderer, layer, standard_frame_scale_mode(runtime, frame.width));
+  present_software_cursor(runtime);
   capture_render_target(runtime);
   show_frame(runtime, "SDL_RenderPresent", began);
 }

@@ -1,6 +1,8 @@
 #include "app/output/software-cursor.h"
 
 #include "app/output/display-gamma.h"
+#include "app/output/frame-drawing.h"
+#include "app/output/layer-scaling.h"
 #include "app/output/output-layers.h"
 #include "app/output/pixel-conversions.h"
 #include "app/runtime/runtime.h"
@@ -31,7 +33,8 @@ void present_software_cursor(Runtime& runtime) {
   const SDL_FRect place{runtime.state.pointer_x - static_cast<f32>(picture.origin_x),
                         runtime.state.pointer_y - static_cast<f32>(picture.origin_y), static_cast<f32>(picture.width),
                         static_cast<f32>(picture.height)};
-  layer.draw(runtime.sdl.renderer, nullptr, &place);
+  const bool smooth = native_density_window(runtime) && runtime.state.screen != Screen::match;
+  draw_frame(runtime.sdl.renderer, layer, smooth ? SDL_SCALEMODE_LINEAR : one_to_one_scale_mode(runtime), &place);
 }
 
 }  // namespace zq::app

@@ -7,10 +7,14 @@
 #include "app/console/match-console.h"
 #include "app/hud/active-palette.h"
 #include "app/match-setup/match-content.h"
+#include "app/output/session-display.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/scene/unit-poses.h"
+#include "app/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
+#include "data/mods/mod-profile.h"
+#include "present/colour-tables.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/unit-instance.h"
@@ -33,8 +37,14 @@ void take_shadow_sprite(Runtime& runtime, SceneModels& models) {
   sprite.pixels = models.shadow_pixels.data();
 }
 
-void connect_renderer(SceneModels& models) {
+void connect_renderer(Runtime& runtime, SceneModels& models) {
   present::model::ModelRenderer& renderer = models.renderer;
+  if (const auto* profile = mod_profile(runtime)) {
+    const auto& composite = profile->limits.model_composite;
+    renderer.composite_width = composite.width;
+    renderer.composite_height = composite.height;
+    renderer.fixed_composite = composite.clamp_oversize;
+  }
   present::model::init_composite_buffer(renderer);
   renderer.world = models.match->state.world.get();
   renderer.host = &models.renderer_host;
@@ -45,6 +55,18 @@ void connect_renderer(SceneModels& models) {
     const SceneRendererHost& scene = *static_cast<SceneRendererHost*>(host);
     return scene.presented ? presented_unit(*scene.models, unit.index) : unit_model(*scene.models, unit.index);
   };
+}
+
+template <class Visit>
+void each_model_state(Runtime& runtime, Visit&& visit) {
+  SceneModels* models = runtime.match_models.get();
+  if (!models) return;
+  for (UnitDrawState& unit : models->unit_states) visit(unit.state);
+  for (UnitMotion& motion : models->motions) visit(motion.state);
+  visit(models->preview.state);
+  if (!runtime.feature_draws) return;
+  for (FeatureDraw& feature : runtime.feature_draws.get()->draws)
+    if (feature.model) visit(feature.model->state);
 }
 
 }  // namespace
@@ -62,11 +84,13 @@ SceneModels& match_models(Runtime& runtime) {
                       models.palette_bytes.begin() + static_cast<std::ptrdiff_t>(i * 4));
   }
   present::model::build_model_display(models.display, models.palette);
+  if (const SessionDisplay* session = runtime.session_display.get())  // the game may bring a table of its own
+    present::copy_alpha_table(models.display.context, session->display.alpha_table);
   models.library.textures = present::model::load_texture_library(runtime.assets);
   if (!runtime.match) return models;
-  connect_renderer(models);
+  connect_renderer(runtime, models);
   models.renderer.light = console_displays(runtime).light.value_or(models.renderer.light);
-  models.feature_unit.state_flags = unit_state::structure | unit_state::in_play;
+  models.feature_unit.state_flags = unit_state::structure | unit_state::on_sonar;  // all see what has sunk
   models.feature_unit.state_flags2 = 1;
   take_shadow_sprite(runtime, models);
   return models;
@@ -113,14 +137,18 @@ i32 loaded_match_primitives(Runtime& runtime, const formats::objects3d::Model& m
   return prepared->objects[object].selectable ? 0 : -1;
 }
 
-void release_model_images(SceneModels& models) {
-  const auto release = [](present::model::ModelState& state) {
+void release_model_images(Runtime& runtime) {
+  each_model_state(runtime, [](present::model::ModelState& state) {
     state = {};
     state.transforms_dirty = true;
-  };
-  for (UnitDrawState& unit : models.unit_states) release(unit.state);
-  for (UnitMotion& motion : models.motions) release(motion.state);
-  release(models.preview.state);
+  });
+}
+
+u32 cached_model_images(Runtime& runtime) {
+  u32 count = 0;
+  each_model_state(
+      runtime, [&count](const present::model::ModelState& state) { count += state.image.sprite.pixels != nullptr; });
+  return count;
 }
 
 void observe_match_tick(SceneModels& models) {

@@ -115,7 +115,8 @@ i32 loaded_match_primitives(Runtime&, const formats::objects3d::Model& model, u3
 // Of "objects3d". Null without a name, or when it can't be read: then the error stream says so, after `what` it is.
 std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime&, const char* what, const std::string& name);
 
-void release_model_images(SceneModels& models);  // they are made anew where they are needed
+void release_model_images(Runtime&);  // they are made anew where they are needed
+u32 cached_model_images(Runtime&);
 
 void observe_match_tick(SceneModels& models);  // before a frame is drawn
 

@@ -116,7 +116,7 @@ void prepare_renderer(Runtime& runtime, SceneModels& models, MapPoint camera, f3
   present::model::ModelRenderer& renderer = models.renderer;
   const World& world = *models.match->state.world;
   if (std::exchange(models.display_options, world.view.display_flags) != world.view.display_flags) {
-    release_model_images(models);
+    release_model_images(runtime);
   }
   renderer.display_flags = world.view.display_flags;
   renderer.view_rule = interface_fix_on(runtime, data::mod_profile::fix_nanoframe_raster);
@@ -246,6 +246,7 @@ void render_match_surface(Runtime& runtime) {
   const WorldScaling scaling = output.world_scaling = world_scaling(runtime);
   output.drawn_alpha = runtime.state.tick_alpha;
   ++pictures.generation;
+  frame_clock(runtime).units_drawn = frame_clock(runtime).units_between_ticks = 0;
 
   SceneModels& models = match_models(runtime);
   observe_match_tick(models);

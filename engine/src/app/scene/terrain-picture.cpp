@@ -39,7 +39,7 @@ void draw_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camera
       map, match_models(runtime).palette_bytes, static_cast<u32>(camera.x), static_cast<u32>(camera.y),
       static_cast<u32>(shown.width), static_cast<u32>(shown.height),
       {surface.pixels.data(), surface.width, surface.width, surface.height}, scaling.draw_scale, draw_pool(runtime));
-  if (failure) throw std::runtime_error("cannot draw the ground: " + failure->message);
+  if (failure) throw std::runtime_error("cannot render match terrain: " + failure->message);
 }
 
 // Units are drawn in the palette's colours, which the ground has too, unless it is filtered.

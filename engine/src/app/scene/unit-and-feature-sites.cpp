@@ -173,10 +173,13 @@ void collect_sites(Runtime& runtime, SceneModels& models, const SceneView& view,
   sites.unit_sites.clear();
   for (u32 i = 1; i < world.unit_count; ++i) {
     const Unit& unit = world.units[i];
-    if (!unit.type_index || !(unit.state_flags & unit_state::in_play) || !view.near({unit.x, unit.y, unit.z})) continue;
+    if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
+    const auto pose = mirrored_pose(models, unit);
+    const FixedVec3 position = pose ? pose->position : FixedVec3{unit.x, unit.y, unit.z};
+    if (!view.near(position)) continue;
     if (!match.unit_visible(world.viewing_player, unit) || !match.spawn->runtimes[i].instance) continue;
     sites.units.push_back(unit.index);
-    sites.unit_sites.push_back({unit.z, unit.state_flags});
+    sites.unit_sites.push_back({position.z, unit.state_flags});
   }
   present::world_renderer::plan_battlefield_draws(sites.feature_sites, sites.unit_sites, models.renderer.camera_y,
                                                   sites.plan);

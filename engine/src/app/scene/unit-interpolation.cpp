@@ -127,10 +127,10 @@ void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit) {
   unit.roll = angle(from.roll, to.roll);
 }
 
-bool pose_pieces(const UnitMotion& motion, u32 fraction, const sim::model_runtime::Instance& live,
+bool pose_pieces(const UnitMotion& motion, u32 fraction, bool played_out, const sim::model_runtime::Instance& live,
                  sim::model_runtime::Instance& shown) {
   const UnitPose &from = motion.previous, &to = motion.current;
-  const bool blended = motion.moving && motion.pieces_moving && to.pieces.size() == live.pieces.size();
+  const bool blended = (motion.moving || played_out) && motion.pieces_moving && to.pieces.size() == live.pieces.size();
   bool changed = false;
   for (std::size_t i = 0; i < live.pieces.size(); ++i) {
     const auto& own = live.pieces[i];

@@ -51,8 +51,9 @@ struct UnitMotion {
 void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit,
                   const sim::model_runtime::Instance& instance);
 void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit);
-// Poses a copy of the unit's model. True when a piece of the copy changed.
-bool pose_pieces(const UnitMotion& motion, u32 fraction, const sim::model_runtime::Instance& live,
+// Poses a copy of the unit's model. True when a piece of the copy changed. The pieces of a unit that has jumped
+// jump too, unless it is `played_out`: then it is shown on its way.
+bool pose_pieces(const UnitMotion& motion, u32 fraction, bool played_out, const sim::model_runtime::Instance& live,
                  sim::model_runtime::Instance& shown);
 
 }  // namespace zq::app

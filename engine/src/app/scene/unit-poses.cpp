@@ -66,11 +66,12 @@ ModelRef presented_unit(SceneModels& models, u16 unit) {
   if (motion.frame != models.presentation.frame) {
     motion.unit = world.units[unit];
     if (motion.moving) blend_unit_position(motion, models.presentation.fraction, motion.unit);
-    if (const auto pose = mirrored_pose(models, world.units[unit])) stand_at(*pose, motion.unit);
+    const auto pose = mirrored_pose(models, world.units[unit]);
+    if (pose) stand_at(*pose, motion.unit);
     const auto& live = runtime->instance->model;
     const bool known = takes_pose_of(motion.instance, live);
     if (!known) motion.instance = live;
-    if (pose_pieces(motion, models.presentation.fraction, live, motion.instance) || !known)
+    if (pose_pieces(motion, models.presentation.fraction, pose.has_value(), live, motion.instance) || !known)
       motion.state.transforms_dirty = true;
     motion.frame = models.presentation.frame;
   }

@@ -9,6 +9,7 @@
 #include "app/output/ppm.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/overlay-canvas.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/pointer.h"
 #include "base/scoped-value.h"
@@ -71,6 +72,11 @@ u16 first_local_unit(Runtime& runtime) {
   for (const Unit& unit : player_units(world, world.players[world.local_player]))
     if (unit.type_index && lives(unit)) return unit.index;
   return 0;
+}
+
+present::world_renderer::ScreenPoint unit_on_canvas(Runtime& runtime, u16 number) {
+  const Unit& unit = runtime.match->world.units[number];
+  return project_match_point(live_viewport(runtime, view_camera(runtime)), {unit.x, unit.y, unit.z});
 }
 
 void expect_presented_equals_composed(Runtime& runtime, const std::filesystem::path& folder, std::string_view label) {

@@ -20,6 +20,7 @@ void park_pointer(Runtime&);  // in the canvas's last pixel
 bool resize_check_window(Runtime&, i32 width, i32 height);  // false, with SDL's error, when it is refused
 void set_check_zoom(Runtime&, f32 zoom);                    // at once
 u16 first_local_unit(Runtime&);                             // 0: the player has none
+present::world_renderer::ScreenPoint unit_on_canvas(Runtime&, u16 unit);
 
 // Draws a frame. Throws std::runtime_error when it differs, and leaves both pictures in the folder.
 void expect_presented_equals_composed(Runtime&, const std::filesystem::path& folder, std::string_view label);

@@ -102,8 +102,8 @@ void measure_particle(const FramePicture& after, const FramePicture& before, Scr
 
 FixedVec3 nozzle_beside(sim::match_runtime::Match& match, u16 unit) {
   constexpr i32 whole = ~0xFFFF;
-  const FixedVec3& position = match.world.units[unit].position;
-  const i32 x = position.x & whole, z = (position.z & whole) + (48 << 16);
+  const Unit& beside = match.world.units[unit];
+  const i32 x = beside.x & whole, z = (beside.z & whole) + (48 << 16);
   return {x, static_cast<i32>(match.sample_terrain_height(x, z)) << 16, z};
 }
 

@@ -7,7 +7,6 @@
 #include "app/checks/synthetic-clicks.h"
 #include "app/output/layer-scaling.h"
 #include "app/runtime/runtime.h"
-#include "app/scene/overlay-canvas.h"
 #include "app/view/match-pointer-state.h"
 #include "sim/match-runtime/match.h"
 
@@ -39,8 +38,7 @@ void check_replication(const TierCheck& check, const FramePicture& presented, i3
 
 void check_pick(const TierCheck& check) {
   Runtime& runtime = check.runtime;
-  const auto at = project_match_point(live_viewport(runtime, view_camera(runtime)),
-                                      runtime.match->world.units[check.unit].position);
+  const auto at = unit_on_canvas(runtime, check.unit);
   const SDL_FPoint frame{static_cast<f32>(at.x), static_cast<f32>(at.y)};
   SDL_FPoint window{};
   if (!SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, frame.x, frame.y, &window.x, &window.y))

@@ -9,7 +9,6 @@
 #include "app/checks/render-tiers/tier-check.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
-#include "app/scene/overlay-canvas.h"
 #include "app/view/match-pointer-state.h"
 #include "sim/match-runtime/match.h"
 
@@ -106,7 +105,7 @@ class Panning {
     const LumaPicture before = picture();
     expect(output().world_scaling.kind == ScalingKind::magnified, "zoom 4 was not magnified by the card");
     const MapPoint camera = view_camera(runtime_);
-    const auto at = project_match_point(live_viewport(runtime_, camera), runtime_.match->world.units[unit].position);
+    const auto at = unit_on_canvas(runtime_, unit);
     const std::optional<i32> first = first_pick(unit, at);
     expect(first.has_value(), "the pointer found the unit nowhere near where it is drawn");
     const MapPoint reach = game_view_reach();

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "../output-window.h"
 #include "app/frontend/frontend-view.h"
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
@@ -12,7 +13,6 @@
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 #include "assets/store/asset-store.h"
-#include "output-window.h"
 #include "support/places.h"
 
 using namespace zq;

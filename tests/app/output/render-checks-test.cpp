@@ -1,0 +1,36 @@
+// The program's own checks of its renderer, run as whoever builds it would run them.
+#include <gmock/gmock.h>
+
+#include "support/command.h"
+#include "support/places.h"
+
+using namespace zq;
+using testing::HasSubstr;
+
+namespace {
+
+// SDL's own renderer stands in for the graphics card. Answers all that the program says, and then its exit code.
+std::string run_check(const std::string& arguments) {
+  const test::TemporaryFolder folder;
+  std::string log;
+  test::run("cd '" + folder.path().string() + "' && (SDL_VIDEO_DRIVER=dummy '" +
+                (test::program_folder() / "HalveksBrunmark").string() +
+                "' --mute --skip-intro --preferences-file preferences.conf " + arguments + "; echo \"exit $?\")",
+            &log);
+  return log;
+}
+
+}  // namespace
+
+TEST(RenderChecks, TiersShowWhatTheyShould) {
+  const std::string log = run_check("--check-render-tiers --hardware-acceleration=basic --force-capable");
+  EXPECT_THAT(log, HasSubstr("the accelerated presentation draws within its references at every zoom"));
+  EXPECT_THAT(log, HasSubstr("exit 0"));
+  EXPECT_THAT(log, testing::Not(HasSubstr("no room"))) << "a case was left out";
+}
+
+TEST(RenderChecks, TiersAreSkippedWithoutACard) {
+  const std::string log = run_check("--check-render-tiers --hardware-acceleration=basic");
+  EXPECT_THAT(log, HasSubstr("skipped: the renderer software is not capable of the accelerated tier\n"));
+  EXPECT_THAT(log, HasSubstr("exit 77"));
+}
