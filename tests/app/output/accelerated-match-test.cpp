@@ -65,6 +65,7 @@ struct Battle {
   }
   AcceleratedOutput& output() { return accelerated_output(*program); }
   FramePicture frame_at(f32 zoom) {
+    match_camera(*program) = {};
     set_check_zoom(*program, zoom);
     center_camera_on_unit(*program, first_local_unit(*program));
     return presented_frame(*program);
