@@ -1,7 +1,7 @@
 # The folders of engine/src, lowest first: a folder may use those before it.
 # tests/house/include-direction-test.cpp holds the few exceptions.
 set(ZQ_FOLDERS
-  base platform assets formats data sim
+  base platform assets formats content data sim
   present audio media netgame network
   ui control render director app checks)
 

@@ -31,15 +31,7 @@ struct Demo : testing::Test {
                                    {"gamedata/sidedata.tdf", test::bytes_of("x")},
                                    {"gamedata/sound.tdf", test::bytes_of("x")}};
     game = test::write_archive(files);
-    test::PeProgram program;
-    // The resource's data goes behind all else, where there is room for it.
-    const u32 at = program.data;
-    program.patch(program.resources + program.data_entry + 4, static_cast<u32>(game.size()));
-    program.patch(program.section_table + 8, static_cast<u32>(game.size() + 200));
-    program.patch(program.section_table + 16, static_cast<u32>(game.size() + 300));
-    program.bytes.resize(at + game.size() + 300);
-    std::copy(game.begin(), game.end(), program.bytes.begin() + at);
-    installer = program.bytes;
+    installer = test::program_carrying(game);
     release = {installer.size(), base::sha256::digest_of(installer), {"DATA", 7, 1033},
                game.size(),      base::sha256::digest_of(game),      "demo",
                "Small.hpi"};

@@ -11,7 +11,7 @@
 namespace {
 
 const std::vector<std::string> floors = {
-    "base",    "platform", "assets",  "formats", "data",     "sim", "present", "audio", "media",
+    "base",    "platform", "assets",  "formats", "content", "data",     "sim", "present", "audio", "media",
     "netgame", "network",  "ui",      "control", "render",   "director", "app", "checks"};
 
 // Includes that go upwards, and why they may. `header` ends in "/" where a whole folder is meant.

@@ -43,4 +43,16 @@ struct PeProgram : ByteWriter {
   }
 };
 
+// With other bytes as its resource. They go behind all else, where there is room for them.
+inline std::vector<u8> program_carrying(const std::vector<u8>& resource) {
+  PeProgram program;
+  const auto size = static_cast<u32>(resource.size());
+  program.patch(program.resources + program.data_entry + 4, size);
+  program.patch(program.section_table + 8, size + 200);
+  program.patch(program.section_table + 16, size + 300);
+  program.bytes.resize(program.data + size + 300);
+  std::copy(resource.begin(), resource.end(), program.bytes.begin() + program.data);
+  return program.bytes;
+}
+
 }  // namespace zq::test

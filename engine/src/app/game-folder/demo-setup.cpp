@@ -181,16 +181,6 @@ std::string names_of(const std::vector<fs::path>& files) {
 
 }  // namespace
 
-// The digests are still to be taken from that release. Until then no file passes for it.
-const DemoRelease& demo_1997() {
-  static const DemoRelease release{.installer_size = 21'540'864,
-                                   .resource = {"ADD", 130, 1033},
-                                   .archive_size = 20'474'804,
-                                   .folder_name = "demo-1997",
-                                   .archive_name = "BmDemo.hpi"};
-  return release;
-}
-
 bool archive_matches(const fs::path& archive, const DemoRelease& release) {
   std::error_code error;
   return fs::is_regular_file(archive, error) && fs::file_size(archive, error) == release.archive_size && !error &&

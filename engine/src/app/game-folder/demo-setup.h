@@ -6,23 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "assets/pe-resources.h"
-#include "base/sha256.h"
+#include "assets/demo-release.h"
 
 namespace zq::app {
-
-// What tells one installer from all other programs.
-struct DemoRelease {
-  u64 installer_size = 0;
-  base::sha256::Digest installer_sha256{};
-  formats::pe::ResourceKey resource;  // holds the archive
-  u64 archive_size = 0;
-  base::sha256::Digest archive_sha256{};
-  std::string_view folder_name;  // below the program's data folder
-  std::string_view archive_name;
-};
-
-const DemoRelease& demo_1997();
 
 struct DemoSetup {
   enum class Outcome : u8 {

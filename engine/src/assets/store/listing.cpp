@@ -1,5 +1,6 @@
 // Lists of the files that the store would serve, each name once.
 #include <algorithm>
+#include <set>
 #include <stdexcept>
 #include <unordered_set>
 
@@ -64,15 +65,15 @@ std::vector<std::string> AssetStore::list_resources(std::string_view folder, std
     const auto start = listed_folder(roots_[root], below);
     if (!start) continue;
     const u64 start_length = base::path_to_utf8(*start).size();
-    std::unordered_set<std::string> own;
+    std::set<std::string> own;  // sorted: a folder's own order differs from machine to machine
     for (fs::recursive_directory_iterator entry{*start}, end; entry != end; ++entry) {
       const std::string name = prefix + normalized_path(base::path_to_utf8(entry->path()).substr(start_length));
       if (!recursive || name == backup_folder) entry.disable_recursion_pending();
       if (!entry->is_regular_file() || (entry->is_symlink() && !stays_inside(roots_[root], entry->path()))) continue;
       if (!qualifies(name) || !loose_allowed(root, name)) continue;
       if (!own.insert(name).second) throw std::runtime_error("ambiguous loose asset case: " + name);
-      offer(name);
     }
+    for (const std::string& name : own) offer(name);
   }
   for (const Mount& mount : mounts_) {
     for (const ArchiveEntry& entry : mount.archive.entries()) {
