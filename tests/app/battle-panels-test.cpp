@@ -13,6 +13,7 @@
 #include "app/view/match-entry.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
+#include "app/view/whiteboard.h"
 #include "data/mods/mod-profile.h"
 #include "match-mouse.h"
 #include "ui/battle-panels/resource-panel.h"
@@ -140,6 +141,28 @@ TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
   EXPECT_GT(unit().x, before) << "it walks there";
   key(SDLK_TAB, SDL_SCANCODE_TAB);
   EXPECT_FALSE(megamap_shown(*runtime));
+}
+
+TEST_F(ModdedPanels, TheMegamapShowsAllWithFullRadarAndHidesTheWhiteboard) {
+  profile.ui.megamap.on = profile.ui.whiteboard.on = true;
+  play();
+  auto settings = engine_settings(*runtime);
+  settings.wheel_zoom = false;
+  apply_engine_settings(*runtime, settings);
+  set_megamap_open(*runtime, true);
+  const std::vector<u8> plain = battlefield();
+  whiteboard_place_marker(runtime->whiteboard.make().board, {unit().x >> 16, unit().z >> 16}, 227, "here");
+  EXPECT_TRUE(battlefield() == plain);
+
+  const Unit& enemy = *player_units(world(), world().players[1]).begin();
+  auto& map = *runtime->megamap.get();
+  map.pointer = ui::hud::megamap_point(map.layout, enemy.x >> 16, enemy.z >> 16);
+  battlefield();
+  EXPECT_EQ(map.hovered, 0);
+  constexpr u16 full_radar = 0x200;
+  world().game_options |= full_radar;
+  battlefield();
+  EXPECT_EQ(map.hovered, enemy.index);
 }
 
 TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {

@@ -10,10 +10,10 @@ using namespace zq;
 using namespace zq::ui::hud;
 
 TEST(Megamap, KeepsTheShapeOfTheMap) {
-  const MegamapLayout wide = megamap_layout(100, 100, 4, 1), high = megamap_layout(100, 100, 1, 4);
+  const MegamapLayout wide = megamap_layout(0, 0, 100, 100, 4, 1), high = megamap_layout(0, 0, 100, 100, 1, 4);
   EXPECT_EQ(wide, (MegamapLayout{0, 37, 100, 25, 4, 1}));
   EXPECT_EQ(high, (MegamapLayout{37, 0, 25, 100, 1, 4}));
-  EXPECT_EQ(megamap_layout(100, 100, 0, 5), MegamapLayout{});
+  EXPECT_EQ(megamap_layout(0, 0, 100, 100, 0, 5), MegamapLayout{});
   EXPECT_EQ(megamap_map_point(wide, 0, 37), (MegamapPoint{0, 0}));
   EXPECT_EQ(megamap_map_point(wide, 99, 61), (MegamapPoint{3, 0}));
   EXPECT_FALSE(megamap_map_point(wide, 100, 40));

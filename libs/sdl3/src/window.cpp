@@ -241,22 +241,26 @@ bool SDL_GetWindowAspectRatio(SDL_Window* window, float* least, float* most) {
 bool SDL_GetWindowBordersSize(SDL_Window* window, int* top, int* left, int* bottom, int* right) {
   return layer::ok(sdl2::SDL_GetWindowBordersSize(old(window), top, left, bottom, right));
 }
+// SDL 2 takes no 0, which means "no limit"; these are as good, and are read back as 0.
+constexpr int no_minimum = 1, no_maximum = 16384;
 bool SDL_SetWindowMinimumSize(SDL_Window* window, int w, int h) {
-  // SDL 2 takes no 0, which means "no limit"; 1 is as good.
-  sdl2::SDL_SetWindowMinimumSize(old(window), std::max(w, 1), std::max(h, 1));
+  sdl2::SDL_SetWindowMinimumSize(old(window), std::max(w, no_minimum), std::max(h, no_minimum));
   return true;
 }
 bool SDL_GetWindowMinimumSize(SDL_Window* window, int* w, int* h) {
   sdl2::SDL_GetWindowMinimumSize(old(window), w, h);
+  for (int* limit : {w, h})
+    if (limit && *limit == no_minimum) *limit = 0;
   return true;
 }
 bool SDL_SetWindowMaximumSize(SDL_Window* window, int w, int h) {
-  constexpr int any = 16384;
-  sdl2::SDL_SetWindowMaximumSize(old(window), w > 0 ? w : any, h > 0 ? h : any);
+  sdl2::SDL_SetWindowMaximumSize(old(window), w > 0 ? w : no_maximum, h > 0 ? h : no_maximum);
   return true;
 }
 bool SDL_GetWindowMaximumSize(SDL_Window* window, int* w, int* h) {
   sdl2::SDL_GetWindowMaximumSize(old(window), w, h);
+  for (int* limit : {w, h})
+    if (limit && *limit == no_maximum) *limit = 0;
   return true;
 }
 bool SDL_SetWindowBordered(SDL_Window* window, bool bordered) {

@@ -21,7 +21,7 @@ void few(Game& game) {
 
 // A build page that ends far below the side column: its last button moves down.
 void tall(Game& game) {
-  constexpr std::string_view from = "\typos=24;", to = "\typos=430;";
+  constexpr std::string_view from = "\typos=24;", to = "\typos=560;";
   Bytes& page = game.packed.at("guis/armcom3.gui");
   std::string text(page.begin(), page.end());
   const std::size_t place = text.rfind(from);

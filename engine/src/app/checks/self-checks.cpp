@@ -2,6 +2,7 @@
 
 #include "app/checks/audio-routing-check.h"
 #include "app/checks/briefing-narration-check.h"
+#include "app/checks/hud/hud-checks.h"
 #include "app/checks/mod-install-check.h"
 #include "app/checks/mod-switch-check.h"
 #include "app/checks/mod-warning-check.h"
@@ -25,6 +26,13 @@ constexpr struct {
     {&Options::check_mod_install, check_mod_install},
     {&Options::check_mod_warning, check_mod_warning},
     {&Options::check_user_folder, check_user_folder},
+    {&Options::check_factory_orders, check_factory_orders},
+    {&Options::check_unit_speech, check_unit_speech},
+    {&Options::check_download_builds, check_download_builds},
+    {&Options::check_stockpile_builds, check_stockpile_builds},
+    {&Options::check_unit_page_memory, check_unit_page_memory},
+    {&Options::check_side_column, check_side_column},
+    {&Options::check_match_bars, check_match_bars},
 };
 
 }  // namespace
@@ -35,7 +43,9 @@ bool run_self_check(Runtime& runtime) {
     check.run(runtime);
     return true;
   }
-  return false;
+  if (runtime.options.check_unit_pages.empty()) return false;
+  check_unit_pages(runtime);
+  return true;
 }
 
 }  // namespace zq::app

@@ -4,6 +4,7 @@
 
 #include "app/runtime/runtime.h"
 #include "app/view/match-camera.h"
+#include "app/view/match-pointer-state.h"
 #include "ui/display-layout/layout-mapping.h"
 
 namespace zq::app {
@@ -20,6 +21,14 @@ Rect overlay_area_on_picture(Runtime& runtime) {
   const Rect area = overlay_area(runtime);
   const CanvasPoint corner = canvas_paint(runtime, area.x, area.y);
   return {corner.x, corner.y, area.width, area.height};
+}
+
+bool overlay_area_contains(Runtime& runtime, f32 x, f32 y) {
+  const Rect area = overlay_area(runtime);
+  const auto within = [](f32 at, i32 from, i32 size) {
+    return at >= static_cast<f32>(from) && at < static_cast<f32>(from + size);
+  };
+  return within(x, area.x, area.width) && within(y, area.y, area.height) && battlefield_contains(runtime, x, y);
 }
 
 CanvasPoint overlay_point(Runtime& runtime, i32 x, i32 y) {

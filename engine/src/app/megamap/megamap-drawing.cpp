@@ -3,16 +3,17 @@
 #include <cstdlib>
 
 #include "app/hud/hud-paint.h"
+#include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
 #include "app/match-setup/selected-map.h"
 #include "app/megamap/megamap.h"
 #include "app/output/draw-jobs.h"
 #include "app/runtime/runtime.h"
-#include "app/scene/match-models.h"
 #include "app/settings/profile-layers.h"
 #include "app/view/match-camera.h"
 #include "app/view/radar.h"
 #include "data/mods/mod-profile.h"
+#include "platform/job-pool.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -57,33 +58,38 @@ void build_terrain(Runtime& runtime, MegamapState& state, const MegamapLayout& l
   paint_features(runtime, state);
 }
 
+// What is known of the ground is the radar's knowledge.
 void draw_terrain(Runtime& runtime, const MegamapState& state) {
-  constexpr std::size_t half_as_bright = 8;  // row of the shade table
   constexpr i32 sight_cell = 32;
   const World& world = runtime.match->world;
   const MegamapLayout& layout = state.layout;
   const RadarState& radar = runtime.radar.make();
-  const u8* shades = match_models(runtime).display.context.shade_table;
-  const auto& look = hud_look(runtime);
+  const HudLook& look = hud_look(runtime);
   auto& target = paint_target(runtime);
   const i32 columns = std::max(1, world.width_cells / 2), rows = std::max(1, world.height_cells / 2);
-  for (i32 row = 0; row < std::min(layout.height, static_cast<i32>(target.height) - layout.y); ++row) {
-    const i32 cells = std::min(row * layout.map_height / layout.height / sight_cell, rows - 1) * columns;
-    const u8* ground = &state.terrain[static_cast<std::size_t>(row * layout.width)];
-    u8* out =
-        &target.pixels[(static_cast<std::size_t>(layout.y + row) * target.width + static_cast<u32>(layout.x)) * 3];
-    for (i32 column = 0; column < std::min(layout.width, static_cast<i32>(target.width) - layout.x); ++column) {
-      const auto cell = static_cast<std::size_t>(
-          cells + std::min(column * layout.map_width / layout.width / sight_cell, columns - 1));
-      u8 colour = ground[column];
+  const Rect32 shown = ui::frontend_renderer::clip_to(
+      target, {layout.x, layout.y, layout.x + layout.width - 1, layout.y + layout.height - 1});
+  if (shown.right < shown.left || shown.bottom < shown.top) return;
+  std::vector<i32> cell_of_column;
+  for (i32 x = shown.left; x <= shown.right; ++x)
+    cell_of_column.push_back(std::min((x - layout.x) * layout.map_width / layout.width / sight_cell, columns - 1));
+
+  platform::job_pool::run_bands(draw_pool(runtime), static_cast<u32>(shown.bottom - shown.top + 1), [&](u32 band) {
+    const i32 y = shown.top + static_cast<i32>(band), row = y - layout.y;
+    const i32 first_cell = std::min(row * layout.map_height / layout.height / sight_cell, rows - 1) * columns;
+    const u8* ground = &state.terrain[static_cast<std::size_t>(row * layout.width + shown.left - layout.x)];
+    u8* out = &target.pixels[(static_cast<std::size_t>(y) * target.width + static_cast<u32>(shown.left)) * 3];
+    for (const i32 column : cell_of_column) {
+      const auto cell = static_cast<std::size_t>(first_cell + column);
+      u8 colour = *ground++;
       if (cell < radar.explored.size() && !radar.explored[cell]) {
         colour = look.interface[hud_colour::dark];
-      } else if (shades && cell < radar.seen.size() && !radar.seen[cell]) {
-        colour = shades[half_as_bright * 256 + colour];
+      } else if (cell < radar.seen.size() && !radar.seen[cell]) {
+        colour = radar.shades[colour];
       }
-      std::copy_n(&look.palette[colour * std::size_t{4}], 3, out + column * 3);
+      out = std::copy_n(&look.palette[colour * std::size_t{4}], 3, out);
     }
-  }
+  });
 }
 
 // --- Units ---
@@ -152,7 +158,7 @@ struct UnitPainter {
   }
   void unit(const Unit& unit) const {
     const bool own = friendly(unit);
-    if (!own && (world.sight_rules & 3) && !(unit.state_flags & unit_state::on_radar)) return;
+    if (!own && present::world_renderer::radar_is_limited(world) && !(unit.state_flags & unit_state::on_radar)) return;
     const bool visible = own || runtime.match->unit_visible(world.viewing_player, unit);
     const MegamapPoint at = megamap_point(state.layout, unit.x >> 16, unit.z >> 16);
     const MegamapIcon& icon = icon_of(unit, visible);
@@ -190,10 +196,13 @@ void draw_megamap(Runtime& runtime) {
   const World& world = runtime.match->world;
   const auto& target = paint_target(runtime);
   const i32 width = static_cast<i32>(target.width), height = static_cast<i32>(target.height);
-  const MegamapLayout layout = ui::hud::megamap_layout(width, height, world.map_width, world.map_height);
+  const auto area = overlay_area_on_picture(runtime);
+  const MegamapLayout layout =
+      ui::hud::megamap_layout(area.x, area.y, area.width, area.height, world.map_width, world.map_height);
   if (layout.width <= 0) return;
   if (state.terrain.empty() || layout != state.layout) build_terrain(runtime, state, layout);
   fill_target_rect(runtime, {0, 0, width - 1, height - 1}, hud_colour::dark);
+  if (ensure_radar_surfaces(runtime)) run_radar_ticks(runtime);
   draw_terrain(runtime, state);
 
   state.hovered = 0;

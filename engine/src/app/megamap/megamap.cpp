@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/hud/overlay-area.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 #include "app/settings/profile-layers.h"
@@ -142,7 +143,7 @@ bool megamap_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) {
     return state.box_active;
   }
   const bool released = event.type == SDL_EVENT_MOUSE_BUTTON_UP, pressed = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
-  if (!battlefield_contains(runtime, x, y) && !(state.box_active && released)) return false;
+  if (!overlay_area_contains(runtime, x, y) && !(state.box_active && released)) return false;
   state.pointer = on_battlefield(runtime, x, y);
   if (event.button.button == SDL_BUTTON_LEFT && pressed) press_left(runtime, state, event.button.clicks);
   if (event.button.button == SDL_BUTTON_LEFT && released) release_left(runtime, state);

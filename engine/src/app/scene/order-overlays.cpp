@@ -11,9 +11,11 @@
 #include "app/scene/overlay-canvas.h"
 #include "app/scene/unit-poses.h"
 #include "app/scene/world-pixels.h"
+#include "app/settings/profile-layers.h"
 #include "app/view/game-cursors.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/gameplay-input.h"
@@ -79,6 +81,11 @@ struct OverlayPainter {
   std::vector<OrderRecord> orders = std::vector<OrderRecord>(32);  // room for those of one unit
 
   World& world() const { return models.match->world; }
+
+  bool fixed(data::mod_profile::InterfaceFix fix) const {
+    const auto& rule = ui_rules(runtime).interface_fixes;
+    return rule.on && rule.fixes[fix];
+  }
 
   void line(const FixedVec3& from, const FixedVec3& to, u8 colour) {
     const auto a = project_match_point(view, from), b = project_match_point(view, to);
@@ -161,10 +168,18 @@ struct OverlayPainter {
     level(bottom - down, 0, colour);
   }
 
+  void draw_name(const FixedVec3& point, const std::string& name) {
+    if (name.empty()) return;
+    constexpr i32 below = 4;
+    const auto at = project_match_point(view, point);
+    draw_battlefield_label(runtime, at.x, at.y + below, name, hud_colour::plain);
+    pass.labels.push_back(name);
+  }
+
   // A name stands below the circle. `row` keeps the names of several circles around one point apart.
   void draw_circle(const FixedVec3& centre, i32 radius, u8 colour, const std::string& name = {}, i32 row = 0) {
     const i32 chords = static_cast<i32>(radius * 2 * std::numbers::pi / 8);
-    if (chords <= 0) return;
+    if (chords <= 0) return radius > 0 && fixed(data::mod_profile::fix_radius_0) ? draw_name(centre, name) : void();
     const auto on_rim = [&](i32 place) {
       const auto angle = static_cast<u16>(place * (65536 / chords));
       FixedVec3 point{centre.x + sim::unit_movement::sine_scaled(angle, radius * 65536), centre.y,
@@ -178,11 +193,7 @@ struct OverlayPainter {
       line(from, to, colour);
       from = to;
     }
-    if (name.empty()) return;
-    constexpr i32 below = 4;
-    const auto at = project_match_point(view, on_rim(std::min(3 * row + 1, chords + 1)));
-    draw_battlefield_label(runtime, at.x, at.y + below, name, hud_colour::plain);
-    pass.labels.push_back(name);
+    draw_name(on_rim(std::min(3 * row + 1, chords + 1)), name);
   }
 
   u8 blinking() const { return world().game_tick & 1 ? u8{4} : u8{12}; }
@@ -211,6 +222,8 @@ struct OverlayPainter {
       if (distance > 0) draw_circle(centre, distance, hud_colour::middling, name, row++);
     }
     for (std::size_t slot = 0; slot < std::size(unit.weapons); ++slot) {
+      // The game shows the third weapon's range only with a first weapon, unless a mod has mended that.
+      if (slot == 2 && !weapon_of(unit, 0) && !fixed(data::mod_profile::fix_range_ring_3)) continue;
       if (const WeaponDef* weapon = weapon_of(unit, slot)) {
         draw_circle(centre, weapon->range, blinking(), "weapon" + std::to_string(slot + 1) + " range",
                     static_cast<i32>(slot));
@@ -243,7 +256,7 @@ struct OverlayPainter {
     const i32 reach = world().weapon_defs[def->explode_as - 1].area_of_effect / 2;
     const i32 pulse = reach * (world().game_tick % beat) / (beat / 2);
     draw_circle(centre, std::min(std::max(pulse, smallest), reach), hud_colour::cost);
-    draw_circle(centre, def->kamikaze_distance, hud_colour::cost);
+    draw_circle(centre, unit.has_movement ? def->kamikaze_distance : def->sight_distance, hud_colour::cost);
   }
 
   void draw_orders(const Unit& unit, u8 parts, bool with_paths) {

@@ -1,6 +1,7 @@
 // Sounds of the program: those of its screens, the loop of the menu, and what units say.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -23,7 +24,8 @@ struct Sounds {
   audio::game_audio::SdlWavPlayer player;
   audio::SoundProblems problems;
   u32 wave_volume = 65'535;
-  bool menu_loop = false;  // the menu's loop plays
+  std::function<void(std::string_view name)> on_interface_sound;  // for checks; also when nothing is heard
+  bool menu_loop = false;                                         // the menu's loop plays
 };
 
 struct UnitSounds {

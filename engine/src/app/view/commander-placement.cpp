@@ -46,10 +46,7 @@ bool press(Runtime& runtime, f32 x, f32 y) {
     pressed = PlacementPress::done_button;
     return true;
   }
-  if (!battlefield_contains(runtime, x, y) ||
-      !contains(overlay_area_on_picture(runtime), pointer_on_picture(runtime, x, y))) {
-    return false;
-  }
+  if (!overlay_area_contains(runtime, x, y)) return false;
   if (const auto ground = match_world_point(runtime, x, y)) match.place_commander(ground->x >> 16, ground->z >> 16);
   pressed = PlacementPress::commander;
   return true;

@@ -20,6 +20,7 @@
 #include "app/view/selected-units.h"
 #include "app/view/whiteboard.h"
 #include "sim/match-runtime/match.h"
+#include "ui/battle-panels/resource-panel.h"
 
 namespace zq::app {
 namespace {
@@ -79,6 +80,9 @@ void teardown_match(Runtime& runtime) {
   release_match_console(runtime);
   runtime.megamap.reset();
   runtime.unit_info.reset();
+  runtime.shared_cameras.reset();
+  // The panel keeps its place for the next match.
+  if (auto* panel = runtime.resource_panel.get()) *panel = {.x = panel->x, .y = panel->y, .hidden = panel->hidden};
   runtime.match_clock.reset();
   // The next match may lie at the same place in memory as this one.
   runtime.match_models.reset();

@@ -8,8 +8,10 @@
 
 #include "app/hud/hud-paint.h"
 #include "app/hud/match-messages.h"
+#include "app/hud/overlay-area.h"
 #include "app/input/text-input.h"
 #include "app/match-setup/seating.h"
+#include "app/megamap/megamap.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/overlay-canvas.h"
@@ -34,24 +36,12 @@ constexpr std::size_t longest_text = 64;  // bytes, as the game writes it
 WhiteboardState& state_of(Runtime& runtime) { return runtime.whiteboard.make(); }
 
 bool available(Runtime& runtime) {
-  return runtime.match && ui_rules(runtime).whiteboard.on && !local_player_watches(runtime);
+  return runtime.match && ui_rules(runtime).whiteboard.on && !megamap_shown(runtime) && !local_player_watches(runtime);
 }
 
 u8 own_colour(Runtime& runtime) {
   const World& world = runtime.match->world;
   return player_dot_color(world, world.local_player);
-}
-
-// On the map as it is drawn: the height of the ground plays no part.
-WhiteboardPoint map_point(Runtime& runtime, f32 x, f32 y) {
-  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
-  const MapSize size = battlefield_size(runtime), visible = visible_map_size(runtime);
-  const FinePoint offset = view_offset(runtime);
-  const auto along = [](f64 shift, i32 shown, f32 pixel, i32 pixels) {
-    return static_cast<i32>(shift + shown * f64{pixel} / std::max(pixels, 1));
-  };
-  return {view.x + along(offset.x, visible.width, x - static_cast<f32>(corner.x), size.width),
-          view.y + along(offset.y, visible.height, y - static_cast<f32>(corner.y), size.height)};
 }
 
 void begin_text(Runtime& runtime, WhiteboardState& state, WhiteboardPoint at, f32 x, f32 y) {
@@ -66,9 +56,14 @@ void begin_text(Runtime& runtime, WhiteboardState& state, WhiteboardPoint at, f3
     state.target = known.at;
     state.text = present::decode_game_text(known.text, game_text_settings(runtime).utf8);
   }
-  constexpr i32 width = 200, height = 22;
-  const i32 left = static_cast<i32>(x) - 5, top = static_cast<i32>(y) - 5;
-  start_text_input(runtime, Rect32{left, top, left + width, top + height});
+  // The text may run on to the edge of the battlefield.
+  constexpr i32 around = 5, usual_line = 12;
+  const auto area = overlay_area(runtime);
+  const formats::fnt::Font* font = match_label_font(runtime);
+  const i32 left = static_cast<i32>(x), top = static_cast<i32>(y),
+            line = font ? formats::fnt::line_height(*font) : usual_line;
+  start_text_input(runtime, Rect32{left - around, top - around, std::max(area.x + area.width, left + around) - 1,
+                                   top + line + around - 1});
 }
 
 void end_text(Runtime& runtime, WhiteboardState& state) {
@@ -83,7 +78,7 @@ void end_text(Runtime& runtime, WhiteboardState& state) {
 }
 
 bool press(Runtime& runtime, WhiteboardState& state, const SDL_MouseButtonEvent& button, f32 x, f32 y) {
-  const WhiteboardPoint at = map_point(runtime, x, y);
+  const WhiteboardPoint at = battlefield_map_point(runtime, x, y);
   const bool twice = button.clicks >= 2 && button.clicks % 2 == 0;
   switch (button.button) {
     case SDL_BUTTON_LEFT:
@@ -141,6 +136,17 @@ void center_on_newest(Runtime& runtime) {
 
 }  // namespace
 
+WhiteboardPoint battlefield_map_point(Runtime& runtime, f32 x, f32 y) {
+  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
+  const MapSize size = battlefield_size(runtime), visible = visible_map_size(runtime);
+  const FinePoint offset = view_offset(runtime);
+  const auto along = [](f64 shift, i32 shown, f32 pixel, i32 pixels) {
+    return static_cast<i32>(shift + shown * f64{pixel} / std::max(pixels, 1));
+  };
+  return {view.x + along(offset.x, visible.width, x - static_cast<f32>(corner.x), size.width),
+          view.y + along(offset.y, visible.height, y - static_cast<f32>(corner.y), size.height)};
+}
+
 bool whiteboard_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) {
   if (!available(runtime)) return false;
   WhiteboardState& state = state_of(runtime);
@@ -148,13 +154,13 @@ bool whiteboard_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) 
   const bool* keys = SDL_GetKeyboardState(nullptr);
   if (!busy && !(keys && keys[SDL_SCANCODE_BACKSLASH])) return false;
   if (event.type == SDL_EVENT_MOUSE_MOTION) {
-    follow(runtime, state, map_point(runtime, x, y));
+    follow(runtime, state, battlefield_map_point(runtime, x, y));
     return true;
   }
-  if (!busy && !battlefield_contains(runtime, x, y)) return false;
+  if (!busy && !overlay_area_contains(runtime, x, y)) return false;
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) return press(runtime, state, event.button, x, y);
   return event.type == SDL_EVENT_MOUSE_BUTTON_UP &&
-         release(runtime, state, event.button.button, map_point(runtime, x, y));
+         release(runtime, state, event.button.button, battlefield_map_point(runtime, x, y));
 }
 
 bool whiteboard_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
@@ -180,7 +186,7 @@ bool whiteboard_text(Runtime& runtime, const SDL_Event& event) {
 
 void draw_whiteboard(Runtime& runtime, const present::world_renderer::BattlefieldViewport& view) {
   const WhiteboardState* state = runtime.whiteboard.get();
-  if (!state || !runtime.match || !ui_rules(runtime).whiteboard.on) return;
+  if (!state || !runtime.match || !ui_rules(runtime).whiteboard.on || megamap_shown(runtime)) return;
   constexpr i32 margin = 75, half_marker = 5, beside = 7;
   const MapPoint camera = view_camera(runtime);
   const MapSize visible = visible_map_size(runtime);

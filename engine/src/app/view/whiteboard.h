@@ -33,6 +33,9 @@ struct WhiteboardState {
   std::string text;  // UTF-8
 };
 
+// The map pixel under a point of the canvas, as the map is drawn: the height of the ground plays no part.
+ui::hud::WhiteboardPoint battlefield_map_point(Runtime&, f32 x, f32 y);
+
 // Each answers true when it took the event.
 bool whiteboard_pointer(Runtime&, const SDL_Event& event, f32 x, f32 y);
 bool whiteboard_key(Runtime&, const SDL_KeyboardEvent& key);

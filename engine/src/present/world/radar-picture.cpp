@@ -63,8 +63,7 @@ struct Marker {
   }
 
   bool known(const Unit& unit) const {
-    const bool limited = (world.sight_rules & sight_limits) && !(world.game_options & full_radar);
-    if (!limited || (unit.state_flags & (unit_state::on_radar | unit_state::on_sonar))) return true;
+    if (!radar_is_limited(world) || (unit.state_flags & (unit_state::on_radar | unit_state::on_sonar))) return true;
     if (unit.player_id == world.local_player) return true;
     return host.shows_allies && world.local_player <= 10 && unit.owner_ref >= 1 && unit.owner_ref <= player_count &&
            world.players[unit.owner_ref - 1].allies[world.local_player];
@@ -124,6 +123,10 @@ struct Marker {
 };
 
 }  // namespace
+
+bool radar_is_limited(const World& world) {
+  return (world.sight_rules & sight_limits) && !(world.game_options & full_radar);
+}
 
 u8 game_ui_color(const Game& game, u32 index) {
   return game.view.interface_colours[index % game.view.interface_colours.size()];

@@ -58,6 +58,7 @@ void radar_draw(Game& game, const RadarSurfaces& surfaces, const zq::Surface& ta
 void radar_step_blink(Game& game);                                                      // once a tick
 
 bool radar_view_rect(const Game& game, Rect32& rect);  // what the camera shows; false without a map
+bool radar_is_limited(const World& world);             // to what the player has contact with
 u8 game_ui_color(const Game& game, u32 index);
 
 struct RadarShare {

@@ -44,7 +44,7 @@ i32 coverage_of_interceptors(const World& world, const Unit& unit) {
 
 }  // namespace
 
-MegamapLayout megamap_layout(i32 width, i32 height, i32 map_width, i32 map_height) {
+MegamapLayout megamap_layout(i32 x, i32 y, i32 width, i32 height, i32 map_width, i32 map_height) {
   if (width <= 0 || height <= 0 || map_width <= 0 || map_height <= 0) return {};
   MegamapLayout layout{0, 0, width, height, map_width, map_height};
   const i64 wide = i64{map_width} * height, high = i64{width} * map_height;
@@ -53,8 +53,8 @@ MegamapLayout megamap_layout(i32 width, i32 height, i32 map_width, i32 map_heigh
   } else {
     layout.height = std::max(1, static_cast<i32>(high / map_width));
   }
-  layout.x = (width - layout.width) / 2;
-  layout.y = (height - layout.height) / 2;
+  layout.x = x + (width - layout.width) / 2;
+  layout.y = y + (height - layout.height) / 2;
   return layout;
 }
 

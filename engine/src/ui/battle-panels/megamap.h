@@ -25,7 +25,7 @@ struct MegamapLayout {
   i32 map_width = 0, map_height = 0;  // map pixels
   bool operator==(const MegamapLayout&) const = default;
 };
-MegamapLayout megamap_layout(i32 width, i32 height, i32 map_width, i32 map_height);
+MegamapLayout megamap_layout(i32 x, i32 y, i32 width, i32 height, i32 map_width, i32 map_height);
 MegamapPoint megamap_point(const MegamapLayout& layout, i32 map_x, i32 map_y);
 std::optional<MegamapPoint> megamap_map_point(const MegamapLayout& layout, i32 x, i32 y);  // none beside the map
 
