@@ -20,7 +20,7 @@ namespace zq::app {
 inline const std::filesystem::path report_folder = "local/reports";
 
 MapPoint hud_gadget_centre(Runtime&, std::size_t gadget);  // on the canvas
-std::string size_text(MapSize size);  // "640x480"
+std::string size_text(MapSize size);                       // "640x480"
 
 class HudCheck {
  public:
