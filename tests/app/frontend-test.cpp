@@ -459,7 +459,8 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   const auto& title = question.resources.layout[static_cast<std::size_t>(dialog_find(question, "TITLE"))];
   EXPECT_EQ(std::get<ui::gui_layout::LabelFields>(title.fields).text, "Surrender this battle and return to Portal?");
   press("CHOICE2");
-  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 2u);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
+  press("EXIT");
   press("MAINMENU");
   press("CHOICE1");
   EXPECT_EQ(runtime->match, nullptr);

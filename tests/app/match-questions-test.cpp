@@ -99,7 +99,7 @@ TEST_F(MatchQuestions, SettingsMakeRoomForTheQuestionOfTheWindow) {
 TEST_F(MatchQuestions, SheetsWithPicturesShowThem) {
   for (const auto& buttons : {std::vector{"MISSION"}, {"EXIT", "RESTART"}}) {
     close_match_menu_panels(*runtime);
-    open_match_menu_panel(*runtime);
+    show_match_pause_menu(*runtime);
     for (const char* button : buttons) answer(button);
     const auto& sheet = *ui::frontend_dialogs::dialog_top();
     EXPECT_EQ(sheet.background.surface.width, sheet.root().common.width) << sheet.name;
@@ -112,7 +112,7 @@ TEST_F(MatchQuestions, TheSettingsSheetTellsHowTheMatchIsPlayed) {
   world().ai_difficulty = 2;
   world().units_per_player = 123;
   world().sight_rules = 3;
-  open_match_menu_panel(*runtime);
+  show_match_pause_menu(*runtime);
   answer("MISSION");
   std::string texts;
   for (const auto& gadget : ui::frontend_dialogs::dialog_top()->resources.layout) {

@@ -214,3 +214,22 @@ TEST_F(RunModes, UnitsOfOtherMachinesMoveEvenlyBetweenTheirNews) {
   EXPECT_NO_THROW(check_unit_playout(start()));
   EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("the pointer picks the mirrored runner where it is"));
 }
+
+TEST_F(RunModes, TheReclaimCheckSeesAFeaturePaidForAndOneLeftStanding) {
+  options.reclaim_check = true;
+  for (const bool stopped : {false, true}) {
+    runtime.reset();
+    ReclaimCheck check = *prepare_headless_match(start());
+    if (stopped) runtime->match->issue_stop(check.builder);
+    for (int tick = 0; tick < 3000 && !check.gone_tick && !check.given_up; ++tick) {
+      step_match_simulation(*runtime);
+      tick_reclaim_check(*runtime, check);
+    }
+    EXPECT_EQ(check.gone_tick.has_value(), !stopped);
+    if (stopped) {
+      EXPECT_THROW(finish_reclaim_check(*runtime, check), std::runtime_error);
+    } else {
+      EXPECT_NO_THROW(finish_reclaim_check(*runtime, check));
+    }
+  }
+}

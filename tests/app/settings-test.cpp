@@ -254,7 +254,9 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
 
 TEST_F(SettingsInMatch, KeepItsUnitLimitWhenItStartsAgain) {
   const u16 limit = world().units_per_player;
-  engine_settings_state(*runtime).settings.unit_limit = static_cast<u16>(limit + 100);
+  auto settings = engine_settings(*runtime);
+  settings.unit_limit = static_cast<u16>(limit + 100);
+  apply_engine_settings(*runtime, settings);
   EXPECT_EQ(restart_unit_limit(*runtime), limit);
   teardown_match(*runtime);
   EXPECT_EQ(restart_unit_limit(*runtime), limit + 100);

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
+#include <exception>
 
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/mission-start.h"
@@ -14,7 +15,7 @@
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
-#include "app/menus/pause-menu.h"
+#include "app/menus/match-menus.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
@@ -23,7 +24,6 @@
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "ui/campaign/planet-art.h"
-#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -115,18 +115,6 @@ void name_match_buttons(Runtime& runtime) {
   rename("Start", "OK", "Resume", 'R');
 }
 
-void leave_in_game_briefing(Runtime& runtime) {
-  BriefingState& briefing = briefing_of(runtime);
-  briefing.in_match = false;
-  briefing.pager = {};
-  stop_briefing_audio(runtime);
-  runtime.presentations.make().briefing.reset();
-  runtime.state.screen = Screen::match;
-  switch_output_mode(runtime);
-  show_match_pause_menu(runtime);
-  rebuild_surface(runtime);
-}
-
 void switch_narration(Runtime& runtime) {
   bool& on = briefing_of(runtime).narration_on;
   play_interface_sound(runtime, "Options");
@@ -150,14 +138,30 @@ void show_mission_briefing(Runtime& runtime) {
 }
 
 void show_in_game_briefing(Runtime& runtime) {
-  BriefingState& briefing = briefing_of(runtime);
-  runtime.state.status_text = "In-game briefing presentation unavailable";
-  if (!has_presentation_briefing(runtime)) return;
-  ui::frontend_dialogs::reset_dialogs();  // the match stays held
-  briefing.in_match = true;
-  load(runtime, Screen::briefing);
-  if (runtime.presentations.make().briefing) return;
+  close_menu_panels_from(runtime, 0);
+  briefing_of(runtime).in_match = true;
+  std::string problem = "mission briefing has no return button";
+  try {
+    load(runtime, Screen::briefing);
+    if (widget(runtime, "OK")) return;
+  } catch (const std::exception& error) {
+    problem = error.what();
+  }
   leave_in_game_briefing(runtime);
+  runtime.state.status_text = "in-game briefing: " + problem;
+}
+
+void leave_in_game_briefing(Runtime& runtime) {
+  BriefingState& briefing = briefing_of(runtime);
+  if (!briefing.in_match) return;
+  briefing.in_match = briefing.narration_on = false;
+  briefing.pager = {};
+  stop_briefing_audio(runtime);
+  runtime.presentations.make().briefing.reset();
+  runtime.state.screen = Screen::match;
+  switch_output_mode(runtime);
+  show_match_pause_menu(runtime);
+  rebuild_surface(runtime);
 }
 
 bool briefing_as_configured(Runtime& runtime) {

@@ -26,8 +26,9 @@ struct BriefingState {
 bool briefing_words_blink(const BriefingState& briefing);
 
 void show_mission_briefing(Runtime&);  // of the chosen mission; the status text says why there is none
-// From the menu of the match. Only briefings of high resolution can be read again.
+// From the menu of the match, which stays held, and back to that menu.
 void show_in_game_briefing(Runtime&);
+void leave_in_game_briefing(Runtime&);
 // Is the briefing of high resolution shown, if the player has one?
 bool briefing_as_configured(Runtime&);
 void tick_mission_briefing(Runtime&);

@@ -129,8 +129,11 @@ u32 spawn_campaign_units(Runtime& runtime) {
   place_campaign_camera(runtime);
   give_mission_resources(match.world, mission);
   match.reset_sight_buffers(true);
-  return static_cast<u32>(
-      std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; }));
+  const auto placed = std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; });
+  std::string& text = runtime.state.status_text;
+  text = "Campaign mission " + selected_map(runtime).name + " with " + std::to_string(placed) + " placed units.";
+  std::fprintf(stderr, "%s\n", text.c_str());
+  return static_cast<u32>(placed);
 }
 
 void place_campaign_camera(Runtime& runtime) {

@@ -9,7 +9,7 @@ namespace zq::app {
 class Runtime;
 
 void start_campaign_mission(Runtime&);  // the chosen one; a message says why it can't start
-// The same for a saved game: `restore` gives the match what was saved. Throws when it can't start.
+// The bound one. For a saved game, `restore` gives the match what was saved. Throws when it can't start.
 void resume_campaign_mission(Runtime&, const std::function<void()>& restore);
 bool load_campaign_map(Runtime&, const std::string& name);  // false when the map lacks a file
 

@@ -80,7 +80,7 @@ void start_benchmark_skirmish(Runtime& runtime) {
     throw std::runtime_error("benchmark Start did not enter a match");
 }
 
-void prepare_headless_match(Runtime& runtime) {
+std::optional<ReclaimCheck> prepare_headless_match(Runtime& runtime) {
   start_benchmark_skirmish(runtime);
   const Options& options = runtime.options;
   lay_out_match(runtime, options.resolution_width, options.resolution_height);
@@ -89,6 +89,7 @@ void prepare_headless_match(Runtime& runtime) {
   if (options.combat_units) spawn_combat_armies(runtime, options.combat_units);
   if (!options.stage.empty()) apply_stage(runtime);
   if (options.camera) set_camera(runtime, {options.camera->x, options.camera->z});
+  return options.reclaim_check ? std::optional{begin_reclaim_check(runtime)} : std::nullopt;
 }
 
 void write_match_snapshot(Runtime& runtime) {
@@ -99,7 +100,7 @@ void write_match_snapshot(Runtime& runtime) {
 }
 
 void run_headless_match(Runtime& runtime, u64 ticks) {
-  prepare_headless_match(runtime);
+  std::optional<ReclaimCheck> reclaim = prepare_headless_match(runtime);
   TickTimes times;
   for (u64 tick = 1; tick <= ticks; ++tick) {
     const auto start = std::chrono::steady_clock::now();
@@ -108,12 +109,14 @@ void run_headless_match(Runtime& runtime, u64 ticks) {
     } catch (const std::exception& error) {
       report_match_tick_error(runtime, error.what());
     }
+    if (reclaim) tick_reclaim_check(runtime, *reclaim);
     rebuild_surface(runtime);
     times.add(Milliseconds(std::chrono::steady_clock::now() - start).count());
     if (tick % ticks_between_reports && tick != ticks) continue;
     report(*runtime.match, tick, times);
     times = {};
   }
+  if (reclaim) finish_reclaim_check(runtime, *reclaim);
   write_match_snapshot(runtime);
   print_memory_status();
 }

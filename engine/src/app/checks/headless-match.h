@@ -1,6 +1,9 @@
 // Headless matches: a skirmish from the menus on, played as fast as the machine can, without a window.
 #pragma once
 
+#include <optional>
+
+#include "app/checks/reclaim-check.h"
 #include "base/numbers.h"
 
 namespace zq::app {
@@ -11,7 +14,8 @@ class Runtime;
 void start_benchmark_skirmish(Runtime&);
 
 // The same with all that the options ask of a run without a player: size and place of the view, armies, stage file.
-void prepare_headless_match(Runtime&);
+// Answers the reclaim check, when one was begun.
+std::optional<ReclaimCheck> prepare_headless_match(Runtime&);
 
 // One tick, whatever the time. Throws what goes wrong in it.
 void step_match_simulation(Runtime&);

@@ -6,11 +6,15 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/campaign/endgame.h"
+#include "app/frontend/frontend-services.h"
+#include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/screen-loading.h"
 #include "app/input/frontend-pointer.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
+#include "app/view/match-entry.h"
 #include "app/view/pointer.h"
 
 namespace zq::app {
@@ -47,6 +51,14 @@ void exercise_click(Runtime& runtime, std::string_view name) {
   }
   activate(runtime);
   view.selected_gadget = FrontendView::none;
+}
+
+void return_to_skirmish_menu(Runtime& runtime) {
+  if (runtime.match) leave_match(runtime);
+  release_endgame(runtime);
+  run_frontend_step(runtime, ui::frontend_state::Step::set_up_skirmish);
+  frontend_session(runtime).state.state = ui::frontend_state::at::skirmish;
+  rebuild_surface(runtime);
 }
 
 namespace {

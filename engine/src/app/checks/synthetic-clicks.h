@@ -12,6 +12,8 @@ class Runtime;
 
 // Throws when there is no such button, or when it does not take the click.
 void exercise_click(Runtime&, std::string_view name);
+// After a check has played a skirmish that was set up there.
+void return_to_skirmish_menu(Runtime&);
 
 // Events as the system sends them, at a point of the frame. Throws when one ends the run.
 void send_check_pointer(Runtime&, u32 type, MapPoint at, u8 button = 0, u8 clicks = 1);

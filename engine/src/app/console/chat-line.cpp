@@ -8,6 +8,7 @@
 #include "app/console/match-console.h"
 #include "app/hud/hud-paint.h"
 #include "app/hud/match-messages.h"
+#include "app/input/suspended-input.h"
 #include "app/input/text-input.h"
 #include "app/match-setup/seating.h"
 #include "app/runtime/match-clock.h"
@@ -81,6 +82,10 @@ void close_chat_line(Runtime& runtime) {
 }
 
 void submit_chat_line(Runtime& runtime) {
+  if (net_input_suspended(runtime)) {
+    runtime.state.status_text = "Connection recovery in progress";
+    return;
+  }
   const std::string text = typed_game_text(runtime, runtime.chat.make().text);
   close_chat_line(runtime);
   if (runtime.match) ui::hud::send_chat_line(runtime.match->world, text, chat_host(runtime));

@@ -25,12 +25,11 @@ void take_match_options(Runtime& runtime) {
   if (!runtime.match) return;
   auto& preferences = frontend_session(runtime).preferences;
   const World& world = runtime.match->world;
-  constexpr u16 clock = ui::frontend_state::initialization::clock;
   preferences.interface_type = world.interface_mode;
   preferences.visual_flags = world.view.display_flags & static_cast<u16>(~display_kill_board_pinned);
   preferences.sound_flags = world.view.sound_flags;
   preferences.screen_chat = static_cast<i32>(world.screen_chat);
-  preferences.display_flags = static_cast<u16>((preferences.display_flags & ~clock) | (world.game_options & clock));
+  preferences.display_flags = world.game_options;
   frontend_hosts(runtime).save_preferences();
 }
 

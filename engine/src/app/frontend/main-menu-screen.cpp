@@ -11,6 +11,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/settings-state.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
@@ -93,6 +94,7 @@ void load_main_menu_panel(Runtime& runtime) {
 void enter_main_menu(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   frontend_session(runtime).state.state = front::at::main_menu;
+  keep_run_unit_limit(runtime);
   load_main_menu_panel(runtime);
   run_frontend_step(runtime, front::Step::main_menu_shown);
 }

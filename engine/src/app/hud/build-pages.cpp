@@ -9,6 +9,7 @@
 #include "app/hud/hud-pages.h"
 #include "app/hud/order-panel-host.h"
 #include "app/hud/side-hud.h"
+#include "app/input/suspended-input.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
@@ -199,6 +200,7 @@ void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
 }
 
 bool run_match_order_button(Runtime& runtime, std::size_t gadget) {
+  if (net_input_suspended(runtime)) return false;
   const std::string name = hud_gadgets(runtime)[gadget].common.name;
   const std::string_view action = match_hud_action(name);
   if (action == "ONOFF" || action == "CLOAK" || action == "FIREORD" || action == "MOVEORD") {

@@ -8,6 +8,7 @@
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/side-hud.h"
+#include "app/input/suspended-input.h"
 #include "app/match-setup/match-content.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -266,6 +267,7 @@ bool order_command_available(Runtime& runtime, std::string_view command) {
 }
 
 bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) {
+  if (net_input_suspended(runtime)) return false;
   const u8 kind = data::mission_types::index_for_name(order);
   const ui::hud::UnitTable table = order_panel_table(runtime);
   const Unit* found = table.unit(unit);

@@ -13,6 +13,7 @@
 #include "app/hud/build-pages.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-hud.h"
+#include "app/input/input-trace.h"
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
@@ -40,6 +41,8 @@ namespace zq::app {
 namespace {
 
 namespace input = sim::gameplay_input;
+
+constexpr u8 radar_scrolls = 16;  // of the pointer's flags
 
 struct PointerEvent {
   f32 x = 0, y = 0;
@@ -73,7 +76,6 @@ bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& poi
 
 // Mouse look and a dragged radar follow the pointer until their button is let go.
 bool follow_pointer_modes(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
-  constexpr u8 radar_scrolls = 16;
   if (follow_mouse_look(runtime)) return true;
   World& world = runtime.match->world;
   if (!(input::pointer_flags(world) & radar_scrolls)) return false;
@@ -179,7 +181,11 @@ void release_left(Runtime& runtime, const PointerEvent& pointer) {
 bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   if (runtime.state.screen != Screen::match || !runtime.match) return false;
   SDL_Event event = original;
-  if (runtime.sdl.renderer && !convert_event_to_frame(runtime, event)) return true;
+  if (runtime.sdl.renderer && !convert_event_to_frame(runtime, event)) {
+    if (runtime.options.trace_input) std::fprintf(stderr, "input coordinate conversion failed: %s\n", SDL_GetError());
+    return true;
+  }
+  trace_mouse_input(runtime, event, "converted");
   const PointerEvent pointer = read(event);
   pointer_state(runtime).mouse =
       (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
@@ -192,15 +198,15 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
     return true;
   }
   if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (follow_pointer_modes(runtime, event, pointer)) return true;
   update_match_pointer(runtime, pointer.x, pointer.y);
   build_tool_motion(runtime, pointer.x, pointer.y);
-  if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
   hover_match_hud(runtime, pointer.x, pointer.y);
   trace_hover(runtime, pointer);
   if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && click_unit_info(runtime, pointer.x, pointer.y)) return true;
   if (!drag.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {
@@ -228,6 +234,18 @@ void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
     megamap_wheel(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
   } else if (engine_settings(runtime).wheel_zoom) {
     handle_match_zoom(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
+  }
+}
+
+void drop_match_presses(Runtime& runtime) {
+  PointerState& pointer = pointer_state(runtime);
+  pointer.left.active = false;
+  pointer.dragged_unit = 0;
+  if (pointer.right.active) cancel_match_right_drag(runtime);
+  hud_page(runtime).pressed.reset();
+  World& world = runtime.match->world;
+  if ((input::pointer_flags(world) & radar_scrolls) && !input::end_radar_scroll(world, false)) {
+    input::end_radar_scroll(world, true);
   }
 }
 

@@ -7,7 +7,10 @@ namespace zq::app {
 
 class Runtime;
 
-bool take_match_pointer(Runtime&, const SDL_Event&);  // false outside a match
+bool take_match_pointer(Runtime&, const SDL_Event&);      // false outside a match
 void turn_match_wheel(Runtime&, const SDL_Event& event);  // zooms at the pointer
+
+// What the buttons began comes to nothing: bands, a pulled map or radar, a press in the column.
+void drop_match_presses(Runtime&);
 
 }  // namespace zq::app

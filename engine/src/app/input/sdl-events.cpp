@@ -11,6 +11,7 @@
 #include "app/input/input-trace.h"
 #include "app/input/keys.h"
 #include "app/input/match-pointer.h"
+#include "app/input/suspended-input.h"
 #include "app/menus/match-menus.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
@@ -77,7 +78,7 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
   trace_mouse_input(runtime, event, "raw");
   trace_keyboard_input(runtime, event, "mapped", "built_in");
   end_right_drag(runtime, event);
-  if (take_size_change(runtime, event)) return;
+  if (take_suspended_event(runtime, event) || take_size_change(runtime, event)) return;
   switch (event.type) {
     case SDL_EVENT_QUIT:  // the system ends the program, where nobody would answer a question
       running = false;

@@ -189,7 +189,14 @@ void create_match(Runtime& runtime, const MatchBootstrap& request) {
     throw std::runtime_error(std::string("cannot start the match: ") + error);
   }
   runtime.match = std::make_unique<Match>(inputs, match_services(runtime).offline);
-  raise_match_fault(*runtime.match);
+  try {
+    raise_match_fault(*runtime.match);
+  } catch (const std::exception& error) {
+    if (error.what() != std::string_view{"altitude sight data is required"}) throw;
+    match_content(runtime).sight_blocked = true;
+    runtime.state.status_text = std::string{"Offline match setup blocked: "} + error.what();
+    std::fprintf(stderr, "unsupported operation: %s\n", runtime.state.status_text.c_str());
+  }
 }
 
 // --- The program's part in the match ---
@@ -259,11 +266,14 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   const auto rules = session_rules(runtime, request.mission);
   World& world = runtime.match->world;
   world.ai_difficulty = preferences.difficulty;
+  constexpr u16 cheats = 0x380;  // double and half shots and the full radar end with their match
+  world.game_options = preferences.display_flags & static_cast<u16>(~cheats);
   seed_match_options(runtime);
   sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
                                     static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
   if (spectator) world.sight_rules &= static_cast<u8>(~3u);  // who only looks on sees everything
   match_content(runtime).local_watches = spectator;
+  match_content(runtime).lobby_options = runtime.options.switches.lobby_lock;
   call_hook_or_raise(runtime.extension, &Extension::match_game, world);
   bind_player_records(runtime);
   if (request.skirmish_roster || request.mission) seat_roster(runtime, request.mission);
@@ -357,6 +367,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
 
   create_match(runtime, request);
   begin_render_tier_match(runtime, render_match_kind(request));
+  if (content.sight_blocked) return;
   match_models(runtime);  // pieces that burst need them, and no frame waits for textures later
   start_path_credit(runtime, request.network || request.demo_playback);
   set_up_game(runtime, request, spectator);

@@ -54,6 +54,7 @@ struct MatchContent {
   std::vector<sim::visibility_state::AltitudeCell> altitude_cells;
   std::vector<sim::visibility_state::AltitudeSightPattern> sight_patterns;
 
+  u16 lobby_options = 0;       // bit 0: the room that the match was set up in is locked
   u8 local_slot = 0;           // of the roster, whose view is shown
   bool local_watches = false;  // nobody plays on this machine, computers alone do
   bool sight_blocked = false;  // the match cannot start for want of sight data

@@ -1,35 +1,135 @@
 #include "app/menus/pause-menu.h"
 
+#include <algorithm>
+#include <array>
+
+#include "app/campaign/briefing.h"
+#include "app/campaign/campaign-state.h"
 #include "app/console/match-options.h"
+#include "app/frontend/frontend-services.h"
 #include "app/hud/build-pages.h"
+#include "app/input/match-pointer.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
-#include "app/view/armed-commands.h"
+#include "app/saves/save-dialogs.h"
+#include "app/settings/match-host.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/engine-settings/dialog/dialog.h"
 
 namespace zq::app {
+namespace {
+
+namespace dialogs = ui::frontend_dialogs;
+using dialogs::Dialog;
+
+constexpr std::array<std::string_view, 7> rows{"OK", "MISSION", "PREFS", "SAVEGAME", "LOADGAME", "HELP", "EXIT"};
+
+// The buttons stand in the order of their use, whatever the game's file says. Its headings no longer fit them.
+void stack_column(Dialog& menu) {
+  constexpr i16 first_row = 22, row_step = 41;
+  constexpr u8 image = 12;
+  for (auto& gadget : menu.resources.layout) {
+    auto& common = gadget.common;
+    const auto row = std::ranges::find(rows, common.name);
+    if (row != rows.end()) common.ypos = static_cast<i16>(first_row + row_step * (row - rows.begin()));
+    if (common.name == "TEXT" || common.id == image) common.active = 0;
+  }
+}
+
+void ingame_enter_options(Runtime& runtime, Dialog& menu) {
+  stack_column(menu);
+  if (multiplayer_session(runtime) || !offers_saved_games(runtime)) {
+    for (const char* saves : {"SAVEGAME", "LOADGAME"}) grey_dialog_button(menu, saves);
+  }
+  if (!campaign_state(runtime).session_active) set_dialog_text(menu, "MISSION", "Settings");
+}
+
+void ingame_on_options_click(Runtime& runtime, std::string_view button) {
+  if (std::ranges::find(rows, button) == rows.end()) return;
+  dialogs::dialog_play_sound("Options");
+  if (button == "OK") return resume_match_pause(runtime);
+  if (button == "PREFS") return open_engine_settings_in_match(runtime, ui::engine_settings::DialogKind::engine);
+  if (button == "SAVEGAME") return open_save_dialog(runtime);
+  if (button == "LOADGAME") return open_load_dialog(runtime);
+  if (button == "EXIT") return open_exit_menu(runtime);
+  if (button == "HELP") {
+    open_help(runtime);
+  } else if (campaign_state(runtime).session_active) {
+    show_in_game_briefing(runtime);
+  } else {
+    open_game_settings_sheet(runtime);
+  }
+}
+
+}  // namespace
 
 bool match_menu_shown(const Runtime& runtime) {
   const MatchMenus* menus = runtime.menus.get();
   return menus && menus->shown;
 }
 
+bool match_question_open(const Runtime& runtime) {
+  return runtime.match && match_menu_shown(runtime) && runtime.menus.get()->level == MatchMenuLevel::exit_question;
+}
+
+bool ingame_menu_column_parent_shown(const Runtime& runtime) {
+  if (runtime.state.screen != Screen::match || !runtime.match || !match_menu_shown(runtime)) return false;
+  const MatchMenus& menus = *runtime.menus.get();
+  return menus.column && menus.level == MatchMenuLevel::pause;
+}
+
+bool ingame_menu_column_shown(const Runtime& runtime) {
+  return ingame_menu_column_parent_shown(runtime) && dialogs::dialog_count() == runtime.menus.get()->end;
+}
+
 void show_match_pause_menu(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
-  runtime.menus.make().shown = true;
-  reset_match_command(runtime);
+  MatchMenus& menus = hold_match_for_menu(runtime);
+  if (menus.opened_by_close && !menus.column) close_menu_panels_from(runtime, menus.first);
+  close_menu_panels_from(runtime, menus.column.value_or(menus.end));
+  menus.level = MatchMenuLevel::pause;
+  menus.opened_by_close = false;
+  menus.column.reset();
+  Dialog* menu = open_menu_panel(runtime, "ARMOPT.GUI", 0);
+  if (!menu) {
+    runtime.state.status_text = "Pause menu unavailable";
+    return;
+  }
+  menus.column = menus.end - 1;
+  ingame_enter_options(runtime, *menu);
   // Others go on playing.
   runtime.state.status_text = (current_extension_state(runtime) & network_match) ? "Options" : "Game paused";
-  open_match_menu_panel(runtime);
 }
 
 void resume_match_pause(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
-  close_match_menu_panels(runtime);
+  leave_in_game_briefing(runtime);
+  MatchMenus& menus = runtime.menus.make();
+  if (menus.shown) close_menu_panels_from(runtime, menus.first);
+  menus = {};
+  if (runtime.match) drop_match_presses(runtime);
   seed_match_options(runtime);  // the menu may have changed them
   apply_match_hud_for_selection(runtime);
   runtime.state.status_text = "Resumed";
+}
+
+void activate_pause_gadget(Runtime& runtime, std::string_view gadget) {
+  if (!match_menu_shown(runtime)) return;
+  switch (runtime.menus.get()->level) {
+    case MatchMenuLevel::pause:
+      return ingame_on_options_click(runtime, gadget);
+    case MatchMenuLevel::exit_menu:
+      return ingame_on_exit_menu_click(runtime, gadget);
+    case MatchMenuLevel::exit_question:
+      return ingame_on_exit_confirm_click(runtime, gadget);
+    case MatchMenuLevel::restart:
+      return ingame_on_restart_click(runtime, gadget);
+    case MatchMenuLevel::game_settings:
+      return ingame_on_game_settings_click(runtime, gadget);
+  }
 }
 
 }  // namespace zq::app

@@ -22,7 +22,7 @@ constexpr const char* missing[] = {"--check-continuous-motion", "--check-directo
                                    "--check-saved-volumes",     "--check-terminal-session",
                                    "--check-touch-controls",    "--check-unit-language",
                                    "--control-socket",          "--generate-script",
-                                   "--local-control",           "--reclaim-check",
+                                   "--local-control",
                                    "--render-script",           "--showcase",
                                    "--windowless-control",      "--workbench"};
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string>
 
+#include "app/input/suspended-input.h"
 #include "app/match-setup/match-content.h"
 #include "app/placing/click-snap.h"
 #include "app/runtime/runtime.h"
@@ -173,7 +174,7 @@ bool place_pending_build(Runtime& runtime, f32 x, f32 y) {
 void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queued) {
   const u16 type = command_state(runtime).build_type;
   const auto site = pending_build_site(runtime, point);
-  if (!site || pointer_state(runtime).primary_unit == 0) return;
+  if (!site || pointer_state(runtime).primary_unit == 0 || net_input_suspended(runtime)) return;
   if (!site->buildable) return play_interface_sound(runtime, "notoktobuild");
 
   auto& match = *runtime.match;

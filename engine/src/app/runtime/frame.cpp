@@ -9,6 +9,7 @@
 #include "app/frontend/scroll-bindings.h"
 #include "app/input/input-trace.h"
 #include "app/input/sdl-events.h"
+#include "app/menus/menu-keys.h"
 #include "app/menus/outcome.h"
 #include "app/mods/running-installs.h"
 #include "app/output/captures.h"
@@ -43,7 +44,7 @@ struct Route {
 };
 
 // The first that takes an event ends the search; the last takes every event.
-constexpr std::array<Route, 10> routes{{
+constexpr std::array<Route, 11> routes{{
     {"lifecycle", [](Runtime& r, SDL_Event& e, bool&) { return take_lifecycle_event(r, e); }, false},
     {"cinematic", [](Runtime& r, SDL_Event& e, bool&) { return take_cinematic_pointer_event(r, e); }, false},
     {"touch", [](Runtime& r, SDL_Event& e, bool& running) { return take_touch_event(r, e, running); }, true},
@@ -52,6 +53,7 @@ constexpr std::array<Route, 10> routes{{
     {"full_screen", [](Runtime& r, SDL_Event& e, bool&) { return take_full_screen_event(r, e); }, false},
     {"engine_settings", [](Runtime& r, SDL_Event& e, bool&) { return take_engine_settings_request(r, e); }, true},
     {"view_rule", [](Runtime& r, SDL_Event& e, bool&) { return handle_view_rule_key(r, e); }, true},
+    {"match_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_match_menu_key(r, e); }, true},
     {"screen_package", [](Runtime& r, SDL_Event& e, bool&) { return dispatch_screen_input(r, e); }, true},
     {"built_in",
      [](Runtime& r, SDL_Event& e, bool& running) {

@@ -177,6 +177,7 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const persist::Continu
   bootstrap_match(runtime, request);
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   restore_session(runtime, bank, continuity);
+  engine_settings_state(runtime).unit_limit_of_run = summary.unit_limit;
   enter_match_view(runtime);
 }
 

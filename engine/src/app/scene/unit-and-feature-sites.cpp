@@ -94,6 +94,8 @@ bool stands_still(const sim::match_runtime::Match& match, u16 unit) {
 }
 
 void draw_selection_box(Runtime& runtime, SceneModels& models, const SceneView& view, const model::ModelRef& ref) {
+  constexpr u16 selection_boxes = 4;
+  if (!(runtime.match->world.game_options & selection_boxes)) return;
   if (!(ref.unit->state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
   const auto box = formats::objects3d::object_bounds(ref.instance->model->objects.front());
   const std::array<FixedVector3, 4> corners{

@@ -176,6 +176,7 @@ bool cancel(Runtime& runtime) {
   apply_engine_settings(runtime, state.dialog->initial);
   if (runtime.match && match_camera(runtime).target_zoom != state.zoom_at_open)
     zoom_about_centre(runtime, state.zoom_at_open);
+  state.unit_limit_of_run = state.unit_limit_at_open;
   close_dialog(state);
   return true;
 }
@@ -205,6 +206,7 @@ void open_engine_options(Runtime& runtime) {
   begin_settings_music(runtime);
   EngineSettingsState& state = engine_settings_state(runtime);
   if (runtime.match) state.zoom_at_open = match_camera(runtime).target_zoom;
+  state.unit_limit_at_open = state.unit_limit_of_run;
   state.renderer_retry_seen = 0;
 
   ui::engine_settings::AccelerationStatus status;

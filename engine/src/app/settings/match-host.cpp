@@ -47,11 +47,8 @@ constexpr u32 behind_dialog_weight = 128;  // of 255
 
 EngineSettingsMatchState& host(Runtime& runtime) { return runtime.settings_match_host.make(); }
 
-// Not while the window's closing is asked about: the settings would cover the question and take its answer.
-bool button_shown(Runtime& runtime) {
-  return runtime.state.screen == Screen::match && match_menu_shown(runtime) && !runtime.menus.get()->asks_to_close &&
-         engine_settings_fonts(runtime);
-}
+// Not while something lies over the menu: the settings would cover it and take its answer.
+bool button_shown(Runtime& runtime) { return ingame_menu_column_shown(runtime) && engine_settings_fonts(runtime); }
 
 bool dialog_shown(Runtime& runtime) {
   return host(runtime).dialog_open && button_shown(runtime) && engine_settings_dialog(runtime);

@@ -40,7 +40,14 @@ ui::engine_settings::Inputs settings_inputs(const Runtime& runtime) {
   return inputs;
 }
 
-u16 run_unit_limit(Runtime& runtime) { return engine_settings_state(runtime).settings.unit_limit; }
+u16 run_unit_limit(Runtime& runtime) {
+  const EngineSettingsState& state = engine_settings_state(runtime);
+  return state.unit_limit_of_run ? state.unit_limit_of_run : state.settings.unit_limit;
+}
+
+void keep_run_unit_limit(Runtime& runtime) {
+  engine_settings_state(runtime).unit_limit_of_run = run_unit_limit(runtime);
+}
 
 u16 restart_unit_limit(Runtime& runtime) {
   const u16 running = runtime.match ? runtime.match->world.units_per_player : u16{0};

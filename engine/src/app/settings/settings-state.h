@@ -18,6 +18,8 @@ class Runtime;
 struct EngineSettingsState {
   ui::engine_settings::EngineSettings settings;
 
+  u16 unit_limit_of_run = 0;  // the setting's, until a saved game brings its own; 0 for none yet
+
   // What defaults follow from.
   std::string installation_ini;
   bool raspberry_pi = false, light_machine = false;
@@ -33,6 +35,7 @@ struct EngineSettingsState {
   ui::engine_settings::Page last_page = ui::engine_settings::Page::mods;
   std::optional<ui::engine_settings::DeveloperList> developer_list;
   f32 zoom_at_open = 1;  // of the match
+  u16 unit_limit_at_open = 0;
   i32 renderer_retry_seen = 0;
 
   // Each is made once. What fails stays away for the rest of the run.
@@ -50,8 +53,9 @@ EngineSettingsState& engine_settings_state(Runtime&);
 
 ui::engine_settings::Inputs settings_inputs(const Runtime&);  // views into the state
 
-u16 run_unit_limit(Runtime&);      // units of one player in the next match
-u16 restart_unit_limit(Runtime&);  // in the running match, when it starts again
+u16 run_unit_limit(Runtime&);        // units of one player in the next match
+void keep_run_unit_limit(Runtime&);  // settles it, unless it is settled
+u16 restart_unit_limit(Runtime&);    // in the running match, when it starts again
 
 // Starts a match with the players of the skirmish screen. Throws when it can't be started.
 void start_skirmish(Runtime&, u16 unit_limit);

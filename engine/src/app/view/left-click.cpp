@@ -97,6 +97,7 @@ bool issue_force_attack(Runtime& runtime, f32 x, f32 y) {
 
 // Commands that take a unit or a place alike.
 void aim(Runtime& runtime, OrderCommand command, f32 x, f32 y, bool queued) {
+  if ((runtime.match->world.key_state & held_control) && issue_force_attack(runtime, x, y)) return;
   const u16 unit = pointer_state(runtime).cursor_unit;
   auto ground = match_world_point(runtime, x, y);
   bool& snapped = command_state(runtime).snapped_point;

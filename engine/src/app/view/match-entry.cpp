@@ -7,6 +7,7 @@
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/screen-loading.h"
 #include "app/hud/match-hud.h"
+#include "app/menus/match-menus.h"
 #include "app/output/output-layers.h"
 #include "app/output/render.h"
 #include "app/runtime/match-clock.h"
@@ -76,7 +77,11 @@ void teardown_match(Runtime& runtime) {
   runtime.hud_page.reset();
   runtime.radar.reset();
   runtime.whiteboard.reset();
+  if (chat_open(runtime)) close_chat_line(runtime);
   runtime.chat.reset();
+  if (match_menu_shown(runtime)) close_match_menu_panels(runtime);
+  runtime.resource_panel.reset();
+  runtime.shared_cameras.reset();
   release_match_console(runtime);
   runtime.megamap.reset();
   runtime.unit_info.reset();

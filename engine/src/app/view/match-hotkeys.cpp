@@ -11,6 +11,7 @@
 #include "app/hud/build-pages.h"
 #include "app/hud/match-messages.h"
 #include "app/input/input-trace.h"
+#include "app/input/suspended-input.h"
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
@@ -61,30 +62,29 @@ void show_selected_count(Runtime& runtime) {
   runtime.state.status_text = count ? std::to_string(count) + " selected" : std::string("No units");
 }
 
-// --- Keys that work while the match is paused, too ---
+// --- Keys that work while the player writes, too ---
 
-KeyRoute press_at_any_time(Runtime& runtime, const Key& key) {
+void toggle_pause(Runtime& runtime) {
+  if (outcome_title_shown(runtime)) return;
+  bool& paused = match_clock(runtime).paused;
+  paused = !paused;
+  if (!match_menu_shown(runtime)) runtime.state.status_text = paused ? "Game paused" : "Resumed";
+  call_hook_or_report(runtime.extension, &Extension::pause_changed, hook_error_report(runtime), runtime, paused);
+}
+
+KeyRoute press_function_key(Runtime& runtime, const Key& key) {
   World& world = runtime.match->world;
-  if (megamap_key(runtime, key.event)) return {"view_overlay"};
   if (key.is(SDLK_F4, SDL_SCANCODE_F4)) {
     if (!resource_panel_f4_key(runtime)) toggle_kill_board_pin(runtime);
     return {"resource_or_console"};
   }
   if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {
-    if (key.event.mod & SDL_KMOD_SHIFT) {
+    if (key.shift()) {
       world.view.pinned_unit = world.hover_unit;
     } else {
       open_unit_info(runtime);
     }
     return {"unit_info_or_pin"};
-  }
-  if (unit_info_open(runtime) && (key.enter() || key.is(SDLK_ESCAPE))) {
-    press_unit_info_done(runtime);
-    return {"unit_info_default"};
-  }
-  if (key.is(SDLK_GRAVE, SDL_SCANCODE_GRAVE)) {
-    toggle_damage_bars(runtime);
-    return {"console_hotkey"};
   }
   if (key.is(SDLK_F2, SDL_SCANCODE_F2)) {
     match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
@@ -103,11 +103,27 @@ KeyRoute press_at_any_time(Runtime& runtime, const Key& key) {
     return {"screenshot"};
   }
   if (key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE)) {
-    if (outcome_title_shown(runtime) || match_menu_shown(runtime)) return {"simulation_pause"};
-    bool& paused = match_clock(runtime).paused;
-    paused = !paused;
-    runtime.state.status_text = paused ? "Game paused" : "Resumed";
+    toggle_pause(runtime);
     return {"simulation_pause"};
+  }
+  return {};
+}
+
+// --- Panels and menus ---
+
+KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
+  if (megamap_key(runtime, key.event)) return {"view_overlay"};
+  if (unit_info_open(runtime) && (key.enter() || key.is(SDLK_ESCAPE))) {
+    press_unit_info_done(runtime);
+    return {"unit_info_default"};
+  }
+  if (key.is(SDLK_GRAVE, SDL_SCANCODE_GRAVE)) {
+    toggle_damage_bars(runtime);
+    return {"console_hotkey"};
+  }
+  if (key.is(SDLK_TAB, SDL_SCANCODE_TAB) && !key.alt()) {
+    show_match_pause_menu(runtime);
+    return {"console_hotkey"};
   }
   if (key.is(SDLK_ESCAPE)) {
     match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
@@ -231,12 +247,14 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
 }
 
 KeyRoute route_key(Runtime& runtime, const Key& key) {
+  if (net_input_suspended(runtime) && !key_passes_suspension(runtime, key.event)) return {"network_suspended"};
   const WhiteboardState* board = runtime.whiteboard.get();
   const bool writing = (board && board->typing) || chat_open(runtime);
   if (key.event.repeat && !writing && game_speed_key_step(key.event) == 0) return {"repeat_ignored", false};
-  if (chat_line_key(runtime, key.event)) return {"chat"};
+  if (const KeyRoute route = key.event.repeat ? KeyRoute{} : press_function_key(runtime, key); route.name) return route;
+  if (chat_line_key(runtime, key.event)) return {"chat_focus"};
   if (whiteboard_key(runtime, key.event)) return {"annotation"};
-  if (const KeyRoute route = press_at_any_time(runtime, key); route.name) return route;
+  if (const KeyRoute route = press_panel_key(runtime, key); route.name) return route;
   if (key.enter() && !match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
     open_chat_line(runtime);
     return {"chat"};
@@ -258,6 +276,13 @@ void clear_or_cancel_match_command(Runtime& runtime) {
     runtime.state.status_text = "Selection cleared";
   }
   apply_match_hud_for_selection(runtime);
+}
+
+bool works_in_match_menu(const SDL_KeyboardEvent& event) {
+  const Key key{event};
+  return key.is(SDLK_F2, SDL_SCANCODE_F2) || key.is(SDLK_F3, SDL_SCANCODE_F3) || key.is(SDLK_F4, SDL_SCANCODE_F4) ||
+         key.is(SDLK_F9, SDL_SCANCODE_F9) || key.is(SDLK_F12, SDL_SCANCODE_F12) ||
+         key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE) || key.is(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
 }
 
 bool handle_match_hotkey(Runtime& runtime, const SDL_KeyboardEvent& key) {

@@ -12,4 +12,6 @@ bool handle_match_hotkey(Runtime&, const SDL_KeyboardEvent& key);  // true when 
 // Lets go of the armed command, or of the selected units when none is armed.
 void clear_or_cancel_match_command(Runtime&);
 
+bool works_in_match_menu(const SDL_KeyboardEvent& key);
+
 }  // namespace zq::app

@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/battle-panels/unit-info.h"
+#include "app/hud/hud-pages.h"
+#include "app/input/suspended-input.h"
 #include "app/match-setup/selected-map.h"
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
@@ -62,7 +65,8 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
 bool grabs_radar(Runtime& runtime) {
   const PointerState& pointer = pointer_state(runtime);
   return runtime.match && !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) &&
-         !outcome_title_shown(runtime) && !megamap_shown(runtime) &&
+         !outcome_title_shown(runtime) && !megamap_shown(runtime) && !pointer.dragged_unit &&
+         !hud_page(runtime).pressed && !unit_info_open(runtime) && !net_input_suspended(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
          sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
 }

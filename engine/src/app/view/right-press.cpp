@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "app/hud/build-pages.h"
+#include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"
@@ -85,7 +86,8 @@ void cancel_match_right_drag(Runtime& runtime) {
 bool follow_match_right_drag(Runtime& runtime, const SDL_Event& event) {
   RightDrag& drag = pointer_state(runtime).right;
   if (!drag.active) return false;
-  if (runtime.state.screen != Screen::match || !runtime.match || match_menu_shown(runtime)) {
+  if (runtime.state.screen != Screen::match || !runtime.match || match_menu_shown(runtime) ||
+      outcome_title_shown(runtime)) {
     cancel_match_right_drag(runtime);
     return true;
   }

@@ -8,6 +8,7 @@
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/hud-pages.h"
+#include "app/input/suspended-input.h"
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/pacing/frame-pacing.h"
@@ -17,6 +18,7 @@
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/whiteboard.h"
+#include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
@@ -45,6 +47,8 @@ bool pointer_may_scroll(Runtime& runtime) {
   constexpr SDL_WindowFlags focused = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
   SDL_Window* window = runtime.sdl.window;
   const HudPage* page = runtime.hud_page.get();
+  const ui::hud::ResourcePanel* resources = runtime.resource_panel.get();
+  if ((resources && resources->dragging) || net_input_suspended(runtime)) return false;
   return window && !runtime.options.unattended && (SDL_GetWindowFlags(window) & focused) == focused &&
          pointer_state(runtime).mouse && !(page && page->pressed) && !writes(runtime) &&
          !outcome_title_shown(runtime) && !megamap_shown(runtime) && !ui::frontend_dialogs::dialog_top();
@@ -70,6 +74,7 @@ void pan_match_camera(Runtime& runtime) {
   const u64 now = frame_clock(runtime).frame_time;
   const u64 elapsed = camera.last_scroll != 0 && now > camera.last_scroll ? now - camera.last_scroll : 0;
   camera.last_scroll = now;
+  if (pointer_state(runtime).right.active) return reset_edge_scroll(runtime);
   const u8 speed = frontend_session(runtime).preferences.scroll_speed;
 
   i32 dx = 0, dy = 0;

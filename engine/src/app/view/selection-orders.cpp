@@ -118,7 +118,8 @@ void trace_resolution(const World& world, OrderCommand command, u16 target, cons
             << " queued=" << aim.queued << " ground_fixed=";
   aim.ground ? std::cerr << *aim.ground : std::cerr << "none";
   std::cerr << " cursor_fixed=" << sim::gameplay_input::pointer_position(world) << " centre_units=" << centre.count
-            << '\n';
+            << " centre_sum_map=" << centre.sum_x << ',' << centre.sum_z << " centre_min_map=" << centre.min_x << ','
+            << centre.min_z << " centre_max_map=" << centre.max_x << ',' << centre.max_z << '\n';
 }
 
 void trace_order(const World& world, u32 index, u32 count, const SelectionOrder& order) {
@@ -127,6 +128,14 @@ void trace_order(const World& world, u32 index, u32 count, const SelectionOrder&
             << " unit=" << unit.index << " resolved_order=" << static_cast<u32>(order.order)
             << " keeps_shape=" << sim::gameplay_input::order_keeps_group_shape(order.order)
             << " position_fixed=" << order.point << " actor_fixed=" << FixedVec3{unit.x, unit.y, unit.z} << '\n';
+}
+
+void trace_move(const World& world, const SelectionOrder& order, bool accepted, bool queued) {
+  if (order.order != UnitOrder::move_ground && order.order != UnitOrder::vtol_move && order.order != UnitOrder::qmove)
+    return;
+  std::cerr << "input move order tick=" << world.game_tick << " unit=" << order.unit->index
+            << " kind=" << static_cast<u32>(order.order) << " accepted=" << accepted << " queued=" << queued
+            << " destination_fixed=" << order.point << '\n';
 }
 
 bool takes_back(Runtime& runtime, u16 unit, const SelectionOrder& order, const Aim& aim) {
@@ -168,6 +177,7 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     if (traced) trace_order(world, i, count, orders[i]);
     if (takes_back(runtime, unit, orders[i], aim)) continue;
     const char* given = give(match, unit, orders[i], aim);
+    if (traced) trace_move(world, orders[i], given != nullptr, queued);
     if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
   }
   world.hover_unit = hovered;

@@ -218,6 +218,7 @@ constexpr services::CommandRegistration commands[] = {
     {"ILose", force_loss, developer_group},
     {"BurnAll", burn_all_features, developer_group},
     {"SeaLevel", set_sea_level, developer_group},
+    {"SelBoxes", flip_option<4>, developer_group},
     {"TreeDeath", flip_option<8>, developer_group},
 };
 

@@ -96,7 +96,7 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
     return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
-  const bool escapes = input.key == escape || (dialog.escape_too && input.key == dialog.escape_too);
+  const bool escapes = input.key == escape;
   const std::string usual = !panel ? "" : escapes ? panel->escdefault : key == enter ? panel->crdefault : "";
   if (!usual.empty()) return activate(context, dialog, dialog_find(dialog, usual));
   const bool question = dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;

@@ -40,7 +40,6 @@ struct Dialog {
   std::function<void(const std::string& gadget)> on_button;    // or on the list or text box that was activated
   std::function<void(gui_input::GadgetPanel& panel)> on_open;  // fills lists and text boxes, which open empty
   bool held = false;                                           // the left button is down
-  i32 escape_too = 0;                                          // a key that does what Escape does
   i32 help_page = 0;
   std::size_t help_base = 0;  // gadgets before the lines of a page
 

@@ -41,7 +41,8 @@ std::vector<SettingsLine> ingame_build_game_settings(const GameSettingsView& vie
     add("Cheat Codes:", choice(permissions, view.cheats_allowed));
     add("Watching:", choice(permissions, view.watching_allowed));
   } else {
-    add("Difficulty:", choice(difficulties, view.difficulty));
+    const bool known = view.difficulty >= 0 && view.difficulty <= 2;
+    add("Difficulty:", choice(difficulties, known ? view.difficulty_names.names[view.difficulty] : -1));
   }
   add("Map:", view.map_name);
   add("Starting Metal:", std::to_string(view.metal));

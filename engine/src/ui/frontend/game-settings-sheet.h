@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "data/match-rules.h"
 
 namespace zq::ui::frontend {
 
@@ -15,6 +16,7 @@ struct GameSettingsView {
   bool unmapped = false, line_of_sight = false, true_line_of_sight = false;
   bool cheats_allowed = false, watching_allowed = false;
   i32 difficulty = 0;  // 0 to 2
+  data::match_rules::AiDifficultyNames difficulty_names;
   std::string map_name;
   i32 metal = 0, energy = 0, max_units = 0;
 };

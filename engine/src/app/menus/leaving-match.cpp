@@ -1,0 +1,124 @@
+// Leaving a match before its end: the exit menu, and the question that comes before it's too late.
+#include <cstdio>
+
+#include "app/campaign/briefing.h"
+#include "app/frontend/screen-loading.h"
+#include "app/input/text-input.h"
+#include "app/menus/match-menus.h"
+#include "app/menus/outcome.h"
+#include "app/runtime/runtime.h"
+#include "app/settings/profile-layers.h"
+#include "app/view/match-entry.h"
+#include "data/mods/mod-profile.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-kinds.h"
+
+namespace zq::app {
+namespace {
+
+namespace dialogs = ui::frontend_dialogs;
+using dialogs::Dialog;
+
+void show_gadget(Dialog& dialog, const char* name, bool shown) {
+  const i32 gadget = dialog_find(dialog, name);
+  if (gadget >= 0) dialog.resources.layout[static_cast<std::size_t>(gadget)].common.active = shown;
+}
+
+// Mods may ask in their own words.
+std::string system_question(const Runtime& runtime) {
+  const data::mod_profile::StringsMessage usual;
+  const auto* profile = mod_profile(runtime);
+  const bool own = profile && profile->strings.message.exit_confirm != usual.exit_confirm;
+  return own ? profile->strings.message.exit_confirm : "Surrender this battle and exit to the system?";
+}
+
+std::string menu_question(Runtime& runtime) {
+  const std::string label = return_label(runtime);
+  const bool named = !label.empty() && label.size() <= longest_return_label;
+  return "Surrender this battle and return to " + (named ? label : std::string{"main menu"}) + "?";
+}
+
+bool ask_to_leave(Runtime& runtime, Leaving where) {
+  Dialog* question = open_menu_level(runtime, MatchMenuLevel::exit_question, "YESORNO.GUI", false);
+  if (!question) return false;
+  runtime.menus.make().leaving = where;
+  set_dialog_text(*question, "CHOICE1", "Yes");
+  set_dialog_text(*question, "CHOICE2", "No");
+  set_dialog_text(*question, "TITLE", where == Leaving::to_system ? system_question(runtime) : menu_question(runtime));
+  question->focus = dialog_find(*question, "CHOICE2");
+  return true;
+}
+
+void leave(Runtime& runtime, Leaving where) {
+  close_match_menu_panels(runtime);
+  if (where == Leaving::to_system) {
+    runtime.state.quit_requested = true;
+    return;
+  }
+  leave_match(runtime);
+  load(runtime, Screen::main_menu);
+}
+
+// From the briefing, and from the dialogs that lie over the menu.
+bool return_to_match_for_close(Runtime& runtime) {
+  if (!runtime.match || outcome_title_shown(runtime)) return false;
+  if (runtime.state.screen == Screen::briefing) press_briefing_default(runtime, true);
+  if (runtime.state.screen != Screen::match) return false;
+  const MatchMenus& menus = runtime.menus.make();
+  if (menus.shown && dialogs::dialog_count() > menus.end) {
+    stop_text_input(runtime);
+    close_menu_panels_from(runtime, menus.end);
+  }
+  return true;
+}
+
+}  // namespace
+
+// The game's file hides the restart, which network matches don't have. Players of a room go back to it.
+void open_exit_menu(Runtime& runtime) {
+  Dialog* menu = open_menu_level(runtime, MatchMenuLevel::exit_menu, "EXITMENU.GUI", true);
+  if (!menu) return;
+  if (!multiplayer_session(runtime)) {
+    show_gadget(*menu, "RESTART", true);
+    return set_dialog_text(*menu, "RESTART", "Restart");
+  }
+  const std::string label = return_label(runtime);
+  if (label.empty()) return;
+  show_gadget(*menu, "EXITGAME", false);
+  if (label.size() <= longest_return_label) set_dialog_text(*menu, "MAINMENU", label);
+}
+
+void ingame_on_exit_menu_click(Runtime& runtime, std::string_view button) {
+  dialogs::dialog_play_sound("Options");
+  if (button == "CANCEL") show_match_pause_menu(runtime);
+  if (button == "MAINMENU") ask_to_leave(runtime, Leaving::to_menu);
+  if (button == "EXITGAME") ask_to_leave(runtime, Leaving::to_system);
+  if (button == "RESTART" && !multiplayer_session(runtime)) open_restart_dialog(runtime);
+}
+
+void ingame_on_exit_confirm_click(Runtime& runtime, std::string_view button) {
+  dialogs::dialog_play_sound("Exit");
+  const MatchMenus& menus = runtime.menus.make();
+  if (button == "CHOICE1") return leave(runtime, menus.leaving);
+  if (button != "CHOICE2") return;
+  menus.opened_by_close && !menus.menu_shown_before_close ? resume_match_pause(runtime)
+                                                          : show_match_pause_menu(runtime);
+}
+
+bool request_match_close(Runtime& runtime) {
+  if (!return_to_match_for_close(runtime)) return false;
+  MatchMenus& menus = runtime.menus.make();
+  if (menus.opened_by_close) return true;
+  const bool shown = menus.shown;
+  if (!ask_to_leave(runtime, Leaving::to_system)) {
+    std::fprintf(stderr, "YESORNO.GUI unavailable; closing without confirmation\n");
+    leave(runtime, Leaving::to_system);
+    return false;
+  }
+  menus.opened_by_close = true;
+  menus.menu_shown_before_close = shown;
+  runtime.state.status_text = "Exit";
+  return true;
+}
+
+}  // namespace zq::app

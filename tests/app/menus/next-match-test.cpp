@@ -1,0 +1,56 @@
+// What one match hands on to the next, and what it doesn't.
+#include "app/checks/stage-input.h"
+#include "app/checks/synthetic-clicks.h"
+#include "app/frontend/screen-loading.h"
+#include "app/saves/load-match.h"
+#include "app/saves/save-match.h"
+#include "app/settings/apply-settings.h"
+#include "app/settings/settings-state.h"
+#include "app/view/match-entry.h"
+#include "menu-match.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct NextMatch : MenuMatch {
+  void play_again() {
+    return_to_skirmish_menu(*runtime);
+    ASSERT_EQ(runtime->state.screen, Screen::skirmish);
+    exercise_click(*runtime, "Start");
+    ASSERT_TRUE(runtime->match);
+  }
+  void choose_unit_limit(u16 limit) {
+    auto settings = engine_settings(*runtime);
+    settings.unit_limit = limit;
+    apply_engine_settings(*runtime, settings);
+  }
+};
+
+}  // namespace
+
+TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
+  constexpr u16 selection_boxes = 4, features_take_damage = 8, no_shake = 0x10, double_shot = 0x80;
+  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage);
+  world().game_options |= double_shot;
+  enter_console_text(*runtime, "+noshake");
+  enter_console_text(*runtime, "+screenchat");  // which keeps the options
+  play_again();
+  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | no_shake);
+}
+
+TEST_F(NextMatch, HasTheUnitLimitOfASavedGameUntilAnotherIsChosen) {
+  choose_unit_limit(100);
+  play_again();
+  ASSERT_TRUE(save_match_game(*runtime, folder / "small.sav", "small", 1));
+  choose_unit_limit(300);
+  ASSERT_TRUE(load_saved_game(*runtime, folder / "small.sav")) << status();
+  leave_match(*runtime);
+  load(*runtime, Screen::main_menu);
+  start_benchmark_skirmish(*runtime);
+  EXPECT_EQ(world().units_per_player, 100);
+  choose_unit_limit(200);
+  play_again();
+  EXPECT_EQ(world().units_per_player, 200);
+}

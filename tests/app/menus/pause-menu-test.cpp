@@ -1,0 +1,154 @@
+// The menu of a match and the panels that it leads to.
+#include <fstream>
+
+#include "app/campaign/campaign-state.h"
+#include "app/checks/synthetic-clicks.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/screen-loading.h"
+#include "app/hud/match-messages.h"
+#include "app/match-setup/selected-map.h"
+#include "app/runtime/match-clock.h"
+#include "app/view/match-entry.h"
+#include "app/view/match-pointer-state.h"
+#include "menu-match.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct PauseMenu : MenuMatch {
+  void start_mission() {
+    leave_match(*runtime);
+    load(*runtime, Screen::main_menu);
+    for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) exercise_click(*runtime, button);
+    ASSERT_TRUE(runtime->match);
+  }
+};
+
+}  // namespace
+
+TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
+  const struct {
+    std::initializer_list<const char*> way;
+    SDL_Keycode key;
+    const char* left;
+  } cases[] = {
+      {{}, SDLK_ESCAPE, ""},
+      {{"EXIT"}, SDLK_ESCAPE, "ARMOPT"},
+      {{"EXIT"}, SDLK_F2, ""},
+      {{"EXIT", "MAINMENU"}, SDLK_RETURN, "ARMOPT"},  // although the game's file makes Yes the usual answer
+      {{"EXIT", "EXITGAME"}, SDLK_KP_ENTER, "ARMOPT"},
+      {{"EXIT", "EXITGAME"}, SDLK_SPACE, "ARMOPT"},
+      {{"EXIT", "MAINMENU"}, SDLK_ESCAPE, "ARMOPT"},
+      {{"EXIT", "RESTART"}, SDLK_ESCAPE, "ARMOPT"},
+      {{"MISSION"}, SDLK_RETURN, "ARMOPT"},
+      {{"HELP"}, SDLK_ESCAPE, "ARMOPT"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    tap(SDLK_F2);
+    press(c.way);
+    const std::string before = panels();
+    tap(c.key, true);
+    EXPECT_EQ(panels(), before) << "a key that is held does nothing more";
+    tap(c.key);
+    ASSERT_TRUE(runtime->match);
+    EXPECT_EQ(panels(), c.left);
+    EXPECT_EQ(match_clock_steps(*runtime), panels().empty());
+    resume_match_pause(*runtime);
+  }
+}
+
+TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {
+  static std::vector<bool> told;
+  told.clear();
+  runtime->extension.pause_changed = [](void*, Runtime&, bool paused) { told.push_back(paused); };
+  post_match_message(*runtime, "Old news", 2, 0, 10);
+  tap(SDLK_TAB);
+  ASSERT_EQ(panels(), "ARMOPT");
+  tap(SDLK_F12);
+  EXPECT_EQ(world().message_head, world().message_tail);
+  tap(SDLK_PAUSE);
+  tap(SDLK_ESCAPE);
+  EXPECT_TRUE(match_clock(*runtime).paused);
+  tap(SDLK_PAUSE);
+  EXPECT_EQ(told, (std::vector{true, false}));
+}
+
+TEST_F(PauseMenu, EndsWhatThePointerHadBegun) {
+  const MapPoint ground = on_canvas(unit(), 80, 60);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, ground, SDL_BUTTON_LEFT, 1);
+  ASSERT_TRUE(pointer_state(*runtime).left.active);
+  tap(SDLK_F2);
+  send(SDL_EVENT_MOUSE_BUTTON_UP, ground, SDL_BUTTON_LEFT, 1);
+  tap(SDLK_F2);
+  EXPECT_FALSE(pointer_state(*runtime).left.active) << "a band would follow the pointer without a button";
+}
+
+TEST_F(PauseMenu, ANetworkMatchGoesOnAndLeadsBackToItsRoom) {
+  session = network_session | network_match;
+  runtime->extension.return_label = [](void*) { return "Lobby"; };
+  tap(SDLK_F2);
+  EXPECT_EQ(status(), "Options");
+  EXPECT_TRUE(match_clock_steps(*runtime));
+  EXPECT_TRUE(panel_gadget_greyed("SAVEGAME"));
+  press({"EXIT"});
+  EXPECT_FALSE(panel_gadget("RESTART"));
+  EXPECT_FALSE(panel_gadget("EXITGAME"));
+  EXPECT_EQ(panel_text("MAINMENU"), "Lobby");
+  press({"MAINMENU"});
+  EXPECT_EQ(panel_text("TITLE"), "Surrender this battle and return to Lobby?");
+  tap(SDLK_Y);
+  EXPECT_EQ(runtime->state.screen, Screen::main_menu);
+  EXPECT_EQ(panels(), "");
+}
+
+TEST_F(PauseMenu, ARestartBeginsAnewAtTheChosenDifficulty) {
+  const i32 difficulty = world().ai_difficulty;
+  ticks(5);
+  tap(SDLK_F2);
+  press({"EXIT", "RESTART"});
+  EXPECT_EQ(panel_text("MISSIONNAME"), selected_map(*runtime).name);
+  press({"Difficulty", "RESTART"});
+  ASSERT_TRUE(runtime->match);
+  EXPECT_EQ(world().game_tick, 0);
+  EXPECT_EQ(world().ai_difficulty, (difficulty + 1) % 3);
+  EXPECT_TRUE(match_clock_steps(*runtime));
+
+  selected_map(*runtime).name = "gone";
+  restart_match(*runtime);
+  EXPECT_EQ(runtime->state.screen, Screen::main_menu);
+  EXPECT_EQ(status(), "Restart failed: the skirmish map 'gone' is not available");
+}
+
+TEST_F(PauseMenu, AMissionIsReadAgainAndRestarted) {
+  start_mission();
+  ticks(5);
+  tap(SDLK_F2);
+  press({"MISSION"});
+  ASSERT_EQ(runtime->state.screen, Screen::briefing);
+  EXPECT_FALSE(campaign_state(*runtime).briefing.pager.lines.empty());
+  tap(SDLK_ESCAPE);
+  EXPECT_EQ(panels(), "ARMOPT");
+  press({"MISSION"});
+  exercise_click(*runtime, "OK");
+  EXPECT_TRUE(match_clock_steps(*runtime));
+  EXPECT_EQ(world().game_tick, 5);
+
+  tap(SDLK_F2);
+  press({"EXIT", "RESTART", "RESTART"});
+  ASSERT_TRUE(runtime->match);
+  EXPECT_TRUE(campaign_state(*runtime).session_active);
+  EXPECT_EQ(world().game_tick, 0);
+}
+
+TEST_F(PauseMenu, APanelThatTheGameLacksChangesNothing) {
+  tap(SDLK_F2);
+  press({"EXIT"});
+  EXPECT_FALSE(open_menu_level(*runtime, MatchMenuLevel::restart, "NOSUCH.GUI", false));
+  EXPECT_EQ(panels(), "ARMOPT EXITMENU");
+  press({"MAINMENU"});
+  EXPECT_EQ(panels(), "ARMOPT YESORNO");
+}
