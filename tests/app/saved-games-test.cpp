@@ -177,6 +177,7 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   open_load_dialog(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::message_box) << "there are none";
   press("OK");
+  press("CANCEL");
   start(0);
   for (const char* name : {"first", "second"}) {
     const auto path = save_roots(*runtime).saves / (std::string{name} + ".SAV");
@@ -194,4 +195,16 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   press("DELETE");
   EXPECT_EQ(saved(), 0u);
   EXPECT_EQ(text("GAMETYPE"), "");
+}
+
+TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
+  start(0);
+  const auto saves = save_roots(*runtime).saves;
+  ASSERT_TRUE(save_match_game(*runtime, saves / "hill.SAV", "hill", 1));
+  last_write_time(saves / "hill.SAV", std::filesystem::last_write_time(saves / "hill.SAV") - std::chrono::hours{1});
+  ASSERT_TRUE(save_match_game(*runtime, saves / "hill.2.SAV", "hill.2.late", 1));
+  open_save_dialog(*runtime);
+  press("DELETE");
+  EXPECT_TRUE(exists(saves / "hill.SAV"));
+  EXPECT_FALSE(exists(saves / "hill.2.SAV"));
 }

@@ -129,7 +129,7 @@ constexpr Panel panels[] = {
      "CORBLAST CORONOFF CORCLOAK CORMOVEORD CORFIREORD CORSELFD"},
     {"armopt", "OK MISSION PREFS SAVEGAME LOADGAME HELP EXIT"},
     {"coropt", "OK MISSION PREFS SAVEGAME LOADGAME HELP EXIT"},
-    {"exitmenu", "RESTART MAINMENU EXITGAME CANCEL"},
+    {"exitmenu", "?RESTART MAINMENU EXITGAME CANCEL"},
     {"restart", "MISSIONNAME MISSIONNAME1 Difficulty RESTART CANCEL"},
     {"gameoptions", "OK"},
     {"prefs", "SOUND VISUALS SPEEDS MUSIC PREV CANCEL"},
@@ -225,10 +225,13 @@ TEST(FixtureGame, PanelsHoldTheGadgetsThatTheyAreAskedFor) {
     const std::string path = "guis/" + std::string(panel.name) + ".gui";
     if (!game.require("the engine", path)) continue;
     const auto layout = layout_of(game, path);
-    for (const std::string& name : words(panel.gadgets))
+    for (const std::string& word : words(panel.gadgets)) {
+      const bool shown = !word.starts_with('?');  // the others the engine shows when it needs them
+      const std::string name = word.substr(!shown);
       if (std::none_of(layout.begin(), layout.end(),
-                       [&](const auto& g) { return g.common.name == name && g.common.active; }))
+                       [&](const auto& g) { return g.common.name == name && (g.common.active != 0) == shown; }))
         game.fault(path, "the gadget " + name + " is missing");
+    }
   }
   EXPECT_THAT(game.faults, IsEmpty());
 }

@@ -10,6 +10,7 @@
 #include "app/hud/match-messages.h"
 #include "app/input/suspended-input.h"
 #include "app/input/text-input.h"
+#include "app/match-setup/match-content.h"
 #include "app/match-setup/seating.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -19,6 +20,7 @@
 #include "present/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/chat.h"
+#include "ui/hud/resource-sharing.h"
 
 namespace zq::app {
 namespace {
@@ -28,6 +30,20 @@ constexpr i32 line_height = 16;
 
 Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
 
+// A mod may refuse the units of a player whose commander has fallen.
+bool refuse_take_line(Runtime& runtime, const std::string& text) {
+  const World& world = runtime.match->world;
+  if (!runtime.match->rules_view()->sharing_take_requires_live_commander.on || !ui::hud::is_take_command(text))
+    return false;
+  const u8 fallen = ui::hud::commander_destroyed_elsewhere(
+      world, world.local_player, category_registry_find(match_content(runtime).categories, "Commander"));
+  if (fallen == no_player) return false;
+  constexpr u8 notice = 1;
+  runtime.state.status_text = ui::hud::format_take_refusal(world.players[fallen]);
+  post_match_message(runtime, runtime.state.status_text, notice, 0, no_player);
+  return true;
+}
+
 ui::hud::ChatHost chat_host(Runtime& runtime) {
   return {&runtime,
           [](void* user, const std::string& text, u8 mode) {
@@ -36,6 +52,7 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
           },
           [](void* user, const Player& from, const std::string& text, u8 kind, const char* recipients) {
             Runtime& runtime = of(user);
+            if (refuse_take_line(runtime, text)) return;
             sim::messages::post_chat(runtime.match->world, from, text.c_str(), kind, recipients,
                                      message_hooks(runtime));
             runtime.state.status_text = text;

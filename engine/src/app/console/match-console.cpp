@@ -22,6 +22,7 @@
 #include "sim/orders/unit-spawn.h"
 #include "sim/rules/feature-runtime.h"
 #include "sim/rules/scenario.h"
+#include "ui/hud/resource-sharing.h"
 
 namespace zq::app {
 namespace {
@@ -76,6 +77,16 @@ constexpr ui::services::CommandRegistration program_commands[] = {
     {"Contour", set_contour, ui::console::display_group | ui::console::local_echo},
     {"Profile", toggle_profiling, ui::console::developer_group}};
 
+// In a network match the extension moves it, and tells the others.
+void give(void* user, u8 player, f32 amount, bool metal) {
+  Runtime& runtime = of(user);
+  World& world = runtime.match->world;
+  if (call_hook_or_raise(runtime.extension, &Extension::give_resources, runtime, world.local_player, player, amount,
+                         metal))
+    return;
+  (metal ? ui::hud::transfer_metal : ui::hud::transfer_energy)(world, world.local_player, player, amount, true, {});
+}
+
 ConsoleHost console_host(Runtime& runtime) {
   ConsoleHost host;
   host.user = &runtime;
@@ -109,6 +120,7 @@ ConsoleHost console_host(Runtime& runtime) {
     auto& match = *of(user).match;
     sim::feature_runtime::clear_all_features(match.world, match.feature_host());
   };
+  host.give = give;
   call_hook_or_raise(runtime.extension, &Extension::console_host, runtime, host);
   return host;
 }

@@ -1,5 +1,7 @@
 #include "app/match-setup/side-table.h"
 
+#include <cstring>
+#include <span>
 #include <stdexcept>
 
 #include "app/frontend/frontend-session.h"
@@ -9,6 +11,7 @@
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
+#include "present/game-text.h"
 
 namespace zq::app {
 namespace {
@@ -33,6 +36,15 @@ struct OwnLayout {
 }  // namespace
 
 const data::defs::SideTable& side_table(Runtime& runtime) { return runtime.sides.make().table; }
+
+std::vector<std::string> saved_game_side_names(Runtime& runtime) {
+  const data::defs::SideTable& table = side_table(runtime);
+  std::vector<std::string> names;
+  for (const SideDef& side : std::span{table.sides}.first(table.count)) {
+    names.push_back(present::sentence_case_caption({side.name, strnlen(side.name, sizeof side.name)}));
+  }
+  return names;
+}
 
 void load_side_table(Runtime& runtime) {
   SideTable& sides = runtime.sides.make();

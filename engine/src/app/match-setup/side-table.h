@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <string>
 #include <vector>
+#include <vector>
 
 #include "data/definitions/sides.h"
 
@@ -17,6 +18,7 @@ struct SideTable {
 };
 
 const data::defs::SideTable& side_table(Runtime&);
+std::vector<std::string> saved_game_side_names(Runtime&);  // as a player reads them
 
 void load_side_table(Runtime&);     // throws when the game has no sides
 void require_side_files(Runtime&);  // throws when a side lacks its art or font; mods may

@@ -6,6 +6,7 @@
 #include "app/input/text-input.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
+#include "app/menus/team-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/view/match-entry.h"
@@ -110,6 +111,8 @@ bool request_match_close(Runtime& runtime) {
   MatchMenus& menus = runtime.menus.make();
   if (menus.opened_by_close) return true;
   const bool shown = menus.shown;
+  if (team_panel_open(runtime)) close_menu_panels_from(runtime, menus.first);
+  menus.team = {};
   if (!ask_to_leave(runtime, Leaving::to_system)) {
     std::fprintf(stderr, "YESORNO.GUI unavailable; closing without confirmation\n");
     leave(runtime, Leaving::to_system);

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/menus/pause-menu.h"
+#include "app/menus/team-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
 #include "app/view/match-hotkeys.h"
@@ -43,13 +44,19 @@ bool take_match_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (is_enter(key)) return enter_match_menu(runtime);
   // Space belongs to the battle, which may have been interrupted in the middle of its use.
   if (key.key == SDLK_SPACE) return menus.opened_by_close && !menus.menu_shown_before_close;
+  if (key.key == SDLK_TAB && team_panel_open(runtime)) {
+    toggle_team_menu(runtime);
+    return true;
+  }
   if (key.key != SDLK_ESCAPE) return false;
-  if (!match_question_open(runtime) && names_escape_button(dialogs::dialog_top())) return false;
+  if (!match_question_open(runtime) && !team_panel_open(runtime) && names_escape_button(dialogs::dialog_top()))
+    return false;
   escape_match_menu(runtime);
   return true;
 }
 
 void escape_match_menu(Runtime& runtime) {
+  if (team_panel_open(runtime)) return escape_team_panel(runtime);
   if (!enter_match_menu(runtime)) resume_match_pause(runtime);
 }
 

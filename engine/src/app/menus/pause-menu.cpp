@@ -11,6 +11,7 @@
 #include "app/input/match-pointer.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
+#include "app/menus/team-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
@@ -92,8 +93,9 @@ void show_match_pause_menu(Runtime& runtime) {
   close_menu_panels_from(runtime, menus.column.value_or(menus.end));
   menus.level = MatchMenuLevel::pause;
   menus.opened_by_close = false;
-  menus.column.reset();
-  Dialog* menu = open_menu_panel(runtime, "ARMOPT.GUI", 0);
+  menus.team = {};
+  const bool over_team_menu = menus.end > menus.first;
+  Dialog* menu = open_menu_panel(runtime, "ARMOPT.GUI", over_team_menu ? dialogs::flag::shades_below : 0);
   if (!menu) {
     runtime.state.status_text = "Pause menu unavailable";
     return;
@@ -118,6 +120,7 @@ void resume_match_pause(Runtime& runtime) {
 
 void activate_pause_gadget(Runtime& runtime, std::string_view gadget) {
   if (!match_menu_shown(runtime)) return;
+  if (team_panel_open(runtime)) return click_team_panel(runtime, gadget);
   switch (runtime.menus.get()->level) {
     case MatchMenuLevel::pause:
       return ingame_on_options_click(runtime, gadget);

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-#include "base/numbers.h"
+#include "app/menus/team-session.h"
 
 namespace zq::app {
 
@@ -20,6 +20,7 @@ struct MatchMenus {
   MatchMenuLevel level = MatchMenuLevel::pause;
   Leaving leaving = Leaving::to_menu;                             // what the question is about
   bool opened_by_close = false, menu_shown_before_close = false;  // the window's own button asks
+  TeamPanelSession team;
 
   // Places in the stack of dialogs.
   std::size_t first = 0;              // of the lowest of these panels

@@ -8,7 +8,7 @@
 #include "app/saves/save-load-state.h"
 #include "app/sound/sounds.h"
 #include "app/user-folder/player-folder.h"
-#include "data/data-layout.h"
+#include "app/match-setup/side-table.h"
 
 namespace zq::app {
 
@@ -27,13 +27,14 @@ const SavedGame* offered_game(Runtime& runtime, i64 row) {
 
 std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runtime, const SavedGame* game) {
   const SavedGame none, &shown = game ? *game : none;
-  const bool known_side = shown.side == 0 || shown.side == 1;
+  const std::vector<std::string> sides = saved_game_side_names(runtime);
+  const auto side = static_cast<std::size_t>(shown.side);
   std::vector<std::pair<const char*, std::string>> texts{
       {"GAMETYPE", saved_game_kind_text(shown)},
       {"CAMPAIGN", shown.campaign},
       {"MISSION", shown.mission},
       {"TIME", ui::frontend::savegame_format_time(shown.time)},
-      {"SIDE", known_side ? std::string{data::defs::side_name(static_cast<std::size_t>(shown.side))} : ""},
+      {"SIDE", side < sides.size() ? sides[side] : ""},
       {"DIFF", saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names())}};
   if (game) return texts;
   for (auto& [label, text] : texts) text.clear();

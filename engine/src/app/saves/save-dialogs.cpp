@@ -19,6 +19,7 @@
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/panel-focus.h"
 #include "ui/gadgets/panel-scrolling.h"
+#include "base/ascii.h"
 
 namespace zq::app {
 namespace {
@@ -32,6 +33,12 @@ namespace flag = ui::frontend_dialogs::flag;
 
 constexpr char list[] = "GAMES", name_box[] = "GAMENAME";
 constexpr i32 message_width = 320;
+constexpr i16 longest_name = 127;
+
+bool panel_is_on_top() {
+  const Dialog* dialog = ui::frontend_dialogs::dialog_top();
+  return dialog && base::same_letters(dialog->name, "loadgame");
+}
 
 GadgetPanel* live_panel() {
   const Dialog* dialog = ui::frontend_dialogs::dialog_top();
@@ -92,13 +99,27 @@ void hide(Dialog& dialog, std::initializer_list<const char*> gadgets) {
   }
 }
 
+void press_save_button(Runtime& runtime, const std::string& gadget);
+
 Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, const std::string&)) {
   const bool at_end = runtime.state.screen == Screen::campaign_end;  // where it has its own place
   Dialog* dialog = ui::frontend_dialogs::open_panel(
       screen_context(runtime), "loadgame.gui", flag::shades_below | (at_end ? 0 : flag::centred),
       [&runtime, press](const std::string& gadget) { press(runtime, gadget); },
       runtime.assets.file_size(picture) ? picture : nullptr);
-  if (!dialog) runtime.state.status_text = "Saved games unavailable";
+  if (!dialog) {
+    runtime.state.status_text = "Saved games unavailable";
+    return nullptr;
+  }
+  if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
+    keys->crdefault = "LOAD";
+    keys->escdefault = "CANCEL";
+  }
+  for (ui::gui_layout::Gadget& gadget : dialog->resources.layout) {
+    auto* box = std::get_if<ui::gui_layout::TextBoxFields>(&gadget.fields);
+    if (box && (box->maxchars < 1 || box->maxchars > longest_name)) box->maxchars = longest_name;
+  }
+  runtime.save_load.make().saving = press == press_save_button;
   return dialog;
 }
 
@@ -138,9 +159,8 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   const i32 row = chosen_row(panel);
   const SavedGame* game = offered_game(runtime, row);
   if (!game) return;
-  std::error_code ignored;  // games in folders that are only read stay, and stay in the list
-  std::filesystem::remove(named_file_path(save_roots(runtime), game->file.name, ui::frontend::saved_game_ending),
-                          ignored);
+  std::error_code ignored;  // what cannot be removed stays in the list
+  std::filesystem::remove(game->file.path, ignored);
   fill_list(runtime, panel, row);
 }
 
@@ -164,15 +184,22 @@ bool offers_saved_games(const Runtime& runtime) {
   return runtime.assets.file_size(data::defs::gui_path("loadgame.gui")) != 0;
 }
 
+bool save_dialog_open(const Runtime& runtime) { return panel_is_on_top() && runtime.save_load.get()->saving; }
+
+bool load_dialog_open(const Runtime& runtime) {
+  if (panel_is_on_top()) return !runtime.save_load.get()->saving;
+  return runtime.state.screen == Screen::load_game && !ui::frontend_dialogs::dialog_top();
+}
+
 void open_load_dialog(Runtime& runtime) {
-  if (find_saved_games(runtime).empty()) {
-    return show_frontend_message(runtime, "There are no saved games to choose from", message_width);
+  const bool none = find_saved_games(runtime).empty();
+  if (!open_load_screen(runtime)) {
+    Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_button);
+    if (!dialog) return;
+    hide(*dialog, {"DELETE", name_box, "SaveGame"});
+    dialog->on_open = [&runtime](GadgetPanel& panel) { fill_list(runtime, panel, 0); };
   }
-  if (open_load_screen(runtime)) return;
-  Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_button);
-  if (!dialog) return;
-  hide(*dialog, {"DELETE", name_box, "SaveGame"});
-  dialog->on_open = [&runtime](GadgetPanel& panel) { fill_list(runtime, panel, 0); };
+  if (none) show_frontend_message(runtime, "There are no saved games to choose from", message_width);
 }
 
 void open_save_dialog(Runtime& runtime) {

@@ -19,6 +19,7 @@ struct SaveLoadState {
   std::vector<ui::frontend::SavedGame> games;
   std::vector<std::string> titles;
   std::size_t chosen = 0;
+  bool saving = false;
   std::string game_names;  // a line for each
   Sprite radar;            // of the chosen one
 };

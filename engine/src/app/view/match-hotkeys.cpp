@@ -15,6 +15,7 @@
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/menus/team-menu.h"
 #include "app/output/captures.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -122,7 +123,7 @@ KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
     return {"console_hotkey"};
   }
   if (key.is(SDLK_TAB, SDL_SCANCODE_TAB) && !key.alt()) {
-    show_match_pause_menu(runtime);
+    team_menu_offered(runtime) ? toggle_team_menu(runtime) : show_match_pause_menu(runtime);
     return {"console_hotkey"};
   }
   if (key.is(SDLK_ESCAPE)) {
@@ -233,7 +234,10 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
     select_next_unit(runtime);
     return {"next_unit"};
   }
-  if (key.is(SDLK_H)) return {"multiplayer_h"};
+  if (key.is(SDLK_H)) {
+    open_team_share_panel(runtime);
+    return {"multiplayer_h"};
+  }
   if (const i32 step = game_speed_key_step(key.event)) {
     if ((current_extension_state(runtime) & watching_only) == 0) adjust_game_speed(runtime, step);
     return {"game_speed"};

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdio>
 
+#include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "ui/console/console.h"
 
@@ -177,6 +178,46 @@ void set_sea_level(TokenLine& line) { world().sea_level = static_cast<i16>(token
 void meteor_strike(TokenLine&) { ask(&ConsoleHost::meteor_strike); }
 void burn_all_features(TokenLine&) { ask(&ConsoleHost::burn_features); }
 
+// --- Sharing ---
+
+void give_resource(TokenLine& line) {
+  const Player* player = player_of(line, 1, -1);
+  const std::string_view resource = token_line_get(line, 3, "");
+  const bool metal = base::same_letters(resource, "metal");
+  if (!player || (!metal && !base::same_letters(resource, "energy"))) return;
+  ask(&ConsoleHost::give, player->player_id, static_cast<f32>(token_line_get_int(line, 2, 0)), metal);
+}
+
+bool shares_with_others() { return (world().tick_flags & 1) && world().local_player < player_count; }
+
+void toggle_sharing(const char* word, u8 bit) {
+  if (!shares_with_others()) return;
+  u8& flags = world().setups[world().local_player].flags;
+  flags ^= bit;
+  console_post(here(), ("Toggled " + std::string{word} + " to: " + (flags & bit ? "ON" : "OFF")).c_str(), reply_colour);
+  ask(&ConsoleHost::player_status_changed);
+}
+void toggle_share_metal(TokenLine&) { toggle_sharing("ShareMetal", 0x02); }
+void toggle_share_energy(TokenLine&) { toggle_sharing("ShareEnergy", 0x04); }
+void toggle_share_mapping(TokenLine&) { toggle_sharing("ShareMapping", 0x20); }
+void toggle_share_radar(TokenLine&) { toggle_sharing("ShareRadar", 0x40); }
+void toggle_share_all(TokenLine& line) {
+  for (const auto toggle : {toggle_share_metal, toggle_share_energy, toggle_share_mapping, toggle_share_radar})
+    toggle(line);
+}
+
+template <bool metal>
+void set_share_threshold(TokenLine& line) {
+  if (!shares_with_others()) return;
+  Player& own = world().players[world().local_player];
+  const i32 amount = token_line_get_int(line, 1, 0);
+  (metal ? own.metal_share_threshold : own.energy_share_threshold) =
+      std::min(metal ? own.metal_storage : own.energy_storage, static_cast<f32>(amount));
+  const std::string reply =
+      std::string{"OK.  Will share "} + (metal ? "metal" : "energy") + " if above " + std::to_string(amount);
+  console_post(here(), reply.c_str(), reply_colour);
+}
+
 constexpr u32 display = display_group | local_echo;
 constexpr services::CommandRegistration commands[] = {
     {"NoShake", flip_option<0x10>, display},
@@ -202,6 +243,14 @@ constexpr services::CommandRegistration commands[] = {
     {"Gap", check_passphrase, display},
     {"ShootAll", flip_option<0x400>, display},
     {"ShowRanges", toggle_show_ranges, display},
+    {"Give", give_resource, display},
+    {"ShareMetal", toggle_share_metal, display},
+    {"ShareEnergy", toggle_share_energy, display},
+    {"ShareMapping", toggle_share_mapping, display},
+    {"ShareRadar", toggle_share_radar, display},
+    {"ShareAll", toggle_share_all, display},
+    {"SetShareMetal", set_share_threshold<true>, display},
+    {"SetShareEnergy", set_share_threshold<false>, display},
     {"Radar", flip_option<0x200>, cheat_group},
     {"ATM", add_atm_resources, cheat_group},
     {"View", set_viewpoint, cheat_group},

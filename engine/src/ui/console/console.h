@@ -43,6 +43,8 @@ struct ConsoleHost {
   void (*spawn_unit)(void* user, u8 player, u16 type, const FixedVec3& position) = nullptr;
   void (*meteor_strike)(void* user) = nullptr;
   void (*burn_features)(void* user) = nullptr;
+  void (*player_status_changed)(void* user) = nullptr;  // what the local player shares
+  void (*give)(void* user, u8 player, f32 amount, bool metal) = nullptr;
 };
 
 struct Console {

@@ -24,7 +24,7 @@ SavedRadar read_radar(const persist::Bank& bank) {
   const auto bytes = persist::bank_find_blob(bank, radar_name);
   if (!bytes || bytes->size() < radar_header) return {};
   const u32 width = number_at(*bytes, 0), height = number_at(*bytes, 4);
-  if (width > greatest_radar || height > greatest_radar || !width || !height) return {};
+  if (width > greatest_radar || height > greatest_radar || width < 2 || height < 2) return {};
   const auto pixels = bytes->subspan(radar_header);
   if (pixels.size() < std::size_t{width} * height) return {};
   return {static_cast<u16>(width), static_cast<u16>(height), {pixels.begin(), pixels.begin() + width * height}};
@@ -40,8 +40,9 @@ std::optional<SavedGame> read_summary(NamedFile file) {
   game.file = std::move(file);
   game.title = *title;
   game.kind = static_cast<SavedGameKind>(persist::bank_get_int(bank, "Gametype", 0));
-  game.campaign = persist::bank_get_text(bank, "Campaign").value_or("");
-  game.mission = persist::bank_get_text(bank, game.campaign.empty() ? "Map" : "Mission").value_or("");
+  const bool in_campaign = game.kind == SavedGameKind::campaign;
+  if (in_campaign) game.campaign = persist::bank_get_text(bank, "Campaign").value_or("");
+  game.mission = persist::bank_get_text(bank, in_campaign ? "Mission" : "Map").value_or("");
   game.players = persist::bank_get_int(bank, "Players", 0);
   game.side = persist::bank_get_int(bank, "Side", 0);
   game.difficulty = persist::bank_get_int(bank, "Difficulty", 0);
