@@ -1,21 +1,22 @@
 // The team panels of a shared match, used with the pointer; an extension notes what the other machines are told.
+#include "ui/hud/team-panels.h"
+
 #include <gmock/gmock.h>
 
 #include <cstring>
 
+#include "app/checks/combat-armies.h"
 #include "app/console/chat-line.h"
 #include "app/menus/team-menu.h"
 #include "app/view/selected-units.h"
 #include "menu-match.h"
 #include "sim/rules/player-setups.h"
-#include "ui/hud/team-panels.h"
-#include "app/checks/combat-armies.h"
 
 using namespace zq;
 using namespace zq::app;
 using testing::ElementsAre;
 using testing::IsEmpty;
-namespace setup_flag = sim::scenario::setup_flag;
+namespace setup_bit = sim::scenario::setup_flag;
 
 namespace {
 
@@ -73,8 +74,8 @@ TEST_F(TeamPanels, TheMenuOffersWhatThePlayerMayDo) {
     const char* offered;
   } cases[] = {{false, false, "SHARE ALLIES "}, {true, false, "SHARE ALLIES CONTROL "}, {true, true, ""}};
   for (const auto& c : cases) {
-    setup(0).flags = c.hosts ? setup_flag::host : 0;
-    setup(0).options = c.watches ? setup_flag::watcher : 0;
+    setup(0).flags = c.hosts ? setup_bit::host : 0;
+    setup(0).options = c.watches ? setup_bit::watcher : 0;
     tap(SDLK_TAB);
     ASSERT_EQ(panels(), "TABMENU");
     EXPECT_EQ(offered(), c.offered);
@@ -139,15 +140,15 @@ TEST_F(TeamPanels, AnAllianceIsDeclaredAndBroken) {
   EXPECT_FALSE(own().allied_by[1]) << "that is for the other to say";
   press({"LIVEALLY1", "VICTORY"});
   EXPECT_FALSE(own().allies[1]);
-  const bool wanted = setup(0).flags2 & setup_flag::allied_victory;
+  const bool wanted = setup(0).flags2 & setup_bit::allied_victory;
   press({"OK"});
-  EXPECT_NE((setup(0).flags2 & setup_flag::allied_victory) != 0, wanted);
+  EXPECT_NE((setup(0).flags2 & setup_bit::allied_victory) != 0, wanted);
   EXPECT_THAT(told, ElementsAre("ally 1", "break 1", "status 0"));
   EXPECT_EQ(panels(), "");
 }
 
 TEST_F(TeamPanels, TheHostRemovesAPlayerOnlyAfterYes) {
-  setup(0).flags |= setup_flag::host;
+  setup(0).flags |= setup_bit::host;
   tap(SDLK_TAB);
   press({"CONTROL", "LIVEPLYR1"});
   EXPECT_EQ(panel_text("TITLE"), "Reject Ada?");
@@ -160,9 +161,9 @@ TEST_F(TeamPanels, TheHostRemovesAPlayerOnlyAfterYes) {
 }
 
 TEST_F(TeamPanels, WatchersGoWhenWatchingIsForbidden) {
-  setup(0).flags |= setup_flag::host;
-  setup(0).options |= setup_flag::defeated_watch;
-  setup(1).options |= setup_flag::watcher;
+  setup(0).flags |= setup_bit::host;
+  setup(0).options |= setup_bit::defeated_watch;
+  setup(1).options |= setup_bit::watcher;
   open_control_team_panel(*runtime);
   EXPECT_EQ(panel_gadget("LIVEPLYR1"), nullptr);
   press({"OK"});

@@ -4,10 +4,10 @@
 #include <cstring>
 
 #include "app/menus/outcome.h"
+#include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
-#include "app/menus/team-menu.h"
 
 namespace zq::app {
 namespace {
@@ -82,7 +82,7 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   std::vector<u8> layer =
       ui::frontend_dialogs::dialog_draw_layer(static_cast<u32>(layer_width), static_cast<u32>(layer_height));
   // A match that goes on below its team panels stays in full view; only the side column is out of use.
-  const i32 shaded_width = team_panel_open(runtime) ? trunc_i32(runtime.layout.side_width / scale) : layer_width;
+  const i32 shaded_width = match_menu_shown(runtime) ? trunc_i32(runtime.layout.side_width / scale) : layer_width;
   ui::frontend_dialogs::dialog_shade_layer_below(layer, layer_width, layer_height,
                                                  {0, 0, shaded_width - 1, layer_height - 1}, shade_of_battlefield);
   texts.recording = false;

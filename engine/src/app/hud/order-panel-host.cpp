@@ -279,6 +279,7 @@ bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) 
 
 void issue_group_mission(Runtime& runtime, u8 kind, i32 value, i32 second_value) {
   constexpr u32 has_target = 0x200;  // of `order_kind_flags`
+  if (net_input_suspended(runtime)) return;
   if (!runtime.match || kind == 0 || kind >= data::mission_types::mission_type_count) return;
   auto& match = *runtime.match;
   const u16 target =

@@ -6,6 +6,7 @@
 #include "data/definitions/categories.h"
 #include "sim/rules/player-setups.h"
 #include "sim/rules/unit-health.h"
+#include "ui/battle-panels/kill-board.h"
 #include "ui/hud/panel-hosts.h"
 #include "ui/hud/team-panels.h"
 

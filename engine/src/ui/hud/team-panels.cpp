@@ -5,6 +5,7 @@
 
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/player-setups.h"
+#include "ui/battle-panels/kill-board.h"
 
 namespace zq::ui::hud {
 namespace {
@@ -146,10 +147,6 @@ void remove_watchers(const World& world, const TeamPanelHost& host) {
 }
 
 }  // namespace
-
-bool player_participating(const Player& player) {
-  return takes_part(player) && (player.units_owned != 0 || player.units_created == 0);
-}
 
 std::string player_name(const Player& player) { return {player.name, strnlen(player.name, sizeof player.name)}; }
 

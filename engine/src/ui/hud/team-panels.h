@@ -30,7 +30,6 @@ struct TeamPanelResult {
 
 using Translate = std::string (*)(const std::string& text);
 
-bool player_participating(const Player& player);  // is seated, and has not lost all units
 std::string player_name(const Player& player);
 bool hosts_multiplayer_game(const World& world);
 bool control_offered(const World& world, const TeamPanelHost& host);
