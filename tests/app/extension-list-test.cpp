@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "app/match-mouse.h"
 #include "app/options/old-switches.h"
+#include "ui/console/console-host.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -85,4 +87,25 @@ TEST(ExtensionList, SomeHooksHaveOneOwner) {
     EXPECT_STREQ(error.what(),
                  "the extensions one and two both fill frontend_game, which one extension at most may fill");
   }
+}
+
+TEST_F(MatchMouse, AnEntryOfTheConsolesHostHasOneOwner) {
+  using ui::console::ConsoleHost;
+  const auto one = [](Extension& e) { e.console_host = [](void*, Runtime&, ConsoleHost& h) { h.ready_user = &h; }; };
+  const auto other = [](Extension& e) { e.console_host = [](void*, Runtime& r, ConsoleHost& h) { h.user = &r; }; };
+  const auto rival = [](Extension& e) {
+    e.console_host = [](void*, Runtime& r, ConsoleHost& h) { h.ready_user = &r; };
+  };
+  const RegisteredExtension registered[] = {{"one", one}, {"other", other}, {"rival", rival}};
+  const auto failure = [&](std::size_t count) -> std::string {
+    const ExtensionList list{std::span{registered}.first(count)};
+    ConsoleHost host;
+    HookError error;
+    call_hook(list.combined(), &Extension::console_host, error, *runtime, host);
+    return error.message;
+  };
+  EXPECT_EQ(failure(2), "");
+  EXPECT_EQ(failure(3),
+            "the extensions one and rival both set extension_context of the console's host, which one extension at "
+            "most may set");
 }

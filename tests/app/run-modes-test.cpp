@@ -59,6 +59,20 @@ struct RunModes : testing::Test {
 
 }  // namespace
 
+TEST_F(RunModes, AnExtensionMayTakeTheRunOverInEachPhase) {
+  for (RunPhase wanted : {RunPhase::before_all, RunPhase::after_director_checks, RunPhase::after_terminal_session}) {
+    options.match_ticks = 1;
+    Runtime& program = start();
+    program.extension.user_data = &wanted;
+    program.extension.run_mode = [](void* own, Runtime&, RunPhase phase, int& exit_code) {
+      exit_code = 40 + static_cast<int>(phase);
+      return phase == *static_cast<RunPhase*>(own);
+    };
+    EXPECT_EQ(program.run(), 40 + static_cast<int>(wanted));
+    EXPECT_FALSE(program.match);
+  }
+}
+
 TEST_F(RunModes, ArmiesStandInBlocksBesideTheCommander) {
   BenchmarkCombatCohort cohort;
   start_benchmark_skirmish(start());

@@ -2,9 +2,9 @@
 
 #include <SDL3/SDL.h>
 
-#include <cstdio>
 #include <utility>
 
+#include "app/console/console-lines.h"
 #include "app/console/match-console.h"
 #include "app/hud/hud-paint.h"
 #include "app/hud/match-messages.h"
@@ -12,7 +12,6 @@
 #include "app/input/text-input.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/seating.h"
-#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/text/game-text.h"
 #include "app/view/game-speed.h"
@@ -39,17 +38,12 @@ bool refuse_take_line(Runtime& runtime, const std::string& text) {
       world, world.local_player, category_registry_find(match_content(runtime).categories, "Commander"));
   if (fallen == no_player) return false;
   constexpr u8 notice = 1;
-  runtime.state.status_text = ui::hud::format_take_refusal(world.players[fallen]);
-  post_match_message(runtime, runtime.state.status_text, notice, 0, no_player);
+  console_post_message(runtime, ui::hud::format_take_refusal(world.players[fallen]), notice);
   return true;
 }
 
 ui::hud::ChatHost chat_host(Runtime& runtime) {
-  return {&runtime,
-          [](void* user, const std::string& text, u8 mode) {
-            ui::console::Console* console = match_console(of(user));
-            return console ? console_submit_chat_line(*console, text, mode) : mode;
-          },
+  return {&runtime, [](void* user, const std::string& text, u8 mode) { return run_console_line(of(user), text, mode); },
           [](void* user, const Player& from, const std::string& text, u8 kind, const char* recipients) {
             Runtime& runtime = of(user);
             if (refuse_take_line(runtime, text)) return;
@@ -68,15 +62,6 @@ void write(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour) {
   const i32 scale = hud_text_scale(runtime);
   draw_target_text(runtime, {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)}, x * scale,
                    y);
-}
-
-void draw_clock(Runtime& runtime, i32 y) {
-  const World& world = runtime.match->world;
-  if (!(world.game_options & ui::console::clock_shown)) return;
-  const i32 seconds = world.game_tick / static_cast<i32>(match_clock_scale);
-  char text[32];
-  std::snprintf(text, sizeof text, "%d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
-  write(runtime, 2, y, text, hud_colour::plain);
 }
 
 }  // namespace
@@ -136,8 +121,9 @@ void draw_chat_line(Runtime& runtime) {
   const auto& surface = paint_target(runtime);
   const i32 width = static_cast<i32>(surface.width), bottom = static_cast<i32>(surface.height);
   const i32 height = row_height(runtime), margin = 2 * hud_text_scale(runtime);
-  if (!chat_open(runtime)) return draw_clock(runtime, bottom - height);
-  draw_clock(runtime, bottom - 2 * height);
+  draw_debug_status_line(runtime);
+  draw_console_clock(runtime, chat_open(runtime) ? bottom - height : bottom);
+  if (!chat_open(runtime)) return;
   const ChatState& chat = *runtime.chat.get();
   fill_target_rect(runtime, {0, bottom - height, width - 1, bottom - 1}, hud_colour::dark);
   write(runtime, 4, bottom - height + margin, typed_game_text(runtime, chat.text + chat.composition) + "_",

@@ -1,10 +1,13 @@
-// Match console: the console of the match that runs, and what its commands ask of the program.
+// Match console: the console of the match that runs, and what outlasts it.
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 
+#include "data/campaigns/campaign.h"
 #include "ui/console/console.h"
+#include "ui/services/frame-rate.h"
 
 namespace zq::app {
 
@@ -17,13 +20,26 @@ struct ConsoleDisplays {
   std::optional<std::array<f32, 3>> light;      // on models
 };
 
+struct DebugGridState;
+
 struct MatchConsole {
   ui::console::Console console;
   ConsoleDisplays displays;
+  ui::services::FrameRate frame_rate;  // for the line of the debug keys
+  std::shared_ptr<DebugGridState> grid;
 };
 
 ui::console::Console* match_console(Runtime&);  // null without a match
 void release_match_console(Runtime&);           // with its match
 ConsoleDisplays& console_displays(Runtime&);
+
+// Runs the line if it is a command; answers who is to hear it.
+u8 run_console_line(Runtime&, std::string_view text, u8 chat_mode);
+void apply_console_switches(Runtime&);  // after commands have run: brings into the match what they have set
+
+// Into the log of the match, without a sound, and as the status text.
+void console_post_message(Runtime&, std::string_view text, u8 colour = 2);
+
+data::campaign::SessionKind match_session_kind(Runtime&);
 
 }  // namespace zq::app

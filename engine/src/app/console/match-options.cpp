@@ -33,12 +33,6 @@ void take_match_options(Runtime& runtime) {
   frontend_hosts(runtime).save_preferences();
 }
 
-void toggle_damage_bars(Runtime& runtime) {
-  if (!runtime.match) return;
-  runtime.match->world.view.display_flags ^= display_damage_bars;
-  take_match_options(runtime);
-}
-
 void begin_profile_window(Runtime& runtime) {
   if (runtime.match) sim::profile::begin_window(runtime.match->world.profile_times, clock_milliseconds(runtime));
 }

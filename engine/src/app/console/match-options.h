@@ -14,7 +14,6 @@ class Runtime;
 // Brings what the player chose into the running match: how it looks, and which mouse button gives orders.
 void seed_match_options(Runtime&);
 void take_match_options(Runtime&);  // the other way, after the console has changed them: they are kept
-void toggle_damage_bars(Runtime&);
 
 void begin_profile_window(Runtime&);
 // The time since the last mark went to this.

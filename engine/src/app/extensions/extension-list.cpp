@@ -1,6 +1,7 @@
 #include "app/extensions/extension-list.h"
 
 #include <array>
+#include <bit>
 #include <cstring>
 #include <ranges>
 #include <stdexcept>
@@ -8,6 +9,8 @@
 
 #include "app/options/old-switches.h"
 #include "sim/rules/messages.h"
+#include "ui/console/console-host.h"
+#include "ui/hud/team-panels.h"
 
 namespace zq::app {
 
@@ -19,7 +22,10 @@ struct Listed {
 };
 
 constexpr std::size_t joined_texts = 3;  // kinds of text that all extensions add to
-constexpr std::size_t message_entries = sizeof(sim::messages::Hooks) / sizeof(void*);
+
+// Of a record of pointers that extensions fill together: the name of the one that set each entry first.
+template <class Record>
+using Owners = std::array<const char*, sizeof(Record) / sizeof(void*)>;
 
 }  // namespace
 
@@ -30,7 +36,9 @@ struct ExtensionList::State {
   command_line::SwitchHandler combined_switches;
   std::array<std::string, joined_texts> texts;
   std::string first_entry, nickname;
-  std::array<const char*, message_entries> message_owners{};  // names of extensions
+  Owners<sim::messages::Hooks> message_owners{};
+  Owners<ui::console::ConsoleHost> console_owners{};
+  Owners<ui::hud::TeamPanelHost> team_panel_owners{};
 };
 
 namespace {
@@ -204,35 +212,72 @@ bool open_recording(void* state, Runtime& runtime, const RecordingInput& input, 
   return false;
 }
 
-// Each entry of the message log's hooks belongs to the extension that set it first.
-void message_hooks(void* user, Runtime& runtime, sim::messages::Hooks& hooks) {
-  static_assert(sizeof hooks == message_entries * sizeof(void*));
-  static constexpr std::array<const char*, 9> names{"context",     "play_sound", "refresh_panel",
-                                                    "translate",   "random",     "share_chat",
-                                                    "record_chat", "game_kind",  "center_camera"};
-  State& state = state_of(user);
-  using Entries = std::array<void*, message_entries>;
-  const auto entries = [&hooks] {
-    Entries copy;
-    std::memcpy(copy.data(), &hooks, sizeof copy);
-    return copy;
-  };
+struct EntryName {
+  std::size_t offset;
+  const char* name;
+};
+
+template <class Record>
+void fill_shared_record(const State& state, auto hook, Runtime& runtime, Record& record, Owners<Record>& owners,
+                        const char* record_name, std::span<const EntryName> names) {
+  const auto entries = [&record] { return std::bit_cast<std::array<std::uintptr_t, Owners<Record>{}.size()>>(record); };
   for (const Listed& one : state.listed) {
-    if (!one.table.message_hooks) continue;
-    const Entries before = entries();
-    one.table.message_hooks(one.table.user_data, runtime, hooks);
-    const Entries after = entries();
-    for (std::size_t i = 0; i < message_entries; ++i) {
+    const auto before = entries();
+    (one.table.*hook)(one.table.user_data, runtime, record);
+    const auto after = entries();
+    for (std::size_t i = 0; i < owners.size(); ++i) {
       if (before[i] == after[i]) continue;
-      const char*& owner = state.message_owners[i];
-      if (owner && std::strcmp(owner, one.name) != 0) {
-        throw std::runtime_error(std::string{"the extensions "} + owner + " and " + one.name + " both set " +
-                                 (i < names.size() ? names[i] : "an entry") +
-                                 " of the message log's hooks, which one extension at most may set");
+      if (owners[i] && std::strcmp(owners[i], one.name) != 0) {
+        const auto known = std::ranges::find(names, i * sizeof(void*), &EntryName::offset);
+        throw std::runtime_error(std::string{"the extensions "} + owners[i] + " and " + one.name + " both set " +
+                                 (known != names.end() ? known->name : "an entry") + " of " + record_name +
+                                 ", which one extension at most may set");
       }
-      owner = one.name;
+      owners[i] = one.name;
     }
   }
+}
+
+void message_hooks(void* user, Runtime& runtime, sim::messages::Hooks& hooks) {
+  constexpr std::size_t entry = sizeof(void*);
+  static constexpr EntryName names[] = {{0, "context"},
+                                        {entry, "play_sound"},
+                                        {2 * entry, "refresh_panel"},
+                                        {3 * entry, "translate"},
+                                        {4 * entry, "random"},
+                                        {5 * entry, "share_chat"},
+                                        {6 * entry, "record_chat"},
+                                        {7 * entry, "game_kind"},
+                                        {8 * entry, "center_camera"}};
+  State& state = state_of(user);
+  fill_shared_record(state, &Extension::message_hooks, runtime, hooks, state.message_owners, "the message log's hooks",
+                     names);
+}
+
+void console_host(void* user, Runtime& runtime, ui::console::ConsoleHost& host) {
+  using ui::console::ConsoleHost;
+  static constexpr EntryName names[] = {{offsetof(ConsoleHost, user), "context"},
+                                        {offsetof(ConsoleHost, post), "post_message"},
+                                        {offsetof(ConsoleHost, player_status_changed), "player_info_changed"},
+                                        {offsetof(ConsoleHost, ready_user), "extension_context"},
+                                        {offsetof(ConsoleHost, console_ready), "extend"}};
+  State& state = state_of(user);
+  fill_shared_record(state, &Extension::console_host, runtime, host, state.console_owners, "the console's host", names);
+}
+
+void team_panel_host(void* user, Runtime& runtime, ui::hud::TeamPanelHost& host) {
+  using ui::hud::TeamPanelHost;
+  static constexpr EntryName names[] = {{offsetof(TeamPanelHost, user_data), "context"},
+                                        {offsetof(TeamPanelHost, send_alliance), "alliance_changed"},
+                                        {offsetof(TeamPanelHost, send_player_status), "setup_changed"},
+                                        {offsetof(TeamPanelHost, remove_player), "remove_player"},
+                                        {offsetof(TeamPanelHost, republish), "game_changed"},
+                                        {offsetof(TeamPanelHost, send_give), "resources_given"},
+                                        {offsetof(TeamPanelHost, share_sight), "sight_shared"},
+                                        {offsetof(TeamPanelHost, tournament), "tournament_game"}};
+  State& state = state_of(user);
+  fill_shared_record(state, &Extension::team_panel_host, runtime, host, state.team_panel_owners,
+                     "the team panels' host", names);
 }
 
 void refuse_second(const State& state, auto hook) {
@@ -262,16 +307,17 @@ void combine(State& state) {
   install<&Extension::return_label>(state, return_label);
   install<&Extension::open_recording>(state, open_recording);
   install<&Extension::message_hooks>(state, message_hooks);
+  install<&Extension::console_host>(state, console_host);
+  install<&Extension::team_panel_host>(state, team_panel_host);
 
   install_first_answer<&Extension::run_mode, &Extension::start_scene, &Extension::frontend_game,
                        &Extension::simulation_step, &Extension::disconnect_text, &Extension::give_resources,
                        &Extension::player_gone, &Extension::close_requested>(state);
   install_each<&Extension::check_options, &Extension::startup, &Extension::register_screens, &Extension::ready,
                &Extension::frontend_states, &Extension::check_multiplayer_menu, &Extension::frame,
-               &Extension::match_game, &Extension::match_event, &Extension::console_host, &Extension::check_console,
-               &Extension::draw_loading, &Extension::draw_match_hud, &Extension::draw_match_overlay,
-               &Extension::pause_changed, &Extension::load_progress, &Extension::team_panel_host,
-               &Extension::speed_changed, &Extension::app_mode_set>(state);
+               &Extension::match_game, &Extension::match_event, &Extension::check_console, &Extension::draw_loading,
+               &Extension::draw_match_hud, &Extension::draw_match_overlay, &Extension::pause_changed,
+               &Extension::load_progress, &Extension::speed_changed, &Extension::app_mode_set>(state);
   install_each_from_last<&Extension::shutdown, &Extension::release_runtime>(state);
 }
 

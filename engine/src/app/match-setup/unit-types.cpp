@@ -22,6 +22,7 @@
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
 #include "formats/objects3d.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {
@@ -130,6 +131,14 @@ class TypeLoader {
     load_rules(type, path);
     define(record);
     make_type(record);
+  }
+
+  // Definition and script. The model and the pages stay.
+  bool reload(u32 type) {
+    if (!update_unit_def(files_, content_.units, type, sources_, {})) return false;
+    load_script(content_.loaded_types[type], reader_);
+    content_.types[type].script = content_.loaded_types[type].type.script;
+    return true;
   }
 
  private:
@@ -297,6 +306,14 @@ void load_unit_types(Runtime& runtime) {
     if (type % types_between_reports == 0) set_load_progress(runtime, LoadingBar::units, 100 * type / (count - 1));
   }
   if (loading_is_profiled()) timed.tell();
+}
+
+std::string reload_unit_type(Runtime& runtime, u16 type) {
+  MatchContent& content = match_content(runtime);
+  if (!TypeLoader{runtime, match_source_hosts(runtime)}.reload(type)) return {};
+  runtime.match->replace_unit_def(type, content.units.records[type]);
+  const auto& loaded = content.loaded_types[type];
+  return loaded.script_failure ? loaded.script_path + ": " + loaded.script_failure->message : "";
 }
 
 void link_unit_types(Runtime& runtime, const UnitMarker& marker) {

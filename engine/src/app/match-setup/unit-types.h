@@ -1,6 +1,8 @@
 // Weapons and kinds of unit: read from the game's files, and made ready for a match.
 #pragma once
 
+#include <string>
+
 #include "base/numbers.h"
 
 namespace zq {
@@ -25,5 +27,8 @@ void load_match_weapons(Runtime&);
 void load_unit_catalogue(Runtime&, const UnitMarker& marker);
 void load_unit_types(Runtime&);
 void link_unit_types(Runtime&, const UnitMarker& marker);
+
+// In the match that runs, for the units that are made from now on. Answers what is wrong with the script, if anything.
+std::string reload_unit_type(Runtime&, u16 type);
 
 }  // namespace zq::app

@@ -166,7 +166,7 @@ std::filesystem::path mod_package_path(std::string_view text) {
   return error ? path : absolute;
 }
 
-void check_motion_profile(std::string_view text) {
+void validate_bundled_motion_profile(std::string_view text) {
   if (text.ends_with('\n')) text.remove_suffix(1);
   if (text != "cinematic-articulation-v1" && text != "supported-articulation-v1") {
     refuse("unsupported bundled motion profile");

@@ -28,6 +28,6 @@ CameraPosition parse_camera(std::string_view text);
 void parse_resolution(std::string_view text, Options& options);
 
 std::filesystem::path mod_package_path(std::string_view text);
-void check_motion_profile(std::string_view text);
+void validate_bundled_motion_profile(std::string_view text);
 
 }  // namespace zq::app

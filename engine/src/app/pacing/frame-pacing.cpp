@@ -6,6 +6,7 @@
 
 #include "app/accelerated/accelerated-tier.h"
 #include "app/full-tier/full-tier.h"
+#include "app/output/captures.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
@@ -128,10 +129,11 @@ void step_match_frame(Runtime& runtime) {
 f32 present_frame_between_ticks(Runtime& runtime, bool stepped, u32 ticks_before) {
   FrameClock& clock = frame_clock(runtime);
   const MatchClock& match = match_clock(runtime);
-  const FrameTicks ticks{.show_settled = !stepped || !runtime.match || ticks_make_time(runtime) || match.paused,
-                         .due_ticks = stepped ? match.timing.due_ticks : 0,
-                         .stepped_ticks = match.timing.tick - ticks_before,
-                         .paced_at_thirty = (clock.fixed_time ? clock.fixed_rate : clock.pacer.rate) == idle_rate};
+  const FrameTicks ticks{
+      .show_settled = !stepped || !runtime.match || ticks_make_time(runtime) || match.paused || film_frame_due(runtime),
+      .due_ticks = stepped ? match.timing.due_ticks : 0,
+      .stepped_ticks = match.timing.tick - ticks_before,
+      .paced_at_thirty = (clock.fixed_time ? clock.fixed_rate : clock.pacer.rate) == idle_rate};
   return runtime.state.tick_alpha = next_presentation_alpha(clock.presentation, match.timing, ticks, clock.frame_time);
 }
 

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "app/checks/stage-direction.h"
-#include "app/hud/match-messages.h"
+#include "app/console/match-console.h"
 #include "app/match-setup/seating.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
@@ -93,9 +93,8 @@ void advance_match_clock(Runtime& runtime, u32 now_ms) {
     return;
   }
   for (i32 tick = 0; tick < clock.timing.due_ticks; ++tick) {
-    const bool done = run_tick(runtime);
+    if (!run_tick(runtime)) break;
     observe_unit_playout(runtime);
-    if (!done) break;
   }
   if (clock.timing.due_ticks > 0 && runtime.match) sim::messages::expire_oldest_message(*runtime.match->state.world);
 }
@@ -113,8 +112,7 @@ void report_match_tick_error(Runtime& runtime, std::string_view message) {
   const std::string told =
       "match tick " + std::to_string(match_clock(runtime).timing.tick) + ": " + last.text + repeated;
   std::fprintf(stderr, "simulation error: %s\n", told.c_str());
-  constexpr u8 console_message = 2, no_player = 10;
-  post_match_message(runtime, "Simulation error: " + told, console_message, 0, no_player);
+  console_post_message(runtime, "Simulation error: " + told);
 }
 
 }  // namespace zq::app

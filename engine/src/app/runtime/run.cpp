@@ -23,6 +23,7 @@
 #include "app/runtime/runtime.h"
 #include "app/services/game-code-services.h"
 #include "app/sound/music-host.h"
+#include "app/startup/host-window.h"
 #include "app/touch/lifecycle.h"
 #include "data/asset-files.h"
 #include "data/definitions/files.h"
@@ -76,9 +77,12 @@ struct RunMode {
   void (*run)(Runtime& runtime);
 };
 
-constexpr RunMode windowless_modes[] = {
+constexpr RunMode picture_modes[] = {
     {[](const Options& o) { return o.check_interpolation; }, check_interpolation},
     {[](const Options& o) { return o.check_unit_playout; }, check_unit_playout},
+};
+
+constexpr RunMode match_modes[] = {
     {[](const Options& o) { return o.save_after || !o.load_file.empty(); }, run_headless_saveload},
     {[](const Options& o) { return o.match_ticks && o.frame_rate; },
      [](Runtime& r) { run_headless_frames(r, *r.options.match_ticks, *r.options.frame_rate); }},
@@ -109,16 +113,28 @@ bool run_mode(Runtime& runtime, std::span<const RunMode> modes) {
   return false;
 }
 
+// The exit code, when an extension has taken the run over.
+std::optional<int> extension_run(Runtime& runtime, RunPhase phase) {
+  int exit_code = 0;
+  const bool taken = call_hook_or_raise(runtime.extension, &Extension::run_mode, runtime, phase, exit_code);
+  return taken ? std::optional{exit_code} : std::nullopt;
+}
+
+int run_without_window(Runtime& runtime) {
+  if (!run_mode(runtime, picture_modes)) {
+    if (const auto exit_code = extension_run(runtime, RunPhase::after_director_checks)) return *exit_code;
+    if (const auto exit_code = extension_run(runtime, RunPhase::after_terminal_session)) return *exit_code;
+    run_mode(runtime, match_modes);
+  }
+  flush_preferences(runtime);
+  return 0;
+}
+
 }  // namespace
 
 int Runtime::run() {
-  int exit_code = 0;
-  if (call_hook_or_raise(extension, &Extension::run_mode, *this, RunPhase::before_all, exit_code)) return exit_code;
-  if (options.headless_check) {
-    run_mode(*this, windowless_modes);
-    flush_preferences(*this);
-    return 0;
-  }
+  if (const auto exit_code = extension_run(*this, RunPhase::before_all)) return *exit_code;
+  if (options.headless_check) return run_without_window(*this);
   initialize_sdl(*this);
   const LifecycleWatch watch{*this};
   if (run_self_check(*this) || run_mode(*this, windowed_modes)) {
@@ -132,6 +148,7 @@ int Runtime::run() {
   finish_video_capture(*this);
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);
+  release_pointer(sdl.window);
   return state.exit_code;
 }
 

@@ -20,8 +20,8 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/battlefield-overlays.h"
-#include "app/scene/contour-lines.h"
 #include "app/scene/interface-pass.h"
+#include "app/scene/match-debug-grid.h"
 #include "app/scene/match-models.h"
 #include "app/scene/mirrored-units.h"
 #include "app/scene/model-planning.h"
@@ -176,7 +176,7 @@ void list_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
                models.palette, ground);
   view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
   clear_world_draws(models.draws);
-  draw_contour_lines(runtime, models, view);
+  draw_match_debug_grid(runtime, models, view);
   fill_draw_list(runtime, models, view);
   plan_model_draws(models, draw_pool(runtime));
 }

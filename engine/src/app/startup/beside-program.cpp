@@ -33,7 +33,7 @@ void read_motion_profile(const fs::path& file) {
   char text[longest_motion_file];
   stream.read(text, sizeof text);
   if (!stream && !stream.eof()) throw std::runtime_error("bundled motion profile could not be read");
-  check_motion_profile({text, static_cast<std::size_t>(stream.gcount())});
+  validate_bundled_motion_profile({text, static_cast<std::size_t>(stream.gcount())});
   std::printf("bundled motion profile: close-up presentation only\n");
 }
 

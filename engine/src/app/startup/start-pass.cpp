@@ -22,6 +22,7 @@
 #include "assets/store/asset-store.h"
 #include "base/float-precision.h"
 #include "data/mods/mod-profile.h"
+#include "ui/frontend-renderer/gadget-text.h"
 
 namespace zq::app {
 namespace {
@@ -105,6 +106,7 @@ int play(Options options, const StartPassHost& host, AssetStore& assets) {
   if (runtime->state.soft_restart) {
     display.full_screen = output_layers(*runtime).full_screen;
     release_renderer_textures(*runtime);
+    ui::frontend_renderer::forget_gui_font_characters();  // the next mod brings its own
     return start_again;
   }
   return exit_code == 0 && check_mod_switch ? judge_mod_switch_memory(host.mod_switches) : exit_code;

@@ -6,7 +6,7 @@
 #include "app/battle-panels/resource-panel.h"
 #include "app/battle-panels/unit-info.h"
 #include "app/console/chat-line.h"
-#include "app/console/match-options.h"
+#include "app/console/console-keys.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/build-pages.h"
 #include "app/hud/match-messages.h"
@@ -118,10 +118,7 @@ KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
     press_unit_info_done(runtime);
     return {"unit_info_default"};
   }
-  if (key.is(SDLK_GRAVE, SDL_SCANCODE_GRAVE)) {
-    toggle_damage_bars(runtime);
-    return {"console_hotkey"};
-  }
+  if (handle_console_hotkey(runtime, key.event)) return {"console_hotkey"};
   if (key.is(SDLK_TAB, SDL_SCANCODE_TAB) && !key.alt()) {
     team_menu_offered(runtime) ? toggle_team_menu(runtime) : show_match_pause_menu(runtime);
     return {"console_hotkey"};
@@ -143,7 +140,7 @@ KeyRoute press_digit(Runtime& runtime, const Key& key) {
     assign_squad(runtime, digit);
     return {"assign_squad"};
   }
-  const u16 visuals = frontend_session(runtime).preferences.visual_flags;
+  const u16 visuals = runtime.match->world.view.display_flags;
   const bool squads_without_alt = (visuals & ui::frontend_state::initialization::visual::switch_alt) != 0;
   if (key.alt() != squads_without_alt) {
     select_squad(runtime, digit, key.shift());

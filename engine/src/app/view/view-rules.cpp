@@ -49,7 +49,7 @@ void give_view_command(Runtime& runtime, const std::string& text, bool relay) {
   if (!runtime.match || text.empty()) return;
   constexpr u8 to_nobody = 4, own_chat = 8;
   World& world = runtime.match->world;
-  const u8 hearers = console_submit_chat_line(*match_console(runtime), text, relay ? world.chat_mode : to_nobody);
+  const u8 hearers = run_console_line(runtime, text, relay ? world.chat_mode : to_nobody);
   const u8 recipients = std::exchange(world.chat_mode, hearers);
   sim::messages::post_chat(world, world.players[world.local_player], text.c_str(), own_chat, nullptr,
                            message_hooks(runtime));

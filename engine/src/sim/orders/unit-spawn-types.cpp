@@ -57,7 +57,12 @@ bool count_gui_pages(LoadedType& loaded, AssetReader& reader, const std::string&
   return true;
 }
 
+}  // namespace
+
 void load_script(LoadedType& loaded, AssetReader& reader) {
+  loaded.script = nullptr;
+  loaded.type.script = nullptr;
+  loaded.script_failure.reset();
   const auto bytes = reader.read(loaded.script_path);
   if (!bytes) return;
   auto script = formats::cob::parse_cob(*bytes);
@@ -69,8 +74,6 @@ void load_script(LoadedType& loaded, AssetReader& reader) {
   loaded.script = std::make_shared<const formats::cob::CobProgram>(std::move(*script.value));
   loaded.type.script = loaded.script.get();
 }
-
-}  // namespace
 
 std::optional<std::string> base_name(std::string_view name) {
   if (name.empty() || name.size() > 31) return {};

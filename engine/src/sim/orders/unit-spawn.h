@@ -52,6 +52,7 @@ struct AssetReader {
 
 LoadedType load_runtime_type(const data::unit_definitions::UnitDefinition& definition, const RuntimeBindings& bindings,
                              AssetReader& reader);
+void load_script(LoadedType& loaded, AssetReader& reader);                       // in place of the one that it has
 u16 find_type_index(std::span<const std::string> names, std::string_view name);  // 0: unknown
 std::optional<std::string> base_name(std::string_view name);
 void load_unit_def(const Type& type, zq::UnitDef& definition);

@@ -1,10 +1,11 @@
 // Console: lines that begin with "+" in the chat are commands, if the match allows them.
 #pragma once
 
+#include <array>
 #include <string>
 #include <string_view>
 
-#include "sim/match-runtime/legacy-records.h"
+#include "ui/console/console-host.h"
 #include "ui/services/command-table.h"
 
 namespace zq::data::match_rules {
@@ -18,33 +19,25 @@ enum Group : u32 {
   display_group = 1,
   cheat_group = 2,      // where the match allows cheats, and after the passphrase
   developer_group = 4,  // after the passphrase
-  local_echo = 16       // no right: only who typed it sees the line
+  script_group = 8,     // never from the chat
+  local_echo = 16,      // no right: only who typed it sees the line
+  every_group = ~0u
 };
 
 // Who hears a line of the chat.
 enum ChatMode : u8 { to_everyone, to_allies, to_enemies, to_chosen, to_nobody };
 
-// Bits of `World::game_options` that only the console knows.
-constexpr u16 passphrase_given = 2, clock_shown = 64;
+// Bits of `World::game_options`.
+constexpr u16 passphrase_given = 2, selection_boxes = 4, tree_death = 8, no_shake = 0x10, clock_shown = 0x40,
+              double_shot = 0x80, half_shot = 0x100, full_radar = 0x200, shoot_all = 0x400;
+// Bits of `WorldView::match_flags`.
+constexpr u16 info_words = 1, debug_keys_on = 2;
 
-// What the console asks of the program. Each may be missing.
-struct ConsoleHost {
-  void* user = nullptr;
-  void (*options_changed)(void* user) = nullptr;  // of the player, in the match's records
-  void (*post)(void* user, const char* text, u8 colour) = nullptr;
-  void (*drop_model_images)(void* user) = nullptr;
-  void (*set_model_light)(void* user, i32 x, i32 y, i32 z) = nullptr;
-  void (*apply_gamma)(void* user, f32 factor) = nullptr;
-  void (*reset_sight)(void* user, bool clear_mapping) = nullptr;
-  void (*flip_sound_3d)(void* user) = nullptr;
-  void (*flip_novelty_voice)(void* user) = nullptr;
-  void (*destroy_units_of_player)(void* user, u8 player) = nullptr;
-  void (*scenario_off)(void* user) = nullptr;
-  void (*spawn_unit)(void* user, u8 player, u16 type, const FixedVec3& position) = nullptr;
-  void (*meteor_strike)(void* user) = nullptr;
-  void (*burn_features)(void* user) = nullptr;
-  void (*player_status_changed)(void* user) = nullptr;  // what the local player shares
-  void (*give)(void* user, u8 player, f32 amount, bool metal) = nullptr;
+// Frames of the match that are written to numbered files.
+struct Film {
+  bool running = false;
+  std::string folder;
+  u32 next_tick = 0;
 };
 
 struct Console {
@@ -53,7 +46,17 @@ struct Console {
   services::CommandTable commands;
   std::string line;             // run last, without its "+"
   bool session_cheats = false;  // this kind of match allows cheats
-  f32 atm_amount = 1000;        // what "ATM" adds
+  bool sfx_flag = false;        // no new particles
+  u8 debug_grid_mode = 0;       // 0 off, to 4
+  Film film;
+
+  u32 script_depth = 0;
+  bool ai_plan_match = false;  // the "weight" and "limit" lines of a script count
+
+  // As the rules have them.
+  f32 atm_amount = 1000;                        // what "ATM" adds
+  bool key_remaps = false;                      // F10 and Insert are debug keys, the backslash isn't
+  std::array<u8, 3> difficulty_kinds{0, 1, 2};  // what plans call each difficulty: easy, medium or hard
 };
 
 // The console whose command is running.
@@ -65,16 +68,17 @@ void console_apply_rules(Console& console, const data::match_rules::MatchRules& 
 
 // Answers the groups of the command that ran, 0 for none.
 u32 console_execute(Console& console, std::string_view text, u32 groups);
+u32 console_chat_mask(const Console& console);  // the groups that the chat may use now
 // Runs the line if it is a command; answers who is to hear it. Cheats are heard by everyone.
 u8 console_submit_chat_line(Console& console, std::string_view text, u8 mode);
+// A file of lines in "debugdat", which may use every command. False when there is none of that name.
+bool console_run_debug_script(Console& console, std::string_view name, const services::TokenLine& arguments);
 
 void console_post(Console& console, const char* text, u8 colour);
+std::string output_directory(const Console& console);  // of screenshots, films and posters
+Player* live_player(World& world, i32 number);         // null for one who doesn't take part
 
 // "*" stands for any letters and "?" for one; case doesn't matter.
 bool console_name_matches(std::string_view name, std::string_view pattern);
-
-// The commands, in the order of their groups.
-std::span<const services::CommandRegistration> console_commands();
-void console_spawn_by_pattern(services::TokenLine& line);  // for words that name no command
 
 }  // namespace zq::ui::console

@@ -1,16 +1,28 @@
 // The chat of a match and the commands that can be typed into it.
 #include "app/console/match-console.h"
 
+#include <gmock/gmock.h>
+
+#include <fstream>
+
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
+#include "app/frontend/screen-loading.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-messages.h"
+#include "app/match-mouse.h"
+#include "app/match-setup/match-content.h"
+#include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/scene/match-debug-grid.h"
+#include "app/scene/match-scene.h"
 #include "app/services/offline-services.h"
 #include "app/settings/apply-settings.h"
 #include "app/settings/settings-state.h"
+#include "app/user-folder/player-folder.h"
 #include "data/legacy-defs.h"
-#include "match-mouse.h"
+#include "sim/rules/ai.h"
+#include "sim/rules/effect-particles.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/hud/chat.h"
 
@@ -30,6 +42,19 @@ struct MatchConsoleTest : MatchMouse {
     key(SDLK_RETURN, SDL_SCANCODE_RETURN);
     type(text);
     key(SDLK_RETURN, SDL_SCANCODE_RETURN);
+  }
+  void unlock() { say("+Gap Mule Vixen Daybook Tumbly Pergid"); }
+  u32 living(const char* type) {
+    return static_cast<u32>(std::ranges::count_if(runtime->match->state.units, [&](const Unit& one) {
+      return lives(one) && console_name_matches(definition_of(world(), one)->unit_name, type);
+    }));
+  }
+  // Among the game's files from now on.
+  void add_file(const std::filesystem::path& name, const std::string& text) {
+    std::filesystem::create_directories((folder / "mod" / name).parent_path());
+    std::ofstream{folder / "mod" / name, std::ios::binary} << text;
+    constexpr std::string_view everything[] = {"units/*", "scripts/*", "debugdat/*"};
+    assets.prepend_loose_overlay(folder / "mod", everything);
   }
   std::string last_message() {
     const auto lines = match_message_lines(*runtime);
@@ -188,4 +213,117 @@ TEST_F(MatchConsoleTest, UnitsSingUntilToldToStop) {
   EXPECT_TRUE(match_services(*runtime).offline.gates.novelty_voice) << "in the next match, too";
   say("+sing");
   EXPECT_FALSE(match_services(*runtime).offline.gates.novelty_voice);
+}
+
+TEST_F(MatchConsoleTest, KillEndsEveryUnitButNotTheMatch) {
+  unlock();
+  say("+kill");
+  ticks(150);
+  EXPECT_EQ(living("*"), 0u);
+  EXPECT_EQ(runtime->match->outcome, 0);
+}
+
+TEST_F(MatchConsoleTest, TheMatchCanBeWonByAWord) {
+  unlock();
+  say("+iwin");
+  ticks(300);
+  EXPECT_EQ(runtime->match->outcome, 1);
+}
+
+TEST_F(MatchConsoleTest, DebugKeysComeBeforeTheOthers) {
+  const u16 speed = world().game_speed;
+  key(SDLK_F11, SDL_SCANCODE_F11);
+  EXPECT_EQ(world().view.match_flags, 0);
+  unlock();
+  key(SDLK_F11, SDL_SCANCODE_F11);
+  EXPECT_EQ(runtime->state.status_text, "Debug keys on");
+  world().players[0].metal = 0;
+  key(SDLK_EQUALS, SDL_SCANCODE_EQUALS);
+  EXPECT_EQ(world().players[0].metal, world().players[0].metal_storage);
+  EXPECT_EQ(world().game_speed, speed);
+
+  world().hover_unit = commander;
+  key(SDLK_RIGHTBRACKET, SDL_SCANCODE_RIGHTBRACKET);
+  ticks(60);
+  EXPECT_EQ(unit().type_index, 0);
+}
+
+TEST_F(MatchConsoleTest, ABackslashRepeatsTheLastLine) {
+  unlock();
+  say("+sfx");
+  EXPECT_TRUE(runtime->match->effects->particles_off);
+  key(SDLK_BACKSLASH, SDL_SCANCODE_BACKSLASH);
+  EXPECT_FALSE(runtime->match->effects->particles_off);
+}
+
+TEST_F(MatchConsoleTest, EachDebugGridLooksDifferent) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  world().pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
+  console_execute(*match_console(*runtime), "armsolar", developer_group);  // in the way
+  ticks(5);
+  unlock();
+  key(SDLK_F11, SDL_SCANCODE_F11);
+  const auto picture = [this] {
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).battlefield.pixels;
+  };
+  std::vector<std::vector<u8>> seen{picture()};
+  for (int mode = 1; mode <= 4; ++mode) {
+    key(SDLK_M, SDL_SCANCODE_M);
+    EXPECT_TRUE(std::ranges::find(seen, picture()) == seen.end()) << mode;
+    seen.push_back(picture());
+    EXPECT_TRUE(picture() == seen.back()) << "it doesn't flicker within a tick: " << mode;
+  }
+  key(SDLK_M, SDL_SCANCODE_M);
+  EXPECT_TRUE(picture() == seen.front());
+}
+
+TEST(DebugGridRandom, RepeatsItselfWithinATick) {
+  DebugGridRandom random;
+  const auto draw = [&random](u32 tick) {
+    start_debug_grid_draw(random, tick);
+    return std::array{next_debug_grid_random(random), next_debug_grid_random(random)};
+  };
+  const auto first = draw(0);
+  EXPECT_NE(first[0], first[1]);
+  EXPECT_EQ(draw(0), first);
+  EXPECT_NE(draw(1), first);
+}
+
+TEST_F(MatchConsoleTest, ATypeIsReadAgainAndABrokenScriptIsTold) {
+  world().pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
+  Console& console = *match_console(*runtime);
+  console_execute(console, "armsolar", developer_group);
+  ASSERT_EQ(living("armsolar"), 1u);
+  add_file("units/ARMSOLAR.FBI",
+           "[UNITINFO]{UnitName=ARMSOLAR;FootprintX=5;FootprintZ=5;"
+           "MaxDamage=4321;}");
+  console_execute(console, "reload armsolar", developer_group);
+  ticks(30);
+  EXPECT_EQ(living("armsolar"), 0u);
+
+  console_execute(console, "armsolar", developer_group);
+  ticks(30);
+  const auto& units = runtime->match->state.units;
+  EXPECT_TRUE(std::ranges::any_of(units, [](const Unit& one) { return lives(one) && one.health == 4321; }));
+
+  add_file("scripts/ARMSOLAR.COB", "broken");
+  console_execute(console, "reload armsolar", developer_group);
+  EXPECT_THAT(last_message(), testing::StartsWith("scripts/ARMSOLAR.COB: "));
+  ticks(30);  // its units die with the script that they had
+}
+
+TEST_F(MatchConsoleTest, ScriptsTuneComputerPlayersAndFilesAreWritten) {
+  ticks(2);
+  add_file("debugdat/tune.txt", "plan any\nlimit %1 7\n");
+  unlock();
+  say("+tune armpw");
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  EXPECT_EQ(sim::ai::match_computer_players(*runtime->match).players[1].knowledge.limit[type], 7);
+
+  for (const char* line : {"+printweights 1 weights.txt", "+save mine", "+../../nothing", "+armpw 77"}) say(line);
+  for (const char* name : {"weights.txt", "savegame\\mine.sav"}) {
+    EXPECT_GT(std::filesystem::file_size(game_file_path(*runtime, name, ui::frontend::SavePathUse::reading)), 100u);
+  }
+  ticks(1);
 }

@@ -1,0 +1,51 @@
+#include "app/console/console-lines.h"
+
+#include "app/console/match-console.h"
+#include "app/frontend/frontend-services.h"
+#include "app/hud/hud-paint.h"
+#include "app/hud/side-hud.h"
+#include "app/pacing/frame-pacing.h"
+#include "app/runtime/runtime.h"
+#include "sim/match-runtime/match.h"
+#include "ui/hud/game-time.h"
+
+namespace zq::app {
+namespace {
+
+void write(Runtime& runtime, const formats::fnt::Font& font, std::string_view text, CanvasPoint at) {
+  draw_target_text(
+      runtime,
+      {.font = font, .text = text, .scale = hud_text_scale(runtime), .ink = hud_rgb(runtime, hud_colour::plain)}, at.x,
+      at.y);
+}
+
+}  // namespace
+
+const formats::fnt::Font* console_clock_font(Runtime& runtime) {
+  if (!runtime.match) return nullptr;
+  return runtime.match->world.line_capacity != 0 ? &message_font(runtime) : match_label_font(runtime);
+}
+
+void draw_console_clock(Runtime& runtime, i32 bottom) {
+  if (!runtime.match || !(runtime.match->world.game_options & ui::console::clock_shown)) return;
+  const formats::fnt::Font* font = console_clock_font(runtime);
+  if (!font) return;
+  const i32 scale = hud_text_scale(runtime);
+  write(runtime, *font, ui::hud::format_game_time(runtime.match->world, translate_ui("Game Time")),
+        {2 * scale, bottom - (font->height + 2) * scale});
+}
+
+void draw_debug_status_line(Runtime& runtime) {
+  const u16 flags = runtime.match ? runtime.match->world.view.match_flags : u16{0};
+  if (!(flags & ui::console::debug_keys_on)) return;
+  const formats::fnt::Font& font = message_font(runtime);
+  const i32 rate =
+      frame_rate_sample(runtime.console.make().frame_rate, static_cast<u32>(frame_clock_milliseconds(runtime)));
+  const i32 row = 3 * font.height - 10;
+  write(runtime, font, "FRATE: " + std::to_string(rate), hud_canvas(runtime, 131, row));
+  write(runtime, font, "[Release]", hud_canvas(runtime, 188, row));
+  write(runtime, font, flags & ui::console::info_words ? "MODE DEBUG INFO ON" : "MODE DEBUG INFO OFF",
+        hud_canvas(runtime, 494, row));
+}
+
+}  // namespace zq::app

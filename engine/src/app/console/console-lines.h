@@ -1,0 +1,18 @@
+// Console lines: the clock, and the line that tells that the debug keys are on. Both go onto the battlefield.
+#pragma once
+
+#include "base/numbers.h"
+
+namespace zq::formats::fnt {
+struct Font;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+const formats::fnt::Font* console_clock_font(Runtime&);  // null: there is none
+void draw_console_clock(Runtime&, i32 bottom);           // above that row of the paint target
+void draw_debug_status_line(Runtime&);
+
+}  // namespace zq::app
