@@ -84,8 +84,10 @@ AccelerationStatus acceleration_status(Runtime& runtime) {
   if (!host) return {};
   const AcceleratedOutput& output = accelerated_output(runtime);
   const RenderTier tier = !output.on ? RenderTier::standard : output.ladder.full ? RenderTier::full : RenderTier::basic;
-  return report_acceleration(host->tier_inputs, output.on ? output.ladder : render_tier_rung(runtime), tier,
-                             host->record_facts());
+  AccelerationStatus status = report_acceleration(
+      host->tier_inputs, output.on ? output.ladder : render_tier_rung(runtime), tier, host->record_facts());
+  status.vsync_unavailable |= platform::render_probe::vertical_sync_resets_device(host->facts.renderer);
+  return status;
 }
 
 }  // namespace zq::app

@@ -7,6 +7,7 @@
 #include "app/checks/mod-switch-check.h"
 #include "app/checks/mod-warning-check.h"
 #include "app/checks/render-tiers/render-tiers-check.h"
+#include "app/checks/renderer-ladder/renderer-ladder-check.h"
 #include "app/checks/scroll-bar-check.h"
 #include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
@@ -21,6 +22,7 @@ constexpr struct {
     {&Options::check_briefing_narration, check_briefing_narration},
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_render_tiers, check_render_tiers},
+    {&Options::check_renderer_ladder, check_renderer_ladder},
     {&Options::check_scroll_bars, check_scroll_bars},
     {&Options::check_mod_switch, check_mod_switch},
     {&Options::check_mod_install, check_mod_install},

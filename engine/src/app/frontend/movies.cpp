@@ -59,11 +59,6 @@ fs::path movie_path(const Runtime& runtime, std::string_view name) {
   return options.game_dir / "Data" / path_from_utf8(name);
 }
 
-bool take_movie_event(void* runtime, const SDL_Event& event) {
-  Runtime& program = *static_cast<Runtime*>(runtime);
-  return take_render_event(program, event) || take_full_screen_event(program, event);
-}
-
 media::PlaybackOptions playback_options(Runtime& runtime) {
   const Options& options = runtime.options;
   media::PlaybackOptions playback;
@@ -74,7 +69,9 @@ media::PlaybackOptions playback_options(Runtime& runtime) {
   playback.window = runtime.sdl.window;
   playback.renderer = runtime.sdl.renderer;
   playback.event_context = &runtime;
-  playback.event_function = take_movie_event;
+  playback.event_function = [](void* program, const SDL_Event& event) {
+    return take_movie_event(*static_cast<Runtime*>(program), event);
+  };
   return playback;
 }
 
@@ -102,6 +99,10 @@ std::optional<fs::path> game_path(const Runtime& runtime, std::string_view relat
     if (auto path = path_below(root, relative)) return path;
   }
   return std::nullopt;
+}
+
+bool take_movie_event(Runtime& runtime, const SDL_Event& event) {
+  return take_render_event(runtime, event) || take_full_screen_event(runtime, event);
 }
 
 void play_movie(Runtime& runtime, std::string_view role) {

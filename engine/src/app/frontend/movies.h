@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+union SDL_Event;
+
 namespace zq::data::mod_profile {
 struct ModProfile;
 }
@@ -23,6 +25,8 @@ std::optional<std::filesystem::path> replacement_movie_file(const std::filesyste
                                                             std::string_view name);
 // A loose file of the game, in any case: "Data/1.zrb".
 std::optional<std::filesystem::path> game_path(const Runtime&, std::string_view relative);
+
+bool take_movie_event(Runtime&, const SDL_Event& event);  // true when it is about the window, not for the movie
 
 // Both return when the movie is over or was skipped. What goes wrong becomes the status text.
 void play_movie(Runtime&, std::string_view role);

@@ -18,7 +18,7 @@ constexpr const char* missing[] = {"--check-continuous-motion", "--check-directo
                                    "--check-navigation",        "--check-options-volumes",
                                    "--check-pad-controls",      "--check-patrol-reclaim",
                                    "--check-paused-save",       "--check-pointer-interfaces",
-                                   "--check-reclaim-cursor",    "--check-renderer-ladder",
+                                   "--check-reclaim-cursor",    
                                    "--check-saved-volumes",     "--check-terminal-session",
                                    "--check-touch-controls",    "--check-unit-language",
                                    "--control-socket",          "--generate-script",

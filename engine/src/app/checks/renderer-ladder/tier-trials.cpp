@@ -78,7 +78,7 @@ bool card_struck_once(const RendererLadder& l) {
          !driver->full_unusable;
 }
 
-void card(RendererLadder& l) {
+void card_failure(RendererLadder& l) {
   const FullDrop& drop = l.host.tier_inputs.full_failure;
   start_in_full(l, l.fault_frame - 1);
   l.expect(drop == FullDrop::none && l.run.decision.tier == RenderTier::full, "the tier was not full before the failure");
@@ -149,7 +149,7 @@ void try_full_in_shared_game(RendererLadder& l) {
 
 void try_card_failure(RendererLadder& l) {
   l.attempt("card", [&] {
-    card(l);
+    card_failure(l);
     l.stop_asking();
   });
 }
