@@ -1,6 +1,5 @@
 // The end of a frame: whoever asked for it gets a copy, and it shows.
 #include <algorithm>
-#include <cfenv>
 
 #include "app/output/frame-drawing.h"
 #include "app/output/output-layers.h"
@@ -26,6 +25,14 @@ SurfaceHandle read_pixels(SDL_Renderer* renderer, bool whole_window) {
     throw_present_error("native output readback state");
   whole_window ? without_logical_size(renderer, read) : read();
   return pixels;
+}
+
+// As some drivers do, and forget to undo.
+void round_toward_zero() {
+  constexpr u32 rounding_bits = 0x6000;
+  base::float_precision::FloatControl control = base::float_precision::save_float_control();
+  control.sse |= rounding_bits;
+  base::float_precision::restore_float_control(control);
 }
 
 }  // namespace
@@ -54,7 +61,7 @@ void capture_render_target(Runtime& runtime) {
 
 void show_frame(Runtime& runtime, const char* call, u64 began_ns) {
   if (render_fault_due(runtime, RenderFaultPoint::present)) throw PresentError{"injected present error"};
-  if (render_fault_due(runtime, RenderFaultPoint::floating)) std::fesetround(FE_TOWARDZERO);
+  if (render_fault_due(runtime, RenderFaultPoint::floating)) round_toward_zero();
   if (!SDL_RenderPresent(runtime.sdl.renderer)) note_present_refused(runtime, call);
   base::float_precision::restore_program_float_control();  // drivers may have changed it
   note_frame_measure(runtime, frame_pacing::FrameMeasure::present, began_ns);

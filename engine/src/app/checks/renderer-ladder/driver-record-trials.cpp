@@ -24,7 +24,9 @@ void crash_twice_in_creation(RecordBench& b) {
              "the same create sentinel twice in a row was not recorded failed-driver");
 }
 
-bool attempted(const RecordBench& b) { return std::ranges::count(b.l.host.attempts, b.hardware_driver, &CreationAttempt::driver); }
+bool attempted(const RecordBench& b) {
+  return std::ranges::count(b.l.host.attempts, b.hardware_driver, &CreationAttempt::driver);
+}
 
 bool skipped(const RecordBench& b) { return b.l.host.skipped_drivers == std::vector{b.hardware_driver}; }
 
@@ -76,10 +78,12 @@ void advice(RecordBench& b) {
   crash_twice_in_creation(b);
   bool refused = false;
   const base::ScopedValue refusal{host.faults.refuse, [&refused](std::string_view driver) {
-                                    return driver == platform::render_probe::software_renderer && !std::exchange(refused, true);
+                                    return driver == platform::render_probe::software_renderer &&
+                                           !std::exchange(refused, true);
                                   }};
   b.start();
-  b.l.expect(host.records_ignored && host.renderer && attempted(b), "the walk did not start again with the records ignored");
+  b.l.expect(host.records_ignored && host.renderer && attempted(b),
+             "the walk did not start again with the records ignored");
 }
 
 void adapter(RecordBench& b) {
@@ -143,7 +147,8 @@ void lost_device(RecordBench& b) {
 void resets(RecordBench& b) {
   b.start();
   reset_three_times(b);
-  b.l.expect(b.driver().accelerated_unusable.failure == RecordedFailure::resets && b.driver().strike.kind == StrikeKind::resets,
+  b.l.expect(b.driver().accelerated_unusable.failure == RecordedFailure::resets &&
+                 b.driver().strike.kind == StrikeKind::resets,
              "three resets did not record accelerated-unusable with a strike");
   b.start();
   b.frames(2);
@@ -169,8 +174,8 @@ void small_machine(RecordBench& b) {
   l.host.faults.machine_memory = u64{1} << 30;
   b.start();
   b.frames(2);
-  l.expect(b.standard_for(TierReason::little_memory) && l.host.tier_inputs.function_test == FunctionTestState::not_run &&
-               !b.trial() && !b.file_has("trial"),
+  l.expect(b.standard_for(TierReason::little_memory) &&
+               l.host.tier_inputs.function_test == FunctionTestState::not_run && !b.trial() && !b.file_has("trial"),
            "a machine under 2 GiB ran the function test or wrote a trial");
   AccelerationStatus status = acceleration_status(l.runtime);
   l.expect(status.state == AccelerationState::little_memory && status.setting_locked,
@@ -189,8 +194,12 @@ void small_machine(RecordBench& b) {
 }
 
 constexpr RecordTrial trials[] = {
-    {"records-sentinel", left_over_sentinel}, {"records-advice", advice}, {"records-adapter", adapter},
-    {"records-lost", lost_device},            {"records-resets", resets}, {"records-present", present_repeats},
+    {"records-sentinel", left_over_sentinel},
+    {"records-advice", advice},
+    {"records-adapter", adapter},
+    {"records-lost", lost_device},
+    {"records-resets", resets},
+    {"records-present", present_repeats},
     {"records-small", small_machine},
 };
 

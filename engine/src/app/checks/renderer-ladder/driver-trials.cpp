@@ -36,7 +36,8 @@ void walk(RendererLadder& l) {
            "the framebuffer hint is not 0 after a driver refused");
   const u64 before = l.run.frames_presented;
   l.draw(60);
-  l.expect(l.run.frames_presented == before + 60 && !l.run.renderers_made_again, "the menu frames were not all presented");
+  l.expect(l.run.frames_presented == before + 60 && !l.run.renderers_made_again,
+           "the menu frames were not all presented");
 }
 
 // --- Present errors ---

@@ -22,8 +22,8 @@ void own_error(RecordBench& b) {
   RendererLadder& l = b.l;
   b.start();
   b.frames();
-  take_acceleration_error(l.runtime,
-                          {"the prescale target is smaller than the source it is to hold", AccelerationFault::own_fault});
+  take_acceleration_error(
+      l.runtime, {"the prescale target is smaller than the source it is to hold", AccelerationFault::own_fault});
   b.frames();
   l.expect(!l.accelerated() && l.host.tier_inputs.running_failure == Drop::error_stopped && b.no_driver_records(),
            "an error of the game's own did not drop the tier, or was struck against the driver");
@@ -35,7 +35,8 @@ void run_with_failing_call(RecordBench& b) {
   b.start();
   b.frames();
   l.expect(l.accelerated(), "the tier was not accelerated before the failure");
-  take_acceleration_error(l.runtime, {"SDL_CreateTexture of a scene tile: out of memory", AccelerationFault::driver_fault});
+  take_acceleration_error(l.runtime,
+                          {"SDL_CreateTexture of a scene tile: out of memory", AccelerationFault::driver_fault});
   l.expect(!l.accelerated() && l.host.tier_inputs.running_failure == Drop::driver_failed,
            "the failure did not drop the tier");
 }
@@ -57,8 +58,9 @@ void retries(RecordBench& b) {
   l.expect(b.file_has("strike.software") && b.file_has(basic_key),
            "a strike during the retry did not reach the file beside the records it cleared");
   b.close_settings(DialogAction::cancel);
-  l.expect(b.driver().accelerated_unusable.failure == RecordedFailure::call && struck_for_call(b, "SDL_SetRenderTarget"),
-           "Cancel did not put back the records with the strike found since");
+  l.expect(
+      b.driver().accelerated_unusable.failure == RecordedFailure::call && struck_for_call(b, "SDL_SetRenderTarget"),
+      "Cancel did not put back the records with the strike found since");
 
   b.retry_in_settings();
   b.close_settings(DialogAction::ok);

@@ -1,6 +1,4 @@
 // Trials of a driver that goes on working, but slowly, with the processor's rounding changed, or with small textures.
-#include <cfenv>
-
 #include "app/checks/match-dialogs/panel-clicks.h"
 #include "app/checks/renderer-ladder/ladder.h"
 #include "app/checks/renderer-ladder/trials.h"
@@ -33,7 +31,8 @@ void pass_unsteady_stalls_over(RendererLadder& l) {
   expect_stall_passed_over(l, "in a match's first 5 s");
 
   clocks.screen_since -= long_ago_ns;
-  l.expect(!take_render_event(l.runtime, l.render_event(SDL_EVENT_WINDOW_RESIZED)), "a resize was kept from the screens");
+  l.expect(!take_render_event(l.runtime, l.render_event(SDL_EVENT_WINDOW_RESIZED)),
+           "a resize was kept from the screens");
   expect_stall_passed_over(l, "just after a resize");
 
   clocks.unsteady_until = 0;
@@ -64,11 +63,11 @@ void float_control(RendererLadder& l) {
   l.fresh_skirmish();
   u32 reports = 0;
   const auto count = [](void* counter, const FloatControl&, const FloatControl&) { ++*static_cast<u32*>(counter); };
-  const ScopedValue watched{program_float_control(), FloatControlGuard{program_float_control().expected, &reports, count}};
+  const ScopedValue watched{program_float_control(),
+                            FloatControlGuard{program_float_control().expected, &reports, count}};
   for (const u32 presents : {l.fault_frame, 1u}) {
     l.provoke(RenderFaultPoint::floating, presents);
-    l.expect(std::fegetround() == FE_TONEAREST && float_control_matches(program_float_control().expected),
-             "the rounding mode was not put back");
+    l.expect(float_control_matches(program_float_control().expected), "the rounding mode was not put back");
     l.expect(reports == 1, "the change was not reported once");
   }
 }

@@ -26,7 +26,7 @@ struct RendererLadder {
     steps();
     passed.push_back(name);
   }
-  void expect(bool holds, const std::string& failure) const;  // throws std::runtime_error
+  void expect(bool holds, const std::string& failure) const;   // throws std::runtime_error
   void expect_composed(const std::string& suffix = {}) const;  // draws a frame
   void expect_status(AccelerationState state, const char* failure) const;
 

@@ -46,7 +46,8 @@ class ScratchFolder {
 
 std::string first_hardware_driver() {
   for (int i = 0; i < SDL_GetNumRenderDrivers(); ++i)
-    if (const char* name = SDL_GetRenderDriver(i); name && name != platform::render_probe::software_renderer) return name;
+    if (const char* name = SDL_GetRenderDriver(i); name && name != platform::render_probe::software_renderer)
+      return name;
   return {};
 }
 
@@ -71,7 +72,8 @@ void run_all_trials(RecordBench& bench) {
   Options& options = l.runtime.options;
   const ScopedValue capable{options.force_capable, true};
   const ScopedValue option{options.hardware_acceleration, std::nullopt};
-  const ScopedValue setting{engine_settings_state(l.runtime).settings.hardware_acceleration, HardwareAcceleration::basic};
+  const ScopedValue setting{engine_settings_state(l.runtime).settings.hardware_acceleration,
+                            HardwareAcceleration::basic};
   const ScopedValue faults{l.host.faults, {}};
   const ScopedValue rung{l.run.forced_rung, std::nullopt};
   const ScopedValue clock{l.host.stage_clock, [&bench] { return bench.clock_ns; }};
@@ -175,7 +177,8 @@ void RecordBench::leave_over_sentinel(const std::string& sentinel) const {
 
 void RecordBench::write_text(const fs::path& path, std::string_view text) const {
   std::ofstream out{path, std::ios::binary};
-  if (!(out << text << std::flush)) throw std::runtime_error("renderer ladder check: cannot write " + path_to_utf8(path));
+  if (!(out << text << std::flush))
+    throw std::runtime_error("renderer ladder check: cannot write " + path_to_utf8(path));
 }
 
 void RecordBench::block_file() const {

@@ -12,7 +12,7 @@ namespace zq::app {
 struct RecordBench {
   RendererLadder& l;
   std::filesystem::path scratch;
-  std::string hardware_driver;  // SDL's first that is not software; empty when it has none
+  std::string hardware_driver;     // SDL's first that is not software; empty when it has none
   std::filesystem::path folder{};  // of the records that the next start reads
   u64 clock_ns = 0;                // of the starts' stages
 

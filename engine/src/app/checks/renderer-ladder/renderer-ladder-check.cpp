@@ -18,9 +18,15 @@ constexpr struct {
   void (*run)(RendererLadder&);
   std::optional<Point> fault;
 } plan[] = {
-    {try_driver_walk, Point::create},     {try_full_in_shared_game, {}},     {try_card_failure, Point::card},
-    {try_present_errors, Point::present}, {try_device_resets, Point::reset}, {try_lost_devices, Point::lost},
-    {try_stalls, Point::stall},           {try_float_control, Point::floating}, {try_records, {}},
+    {try_driver_walk, Point::create},
+    {try_full_in_shared_game, {}},
+    {try_card_failure, Point::card},
+    {try_present_errors, Point::present},
+    {try_device_resets, Point::reset},
+    {try_lost_devices, Point::lost},
+    {try_stalls, Point::stall},
+    {try_float_control, Point::floating},
+    {try_records, {}},
     {try_small_textures, {}},
 };
 
@@ -28,7 +34,8 @@ constexpr struct {
 void run_memory_trial(RendererLadder& ladder, bool full) {
   const char* name = full ? "full-memory" : "memory";
   if (ladder.host.tier_inputs.memory < render_policy::least_memory) {
-    std::printf("renderer ladder check: %s: skipped: the machine reports less than the 2 GiB threshold of memory\n", name);
+    std::printf("renderer ladder check: %s: skipped: the machine reports less than the 2 GiB threshold of memory\n",
+                name);
     ladder.runtime.state.exit_code = check_skipped_code;
     return;
   }
@@ -47,7 +54,8 @@ void print_totals(const RendererLadder& ladder) {
 
 void check_renderer_ladder(Runtime& runtime) {
   RendererHost* host = renderer_host(runtime);
-  if (!host) throw std::runtime_error("renderer ladder check: the game has no renderer of its host; run it with a window");
+  if (!host)
+    throw std::runtime_error("renderer ladder check: the game has no renderer of its host; run it with a window");
   RendererLadder ladder{runtime, *runtime.render_run.get(), *host};
   std::filesystem::create_directories(ladder.reports);
   const std::optional<RenderFault> fault = runtime.options.render_fault;

@@ -74,14 +74,17 @@ void clean_pass(RecordBench& b) {
   l.expect(!b.file_has("trial"), "the trial was not erased from the file");
   b.start_after_crash();
   const LeftoverOutcome& left = l.host.leftovers;
-  l.expect(left.crash && left.driver.empty() && !left.change.changed, "a left-over running marker was struck or recorded");
+  l.expect(left.crash && left.driver.empty() && !left.change.changed,
+           "a left-over running marker was struck or recorded");
   l.expect(b.logged("without a clean exit (running") == 1, "the left-over running marker was not logged once");
 }
 
 void unwritable_trial(RecordBench& b) {
   RendererLadder& l = b.l;
   const FunctionTestState& test = l.host.tier_inputs.function_test;
-  const auto skipped = [&] { return test == FunctionTestState::trial_unwritable && b.standard_for(TierReason::trial_unwritable); };
+  const auto skipped = [&] {
+    return test == FunctionTestState::trial_unwritable && b.standard_for(TierReason::trial_unwritable);
+  };
   b.write_text(b.folder / "blocker", "a file, not a folder");
   b.folder = b.folder / "blocker" / "profile";
   b.start();
@@ -179,7 +182,8 @@ void notice_waits(RecordBench& b) {
   }
   l.expect(next_notice(l.host.records.records, {}).has_value(), "the second left-over trial left no record to tell");
   {
-    const base::ScopedValue signal{frontend_session(l.runtime).state.pending_signal, ui::frontend_state::signal::multiplayer};
+    const base::ScopedValue signal{frontend_session(l.runtime).state.pending_signal,
+                                   ui::frontend_state::signal::multiplayer};
     b.frames(30);
     l.expect(l.run.pending_notices.empty(), "the notice was told while the multiplayer signal waited");
   }
@@ -193,9 +197,12 @@ void notice_waits(RecordBench& b) {
 }
 
 constexpr RecordTrial trials[] = {
-    {"records-trial", left_over_trial},       {"records-first-trial", first_trial_counts},
-    {"records-clean-pass", clean_pass},       {"records-unwritable", unwritable_trial},
-    {"records-paths", paths},                 {"records-path-window", path_window},
+    {"records-trial", left_over_trial},
+    {"records-first-trial", first_trial_counts},
+    {"records-clean-pass", clean_pass},
+    {"records-unwritable", unwritable_trial},
+    {"records-paths", paths},
+    {"records-path-window", path_window},
     {"records-notice-wait", notice_waits},
 };
 

@@ -81,7 +81,8 @@ bool card_struck_once(const RendererLadder& l) {
 void card_failure(RendererLadder& l) {
   const FullDrop& drop = l.host.tier_inputs.full_failure;
   start_in_full(l, l.fault_frame - 1);
-  l.expect(drop == FullDrop::none && l.run.decision.tier == RenderTier::full, "the tier was not full before the failure");
+  l.expect(drop == FullDrop::none && l.run.decision.tier == RenderTier::full,
+           "the tier was not full before the failure");
   l.provoke(RenderFaultPoint::card);
   l.expect(!l.full() && l.accelerated() && drop == FullDrop::stopped_for_run,
            "the card's failure did not drop full to basic");
@@ -132,7 +133,8 @@ bool dropped_for_memory(const RendererLadder& l) {
 bool only_full_dropped_for_memory(const RendererLadder& l) {
   const TierInputs& inputs = l.host.tier_inputs;
   return !l.full() && l.accelerated() && inputs.full_failure == FullDrop::too_little_memory &&
-         inputs.running_failure == Drop::none && !terrain_pages(l) && l.run.watch->guard.tripped == MemoryGuardCause::none;
+         inputs.running_failure == Drop::none && !terrain_pages(l) &&
+         l.run.watch->guard.tripped == MemoryGuardCause::none;
 }
 
 }  // namespace
@@ -163,8 +165,9 @@ void try_short_memory(RendererLadder& l) {
   place_memory(l, guard.free_threshold + 1, 0);
   l.draw_at(2, 4);
   l.expect(l.accelerated(), "free memory not yet low dropped the tier");
-  l.expect(output.ladder == l.run.watch->rung && !output.ladder.reach && output.ladder.card_filter == CardFilter::linear,
-           "the tier did not stay on the rungs below the buffers refused");
+  l.expect(
+      output.ladder == l.run.watch->rung && !output.ladder.reach && output.ladder.card_filter == CardFilter::linear,
+      "the tier did not stay on the rungs below the buffers refused");
   l.expect(output.counts.made == output.counts.destroyed, "a buffer the memory guard refused was made");
   l.expect_status(AccelerationState::basic, "a buffer the memory guard refused was taken for slow frames");
   l.draw_at(0.5f);
@@ -208,7 +211,8 @@ void try_short_memory_in_full(RendererLadder& l) {
   l.expect(terrain_pages(l), "full made no pages with memory to spare");
   place_memory(l, guard.total / 2, guard.committed_threshold + 1);
   l.draw();
-  l.expect(only_full_dropped_for_memory(l), "committed memory past its threshold did not drop full first, freeing its pages");
+  l.expect(only_full_dropped_for_memory(l),
+           "committed memory past its threshold did not drop full first, freeing its pages");
   l.draw();
   l.expect(dropped_for_memory(l), "memory still short did not drop basic at the next sample");
   l.stop_asking();
