@@ -34,3 +34,16 @@ TEST(RenderChecks, TiersAreSkippedWithoutACard) {
   EXPECT_THAT(log, HasSubstr("skipped: the renderer software is not capable of the accelerated tier\n"));
   EXPECT_THAT(log, HasSubstr("exit 77"));
 }
+
+// Each fault alone, so that no trial leans on what an earlier one has left behind.
+class RendererLadder : public testing::TestWithParam<const char*> {};
+
+TEST_P(RendererLadder, TheGameGoesOnAfter) {
+  const std::string log = run_check(std::string{"--check-renderer-ladder --render-fault "} + GetParam());
+  EXPECT_THAT(log, testing::ContainsRegex("renderer ladder check: .* passed"));
+  EXPECT_THAT(log, HasSubstr("exit 0"));
+}
+
+INSTANTIATE_TEST_SUITE_P(Faults, RendererLadder,
+                         testing::Values("create", "present", "reset", "lost", "stall", "float", "card", "memory",
+                                         "full-memory"));

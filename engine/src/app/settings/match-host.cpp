@@ -220,6 +220,14 @@ void darken_match(Runtime& runtime) {
   SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
 }
 
+// Each share is rounded down by itself, as the software renderer does: a capture is then what the window shows.
+void darken_match(Surface& frame) {
+  for (std::size_t at = 0; at < frame.pixels.size(); ++at) {
+    frame.pixels[at] = static_cast<u8>(frame.pixels[at] * (255 - behind_dialog_weight) / 255 +
+                                       behind_dialog[at % 3] * behind_dialog_weight / 255);
+  }
+}
+
 }  // namespace
 
 void register_engine_settings_match_overlay(ScreenRegistry& registry) {
@@ -249,9 +257,7 @@ void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {
   if (!button_shown(runtime)) return;
   stamp(frame, draw_button_face(runtime), button_rect(runtime));
   if (!dialog_shown(runtime)) return;
-  ui::frontend_renderer::blend_source_rect(frame, {},
-                                           {0, 0, static_cast<i32>(frame.width), static_cast<i32>(frame.height)},
-                                           behind_dialog, behind_dialog_weight);
+  darken_match(frame);
   stamp(frame, draw_dialog_picture(runtime), dialog_rect(runtime));
 }
 

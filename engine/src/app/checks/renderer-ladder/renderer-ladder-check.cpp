@@ -62,6 +62,7 @@ void check_renderer_ladder(Runtime& runtime) {
   if (fault && fault->frame) ladder.fault_frame = *fault->frame;
   if (fault && (fault->point == Point::memory || fault->point == Point::full_memory))
     return run_memory_trial(ladder, fault->point == Point::full_memory);
+  ladder.resize(640, 480);  // at a whole scale every renderer stretches the side column as the composition does
   for (const auto& trials : plan)
     if (!fault || trials.fault == fault->point) trials.run(ladder);
   print_totals(ladder);

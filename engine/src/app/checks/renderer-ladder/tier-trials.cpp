@@ -91,7 +91,6 @@ void card_failure(RendererLadder& l) {
   l.expect(l.run.decision.tier == RenderTier::basic && l.run.decision.full_blocker == FullBlocker::failure,
            "the next frame was not basic with full dropped");
   l.expect_status(AccelerationState::full_stopped, "the status did not say full stopped for this run");
-  l.resize(1280, 960);  // where the card has nothing to smooth
   l.expect_composed();
 
   l.off_then_on();
