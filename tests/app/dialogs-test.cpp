@@ -204,6 +204,29 @@ TEST_F(Dialogs, DarkenWhatLiesBelow) {
   EXPECT_EQ(layer[middle], 255);
 }
 
+TEST_F(Dialogs, TakeTheColoursOfWhatTheyLieOver) {
+  DialogHost host;
+  host.active_palette = [](void*, std::array<u8, 1024>& palette) {
+    for (std::size_t i = 0; i < 256; ++i)
+      palette[i * 4] = static_cast<u8>(i), palette[i * 4 + 1] = palette[i * 4 + 2] = 0;
+    return true;
+  };
+  dialogs_bind_host(host);
+  open_message_box(context, "A message", 200, true, true);
+  compose_stack(frame);
+  dialogs_bind_host({});
+  u32 red = 0, others = 0;
+  for (std::size_t x = 300; x < 340; ++x) {
+    for (std::size_t y = 220; y < 260; ++y) {
+      const u8* pixel = &frame.pixels[(y * 640 + x) * 3];
+      red += pixel[0] != 0;
+      others += pixel[1] || pixel[2];
+    }
+  }
+  EXPECT_GT(red, 0u);
+  EXPECT_EQ(others, 0u);
+}
+
 TEST_F(Dialogs, LinesBreakWhereTheyCan) {
   open_message_box(context, "", 100, true, true);
   const i32 width = dialog_text_width(*dialog_top(), "one two") + 1;

@@ -6,7 +6,8 @@
 
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
-#include "app/checks/scroll-bar-check.h"
+#include "app/checks/front-end/dialog-check.h"
+#include "app/checks/front-end/game-font-requirement.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
@@ -157,17 +158,6 @@ TEST_F(Menus, LeadForthAndBack) {
   EXPECT_TRUE(running && !runtime->state.quit);
   click("EXIT");
   EXPECT_TRUE(runtime->state.quit);
-}
-
-TEST_F(Menus, ListsScrollWithTheirBars) {
-  const auto before = std::filesystem::current_path();
-  std::filesystem::current_path(folder.path());  // where the check leaves its pictures
-  testing::internal::CaptureStdout();
-  EXPECT_NO_THROW(check_scroll_bars(*runtime));
-  const std::string told = testing::internal::GetCapturedStdout();
-  std::filesystem::current_path(before);
-  EXPECT_NE(told.find("scrolls with its knob, steps with Up"), told.npos) << told;
-  EXPECT_NE(told.find("Campaign list takes the focus"), told.npos) << told;
 }
 
 TEST_F(Menus, AreShownInHighResolutionWithAPackOfPictures) {
@@ -363,6 +353,10 @@ TEST_F(Menus, ACampaignIsChosen) {
     EXPECT_EQ(read_preference_number(*runtime, general_preferences, "Difficulty"), difficulty);
   }
   const auto first = campaign.mission_titles;
+  key(SDLK_DOWN);
+  EXPECT_EQ(campaign.selected_campaign, 0u) << "the button has the focus";
+  const auto& list = widget(*runtime, "Campaign")->common;
+  click_at(static_cast<f32>(list.xpos + 8), static_cast<f32>(list.ypos + 6));
   key(SDLK_DOWN);
   EXPECT_EQ(campaign.selected_campaign, 1u);
   EXPECT_NE(campaign.mission_titles, first);
@@ -633,4 +627,48 @@ TEST_F(Menus, TheLastMissionEndsTheCampaign) {
   key(SDLK_SPACE);
   frames(true);
   EXPECT_EQ(screen(), Screen::main_menu);
+}
+
+TEST_F(Menus, TheEndOfAMissionIsTakenUpAtAStepAndForgottenWhenLeft) {
+  const auto lose_mission = [&] {
+    click("SINGLE");
+    click("AnyMsn");
+    click("Start");
+    key(SDLK_RETURN);
+    ASSERT_NE(runtime->match, nullptr);
+    runtime->match->outcome = 2;
+    runtime->endgame.make().pinned_clock = 1000;
+    for (i32 i = 0; i < 60 && screen() == Screen::match; ++i) {
+      ++*runtime->endgame.make().pinned_clock;
+      idle_tick(*runtime);
+    }
+    ASSERT_EQ(screen(), Screen::campaign_end);
+  };
+  const auto offers_start = [&] { return widget(*runtime, "Start")->common.active != 0; };
+  lose_mission();
+  set_endgame_state(*runtime, static_cast<i32>(EndgameStep::message));
+  EXPECT_FALSE(offers_start());
+  set_endgame_state(*runtime, static_cast<i32>(EndgameStep::panel));
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::panel);
+  ASSERT_TRUE(offers_start());
+
+  key(SDLK_RETURN);
+  ASSERT_EQ(screen(), Screen::briefing);
+  EXPECT_TRUE(runtime->endgame.make().match) << "the briefing may lead back";
+  key(SDLK_ESCAPE);
+  ASSERT_EQ(screen(), Screen::campaign_end);
+  load(*runtime, Screen::single_player);
+  EXPECT_FALSE(runtime->endgame.make().match);
+  set_endgame_state(*runtime, static_cast<i32>(EndgameStep::panel));
+  EXPECT_NE(runtime->endgame.make().step, EndgameStep::panel) << "there is nothing to show";
+}
+
+TEST_F(Menus, AreOperatedWithKeysAndStayStillUnderDialogs) {
+  for (const bool pack : {false, true}) {
+    SCOPED_TRACE(pack);
+    if (pack) start_with_pictures("main-menu=plate.png; single-player=plate.png;");
+    load(*runtime, Screen::single_player);
+    EXPECT_NO_THROW(require_game_fonts(*runtime, "the menu", [&] { rebuild_surface(*runtime); }));
+    EXPECT_NO_THROW(check_dialogs(*runtime, folder.path()));
+  }
 }

@@ -2,12 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/screen-loading.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/apply-settings.h"
 #include "app/text/interface-texts.h"
 #include "app/text/modern-fonts.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
+#include "ui/engine-settings/settings.h"
 #include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/frontend-renderer/screen-rendering.h"
 
 using namespace zq;
 using namespace zq::ui::frontend_renderer;
@@ -132,4 +137,47 @@ TEST_F(GameTextDrawing, InterfaceTextsAreWrittenAgainWhereTheyAreShownLarge) {
   EXPECT_LT(ink(covered)[2], 120u) << "what was drawn over the text stays over it";
 
   EXPECT_EQ(texts.paints.size(), 1u) << "composing isn't recorded";
+}
+
+TEST_F(GameTextDrawing, ButtonsAndListsMayAskForOutlineLetters) {
+  auto settings = app::engine_settings(*program);
+  const ScreenResources& menu = app::frontend_view(*program).resources;
+  const auto drawn = [&](bool modern) {
+    ButtonPresentation button;
+    button.gadget = "SINGLE";
+    button.modern_text = modern;
+    const std::string rows[] = {"first", "second"};
+    const ListPresentation list{"Missions", rows, 0, {}, modern};
+    Picture picture;
+    render_screen_into(picture, menu, {&button, 1}, {&list, 1});
+    return picture.pixels;
+  };
+  for (const app::Screen screen : {app::Screen::main_menu, app::Screen::any_mission}) {
+    app::load(*program, screen);
+    for (const bool wanted : {false, true}) {
+      settings.modern_fonts = wanted;
+      app::apply_engine_settings(*program, settings);
+      EXPECT_EQ(drawn(true) != drawn(false), wanted) << static_cast<int>(screen);
+    }
+  }
+}
+
+TEST_F(GameTextDrawing, TheGlowOfTheFocusStaysOnItsPanel) {
+  ScreenResources menu = app::frontend_view(*program).resources;
+  const auto single = std::ranges::find(menu.layout, "SINGLE", [](const auto& gadget) { return gadget.common.name; });
+  auto& panel = menu.layout.front().common;
+  panel.width = static_cast<i16>(single->common.xpos + single->common.width / 2 - panel.xpos);
+  ButtonPresentation button;
+  button.gadget = "SINGLE";
+  Picture plain, glowing;
+  render_screen_into(plain, menu, {&button, 1}, {});
+  button.focused = true;
+  render_screen_into(glowing, menu, {&button, 1}, {});
+  u32 inside = 0, outside = 0;
+  for (std::size_t i = 0; i < plain.pixels.size(); ++i) {
+    if (plain.pixels[i] == glowing.pixels[i]) continue;
+    ++(static_cast<i32>(i / 3 % plain.width) < panel.xpos + panel.width ? inside : outside);
+  }
+  EXPECT_GT(inside, 0u);
+  EXPECT_EQ(outside, 0u);
 }

@@ -77,7 +77,7 @@ bool briefing_words_blink(const BriefingState& briefing) {
 void draw_briefing_text(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const BriefingState& briefing = campaign_state(runtime).briefing;
-  const auto& palette = view.resources.palette;
+  const auto& palette = screen_palette(view.resources);
   const auto& colours = text_colours[frontend_session(runtime).preferences.side != 0];
   const bool blinks = briefing_words_blink(briefing);
   if (const auto* region = widget(runtime, "TextRegion")) {

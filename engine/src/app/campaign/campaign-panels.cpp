@@ -36,10 +36,6 @@ ui::gui_layout::Gadget* widget_of_kind(void* user, const char* name, u8 kind) {
 bool offers(const Runtime& runtime, const char* panel) {
   return runtime.assets.file_size(data::defs::gui_path(panel)) != 0;
 }
-bool offers_any_mission(const Runtime& runtime) {
-  return offers(runtime, "newgame.gui") && runtime.assets.file_size("bitmaps/playanygame4.pcx") != 0;
-}
-
 void gray_out(Runtime& runtime, std::string_view name) {
   auto* gadget = widget(runtime, name);
   auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
@@ -59,12 +55,7 @@ FrontendHost single_player_host(Runtime& runtime) {
   host.control_value = [](void* user, const char* gadget, i32 value) {
     if (auto* found = widget(of(user), gadget)) found->common.active = value != 0;
   };
-  host.store_any_mission = [](void* user, bool unlocked) {
-    auto& preferences = frontend_session(of(user)).preferences;
-    preferences.mission_flags = (preferences.mission_flags & ~1u) | unlocked;
-    write_all_missions(preferences, frontend_hosts(of(user)));
-    flush_preferences(of(user));
-  };
+  host.store_any_mission = [](void* user, bool unlocked) { store_all_missions(of(user), unlocked); };
   return host;
 }
 
@@ -105,6 +96,17 @@ void choose_side(Runtime& runtime, i32 side) {
 }
 
 }  // namespace
+
+bool offers_any_mission(const Runtime& runtime) {
+  return offers(runtime, "newgame.gui") && runtime.assets.file_size("bitmaps/playanygame4.pcx") != 0;
+}
+
+void store_all_missions(Runtime& runtime, bool unlocked) {
+  auto& preferences = frontend_session(runtime).preferences;
+  preferences.mission_flags = (preferences.mission_flags & ~1u) | unlocked;
+  write_all_missions(preferences, frontend_hosts(runtime));
+  flush_preferences(runtime);
+}
 
 void enter_single_player_panel(Runtime& runtime) {
   const FrontendHost host = single_player_host(runtime);
@@ -151,6 +153,7 @@ void step_difficulty(Runtime& runtime) {
 
 void activate_campaign_gadget(Runtime& runtime) {
   const std::string name = frontend_hosts(runtime).selected_widget_name({});
+  frontend_view(runtime).focused_list = name;  // the arrows leave the lists alone until one is pressed again
   if (name == "Side0" || name == data::defs::side_name(0)) {
     choose_side(runtime, 0);
   } else if (name == "Side1" || name == data::defs::side_name(1)) {

@@ -5,6 +5,9 @@ namespace zq::app {
 
 class Runtime;
 
+bool offers_any_mission(const Runtime&);           // the game has that screen
+void store_all_missions(Runtime&, bool unlocked);  // and the player may use it
+
 void enter_single_player_panel(Runtime&);
 void check_single_player_code(Runtime&);  // after each typed letter
 void enter_new_game_panel(Runtime&, bool any_mission);

@@ -134,7 +134,8 @@ void step_campaign_list(Runtime& runtime, bool down) {
   if (!row) return;
   if (!campaign) {
     if (*row < state.mission_titles.size()) state.selected_mission = *row;
-  } else if (*row < state.campaign_names.size() && std::exchange(state.selected_campaign, *row) != *row) {
+  } else if (*row < state.campaign_names.size() &&
+             (std::exchange(state.selected_campaign, *row) != *row || runtime.state.screen == Screen::any_mission)) {
     load_campaign_missions(runtime, *row);
     fill_frontend_list(runtime, missions, state.mission_titles.size());
   }

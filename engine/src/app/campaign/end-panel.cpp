@@ -93,12 +93,19 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
     return rebuild_surface(runtime);
   }
   const bool saves = gadget == "LoadGame" || gadget == "SaveGame";
-  if (!saves && gadget != "Start" && gadget != "MainMenu") return;
+  if (!saves && gadget != "Start" && gadget != "Missions" && gadget != "MainMenu") return;
   play_interface_sound(runtime, "BigButton");
   if (saves) return gadget == "LoadGame" ? open_load_dialog(runtime) : open_save_dialog(runtime);
-  if (gadget == "Start") return show_mission_briefing(runtime);
-  release_endgame(runtime);
-  load(runtime, Screen::main_menu);
+  if (gadget == "MainMenu") return load(runtime, Screen::main_menu);
+  runtime.endgame.make().reopen_panel = true;
+  show_mission_briefing(runtime);
+  if (runtime.state.screen == Screen::campaign_end) runtime.endgame.make().reopen_panel = false;
+}
+
+void activate_end_panel_default(Runtime& runtime) {
+  const char* name = runtime.endgame.make().can_continue ? "Start" : "MainMenu";
+  const auto* button = widget(runtime, name);
+  if (button && button->common.active) click_end_panel(runtime, name);
 }
 
 }  // namespace zq::app

@@ -9,6 +9,7 @@ class Runtime;
 
 void hide_end_panel(Runtime&);
 void open_end_panel(Runtime&);
+void activate_end_panel_default(Runtime&);  // what Enter does: on with the campaign, else back to the main menu
 void click_end_panel(Runtime&, const std::string& gadget);
 
 }  // namespace zq::app

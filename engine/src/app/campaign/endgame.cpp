@@ -227,7 +227,8 @@ void draw_continue_label(Surface& frame, const ui::frontend_renderer::ScreenReso
   const i32 width = static_cast<i32>(formats::fnt::measure_text(screen.font, text));
   const i32 x = (static_cast<i32>(frame.width) - width) / 2, y = static_cast<i32>(frame.height) - 20;
   draw_clipped_text(frame, screen.font, text, x, y,
-                    {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1}, screen.palette);
+                    {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1},
+                    screen_palette(screen));
 }
 
 void draw_title(Runtime& runtime, Surface& frame, const ui::frontend_renderer::PaletteBytes& palette) {
@@ -255,9 +256,9 @@ void draw_endgame(const ScreenContext& context, void*) {
     draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
     if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources);
   } else {
-    draw_title(runtime, frame, view.resources.palette);
+    draw_title(runtime, frame, screen_palette(view.resources));
     draw_score_rows(frame, endgame->scores,
-                    {view.resources.font, view.resources.palette, gaf_sequence(view.logos, "32xlogos")});
+                    {view.resources.font, screen_palette(view.resources), gaf_sequence(view.logos, "32xlogos")});
   }
 }
 
@@ -342,6 +343,22 @@ void release_endgame(Runtime& runtime) {
   *endgame = std::move(fresh);
 }
 
+void set_endgame_state(Runtime& runtime, i32 step) {
+  EndgameState* endgame = runtime.endgame.get();
+  if (!endgame || !endgame->match || step < 0) return;
+  const bool shown = runtime.state.screen == Screen::campaign_end;
+  if (step < static_cast<i32>(EndgameStep::scores)) {  // the glamour picture is loaded when it is chosen
+    endgame->step =
+        step <= static_cast<i32>(EndgameStep::message) ? static_cast<EndgameStep>(step) : EndgameStep::choose;
+    if (shown) hide_end_panel(runtime);
+    return;
+  }
+  endgame->step = step == static_cast<i32>(EndgameStep::scores) ? EndgameStep::scores : EndgameStep::panel;
+  endgame->glamour = {};
+  if (shown) open_end_panel(runtime);
+}
+
+// A briefing that the panel has led to may have been left for the main menu.
 void run_pending_ending(Runtime& runtime) {
   if (runtime.state.screen == Screen::main_menu) release_endgame(runtime);
 }
@@ -366,8 +383,18 @@ void enter_campaign_end(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   hide_end_panel(runtime);
   load_logo_textures(runtime);
-  const EndgameState* endgame = runtime.endgame.get();
-  if (!endgame || !endgame->match || endgame->step == EndgameStep::panel) open_end_panel(runtime);
+  EndgameState* endgame = runtime.endgame.get();
+  if (endgame) endgame->reopen_panel = false;
+  if (!endgame || !endgame->match || endgame->step >= EndgameStep::scores) open_end_panel(runtime);
+}
+
+void leave_campaign_end(const ScreenContext& context, void*) {
+  Runtime& runtime = *context.runtime;
+  music_main_menu(runtime);
+  EndgameState* endgame = runtime.endgame.get();
+  if (!endgame) return;
+  endgame->missions.clear();
+  if (!endgame->reopen_panel) release_endgame(runtime);
 }
 
 }  // namespace zq::app

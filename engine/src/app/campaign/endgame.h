@@ -18,7 +18,8 @@ struct ScreenContext;
 struct ScreenRegistry;
 
 // A match with other machines may first say why it ended.
-enum class EndgameStep : u8 { begin, message, choose, glamour, scores, panel };
+// The numbers are those by which the front end's states ask for a step.
+enum class EndgameStep : u8 { begin, message, choose = 5, glamour, scores, panel };
 
 // What is left of a match when it is over.
 struct FinishedMatch {
@@ -47,6 +48,7 @@ struct EndgameState {
   Image glamour;
   u32 glamour_since = 0;
   bool narrated = false, clicked = false;
+  bool reopen_panel = false;   // the screen is left for a briefing, from which the player may come back
   bool ends_campaign = false;  // after the player has seen it, where the end is shown in high resolution
   EndPresentation presentation;
   std::vector<std::string> missions;  // with a mark for each that was won or lost
@@ -60,6 +62,7 @@ const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat"
 void keep_finished_match(Runtime&);
 bool end_screen_hides_cursor(const Runtime&);  // until there is something to click
 void release_endgame(Runtime&);                // when that screen is left for good
+void set_endgame_state(Runtime&, i32 step);    // goes on with that step; nothing without a finished match
 void run_pending_ending(Runtime&);             // once a frame
 
 void register_campaign_screens(ScreenRegistry& registry);
@@ -67,5 +70,6 @@ void register_campaign_screens(ScreenRegistry& registry);
 // For the screen's description.
 const char* campaign_end_background(const ScreenContext& context, void* user);
 void enter_campaign_end(const ScreenContext& context, void* user);
+void leave_campaign_end(const ScreenContext& context, void* user);
 
 }  // namespace zq::app

@@ -2,13 +2,15 @@
 
 #include "app/checks/audio-routing-check.h"
 #include "app/checks/briefing-narration-check.h"
+#include "app/checks/front-end/controls-check.h"
+#include "app/checks/front-end/movie-routes-check.h"
+#include "app/checks/front-end/scroll-bar-check.h"
 #include "app/checks/hud/hud-checks.h"
 #include "app/checks/mod-install-check.h"
 #include "app/checks/mod-switch-check.h"
 #include "app/checks/mod-warning-check.h"
 #include "app/checks/render-tiers/render-tiers-check.h"
 #include "app/checks/renderer-ladder/renderer-ladder-check.h"
-#include "app/checks/scroll-bar-check.h"
 #include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
 
@@ -23,6 +25,8 @@ constexpr struct {
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_render_tiers, check_render_tiers},
     {&Options::check_renderer_ladder, check_renderer_ladder},
+    {&Options::check_frontend_controls, check_frontend_controls},
+    {&Options::check_movie_routes, check_movie_routes},
     {&Options::check_scroll_bars, check_scroll_bars},
     {&Options::check_mod_switch, check_mod_switch},
     {&Options::check_mod_install, check_mod_install},

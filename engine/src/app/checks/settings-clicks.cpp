@@ -21,7 +21,7 @@ namespace {
 using ui::engine_settings::Dialog;
 using ui::engine_settings::SourceRect;
 
-constexpr MapPoint dialog_corner{80, 78};  // on the frame of a menu
+constexpr MapPoint dialog_corner{menu_dialog_x, menu_dialog_y};
 
 Dialog& open_dialog(Runtime& runtime) {
   Dialog* dialog = engine_settings_dialog(runtime);

@@ -10,6 +10,7 @@
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/input/frontend-pointer.h"
 #include "app/runtime/frame.h"
@@ -82,7 +83,7 @@ void send_check_key(Runtime& runtime, u32 key, u32 type) {
 
 void send_check_pointer(Runtime& runtime, u32 type, MapPoint at, u8 button, u8 clicks) {
   f32 x = static_cast<f32>(at.x), y = static_cast<f32>(at.y);
-  if (runtime.sdl.renderer && !SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, x, y, &x, &y)) {
+  if (runtime.sdl.renderer && !frame_to_window(runtime.sdl.renderer, x, y, &x, &y)) {
     throw std::runtime_error(std::string{"SDL_RenderCoordinatesToWindow: "} + SDL_GetError());
   }
   const SDL_WindowID window = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;

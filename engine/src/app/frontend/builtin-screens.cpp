@@ -116,9 +116,7 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::skirmish, "skirmish", {"skirmish.gui", nullptr, "anims/skirmish.gaf"}, enter_state<front::at::skirmish>);
   screen_register(registry, {.id = Screen::loading, .name = "loading"});
   const auto add_options = [&](Screen id, const char* name, const char* layout, const char* background) {
-    ScreenDesc page = describe(id, name, {layout, background, common_sprites}, enter_options_screen);
-    page.tick = tick_options_screen;
-    screen_register(registry, page);
+    add(id, name, {layout, background, common_sprites}, enter_options_screen);
   };
   add_options(Screen::options, "options", "startopt.gui", "options4x");
   add_options(Screen::sound, "sound", "sounds.gui", "optsound4x");
@@ -127,10 +125,14 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add_options(Screen::music, "music", "music.gui", "optmusic4x");
   add(Screen::new_campaign, "new_campaign", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::any_mission, "any_mission", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
-  add(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites}, enter_load_screen);
+  ScreenDesc load_game =
+      describe(Screen::load_game, "load_game", {"loadgame.gui", "dloadgame2", common_sprites}, enter_load_game);
+  load_game.leave = leave_load_game;
+  screen_register(registry, load_game);
   ScreenDesc campaign_end =
       describe(Screen::campaign_end, "campaign_end", {"endmsn.gui", nullptr, "anims/endmsn.gaf"}, enter_campaign_end);
   campaign_end.background_of = campaign_end_background;
+  campaign_end.leave = leave_campaign_end;
   screen_register(registry, campaign_end);
   add(Screen::map_selection, "map_selection", {"selmap.gui", nullptr, "anims/skirmish.gaf"});
   ScreenDesc briefing =

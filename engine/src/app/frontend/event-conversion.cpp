@@ -46,6 +46,7 @@ void move_pointer(SDL_Event& event, SDL_FPoint by, SDL_WindowID window) {
     case SDL_EVENT_FINGER_DOWN:
     case SDL_EVENT_FINGER_UP:
     case SDL_EVENT_FINGER_MOTION:
+    case SDL_EVENT_FINGER_CANCELED:
       return move(window, event.tfinger.x, event.tfinger.y);
     case SDL_EVENT_DROP_FILE:
     case SDL_EVENT_DROP_TEXT:
@@ -65,6 +66,11 @@ bool convert_event_to_frame(Runtime& runtime, SDL_Event& event) {
   const SDL_FPoint offset = lost_offset(renderer);
   if (offset.x != 0 || offset.y != 0) move_pointer(event, offset, SDL_GetWindowID(SDL_GetRenderWindow(renderer)));
   return true;
+}
+
+bool frame_to_window(SDL_Renderer* renderer, f32 x, f32 y, f32* window_x, f32* window_y) {
+  const SDL_FPoint offset = renderer ? lost_offset(renderer) : SDL_FPoint{0, 0};
+  return SDL_RenderCoordinatesToWindow(renderer, x - offset.x, y - offset.y, window_x, window_y);
 }
 
 }  // namespace zq::app

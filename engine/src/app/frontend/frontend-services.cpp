@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/campaign/endgame.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
@@ -147,7 +148,7 @@ void FrontendHosts::open_new_game_panel(front::State& state, i32 kind) {
 }
 void FrontendHosts::set_app_mode(front::State&, i32 mode) { app::set_app_mode(runtime, mode); }
 void FrontendHosts::set_cursor(front::State&, i32 cursor) { select_game_cursor(runtime, cursor); }
-void FrontendHosts::set_endgame_state(front::State&, i32) {}
+void FrontendHosts::set_endgame_state(front::State&, i32 value) { app::set_endgame_state(runtime, value); }
 void FrontendHosts::shut_down(front::State&) { quit_application(runtime, ""); }
 
 // --- The main menu ---
@@ -187,6 +188,7 @@ void FrontendHosts::release_sparks() { frontend_view(runtime).sparks = {}; }
 void FrontendHosts::drain_input() {
   take_queued_render_events(runtime);
   SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  keep_pointer_on_screen(runtime.sdl.window);  // the focus may have come or gone among them
 }
 void FrontendHosts::default_event(front::MenuHandle) { clear_selection(runtime); }
 

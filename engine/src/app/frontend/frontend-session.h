@@ -14,6 +14,7 @@
 
 namespace zq::app {
 
+class MovieWatcher;
 class Runtime;
 
 struct FrontendSession {
@@ -51,6 +52,7 @@ struct FrontendSession {
   u32 mixing_buffers = 0, cd_volume = 0;
   std::string nickname_override, game_name_override;
 
+  MovieWatcher* movie_watcher = nullptr;
   bool novelty_voice = false;  // units sing, until the program ends
 };
 

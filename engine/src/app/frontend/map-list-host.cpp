@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 #include "app/frontend/frontend-hosts.h"
+#include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
@@ -53,9 +55,15 @@ std::size_t map_first_visible(Runtime& runtime) {
 void preview_map_index(Runtime& runtime, i64 row) {
   FrontendSession& session = frontend_session(runtime);
   if (row < 0 || static_cast<std::size_t>(row) >= session.modal_maps.size()) return;
-  session.modal_row = static_cast<i16>(row);
+  const i16 before = std::exchange(session.modal_row, static_cast<i16>(row));
   select_frontend_list_row(runtime, map_names, static_cast<std::size_t>(row));
-  preview_selection(session.map_modal, frontend_hosts(runtime));
+  try {
+    preview_selection(session.map_modal, frontend_hosts(runtime));
+  } catch (const std::runtime_error& error) {  // one damaged map among many
+    show_frontend_message(runtime, session.modal_maps[static_cast<std::size_t>(row)] + ": " + error.what(), 480);
+    session.modal_row = before;
+    select_frontend_list_row(runtime, map_names, static_cast<std::size_t>(std::max<i32>(before, 0)));
+  }
   rebuild_surface(runtime);
 }
 

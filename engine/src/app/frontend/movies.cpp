@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/frontend/frontend-session.h"
 #include "app/frontend/preference-host.h"
 #include "app/output/render.h"
 #include "app/output/renderer-faults.h"
@@ -124,8 +125,13 @@ void play_movie_resource(Runtime& runtime, std::string_view name) {
   auto movie = media::IntroPlayer::open(file, {});
   if (!movie.ok) {
     status = "movie unavailable: " + movie.error;
-  } else if (const auto played = movie.player.play(playback_options(runtime)); !played.error.empty()) {
-    status = "movie playback failed: " + played.error;
+  } else {
+    MovieWatcher* watcher = frontend_session(runtime).movie_watcher;
+    const media::PlaybackOptions playback = playback_options(runtime);
+    if (watcher) watcher->begins();
+    const media::PlaybackResult played = movie.player.play(playback);
+    if (watcher) watcher->played(name, file, movie.player.info(), played, !playback.play_sound);
+    if (!played.error.empty()) status = "movie playback failed: " + played.error;
   }
   apply_output_mode(runtime);  // the player changes the renderer
 }

@@ -12,9 +12,23 @@ namespace zq::data::mod_profile {
 struct ModProfile;
 }
 
+namespace zq::media {
+struct MovieInfo;
+struct PlaybackResult;
+}  // namespace zq::media
+
 namespace zq::app {
 
 class Runtime;
+
+// Sees each movie of the front end, as a check does.
+class MovieWatcher {
+ public:
+  virtual ~MovieWatcher() = default;
+  virtual void begins() = 0;
+  virtual void played(std::string_view name, const std::filesystem::path& file, const media::MovieInfo& movie,
+                      const media::PlaybackResult& result, bool muted) = 0;
+};
 
 // "1.zrb" to "5.zrb" are roles, which a mod may give other files; any other name is a file's own. `profile` may be
 // null.

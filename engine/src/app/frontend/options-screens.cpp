@@ -10,8 +10,10 @@
 #include "app/frontend/preference-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
+#include "app/frontend/scroll-bindings.h"
 #include "app/output/display-gamma.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/effect-sprites.h"
 #include "app/settings/profile-layers.h"
 #include "app/settings/settings-state.h"
 #include "app/sound/music-host.h"
@@ -103,6 +105,14 @@ void add_tabs(Runtime& runtime) {
                        [name](const auto& gadget) { return gadget.common.name == name; });
   };
   if (runtime.state.screen == Screen::options || named("PREV")) return;
+  // Anew, since binding has moved the page's sliders between their arrows.
+  const std::string page_file{options_panel_file(page_of(runtime.state.screen))};
+  resources.layout = ui::frontend_renderer::load_screen(runtime.assets, {.layout = data::defs::gui_path(page_file),
+                                                                         .background = "",
+                                                                         .palette = "palettes/guipal.pal",
+                                                                         .sprites = "",
+                                                                         .shared_sprites = ""})
+                         .layout;
   auto tabs = ui::frontend_renderer::load_screen(
       runtime.assets, {.layout = data::defs::gui_path(std::string{options_panel_file(OptionsPanel::tabs)}),
                        .background = "",
@@ -117,7 +127,11 @@ void add_tabs(Runtime& runtime) {
     gadget.common.ypos = static_cast<i16>(gadget.common.ypos + page.ypos - root.ypos);
     tabs.layout.push_back(std::move(gadget));
   }
+  const std::size_t first_own = tabs.layout.size() - (resources.layout.size() - 1);
   resources.layout = std::move(tabs.layout);
+  append_gaf_file(runtime, resources.sprites, "anims/" + page_file.substr(0, page_file.find('.')) + ".GAF");
+  fit_buttons_to_frames(resources, first_own);
+  bind_frontend_scrolls(runtime, options_panel_file(OptionsPanel::tabs), "anims/commongui.gaf");
 }
 
 void show_control(Runtime& runtime, ui::gui_layout::Gadget& gadget, const Control& control) {
@@ -158,7 +172,18 @@ void keep_changes(Runtime& runtime) {
 
 void leave_options(Runtime& runtime) {
   runtime.options_screens.reset();
+  flush_preferences(runtime);
   load(runtime, Screen::single_player);
+}
+
+void open_page(Runtime& runtime, Screen page) {
+  try {
+    load(runtime, page);
+  } catch (const std::exception& error) {
+    const std::string text = std::string{"options panel unavailable: "} + error.what();
+    load(runtime, Screen::options);
+    runtime.state.status_text = text;
+  }
 }
 
 void follow_answer(Runtime& runtime, OptionsAnswer answer) {
@@ -166,13 +191,13 @@ void follow_answer(Runtime& runtime, OptionsAnswer answer) {
     case OptionsAnswer::stay:
       return show_panel(runtime, options_screens(runtime).panel);
     case OptionsAnswer::open_speeds:
-      return load(runtime, Screen::speeds);
+      return open_page(runtime, Screen::speeds);
     case OptionsAnswer::open_visuals:
-      return load(runtime, Screen::visuals);
+      return open_page(runtime, Screen::visuals);
     case OptionsAnswer::open_music:
-      return load(runtime, Screen::music);
+      return open_page(runtime, Screen::music);
     case OptionsAnswer::open_sound:
-      return load(runtime, Screen::sound);
+      return open_page(runtime, Screen::sound);
     case OptionsAnswer::reopen:
       return load(runtime, runtime.state.screen);
     case OptionsAnswer::leave_keeping:
@@ -211,20 +236,16 @@ void enter_options_screen(const ScreenContext& context, void*) {
   show_panel(runtime, screens.panel);
 }
 
-void tick_options_screen(const ScreenContext& context, void*) {
-  Runtime& runtime = *context.runtime;
+void options_bar_moved(Runtime& runtime, std::size_t gadget) {
   OptionsScreens& screens = options_screens(runtime);
   const auto& layout = frontend_view(runtime).resources.layout;
-  bool moved = false;
-  for (std::size_t i = 1; i < std::min(layout.size(), screens.panel.controls.size()); ++i) {
-    const auto* bar = std::get_if<ui::gui_layout::ScrollBarFields>(&layout[i].fields);
-    Control& control = screens.panel.controls[i];
-    if (!bar || !control.on_change || bar->knobpos == control.slider.position) continue;
-    control.slider.position = bar->knobpos;
-    control.on_change(screens.panel, screens.context);
-    moved = true;
-  }
-  if (moved) show_panel(runtime, screens.panel);
+  if (gadget >= std::min(layout.size(), screens.panel.controls.size())) return;
+  const auto* bar = std::get_if<ui::gui_layout::ScrollBarFields>(&layout[gadget].fields);
+  Control& control = screens.panel.controls[gadget];
+  if (!bar || !control.on_change) return;
+  control.slider.position = bar->knobpos;
+  control.on_change(screens.panel, screens.context);
+  show_panel(runtime, screens.panel);
 }
 
 void activate_options_gadget(Runtime& runtime) {

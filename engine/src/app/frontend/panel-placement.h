@@ -14,6 +14,7 @@ struct PanelOrigin {
 };
 PanelOrigin panel_origin(Runtime&);
 
+bool panel_over_screen(Runtime&);
 // Keeps the frame for the panel that opens now.
 void keep_picture_below_panel(Runtime&);
 // Makes a whole frame of the panel's picture.

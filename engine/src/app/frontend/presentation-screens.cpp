@@ -35,15 +35,13 @@ std::optional<PresentationPanelKind> panel_kind(Runtime& runtime) {
   }
 }
 
-bool menu_shown(Runtime& runtime) {
-  const PresentationScreens* screens = runtime.presentations.get();
-  return screens && screens->menu && screens->menu_placed && runtime.state.screen == Screen::main_menu &&
-         !runtime.state.main_menu_overlay && !frame_owned_by_package(runtime);
-}
-
-bool panel_shown(Runtime& runtime) {
-  const PresentationScreens* screens = runtime.presentations.get();
-  return screens && screens->panel && panel_kind(runtime) == screens->panel->kind() && !frame_owned_by_package(runtime);
+// A layout that has changed since into one that the pack has no picture for is shown as the game has it.
+void drop_outgrown_panel(Runtime& runtime) {
+  if (!presentation_panel_shown(runtime)) return;
+  auto& panel = runtime.presentations.get()->panel;
+  const auto& layout = frontend_view(runtime).resources.layout;
+  ui::gui_layout::Layout placed = layout;
+  if (!renderer::place_presentation_panel(placed, panel->kind()) || placed != layout) panel.reset();
 }
 
 // The choice of a map lies over the skirmish's panel, which stays what it is.
@@ -54,6 +52,17 @@ bool parent_shown(Runtime& runtime) {
 }
 
 }  // namespace
+
+bool presentation_menu_shown(Runtime& runtime) {
+  const PresentationScreens* screens = runtime.presentations.get();
+  return screens && screens->menu && screens->menu_placed && runtime.state.screen == Screen::main_menu &&
+         !runtime.state.main_menu_overlay && !frame_owned_by_package(runtime);
+}
+
+bool presentation_panel_shown(Runtime& runtime) {
+  const PresentationScreens* screens = runtime.presentations.get();
+  return screens && screens->panel && panel_kind(runtime) == screens->panel->kind() && !frame_owned_by_package(runtime);
+}
 
 bool plays_plain_game(const Options& options) {
   return !options.mod_profile && options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1;
@@ -115,8 +124,8 @@ void prepare_presentation_panel(Runtime& runtime) {
 }
 
 renderer::PresentationFrame* shown_presentation(Runtime& runtime) {
-  if (menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
-  if (panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
+  if (presentation_menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
+  if (presentation_panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
   if (end_presentation_shown(runtime)) return &runtime.endgame.get()->presentation.frame;
   return presentation_campaign_frame(runtime);
 }
@@ -135,8 +144,9 @@ renderer::OutputSize presentation_output_size(const Runtime& runtime) {
 
 bool draw_presentation(Runtime& runtime, std::span<const renderer::ButtonPresentation> buttons,
                        std::span<const renderer::ListPresentation> lists) {
-  const bool menu = menu_shown(runtime);
-  if (!menu && !panel_shown(runtime)) {
+  drop_outgrown_panel(runtime);
+  const bool menu = presentation_menu_shown(runtime);
+  if (!menu && !presentation_panel_shown(runtime)) {
     return draw_end_presentation(runtime, buttons, lists) || draw_presentation_campaign(runtime, buttons);
   }
   FrontendView& view = frontend_view(runtime);

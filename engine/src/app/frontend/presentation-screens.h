@@ -11,6 +11,7 @@
 #include "ui/presentation/presentation-panel.h"
 
 union SDL_Event;
+struct SDL_Renderer;
 
 namespace zq::app {
 
@@ -38,6 +39,8 @@ bool shows_presentations(Runtime&);  // of panels and campaigns, as far as the p
 void tell_presentation_skipped(const char* what, const std::string& why);
 
 ui::frontend_renderer::PresentationFrame* shown_presentation(Runtime&);  // null on the game's own screens
+bool presentation_menu_shown(Runtime&);
+bool presentation_panel_shown(Runtime&);
 bool native_frontend_shown(Runtime&);
 ui::frontend_renderer::OutputSize presentation_output_size(const Runtime&);
 
@@ -50,5 +53,6 @@ const present::world_renderer::Surface* composed_frontend_picture(Runtime&);
 
 // Window to frame coordinates; false when the event lies outside.
 bool convert_event_to_frame(Runtime&, SDL_Event& event);
+bool frame_to_window(SDL_Renderer* renderer, f32 x, f32 y, f32* window_x, f32* window_y);  // the way back
 
 }  // namespace zq::app

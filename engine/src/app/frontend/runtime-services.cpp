@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/main-menu-screen.h"
@@ -91,8 +92,11 @@ const RuntimeServices runtime_services{
     .set_frontend_state = [](void* runtime, u8 state) { frontend_session(of(runtime)).state.state = state; },
     .close_main_menu_panel = close_main_menu_panel,
     .reload_main_menu_panel = reload_main_menu_panel,
-    .set_text_input = [](void* runtime,
-                         i32 on) { on ? start_text_input(of(runtime), std::nullopt) : stop_text_input(of(runtime)); },
+    .set_text_input =
+        [](void* runtime, i32 on) {
+          if (on) return start_text_input(of(runtime), std::nullopt);
+          if (!chat_open(of(runtime))) stop_text_input(of(runtime));
+        },
     .current_tick = [](void* runtime) { return frontend_tick(of(runtime)); },
     .register_sound =
         [](void* runtime, const char* name, const char* resource) {

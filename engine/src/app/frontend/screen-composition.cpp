@@ -66,11 +66,7 @@ std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const Frontend
 
 ListPresentation present_list(Runtime& runtime, const char* name, const std::vector<std::string>& rows,
                               std::size_t selected) {
-  return {.gadget = name,
-          .rows = rows,
-          .first = frontend_list_first(runtime, name).value_or(0),
-          .selected = selected,
-          .modern_text = false};
+  return {.gadget = name, .rows = rows, .first = frontend_list_first(runtime, name).value_or(0), .selected = selected};
 }
 
 std::vector<ListPresentation> present_lists(Runtime& runtime) {
@@ -106,8 +102,12 @@ void compose_screen(Runtime& runtime) {
     if (runtime.state.screen == Screen::load_game) draw_saved_map(runtime);
     return;
   }
-  render_screen_into(view.frame, view.resources, buttons, lists);
-  if (const auto* scrolls = frontend_scrolls(runtime)) {
+  using ui::frontend_renderer::PanelPicture;
+  const bool over_screen = panel_over_screen(runtime);
+  render_screen_into(view.frame, view.resources, buttons, lists,
+                     over_screen ? PanelPicture::alone : PanelPicture::in_place);
+  if (auto* scrolls = frontend_scrolls(runtime)) {
+    refresh_layout_scrolls(*scrolls, view.resources.layout);
     draw_layout_scrolls(view.frame, view.resources, view.own_scroll_art, *scrolls);
   }
   if (runtime.state.screen == Screen::main_menu) {
@@ -115,7 +115,7 @@ void compose_screen(Runtime& runtime) {
   }
   if (runtime.state.screen == Screen::map_selection) draw_map_picture(runtime);
   if (runtime.state.screen == Screen::briefing) draw_briefing_text(runtime);
-  if (view.frame.width != canvas_width || view.frame.height != canvas_height) compose_panel_over_parent(runtime);
+  if (over_screen) compose_panel_over_parent(runtime);
 }
 
 void clear_frame(Surface& frame) {

@@ -3,11 +3,13 @@
 #include <string>
 
 #include "app/campaign/campaign-state.h"
+#include "app/console/match-options.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/panel-placement.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-registry.h"
 #include "app/frontend/scroll-bindings.h"
@@ -61,6 +63,8 @@ void load_art(Runtime& runtime, const ScreenDesc& screen) {
 }  // namespace
 
 void load(Runtime& runtime, Screen screen) {
+  if (screen == Screen::load_game && runtime.state.screen != screen) keep_picture_below_panel(runtime);
+  if (runtime.state.screen == Screen::match && runtime.match) take_match_options(runtime);
   leave_screen(runtime);
   runtime.state.screen = screen;
   FrontendView& view = frontend_view(runtime);

@@ -11,6 +11,7 @@
 #include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-registry.h"
 #include "app/hud/hud-pages.h"
+#include "app/hud/side-hud.h"
 #include "app/mods/running-installs.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/match-host.h"
@@ -31,6 +32,13 @@ void bind_dialogs(Runtime& runtime) {
   host.user = &runtime;
   host.play_sound = [](void* user, const char* name) { play_interface_sound(*static_cast<Runtime*>(user), name); };
   host.translate = data::languages::installed_translation;
+  host.active_palette = [](void* user, std::array<u8, 1024>& palette) {
+    Runtime& runtime = *static_cast<Runtime*>(user);
+    const auto& picture = frontend_view(runtime).resources.background;
+    if (!match_shown(user) && !picture.palette) return false;
+    palette = match_shown(user) ? hud_look(runtime).palette : *picture.palette;
+    return true;
+  };
   host.panel_below = [](void* user, Rect32& panel) {
     Runtime& runtime = *static_cast<Runtime*>(user);
     const bool in_match = match_shown(user);
@@ -69,10 +77,6 @@ void register_screens(Runtime& runtime) {
   register_builtin_screens(registry);
   register_campaign_screens(registry);
   ui::frontend_dialogs::register_frontend_dialog_screens(registry);
-  register_engine_settings_overlays(registry);
-  register_engine_settings_match_overlay(registry);
-  register_player_notices_overlay(registry);
-  register_mod_install_overlay(registry);
 
   const auto own = registry.overlays;
   const auto own_end = own.begin() + registry.overlay_count;
@@ -84,6 +88,10 @@ void register_screens(Runtime& runtime) {
     }
   }
 
+  register_engine_settings_overlays(registry);
+  register_engine_settings_match_overlay(registry);
+  register_player_notices_overlay(registry);
+  register_mod_install_overlay(registry);
   register_idle_steps(registry);
   if (registry.rejected) throw std::runtime_error(std::string("screen registration rejected: ") + registry.rejected);
   if (!screen_find(registry, Screen::map_selection)) throw std::runtime_error("built-in screens are not registered");

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/options-screens.h"
 #include "app/frontend/panel-placement.h"
 #include "app/runtime/runtime.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
@@ -23,6 +24,12 @@ struct PanelPoint {
 PanelPoint panel_point(Runtime& runtime, f32 x, f32 y) {
   const PanelOrigin origin = panel_origin(runtime);
   return {trunc_i32(x - static_cast<f32>(origin.x)), trunc_i32(y - static_cast<f32>(origin.y))};
+}
+
+// Lists follow their bars by themselves; the sliders of the options have values to change.
+void scroll_bar_changed(Runtime& runtime, i32 gadget) {
+  if (gadget >= 0 && is_options_screen(runtime.state.screen))
+    options_bar_moved(runtime, static_cast<std::size_t>(gadget));
 }
 
 // The list's gadget; 0 when there is no such list.
@@ -105,11 +112,11 @@ bool route_scroll_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y
   }
   if (event.button.button != SDL_BUTTON_LEFT && event.button.button != SDL_BUTTON_RIGHT) return false;
   refresh_layout_scrolls(*scrolls, layout);
-  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
-    if (!press_layout_scrolls(*scrolls, layout, point.x, point.y, frontend_tick(runtime)).taken) return false;
-  } else if (!release_layout_scrolls(*scrolls, layout, point.x, point.y).taken) {
-    return false;
-  }
+  const auto answer = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN
+                          ? press_layout_scrolls(*scrolls, layout, point.x, point.y, frontend_tick(runtime))
+                          : release_layout_scrolls(*scrolls, layout, point.x, point.y);
+  if (!answer.taken) return false;
+  scroll_bar_changed(runtime, answer.changed);
   view.selected_gadget = FrontendView::none;
   return true;
 }
@@ -119,7 +126,7 @@ void tick_scroll_bars(Runtime& runtime) {
   if (!scrolls || scrolls->hold.holder == -1) return;
   auto& layout = frontend_view(runtime).resources.layout;
   refresh_layout_scrolls(*scrolls, layout);
-  tick_layout_scrolls(*scrolls, layout, frontend_tick(runtime));
+  scroll_bar_changed(runtime, tick_layout_scrolls(*scrolls, layout, frontend_tick(runtime)));
 }
 
 }  // namespace zq::app

@@ -18,6 +18,7 @@
 #include "app/runtime/runtime.h"
 #include "app/saves/load-screen.h"
 #include "app/view/pointer.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/layout-input.h"
 
 namespace zq::app {
@@ -40,28 +41,20 @@ void press(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   }
 }
 
-// Back to the skirmish screen after the buttons that choose a map or leave the choice.
-void activate_selected(Runtime& runtime) {
-  const FrontendView& view = frontend_view(runtime);
-  const std::string name = common_of(view, static_cast<std::size_t>(view.selected_gadget)).name;
-  const bool closes = runtime.state.screen == Screen::map_selection && (name == "PREVMENU" || name == "LOAD");
-  activate(runtime);
-  if (closes) close_map_modal(runtime);
-}
-
 void choose_map_row(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   select_map_row_at(runtime, button.y);
-  if (button.clicks < 2) return;
+  if (button.clicks < 2 || ui::frontend_dialogs::dialog_top()) return;
   activate(runtime);
   close_map_modal(runtime);
 }
 
-// A double click on the list that the screen is about starts what it names.
+// A double click on the list that the screen is about starts what it names; after a mission one click does.
 void choose_campaign_row(Runtime& runtime, const std::string& list, const SDL_MouseButtonEvent& button) {
   frontend_view(runtime).focused_list = list;
   const char* own = runtime.state.screen == Screen::new_campaign ? "Campaign" : "Missions";
-  if (!select_campaign_list_row(runtime, list, button.y) || list != own || button.clicks < 2) return;
-  runtime.state.screen == Screen::campaign_end ? click_end_panel(runtime, "Start") : start_campaign_setup(runtime);
+  if (!select_campaign_list_row(runtime, list, button.y) || list != own) return;
+  if (runtime.state.screen == Screen::campaign_end) return click_end_panel(runtime, list);
+  if (button.clicks > 1 && button.button == SDL_BUTTON_LEFT) start_campaign_setup(runtime);
 }
 
 void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
@@ -83,7 +76,7 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
     } else if (screen == Screen::load_game && name == "GAMES") {
       choose_saved_game_row(runtime, button.y, button.clicks > 1);
     } else {
-      activate_selected(runtime);
+      click_selected_frontend_gadget(runtime);
     }
   }
   view.selected_gadget = FrontendView::none;
@@ -134,13 +127,22 @@ bool frontend_gadget_pressable(Runtime& runtime, std::size_t index) {
   return !button || !button->grayedout;
 }
 
+// Back to the skirmish screen after the buttons that choose a map or leave the choice.
+void click_selected_frontend_gadget(Runtime& runtime) {
+  const FrontendView& view = frontend_view(runtime);
+  const std::string name = common_of(view, static_cast<std::size_t>(view.selected_gadget)).name;
+  const bool closes = runtime.state.screen == Screen::map_selection && (name == "PREVMENU" || name == "LOAD");
+  activate(runtime);
+  if (closes) close_map_modal(runtime);
+}
+
 void press_frontend_button(Runtime& runtime, std::size_t index) {
   FrontendView& view = frontend_view(runtime);
   const auto hovered = view.hovered_gadget;
   view.last_button = 1;
   view.selected_gadget = static_cast<i32>(index);
   view.hovered_gadget = index;
-  activate_selected(runtime);
+  click_selected_frontend_gadget(runtime);
   view.selected_gadget = FrontendView::none;
   if (view.hovered_gadget != index) return;  // another screen has come
   view.hovered_gadget = hovered;

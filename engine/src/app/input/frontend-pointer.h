@@ -13,6 +13,7 @@ void take_frontend_pointer(Runtime&, const SDL_Event&);  // motion, press and re
 void turn_wheel(Runtime&, const SDL_Event&);
 
 bool frontend_gadget_pressable(Runtime&, std::size_t index);
+void click_selected_frontend_gadget(Runtime&);
 void press_frontend_button(Runtime&, std::size_t index);  // as a click of the left button would
 
 }  // namespace zq::app

@@ -7,6 +7,7 @@
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-panels.h"
 #include "app/campaign/campaign-state.h"
+#include "app/campaign/end-panel.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-session.h"
@@ -66,7 +67,7 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   return true;
 }
 
-bool press_focused(Runtime& runtime, const SDL_KeyboardEvent& key) {
+bool press_frontend_focus_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
   if ((!enter && key.key != SDLK_SPACE) || key.repeat || (key.mod & commands)) return false;
   const i32 focus = frontend_focus(runtime);
@@ -82,7 +83,7 @@ bool press_focused(Runtime& runtime, const SDL_KeyboardEvent& key) {
   return true;
 }
 
-bool press_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
+bool press_frontend_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (key.repeat || (key.mod & commands) || key.key < 1 || key.key > 126) return false;
   const auto& layout = frontend_view(runtime).resources.layout;
   for (std::size_t i = 1; i < layout.size(); ++i) {
@@ -130,6 +131,10 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (runtime.state.screen == Screen::briefing && (enter || key.key == SDLK_ESCAPE)) {
     if (key.repeat || press_briefing_default(runtime, !enter)) return;
   }
+  if (runtime.state.screen == Screen::campaign_end && enter) {
+    if (!key.repeat) activate_end_panel_default(runtime);
+    return;
+  }
   if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
     return step_campaign_list(runtime, key.key == SDLK_DOWN);
   }
@@ -137,9 +142,9 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
     return step_saved_game_row(runtime, key.key == SDLK_DOWN);
   }
   const bool keyboard = frontend_has_keyboard(runtime);
-  if (keyboard && (move_focus(runtime, key) || press_focused(runtime, key))) return;
+  if (keyboard && (move_focus(runtime, key) || press_frontend_focus_key(runtime, key))) return;
   if (key.key == SDLK_ESCAPE) return escape(runtime);
-  if (keyboard) press_quick_key(runtime, key);
+  if (keyboard) press_frontend_quick_key(runtime, key);
 }
 
 void record_typed_key(Runtime& runtime, u8 key) {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/console/chat-line.h"
+#include "app/frontend/options-screens.h"
 #include "app/hud/hud-pages.h"
 #include "app/input/frontend-pointer.h"
 #include "app/input/input-trace.h"
@@ -69,7 +70,9 @@ bool written_by_quick_key(Runtime& runtime, const SDL_Event& event) {
 // An extension may keep the window open, and a match asks first.
 void close_window(Runtime& runtime, bool& running) {
   if (call_hook_or_raise(runtime.extension, &Extension::close_requested, runtime)) return;
-  if (!request_match_close(runtime)) running = false;
+  if (request_match_close(runtime)) return;
+  if (is_options_screen(runtime.state.screen)) escape_options_screen(runtime);
+  running = false;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/match-setup/bootstrap.h"
 #include "app/match-setup/match-content.h"
+#include "app/match-setup/match-sight.h"
 #include "app/match-setup/match-source-hosts.h"
 #include "app/match-setup/selected-map.h"
 #include "app/match-setup/side-table.h"
@@ -145,7 +146,7 @@ u32 start_commanders(Runtime& runtime) {
     std::fprintf(stderr, "unsupported operation: %s\n", error.what());
   }
   ui::hud::set_starting_resources(runtime.match->world, ui::hud::SessionKind::skirmish, nullptr, roster.slots);
-  if (!match_content(runtime).sight_blocked) runtime.match->reset_sight_buffers(true);
+  reset_match_sight(runtime, true);
   return started;
 }
 

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <string>
 #include <vector>
-#include <vector>
 
 #include "data/definitions/sides.h"
 

@@ -6,6 +6,7 @@
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/match-dialogs.h"
+#include "app/hud/side-hud.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/match-clock.h"
@@ -87,7 +88,7 @@ void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown, u32 
   const f64 scale = match_dialog_scale(runtime);
   const i32 left = (runtime.layout.side_width + canvas.width) / 2 - trunc_i32(frame.origin_x * scale);
   const i32 top = canvas.height / 2 - trunc_i32(frame.origin_y * scale);
-  const auto& palette = frontend_view(runtime).resources.palette;
+  const auto& palette = hud_look(runtime).palette;
   for (i32 y = std::max(top, 0); y < canvas.height; ++y) {
     const i32 row = trunc_i32((y - top) / scale);
     if (row >= static_cast<i32>(picture.value->height)) break;

@@ -11,7 +11,7 @@ namespace {
 // Whoever builds one of these takes it out of here.
 constexpr const char* missing[] = {"--check-continuous-motion", "--check-director-render",
                                    "--check-director-view",     "--check-engine-settings",
-                                   "--check-frontend-controls", "--check-ground-view",
+                                   "--check-ground-view",
                                    "--check-kill-board",        "--check-load-save",
                                    "--check-match-dialogs",     "--check-match-layers",
                                    "--check-match-orders",      "--check-multiplayer-menu",

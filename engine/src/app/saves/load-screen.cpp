@@ -33,14 +33,13 @@ void choose(Runtime& runtime, std::size_t row) {
 
 bool open_load_screen(Runtime& runtime) {
   if (runtime.state.screen != Screen::single_player || !native_frontend_shown(runtime)) return false;
-  keep_picture_below_panel(runtime);
   load(runtime, Screen::load_game);
   if (native_frontend_shown(runtime)) return true;
   load(runtime, Screen::single_player);
   return false;
 }
 
-void enter_load_screen(const ScreenContext& context, void*) {
+void enter_load_game(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   for (const char* name : {"TITLE", "DELETE", "GAMENAME", "SaveGame", "LoadGame"}) {
     if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
@@ -51,6 +50,11 @@ void enter_load_screen(const ScreenContext& context, void*) {
   fill_frontend_list(runtime, list, saves.titles.size());
   select_frontend_list_row(runtime, list, 0);
   choose(runtime, 0);
+}
+
+void leave_load_game(const ScreenContext& context, void*) {
+  frontend_view(*context.runtime).backdrop = {};
+  context.runtime->save_load.make().titles.clear();
 }
 
 void choose_saved_game_row(Runtime& runtime, f32 y, bool loads) {
@@ -80,7 +84,7 @@ void draw_saved_map(Runtime& runtime) {
   const auto& c = place->common;
   const PanelOrigin panel = panel_origin(runtime);
   ui::frontend_renderer::blit_stretched(view.frame, map, panel.x + c.xpos + 1, panel.y + c.ypos + 1, c.width - 2,
-                                        c.height - 2, view.resources.palette);
+                                        c.height - 2, screen_palette(view.resources));
 }
 
 void click_load_screen(Runtime& runtime, const std::string& gadget) {

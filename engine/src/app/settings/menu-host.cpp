@@ -34,7 +34,7 @@ using ui::frontend_renderer::Placement;
 using ui::frontend_renderer::SourceRect;
 
 constexpr i32 button_size = 32;
-constexpr Placement dialog_place{80, 78, 1, {}};
+constexpr Placement dialog_place{menu_dialog_x, menu_dialog_y, 1, {}};
 constexpr SourceRect whole_frame{0, 0, 640, 480};
 constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
 constexpr u32 behind_dialog_weight = 159;

@@ -2,10 +2,13 @@
 
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/presentation-screens.h"
+#include "app/hud/side-hud.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
+#include "app/settings/profile-layers.h"
 #include "app/text/interface-texts.h"
 #include "app/text/modern-fonts.h"
+#include "data/mods/mod-profile.h"
 
 namespace zq::app {
 namespace {
@@ -17,8 +20,10 @@ std::shared_ptr<const present::TextMask> text_mask(void* program, std::string_vi
 }
 
 std::span<const u8> text_palette(void* program) {
-  const FrontendView* view = static_cast<Runtime*>(program)->screen_view.get();
-  return view ? std::span<const u8>{view->resources.palette} : std::span<const u8>{};
+  Runtime& runtime = *static_cast<Runtime*>(program);
+  if (runtime.state.screen == Screen::match) return hud_look(runtime).palette;
+  const FrontendView* view = runtime.screen_view.get();
+  return view ? std::span<const u8>{screen_palette(view->resources)} : std::span<const u8>{};
 }
 
 // Null before the first frame.
@@ -63,7 +68,13 @@ void install_game_text_hooks(Runtime& runtime) {
 
 bool modern_interface_typography(const Runtime& runtime) {
   const PresentationScreens* screens = runtime.presentations.get();
-  return screens && (screens->menu || screens->loading);
+  const TextHooks* hooks = runtime.text_hooks.get();
+  return screens && (screens->menu || screens->loading) && !(hooks && hooks->classic_text);
+}
+
+bool game_text_utf8(const Runtime& runtime) {
+  const auto& rule = ui_rules(runtime).text_rendering;
+  return rule.on && rule.unicode;
 }
 
 present::GameTextSettings game_text_settings(Runtime& runtime) {
@@ -72,11 +83,12 @@ present::GameTextSettings game_text_settings(Runtime& runtime) {
   const bool interface = modern_interface_typography(runtime);
   settings.style.modern = (settings.style.modern || interface) && modern_fonts_open();
   settings.modern_interface = interface && settings.style.modern;
+  settings.utf8 = game_text_utf8(runtime);
   return settings;
 }
 
 std::string typed_game_text(Runtime& runtime, std::string_view text) {
-  return present::encode_game_text(text, game_text_settings(runtime).utf8);
+  return present::encode_game_text(text, game_text_utf8(runtime));
 }
 
 }  // namespace zq::app

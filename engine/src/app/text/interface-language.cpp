@@ -68,13 +68,13 @@ Wanted wanted_languages(const Runtime& runtime, std::string_view choice) {
   return {&language, languages::data_words(language)};
 }
 
-void load_tables(Runtime& runtime, LanguageState& state) {
-  if (state.loaded_word == state.data_words.front()) return;
-  state.loaded_word = state.data_words.front();
+void load_tables(Runtime& runtime, LanguageState& state, const std::vector<std::string>& words) {
+  if (state.loaded_word == words.front()) return;
+  state.loaded_word = words.front();
   const data::defs::Files files = data::defs::asset_files(runtime.assets);
   const std::string path = data::defs::directory_name(data::defs::DataDirectory::gamedata) + "\\translate.tdf";
   state.tables.clear();
-  for (const std::string& word : state.data_words) {
+  for (const std::string& word : words) {
     if (word.empty() || data::defs::load_locale_table(files, state.tables.emplace_back(), path.c_str(), word.c_str()))
       continue;
     if (files.exists && files.exists(files.context, path.c_str()))
@@ -87,7 +87,7 @@ void apply_language(Runtime& runtime) {
   Wanted wanted = wanted_languages(runtime, state.choice);
   state.shown = wanted.shown;
   state.data_words = std::move(wanted.data_words);
-  load_tables(runtime, state);
+  load_tables(runtime, state, state.data_words);
   languages::set_unit_texts(&state.unit_texts, state.data_words);
   languages::set_interface_language(&state.catalogue, *state.shown);
 }
@@ -146,6 +146,16 @@ const languages::Language& shown_language(const Runtime& runtime) {
 
 std::string data_word_for(const Runtime& runtime, std::string_view choice) {
   return wanted_languages(runtime, choice).data_words.front();
+}
+
+const char* game_language(const Runtime& runtime) {
+  return runtime.language ? data_word(runtime.language.get()) : nullptr;
+}
+
+void load_translations(Runtime& runtime, const char* word) {
+  LanguageState& state = *runtime.language.get();
+  const std::string wanted = word ? word : "";
+  load_tables(runtime, state, wanted == state.data_words.front() ? state.data_words : std::vector{wanted});
 }
 
 const char* game_translation(const Runtime& runtime, const char* text) {

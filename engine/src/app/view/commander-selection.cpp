@@ -5,7 +5,10 @@
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/seating.h"
 #include "app/runtime/runtime.h"
+#include "app/view/armed-commands.h"
 #include "app/view/match-camera.h"
+#include "app/view/radar.h"
+#include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/selection.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -17,12 +20,9 @@ namespace selection = sim::selection;
 using sim::match_runtime::WatchNotice;
 
 constexpr u16 order_panel_changed = 0x10;
-constexpr u8 refill_mapped_layer = 4;
 constexpr i32 message_width = 500;
 
 Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
-
-void reset_radar(Runtime& runtime) { runtime.match->world.redraw_flags |= refill_mapped_layer; }
 
 selection::Hooks view_hooks(Runtime& runtime) {
   selection::Hooks hooks;
@@ -36,9 +36,11 @@ selection::Hooks view_hooks(Runtime& runtime) {
   return hooks;
 }
 
-void show_side_commander(void* user) {
-  reset_radar(of(user));
-  selection::find_commander(of(user).match->world, true, view_hooks(of(user)));
+void select_side_commander(void* user) {
+  Runtime& runtime = of(user);
+  reset_match_command(runtime);
+  selection::find_commander(runtime.match->world, true, view_hooks(runtime));
+  adopt_selected_units(runtime);
 }
 
 // A match may end while the question is open.
@@ -52,7 +54,7 @@ void answer_watching(Runtime& runtime, bool keep) {
 
 void tell_watcher(void* user, WatchNotice notice) {
   Runtime& runtime = of(user);
-  reset_radar(runtime);
+  reset_sight_presentation(runtime, false);
   if (notice == WatchNotice::ask) {
     ui::frontend_dialogs::open_continue_watching(screen_context(runtime),
                                                  [&runtime](bool keep) { answer_watching(runtime, keep); });
@@ -99,7 +101,8 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
 }
 
 void bind_respawn_view(Runtime& runtime) {
-  runtime.match->respawn_hooks = {&runtime, show_side_commander, [](void* user) { reset_radar(of(user)); }};
+  runtime.match->respawn_hooks = {&runtime, select_side_commander,
+                                  [](void* user) { reset_sight_presentation(of(user), false); }};
   runtime.match->watcher_hook = {&runtime, tell_watcher};
 }
 

@@ -60,7 +60,7 @@ void shade_below(Surface& frame, const Dialog& dialog, const Dialog* below, cons
   } else if (host.panel_below) {
     host.panel_below(host.user, area);
   }
-  frontend_renderer::shade_panel_below(frame, area, dialog.resources.palette, dialog.resources.shade, key);
+  frontend_renderer::shade_panel_below(frame, area, dialog.palette, dialog.resources.shade, key);
 }
 
 // Answers null, or what went wrong.
@@ -73,7 +73,7 @@ const char* compose(Surface& frame, Dialog& dialog, const Dialog* below, const u
   const Rect32& rect = drawn.rect;
   if (rect.right < rect.left || rect.bottom < rect.top) return nullptr;
   thread_local PaletteIndex index;
-  index.use(dialog.resources.palette);
+  index.use(dialog.palette);
   const auto is_key = [key](const u8* pixel) { return key && std::equal(key, key + 3, pixel); };
   drawn.pixels.resize(static_cast<std::size_t>(rect.right - rect.left + 1) *
                       static_cast<std::size_t>(rect.bottom - rect.top + 1));
@@ -142,7 +142,7 @@ std::vector<u8> dialog_draw_layer(u32 width, u32 height) {
   const std::size_t pixels = std::size_t{width} * height;
   std::vector<u8> layer(pixels * 4);
   if (open_dialogs().empty()) return layer;
-  const std::array<u8, 3> key = key_colour(open_dialogs().front().resources.palette);
+  const std::array<u8, 3> key = key_colour(open_dialogs().front().palette);
   Surface frame{width, height, std::vector<u8>(pixels * 3)};
   for (std::size_t i = 0; i < pixels; ++i) std::ranges::copy(key, &frame.pixels[i * 3]);
   compose_stack(frame, key.data());

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "formats/palette.h"
 #include "platform/threads.h"
 #include "present/display-context.h"
 #include "present/rectangles.h"
@@ -64,7 +65,7 @@ void paint_message_face(Dialog& dialog) {
   if (width <= 0 || height <= 0) return;
   if (dialog.background.surface.width == width && dialog.background.surface.height == height) return;
   dialog.background = present::create_surface(width, height);
-  const auto& palette = dialog.resources.palette;
+  const auto& palette = dialog.palette;
   const auto fill = [&](const Rect32& rect, const u8* colour) {
     present::fill_clipped_rect(&dialog.background.surface, rect, frontend_renderer::nearest_index(palette, colour));
   };
@@ -134,7 +135,7 @@ DialogPanel* live_panel(Dialog& dialog) {
   panel.fonts = {&art->font, art->label_font.sequences.empty() ? &art->font : &art->label_font, nullptr, &art->font};
   panel.default_art = art->common;
   panel.reset_quick_keys = false;
-  for (std::size_t i = 0; i < 256; ++i) panel.colour_table[i] = static_cast<u8>(i);
+  std::ranges::copy(remap_palette(dialog.resources.palette, dialog.palette), std::begin(panel.colour_table));
   if (!gui_input::load_panel(panel, dialog.resources.layout, dialog.name, flag::not_drawn)) return nullptr;
   panel.owner->keys_from_queue = true;
   if (!takes_quick_keys(dialog)) drop_quick_keys(panel);

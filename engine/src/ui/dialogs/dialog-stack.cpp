@@ -31,14 +31,15 @@ std::string stem(std::string_view path) {
 }
 
 // Pictures may come with a palette of their own.
-present::SurfaceBuffer take_background(frontend_renderer::ScreenResources& resources) {
+present::SurfaceBuffer take_background(frontend_renderer::ScreenResources& resources,
+                                       const std::array<u8, 1024>& palette) {
   const Image picture = std::exchange(resources.background, {});
   const std::size_t pixels = static_cast<std::size_t>(picture.width) * static_cast<std::size_t>(picture.height);
   if (!pixels || picture.indices.size() != pixels) return {};
   present::SurfaceBuffer background = present::create_surface(picture.width, picture.height);
   std::ranges::copy(picture.indices, background.storage.begin());
   if (picture.palette) {
-    const auto indices = remap_palette(*picture.palette, resources.palette);
+    const auto indices = remap_palette(*picture.palette, palette);
     for (u8& pixel : background.storage) pixel = indices[pixel];
   }
   return background;
@@ -69,7 +70,10 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
   dialog.kind = kind;
   dialog.flags = flags;
   dialog.name = stem(layout);
-  dialog.background = take_background(dialog.resources);
+  const DialogHost& host = dialog_host();
+  if (!host.active_palette || !host.active_palette(host.user, dialog.palette))
+    dialog.palette = dialog.resources.palette;
+  dialog.background = take_background(dialog.resources, dialog.palette);
   dialog.stages.resize(dialog.resources.layout.size());
   dialog.x = dialog.root().common.xpos;
   dialog.y = dialog.root().common.ypos;

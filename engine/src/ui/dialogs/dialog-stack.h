@@ -29,7 +29,8 @@ struct Dialog {
   u32 flags = 0;
   std::string name;                              // of its layout's file, without folder and ending
   frontend_renderer::ScreenResources resources;  // its layout begins with the panel, which is placed on the frame
-  present::SurfaceBuffer background;             // in the interface's palette; empty when there is none
+  std::array<u8, 1024> palette{};                // of the screen that it lies over, which its sprites are made for
+  present::SurfaceBuffer background;             // in that palette; empty when there is none
   std::vector<u8> stages;                        // of the layout's buttons
   i16 x = 0, y = 0;                              // where the file places it; (-1, -1): in the middle
   i32 placed_width = 0, placed_height = 0;       // of the frame that it was placed on
@@ -51,8 +52,9 @@ struct Dialog {
 struct DialogHost {
   void* user = nullptr;
   void (*play_sound)(void* user, const char* name) = nullptr;
-  const char* (*translate)(void* user, const char* text) = nullptr;  // null for the text itself
-  bool (*panel_below)(void* user, Rect32& panel) = nullptr;          // what the lowest dialog shades
+  const char* (*translate)(void* user, const char* text) = nullptr;             // null for the text itself
+  bool (*active_palette)(void* user, std::array<u8, 1024>& palette) = nullptr;  // false: the dialog's own
+  bool (*panel_below)(void* user, Rect32& panel) = nullptr;                     // what the lowest dialog shades
   void (*report)(void* user, const char* problem) = nullptr;
   i32 (*hud_strip_width)(void* user) = nullptr;  // of a match's side column, on the frame
   bool (*draws_layer)(void* user) = nullptr;     // dialogs are drawn apart from the frame

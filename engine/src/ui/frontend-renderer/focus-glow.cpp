@@ -19,8 +19,9 @@ void draw_focus_glow(Surface& surface, const Rect32& gadget, const Rect32& panel
     const auto row = light.subspan(static_cast<std::size_t>(ring.level) * 256, 256);
     const auto brighten = [&](i32 x, i32 y) {
       if (x < area.left || x > area.right || y < area.top || y > area.bottom) return;
-      const u8 lit = row[exact_index(palette, pixel_at(surface, x, y))];
-      put_pixel(surface, x, y, &palette[lit * std::size_t{4}]);
+      const u8 index =
+          nearest_index(palette, pixel_at(surface, x, y));  // the edges of outline letters are in no palette
+      if (row[index] != index) put_pixel(surface, x, y, &palette[row[index] * std::size_t{4}]);
     };
     for (i32 x = r.left; x <= r.right; ++x) brighten(x, r.top), brighten(x, r.bottom);
     for (i32 y = r.top; y <= r.bottom; ++y) brighten(r.left, y), brighten(r.right, y);

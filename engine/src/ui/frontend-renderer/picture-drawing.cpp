@@ -111,11 +111,11 @@ void stretch(Surface& out, const display_layout::Rect& target, const Surface& fr
 }
 
 void draw_clipped_text(Surface& surface, const formats::fnt::Font& font, std::string_view text, i32 x, i32 y,
-                       const Rect32& clip, const PaletteBytes& palette, ColourRow remap) {
+                       const Rect32& clip, const PaletteBytes& palette, ColourRow remap, bool prefer_modern) {
   PaletteBytes colours = palette;
   for (std::size_t i = 0; i < remap.size() && i < 256; ++i)
     std::copy_n(&palette[remap[i] * std::size_t{4}], 4, &colours[i * 4]);
-  draw_fnt_game_text(surface, {font, text}, x, y, fnt_font_colour(font, colours), colours, clip);
+  draw_fnt_game_text(surface, {font, text, prefer_modern}, x, y, fnt_font_colour(font, colours), colours, clip);
 }
 
 }  // namespace zq::ui::frontend_renderer

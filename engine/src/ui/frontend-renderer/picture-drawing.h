@@ -38,6 +38,7 @@ void stretch(Surface& out, const display_layout::Rect& target, const Surface& fr
 
 // Without a character that would only partly fit before the clip's right edge.
 void draw_clipped_text(Surface& surface, const formats::fnt::Font& font, std::string_view text, i32 x, i32 y,
-                       const Rect32& clip, const PaletteBytes& palette, ColourRow remap = {});
+                       const Rect32& clip, const PaletteBytes& palette, ColourRow remap = {},
+                       bool prefer_modern = false);
 
 }  // namespace zq::ui::frontend_renderer

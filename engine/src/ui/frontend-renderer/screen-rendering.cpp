@@ -33,9 +33,7 @@ struct Colours {
   const ScreenResources& screen;
 
   explicit Colours(const ScreenResources& resources)
-      : palette(resources.background.palette ? *resources.background.palette : resources.palette),
-        interface(remap_palette(resources.palette, palette)),
-        screen(resources) {}
+      : palette(screen_palette(resources)), interface(remap_palette(resources.palette, palette)), screen(resources) {}
   const u8* at(u8 index) const { return &palette[index * std::size_t{4}]; }
   const u8* interface_colour(u8 index) const { return at(interface[index]); }
   // Brighter colours for level 1 to 31; none for 0.
@@ -65,7 +63,9 @@ i32 aligned_x(const Gadget& gadget, i32 text_width, i32 margin) {
   return c.xpos + margin;
 }
 
-i32 width_of(const formats::fnt::Font& font, std::string_view text) { return measure_fnt_game_text({font, text}); }
+i32 width_of(const formats::fnt::Font& font, std::string_view text, bool modern = false) {
+  return measure_fnt_game_text({font, text, modern});
+}
 
 // --- Lists and labels ---
 
@@ -94,7 +94,8 @@ void draw_list(Surface& surface, const Colours& colours, const Gadget& gadget, c
   for (std::size_t row = list.first; row < list.rows.size() && room >= line; ++row, y += pitch, room -= pitch) {
     const std::string& text = list.rows[row];
     const Rect32 clip{box.left + 2, y, box.right, std::min(y + pitch, box.bottom)};
-    draw_clipped_text(surface, font, text, aligned_x(gadget, width_of(font, text), 2), y, clip, colours.palette);
+    const i32 x = aligned_x(gadget, width_of(font, text, list.modern_text), 2);
+    draw_clipped_text(surface, font, text, x, y, clip, colours.palette, {}, list.modern_text);
     if (list.selected == row) light_row(surface, colours, clip);
   }
 }
@@ -157,6 +158,7 @@ struct ButtonLook {
   ButtonCondition condition = ButtonCondition::normal;
   u64 stage = 0;
   u8 quick_key = 0;
+  bool modern_text = false;
   bool pressed() const { return condition == ButtonCondition::pressed; }
   bool greyed() const { return condition == ButtonCondition::greyed; }
 };
@@ -177,23 +179,24 @@ void draw_caption(Surface& surface, const Colours& colours, const Gadget& gadget
   std::string_view text = staged_caption(fields->text, look.stage);
   if (text.data() == fields->text.data()) {
     const bool utf8 = present::game_text_settings().utf8;
-    while (!text.empty() && width_of(font, text) > gadget.common.width - 6) {
+    while (!text.empty() && width_of(font, text, look.modern_text) > gadget.common.width - 6) {
       text = text.substr(0, utf8 ? present::last_character_start(text) : text.size() - 1);
     }
   }
   if (text.empty()) return;
   const i32 line = formats::fnt::line_height(font);
-  const i32 x = caption_x(gadget, width, width_of(font, text), look.pressed());
+  const i32 x = caption_x(gadget, width, width_of(font, text, look.modern_text), look.pressed());
   const i32 y = gadget.common.ypos + look.pressed() + (height - line - 1) / 2;
   const Rect32 everywhere{0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1};
-  draw_clipped_text(surface, font, text, x, y, everywhere, colours.palette);
+  draw_clipped_text(surface, font, text, x, y, everywhere, colours.palette, {}, look.modern_text);
 
   // No stray letters of captions that change.
   const i32 letter = fields->stages ? quick_key_offset(text, look.quick_key) : quick_key_letter(text, look.quick_key);
   if (letter < 0 || (gadget.common.attribs & 7) != attrib::centre || look.greyed()) return;
-  const auto key = static_cast<std::size_t>(letter);
-  const i32 start = x + width_of(font, text.substr(0, key)), end = x + width_of(font, text.substr(0, key + 1));
-  fill(surface, {start, y + line - 1, end - 1, y + line - 1}, colours.interface_colour(look.pressed() ? 0 : 2));
+  const auto span = fnt_game_text_character_span({font, text, look.modern_text}, static_cast<std::size_t>(letter));
+  if (!span) return;
+  const Rect32 underline{x + span->first, y + line - 1, x + span->second - 1, y + line - 1};
+  fill(surface, underline, colours.interface_colour(look.pressed() ? 0 : 2));
 }
 
 void draw_bevelled_box(Surface& surface, const Colours& colours, const Rect32& r, const ButtonLook& look) {
@@ -230,7 +233,10 @@ std::size_t frame_offset(const ButtonPresentation* presentation, const ButtonLoo
 void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
                  const ButtonPresentation* presentation) {
   ButtonLook look;
-  if (presentation) look = {presentation->condition, presentation->stage.value_or(0), presentation->quick_key};
+  if (presentation) {
+    look = {presentation->condition, presentation->stage.value_or(0), presentation->quick_key,
+            presentation->modern_text};
+  }
   if (look.condition == ButtonCondition::hidden) return;
   const auto& c = gadget.common;
   const auto* fields = std::get_if<ButtonFields>(&gadget.fields);
@@ -280,7 +286,7 @@ void draw_gadget(Surface& surface, const Colours& colours, const Gadget& gadget,
 }  // namespace
 
 void render_screen_into(Surface& surface, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
-                        std::span<const ListPresentation> lists) {
+                        std::span<const ListPresentation> lists, PanelPicture picture) {
   const Image& background = screen.background;
   surface.width = static_cast<u32>(background.width);
   surface.height = static_cast<u32>(background.height);
@@ -290,12 +296,15 @@ void render_screen_into(Surface& surface, const ScreenResources& screen, std::sp
   surface.pixels = background.rgb;
   const Colours colours{screen};
   for (const Gadget& gadget : screen.layout) draw_gadget(surface, colours, gadget, buttons, lists);
-  const Rect32 everywhere{0, 0, background.width - 1, background.height - 1};
+  if (screen.layout.empty()) return;
+  const auto& root = screen.layout.front().common;
+  const Rect32 panel =
+      picture == PanelPicture::alone ? Rect32{0, 0, root.width - 1, root.height - 1} : area_of(screen.layout.front());
   for (const Gadget& gadget : screen.layout) {
     const ButtonPresentation* presentation = find(buttons, gadget.common.name);
     const bool glows = gadget.common.id != list_kind && gadget.common.id != 3 && gadget.common.id != label_kind;
     if (!presentation || !presentation->focused || !glows || screen.light.size() != colour_table_bytes) continue;
-    draw_focus_glow(surface, area_of(gadget), everywhere, colours.palette, screen.light);
+    draw_focus_glow(surface, area_of(gadget), panel, colours.palette, screen.light);
   }
 }
 

@@ -41,6 +41,11 @@ struct ScreenResources {
   std::optional<std::array<u8, 1024>> game_palette;
 };
 
+// What the screen's sprites and letters are drawn in: the colours of its picture, where that has its own.
+inline const std::array<u8, 1024>& screen_palette(const ScreenResources& screen) {
+  return screen.background.palette ? *screen.background.palette : screen.palette;
+}
+
 enum class ButtonCondition : u8 { normal, hovered, pressed, greyed, hidden };
 enum class SpriteSet : u8 { screen, shared, logos };
 
@@ -58,7 +63,7 @@ struct ButtonPresentation {
   std::optional<SpriteOverride> sprite;
   u8 quick_key = 0;
   bool focused = false;
-  bool modern_text = false;
+  bool modern_text = false;         // outline letters for all of the caption, where the player wants them
   std::optional<std::string> text;  // for presentations of higher resolution
 };
 

@@ -18,10 +18,7 @@ using gui_input::ScrollPart;
 class Pieces {
  public:
   Pieces(Surface& surface, const ScreenResources& screen, const formats::gaf::Sequence& sliders, u8 first)
-      : surface_(surface),
-        palette_(screen.background.palette ? *screen.background.palette : screen.palette),
-        sliders_(sliders),
-        first_(first) {}
+      : surface_(surface), palette_(screen_palette(screen)), sliders_(sliders), first_(first) {}
 
   void draw(i32 piece, i32 x, i32 y) const {
     const formats::gaf::Frame* frame = at(piece);

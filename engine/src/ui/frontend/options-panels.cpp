@@ -171,6 +171,30 @@ OptionsAnswer click_tab(Panel& panel, OptionsContext& context) {
   return OptionsAnswer::stay;
 }
 
+// "UNDO" goes back to what the page had when the options opened, "RESTORE" to what the game comes with.
+bool take_back(OptionsPanel page, const Panel& panel, OptionsContext& context) {
+  const bool undo = panel_selected_is(panel, "UNDO");
+  if (!undo && !panel_selected_is(panel, "RESTORE")) return false;
+  Preferences& preferences = context.preferences;
+  switch (page) {
+    case OptionsPanel::sound:
+      undo ? restore_sound_options(preferences, context.entry, context.store) : context.host.restore_sound_defaults();
+      break;
+    case OptionsPanel::visuals:
+      undo ? restore_visual_options(context.state, preferences, context.entry)
+           : reset_visual_options(context.state, preferences);
+      break;
+    case OptionsPanel::speeds:
+      undo ? restore_speed_options(preferences, context.entry) : reset_speed_options(preferences);
+      break;
+    default:
+      return false;
+  }
+  context.host.apply();
+  context.host.play_sound("Options");
+  return true;
+}
+
 OptionsAnswer click_sound(Panel& panel, OptionsContext& context) {
   Preferences& preferences = context.preferences;
   if (panel_selected_is(panel, "MODE")) {
@@ -187,16 +211,6 @@ OptionsAnswer click_sound(Panel& panel, OptionsContext& context) {
   } else if (panel_selected_is(panel, "TEST")) {
     context.host.play_wave("sounds\\explode.wav");
     return OptionsAnswer::stay;
-  } else if (panel_selected_is(panel, "RESTORE")) {
-    context.host.restore_sound_defaults();
-    context.host.apply();
-    context.host.play_sound("Options");
-    return OptionsAnswer::reopen;
-  } else if (panel_selected_is(panel, "UNDO")) {
-    restore_sound_options(preferences, context.entry, context.store);
-    context.host.apply();
-    context.host.play_sound("Options");
-    return OptionsAnswer::reopen;
   } else {
     return click_tab(panel, context);
   }
@@ -212,15 +226,6 @@ OptionsAnswer click_visuals(Panel& panel, OptionsContext& context) {
     set_bits(flags, options::visual::shading, switched_on(panel, "SHADING"));
   } else if (panel_selected_is(panel, "ANTI")) {
     set_bits(flags, options::visual::anti_aliasing, switched_on(panel, "ANTI"));
-  } else if (panel_selected_is(panel, "RESTORE") || panel_selected_is(panel, "UNDO")) {
-    if (panel_selected_is(panel, "UNDO")) {
-      restore_visual_options(context.state, context.preferences, context.entry);
-    } else {
-      reset_visual_options(context.state, context.preferences);
-    }
-    context.host.apply();
-    context.host.play_sound("Options");
-    return OptionsAnswer::reopen;
   } else {
     return click_tab(panel, context);
   }
@@ -234,14 +239,6 @@ OptionsAnswer click_speeds(Panel& panel, OptionsContext& context) {
     preferences.unit_chat_text = static_cast<u8>(panel_stage(panel, "UNITCHAT") * chat_step);
   } else if (panel_selected_is(panel, "LEFTCLICK")) {
     preferences.interface_type = panel_stage(panel, "LEFTCLICK");
-  } else if (panel_selected_is(panel, "UNDO") || panel_selected_is(panel, "RESTORE")) {
-    if (panel_selected_is(panel, "UNDO")) {
-      restore_speed_options(preferences, context.entry);
-    } else {
-      reset_speed_options(preferences);
-    }
-    context.host.play_sound("Options");
-    return OptionsAnswer::reopen;
   } else {
     return click_tab(panel, context);
   }
@@ -280,6 +277,10 @@ void options_enter(OptionsPanel page, Panel& panel, OptionsContext& context) {
 OptionsAnswer options_click(OptionsPanel page, Panel& panel, OptionsContext& context) {
   if (panel.selected == Panel::nothing) return OptionsAnswer::stay;
   panel.dirty = 1;
+  if (take_back(page, panel, context)) {
+    panel_clear_selection(panel);
+    return OptionsAnswer::reopen;
+  }
   OptionsAnswer answer = OptionsAnswer::stay;
   switch (page) {
     case OptionsPanel::sound:

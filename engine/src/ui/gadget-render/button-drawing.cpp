@@ -69,9 +69,15 @@ struct Caption {
   i32 anchor_x = 0;
 };
 
+// In the game's own letters any other alignment comes first.
+bool shown_below(const GadgetRecord& record) {
+  const bool aligned = record.attribs & (attrib::left | attrib::centre | attrib::right);
+  return (record.attribs & attrib::below) && (modern_interface() || !aligned);
+}
+
 // None for a button whose picture says it all.
 std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, const Rect32& r) {
-  const bool modern = modern_interface(), below = record.attribs & attrib::below;
+  const bool modern = modern_interface(), below = shown_below(record);
   const i32 line = text_height(panel), pressed = record.button.status != 0;
   Caption caption;
   caption.text = record_caption(record, gui_input::staged_text(record));
@@ -101,7 +107,7 @@ std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, c
 void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Caption& caption) {
   const u8 key = record.button.quick_key;
   const i32 at = frontend_renderer::quick_key_letter(caption.text, key);
-  const bool shown = modern_interface() || caption.alignment == TextAlignment::centre;
+  const bool shown = modern_interface() || (caption.alignment == TextAlignment::centre && !shown_below(record));
   if (at < 0 || (record.button.grayed & 1) || !shown) return;
   const std::string_view text = caption.text;
   const i32 left = caption.x + text_width(panel, text.substr(0, static_cast<std::size_t>(at))),
@@ -144,6 +150,7 @@ void draw_label(GadgetPanel& panel, i32 index) {
   const bool centred_on_panel = record.x == -1;
   if (centred_on_panel) record.x = static_cast<i16>((panel.owner->records[0].width - width) / 2);
   const Rect32 r = gui_layout::panel_relative_rect(record);
+  if (centred_on_panel && modern_interface()) record.x = -1;  // outline letters may have another size next time
   if (record.back_colour) present::fill_clipped_rect(face, r, panel_colour(panel, record.back_colour));
 
   const i32 line = text_height(panel);

@@ -4,6 +4,7 @@
 
 #include "present/bitmap-text.h"
 #include "ui/frontend-renderer/gadget-text.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadget-render/panel-drawing.h"
 
@@ -16,8 +17,14 @@ using gui_input::GadgetDraw;
 constexpr i32 line_gap = 2;
 
 i32 width_in(const present::GafSprites* font, std::string_view text) {
-  return font ? frontend_renderer::measure_gadget_text({font, text})
-              : present::measure_text_width(present::active_font(), std::string{text}.c_str());
+  if (font) return frontend_renderer::measure_gadget_text({font, text});
+  if (const present::GameTextSettings settings = present::game_text_settings(); settings.modern_interface) {
+    const auto layers =
+        present::modern_text(present::decode_game_text(text, settings.utf8), present::TextFace::small_regular, 1,
+                             std::min(settings.style.size_percent, 100), true);
+    if (layers) return layers->advance;
+  }
+  return present::measure_text_width(present::active_font(), std::string{text}.c_str());
 }
 
 i32 height_of(const present::GafSprites* font) {

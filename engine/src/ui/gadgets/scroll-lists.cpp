@@ -7,10 +7,8 @@ namespace {
 
 constexpr i32 least_knob = 10, most_rows = 32'767;
 
-i32 page_rows(const ScrollList& list, i32 line) { return (list.height - 2) / std::max(line + 1, 1); }
-
 bool visible(const ScrollList& list, i32 line, i32 row) {
-  return row >= list.top && row < list.top + page_rows(list, line);
+  return row >= list.top && row < list.top + scroll_list_page_rows(list, line);
 }
 
 }  // namespace
@@ -27,6 +25,8 @@ ScrollList scroll_list_from_gadget(const gui_layout::Gadget& gadget) {
 }
 
 i32 scroll_list_pitch(const ScrollList& list, i32 line) { return std::max<i32>(list.pitch ? list.pitch : line + 1, 1); }
+
+i32 scroll_list_page_rows(const ScrollList& list, i32 line) { return (list.height - 2) / std::max(line + 1, 1); }
 
 void scroll_list_trim(ScrollList& list, i32 line) {
   if (!list.active) return;
@@ -50,7 +50,7 @@ void scroll_list_select(ScrollList& list, ScrollBar* bar, i32 line, i32 row) {
 
 bool scroll_list_step(ScrollList& list, ScrollBar* bar, i32 line, bool forward) {
   if (!list.count) return false;
-  const i32 rows = page_rows(list, line);
+  const i32 rows = scroll_list_page_rows(list, line);
   if (!visible(list, line, list.selected)) {
     scroll_list_select(list, bar, line, list.selected);
     return false;

@@ -21,7 +21,8 @@ struct ScrollList {
 
 ScrollList scroll_list_from_gadget(const gui_layout::Gadget& gadget);
 i32 scroll_list_pitch(const ScrollList& list, i32 line);  // at least 1
-void scroll_list_trim(ScrollList& list, i32 line);        // to whole rows
+i32 scroll_list_page_rows(const ScrollList& list, i32 line);
+void scroll_list_trim(ScrollList& list, i32 line);  // to whole rows
 void scroll_list_fill(ScrollList& list, i64 count, i32 line);
 
 // `bar` may be null.

@@ -116,6 +116,7 @@ bool place_presentation_menu(gui_layout::Layout& layout) {
     return false;
   for (gui_layout::Gadget& gadget : layout) {
     if (const Slot* slot = slot_for(gadget.common.name)) put(gadget.common, slot->rect);
+    if (gadget.common.id == kinds::label) gadget.common.height = 0;  // isn't shown, and is not to cover a button
   }
   return true;
 }
