@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "base/game-loop.h"
+#include "data/mission-types.h"
 #include "data/persist/bank.h"
 #include "data/persist/continuity.h"
 #include "data/persist/saved-game.h"
+#include "data/persist/saved-orders.h"
 #include "formats/cob.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match.h"
@@ -74,6 +76,22 @@ TEST(SavedMatch, GoesOnAsIfNothingHadHappened) {
     EXPECT_EQ(hash(*second), hash(*first));
     // A search for a way that was under way begins anew, so that one day they part.
     expect_same_future(*first, *second, 150);
+  }
+}
+
+TEST(SavedMatch, OrdersWithoutNamesAreNumberedAsInOlderGames) {
+  using namespace mission_types;
+  const std::pair<u8, u8> cases[] = {
+      {patrol, patrol}, {self_repair, standby}, {wait_for_attack - 2, wait_for_attack}, {wait_for_attack - 1, none}};
+  for (const auto& [number, kind] : cases) {
+    SavedOrder order;
+    order.unit = 7;
+    order.kind = number;
+    Bank bank;
+    bank_open_account(bank, "Units");
+    bank_put_blob(bank, "order", save_encode_order(order));
+    const auto read = save_read_order(World{}, bank, "order", 7);
+    EXPECT_EQ(read ? read->first.kind : u8{none}, kind) << +number;
   }
 }
 

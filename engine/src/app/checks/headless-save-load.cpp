@@ -2,34 +2,53 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <map>
 #include <stdexcept>
 #include <string>
 
+#include "app/campaign/campaign-state.h"
+#include "app/checks/combat-armies.h"
+#include "app/checks/headless-campaign.h"
 #include "app/checks/headless-match.h"
+#include "app/checks/save-load-scene.h"
+#include "app/checks/saved-state-listings.h"
+#include "app/checks/stage-lines.h"
+#include "app/output/render.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/load-match.h"
 #include "app/saves/save-load-state.h"
 #include "app/saves/save-match.h"
 #include "app/services/game-code-services.h"
+#include "app/settings/settings-state.h"
 #include "app/startup/text-paths.h"
-#include "data/legacy-defs.h"
-#include "data/mission-types.h"
-#include "data/persist/persist-records.h"
+#include "app/user-folder/player-folder.h"
+#include "app/view/match-camera.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {
 
-void start(Runtime& runtime) {
-  const std::string& file = runtime.options.load_file;
-  if (file.empty()) return start_benchmark_skirmish(runtime);
-  if (!load_saved_game(runtime, path_from_utf8(file))) {
-    throw std::runtime_error("saved game did not load: " + runtime.state.status_text);
+constexpr u32 feature_events_lead = 2;  // ticks before the save, which catches them on their way
+
+void load_given_game(Runtime& runtime) {
+  const bool loaded = load_saved_game(runtime, path_from_utf8(runtime.options.load_file));
+  const std::string& status = runtime.state.status_text;
+  if (!loaded) throw std::runtime_error("saved game did not load: " + status);
+  if (runtime.match) {
+    std::printf("saveload: %s; restore failures %u\n", status.c_str(), runtime.save_load.make().restore_failures);
+  } else {
+    std::printf("saveload: %s; %s mission %zu\n", status.c_str(),
+                runtime.state.screen == Screen::briefing ? "briefing" : "no", campaign_state(runtime).selected_mission);
+    std::fflush(stdout);
   }
-  std::printf("saveload: %s; restore failures %u\n", runtime.state.status_text.c_str(),
-              runtime.save_load.make().restore_failures);
+}
+
+void start_skirmish_scene(Runtime& runtime) {
+  const Options& options = runtime.options;
+  start_benchmark_skirmish(runtime);
+  if (options.combat_units) spawn_combat_armies(runtime, options.combat_units);
+  if (options.give_orders) give_saveload_orders(runtime);
+  if (!options.stage.empty()) apply_stage(runtime);
 }
 
 // True once the match has been saved.
@@ -37,62 +56,65 @@ bool save_when_due(Runtime& runtime) {
   const Options& options = runtime.options;
   const u32 tick = match_clock(runtime).timing.tick;
   if (!options.save_after || tick < *options.save_after) return false;
-  const std::string file = options.save_file.empty() ? "headless.sav" : options.save_file;
-  if (!save_match_game(runtime, path_from_utf8(file), "Generic Game Description", 666)) {
+  const auto file =
+      options.save_file.empty() ? saves_folder(runtime) / "headless.sav" : path_from_utf8(options.save_file);
+  if (!save_match_game(runtime, file, "Generic Game Description", 666)) {
     throw std::runtime_error("save failed: " + runtime.state.status_text);
   }
-  std::printf("saveload: saved %s at tick %u; save failures %u\n", file.c_str(), tick,
+  std::printf("saveload: saved %s at tick %u; save failures %u\n", path_to_utf8(file).c_str(), tick,
               runtime.save_load.make().save_failures);
   return true;
 }
 
-void print_saved_orders(const sim::match_runtime::Match& match) {
-  std::map<u8, u32> kinds;
-  const auto count = [](void* user, const data::persist::SavedOrder* order, const data::persist::SavedGoal*) {
-    ++(*static_cast<std::map<u8, u32>*>(user))[order->kind];
-  };
-  for (const Unit& unit : match.state.units) {
-    if (unit.type_index) match.visit_saved_orders(unit.index, count, &kinds);
-  }
-  u32 total = 0;
-  for (const auto& [kind, orders] : kinds) total += orders;
-  std::printf("saveload: orders %u", total);
-  const auto names = data::mission_types::registered_names();
-  for (const auto& [kind, orders] : kinds) std::printf(" %s=%u", std::string{names[kind]}.c_str(), orders);
-  std::printf("\n");
-}
-
-u32 print_saved_units(const sim::match_runtime::Match& match) {
-  std::map<std::string, u32> types;
-  u32 units = 0;
-  for (const Unit& unit : match.state.units) {
-    if (!unit.type_index) continue;
-    ++types[match.world.unit_defs[unit.type_index].unit_name];
-    ++units;
-  }
-  std::printf("saveload: unit types %zu", types.size());
-  for (const auto& [name, count] : types) std::printf(" %s=%u", name.c_str(), count);
-  std::printf("\n");
-  return units;
-}
-
-}  // namespace
-
-void run_headless_saveload(Runtime& runtime) {
-  start(runtime);
-  bool saved = save_when_due(runtime);
-  for (u64 i = 0; i < runtime.options.match_ticks.value_or(0); ++i) {
+void play(Runtime& runtime) {
+  const Options& options = runtime.options;
+  const u32& tick = match_clock(runtime).timing.tick;
+  const i32& outcome = runtime.match->outcome;
+  bool saved = save_when_due(runtime), decided = outcome != 0;
+  for (u64 i = 0; i < options.match_ticks.value_or(0); ++i) {
+    if (options.give_orders && options.save_after == tick + feature_events_lead) give_saveload_feature_events(runtime);
     try {
       step_match_simulation(runtime);
     } catch (const std::exception& error) {
       report_match_tick_error(runtime, error.what());
     }
     saved = saved || save_when_due(runtime);
+    if (decided || !outcome) continue;
+    decided = true;
+    std::printf("saveload: outcome %s at tick %u\n", outcome == 1 ? "victory" : "defeat", tick);
   }
-  print_saved_orders(*runtime.match);
-  const u32 units = print_saved_units(*runtime.match);
-  std::printf("saveload: tick %u units %u digest %016llx\n", match_clock(runtime).timing.tick, units,
-              static_cast<unsigned long long>(match_world_digest(runtime)));
+}
+
+void report(Runtime& runtime) {
+  const sim::match_runtime::Match& match = *runtime.match;
+  print_saved_orders(match);
+  print_saved_units(match);
+  print_saved_features(match);
+  std::printf("saveload: units per player %u setting %u run-wide %u\n", match.world.units_per_player,
+              restart_unit_limit(runtime), run_unit_limit(runtime));
+  const auto units = std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; });
+  std::printf("saveload: tick %u units %zu digest %016llx\n", match_clock(runtime).timing.tick,
+              static_cast<std::size_t>(units), static_cast<unsigned long long>(match_world_digest(runtime)));
+  std::fflush(stdout);
+}
+
+}  // namespace
+
+void run_headless_saveload(Runtime& runtime) {
+  const Options& options = runtime.options;
+  if (!options.load_file.empty()) {
+    load_given_game(runtime);
+    if (!runtime.match) return;  // saved between two missions
+  } else if (options.mission) {
+    start_headless_campaign_mission(runtime);
+  } else {
+    start_skirmish_scene(runtime);
+  }
+  lay_out_match(runtime, options.resolution_width, options.resolution_height);
+  if (options.camera) set_camera(runtime, {options.camera->x, options.camera->z});
+  play(runtime);
+  report(runtime);
+  write_match_snapshot(runtime);
   print_memory_status();
 }
 

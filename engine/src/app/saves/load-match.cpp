@@ -1,6 +1,7 @@
 #include "app/saves/load-match.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <stdexcept>
 
 #include "app/campaign/campaign-state.h"
@@ -14,6 +15,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/load-campaign.h"
+#include "app/saves/modern-save.h"
 #include "app/saves/save-load-state.h"
 #include "app/settings/profile-layers.h"
 #include "app/settings/settings-state.h"
@@ -52,7 +54,7 @@ void check_writer(const Runtime& runtime, persist::Bank& bank) {
   const auto saved = persist::save_read_profile(bank);
   if (!saved) return;
   const std::string label = "Savegame belongs to mod profile " + saved->id + " " + saved->version;
-  const auto* profile = mod_profile(runtime);
+  const auto* profile = next_match_profile(runtime);
   if (!profile) refuse(label + "; this game plays base 3.1c");
   const std::string own = data::mod_profile::digest_text(profile->simulation_digest);
   if (own == saved->simulation_hash) return;
@@ -88,7 +90,7 @@ void read_roster(persist::Bank& bank, Summary& summary) {
   }
   persist::bank_select_account(bank, "Players");
   const i32 human = persist::bank_get_int(bank, "Human Player", no_player);
-  const bool seated = human >= 0 && human < no_player && slots[static_cast<u32>(human)].enabled();
+  const bool seated = human >= 0 && human < no_player && slots[static_cast<u32>(human)].controller == controller::human;
   if (!seated) refuse("Savegame has no human player");
 }
 
@@ -122,6 +124,23 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const Summary& summar
   session.skirmish.map_name = summary.map;
 }
 
+// A kind of feature that neither the map nor a unit has brought into the match, with what it leaves behind.
+u16 saved_feature_type(Runtime& runtime, const char* name, u32& failures) {
+  MatchContent& content = match_content(runtime);
+  const auto host = feature_def_host(runtime);
+  const auto found = sim::map_runtime::find_or_load_feature(content.features, content.feature_documents, name, &host);
+  if (!found) {
+    std::fprintf(stderr, "saved feature '%s': %s\n", name, found.error.message.c_str());
+    ++failures;
+  } else if (const auto error =
+                 sim::map_runtime::load_feature_links(content.features, content.feature_documents, &host)) {
+    std::fprintf(stderr, "saved features: %s\n", error->message.c_str());
+    ++failures;
+  }
+  runtime.match->adopt_feature_defs(content.features);
+  return found ? *found.value : u16{0xFFFF};
+}
+
 void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Continuity& continuity) {
   sim::match_runtime::Match& match = *runtime.match;
   MatchClock& clock = match_clock(runtime);
@@ -130,14 +149,10 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   match.world.speed_setting = clock.timing.chosen_speed;
   match.world.game_speed = clock.timing.speed;
 
-  MatchContent& content = match_content(runtime);
-  const auto host = feature_def_host(runtime);
-  const auto feature_type = [&](const char* name) -> u16 {
-    const auto found = sim::map_runtime::find_or_load_feature(content.features, content.feature_documents, name, &host);
-    match.adopt_feature_defs(content.features);
-    return found ? *found.value : u16{0xFFFF};
-  };
-  runtime.save_load.make().restore_failures = persist::save_read_match(match, bank, continuity, feature_type);
+  u32& failures = runtime.save_load.make().restore_failures = 0;
+  const auto feature_type = [&](const char* name) { return saved_feature_type(runtime, name, failures); };
+  const u32 unit_failures = persist::save_read_match(match, bank, continuity, feature_type);
+  failures += unit_failures;
   // Once more: the units that came to life have been counted and paid for.
   ui::hud::load_players_section(match.world, clock.timing, bank);
   persist::apply_continuity(match, continuity);
@@ -186,6 +201,9 @@ std::string load(Runtime& runtime, const std::filesystem::path& path) {
   persist::Bank bank;
   const std::string error = persist::bank_read_file(bank, path, {persist::saved_game_description, {}});
   if (!error.empty()) refuse("Invalid savegame file: " + error);
+  // No match that a player starts has modern dynamics, so there is none to give their state to.
+  const modern_save::SavedState dynamics = modern_save::read(bank, false);
+  if (dynamics.status == modern_save::Status::refused) refuse(dynamics.refusal);
   check_writer(runtime, bank);
   const SavedGameKind kind = read_kind(bank);
   const persist::Continuity continuity = persist::save_read_continuity(bank);

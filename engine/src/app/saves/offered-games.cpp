@@ -3,6 +3,7 @@
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/screen-loading.h"
+#include "app/mods/start-gaps.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/load-match.h"
 #include "app/saves/save-load-state.h"
@@ -44,6 +45,7 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
 void load_offered_game(Runtime& runtime, const SavedGame* game) {
   if (!game) return show_frontend_message(runtime, "Invalid savegame file", message_width);
   play_interface_sound(runtime, "SMLBUTTON");
+  if (refuse_incomplete_mod_start(runtime, false)) return;
   if (load_saved_game(runtime, std::filesystem::path{game->file.path})) return;
   const std::string why = runtime.state.status_text;
   if (!runtime.match && runtime.state.screen == Screen::match) load(runtime, Screen::single_player);

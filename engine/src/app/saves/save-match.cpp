@@ -1,6 +1,8 @@
 #include "app/saves/save-match.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <stdexcept>
 
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
@@ -9,6 +11,7 @@
 #include "app/match-setup/selected-map.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/saves/modern-save.h"
 #include "app/saves/save-load-state.h"
 #include "app/settings/profile-layers.h"
 #include "app/startup/text-paths.h"
@@ -107,9 +110,20 @@ void write_profile(Runtime& runtime, persist::Bank& bank) {
   persist::save_write_profile(bank, saved, runtime.match.get());
 }
 
-bool refuse(Runtime& runtime, const char* why) {
+bool refuse(Runtime& runtime, const std::string& why) {
   runtime.state.status_text = why;
   return false;
+}
+
+void write_dynamics(Runtime& runtime, persist::Bank& bank) {
+  const sim::match_runtime::Match& match = *runtime.match;
+  if (!match.dynamics) return;
+  if (runtime.save_load.make().save_failures) {
+    throw std::runtime_error("The match's unit or script state is incomplete; modern dynamics cannot be saved");
+  }
+  if (!modern_save::write(bank, true, match.modern_configuration_fingerprint(), match.modern_dynamics_state())) {
+    throw std::runtime_error("The match's modern dynamics state cannot be saved");
+  }
 }
 
 bool write_file(Runtime& runtime, persist::Bank& bank, const std::filesystem::path& path) {
@@ -123,10 +137,7 @@ bool write_file(Runtime& runtime, persist::Bank& bank, const std::filesystem::pa
   return saved;
 }
 
-}  // namespace
-
-bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
-  if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
+bool write_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
   persist::Bank bank;
   const Summary summary = match_summary(runtime, description, game_id);
   write_summary(runtime, bank, summary);
@@ -138,9 +149,22 @@ bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const 
   persist::save_write_meteor(bank, match_meteors(runtime));
   if (summary.kind == SavedGameKind::campaign &&
       !save_conditions(runtime.match->scenario, bank, sim::scenario::GameKind::campaign)) {
-    return refuse(runtime, "Save: the campaign map's victory conditions cannot be saved");
+    throw std::runtime_error("the campaign map's victory conditions cannot be saved");
   }
+  write_dynamics(runtime, bank);
   return write_file(runtime, bank, path);
+}
+
+}  // namespace
+
+bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
+  if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
+  try {
+    return write_match(runtime, path, description, game_id);
+  } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
+    std::fprintf(stderr, "unsupported operation: Save: %s\n", error.what());
+    return refuse(runtime, std::string{"Save: "} + error.what());
+  }
 }
 
 bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, const std::string& description,

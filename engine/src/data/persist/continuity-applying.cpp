@@ -1,9 +1,12 @@
 // Continuity, as it comes back to a match that has its world again.
 #include <algorithm>
+#include <cstring>
 #include <stdexcept>
 
+#include "data/legacy-defs.h"
 #include "data/persist/byte-stream.h"
 #include "data/persist/continuity.h"
+#include "data/persist/free-records.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/air.h"
 #include "sim/rules/ai.h"
@@ -201,6 +204,7 @@ void apply_surroundings(Match& match, std::span<const u8> bytes) {
     air.goal = driver.goal, air.unit = driver.unit, air.sync_flags = driver.sync_flags, air.local = driver.local;
     driver = air;
   }
+  match.prepare_spatial_state();  // who waits for plots that another one holds
 }
 
 // A unit changes its bucket only with its plots, so it may be in another one than its place would give it.
@@ -237,6 +241,16 @@ void apply_occupants(sim::spatial_state::World& map, std::span<const u8> bytes) 
 
 void read_cursor(RuntimeBytesReader& in, sim::feature_runtime::FeatureCursor& cursor) {
   in.read(cursor.frame, cursor.timer, cursor.loops, cursor.sequence);
+}
+
+bool same_feature_kinds(const World& world, std::span<const u8> names) {
+  constexpr std::size_t name_bytes = sizeof(FeatureDef::name);
+  if (names.size() != world.feature_def_count * name_bytes) return false;
+  for (u32 kind = 0; kind < world.feature_def_count; ++kind) {
+    const char* saved = reinterpret_cast<const char*>(&names[kind * name_bytes]);
+    if (std::strncmp(saved, world.feature_defs[kind].name, name_bytes) != 0) return false;
+  }
+  return true;
 }
 
 // Only where the game's features are still the same; otherwise they stay as they were placed anew.
@@ -287,9 +301,12 @@ void apply_continuity(Match& match, const Continuity& continuity) {
   }
   for (const SavedMovementMap& map : continuity.movement_maps) apply_movement_map(match, map);
   if (!continuity.surroundings.empty()) apply_surroundings(match, continuity.surroundings);
+  if (!continuity.free_records.empty()) apply_free_records(match.world, continuity.free_records);
   if (!continuity.occupants.empty()) apply_occupants(match.spatial_world, continuity.occupants);
   // Before the computer players, who look for ore among the features.
-  if (!continuity.feature_pool.empty()) apply_feature_pool(match, continuity.feature_pool);
+  if (!continuity.feature_pool.empty() && same_feature_kinds(match.world, continuity.feature_kinds)) {
+    apply_feature_pool(match, continuity.feature_pool);
+  }
   if (!continuity.computers.empty()) apply_computers(match, continuity.computers);
   if (!continuity.strategies.empty()) apply_strategies(match, continuity.strategies);
   if (!continuity.squads.empty()) apply_squads(match, continuity.squads);

@@ -257,12 +257,16 @@ constexpr struct {
               {"Kill Board", keep<&Continuity::kill_board>},
               {"Unit Surroundings", keep<&Continuity::surroundings>},
               {"Plot Occupants", keep<&Continuity::occupants>},
-              {"Feature Pool", keep<&Continuity::feature_pool>}};
+              {"Feature Pool", keep<&Continuity::feature_pool>},
+              {"Free Records", keep<&Continuity::free_records>}};
 
 }  // namespace
 
 Continuity save_read_continuity(Bank& bank) {
   Continuity out;
+  if (bank_select_account(bank, "Features")) {
+    if (const auto names = block(bank, "Feature Type Names")) keep<&Continuity::feature_kinds>(*names, out);
+  }
   if (!bank_select_account(bank, "RuntimeContinuity")) return out;
   read_random(bank, out);
   for (const auto& [name, read] : blocks) {

@@ -5,6 +5,7 @@
 #include "data/persist/bank.h"
 #include "data/persist/byte-stream.h"
 #include "data/persist/continuity.h"
+#include "data/persist/free-records.h"
 #include "data/persist/persist-records.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match.h"
@@ -373,6 +374,7 @@ void save_write_continuity(const Match& match, Bank& bank) {
   put(bank, "Unit Surroundings", unit_surroundings(match));
   put(bank, "Plot Occupants", plot_occupants(match.spatial_world));
   put(bank, "Feature Pool", feature_pool(match.world));
+  bank_put_blob(bank, "Free Records", encode_free_records(match.world));
 }
 
 }  // namespace zq::data::persist

@@ -52,8 +52,9 @@ struct Continuity {
   std::vector<PlayerUnitTotals> unit_totals;
   std::vector<SavedSightings> sightings;
   std::optional<std::vector<Projectile>> projectiles;
-  std::vector<u8> surroundings;  // checked when they are applied, as are the next six
-  std::vector<u8> occupants, feature_pool, strategies, squads, remembered_sight, kill_board;
+  std::vector<u8> surroundings;  // checked when they are applied, as are the next seven
+  std::vector<u8> occupants, feature_pool, strategies, squads, remembered_sight, kill_board, free_records;
+  std::vector<u8> feature_kinds;  // their names, in the order by which the pool numbers them
   UnitContinuity units;
 };
 

@@ -39,7 +39,11 @@ u16 resolve_type(const World& world, const Bank& bank, u16 saved) {
 
 u8 resolve_kind(const Bank& bank, const std::string& order, u8 saved) {
   if (const auto name = bank_get_text(bank, order + "_name")) return mission_types::index_for_name(*name);
-  return saved < mission_types::mission_type_count ? saved : u8{0};
+  // Older saved games have no names, and number only the kinds that they knew.
+  for (u8 kind = 0, known = 0; kind < mission_types::mission_type_count; ++kind) {
+    if (!(mission_types::mission_flags(kind) & 1) && known++ == saved) return kind;
+  }
+  return 0;
 }
 
 SavedOrder decode_order(std::span<const u8> bytes) {

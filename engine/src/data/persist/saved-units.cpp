@@ -182,6 +182,9 @@ class UnitReader {
 
   u32 read() {
     for (const auto& [unit, saved] : records_) restore(unit);
+    for (const auto& [unit, script] : continuity_.scripts) {  // whose unit did not come back
+      if (unit >= world_.unit_count || !world_.units[unit].type_index) ++failures_;
+    }
     return failures_;
   }
 
@@ -294,6 +297,7 @@ class UnitReader {
       return;
     }
     runtime->load_mobility(bytes->first<sim::ground_orders::mobility_bytes>());
+    runtime->project_slot();  // its turrets aim before it next moves
   }
 
   // Those that every new unit begins with.

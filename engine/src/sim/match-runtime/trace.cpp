@@ -163,6 +163,11 @@ u32 unit_field_value(const World& world, const Unit& unit, const UnitSide& side,
 u32 tick_fold(u32 hash, u32 value) { return std::rotl((hash ^ value) * 16777619, 13); }
 u64 digest_fold(u64 hash, u32 value) { return fold_bytes(hash, value, 4); }
 
+u64 digest_bytes(u64 hash, std::span<const u8> bytes) {
+  for (const u8 byte : bytes) hash = fold_bytes(hash, byte, 1);
+  return hash;
+}
+
 TickRecord sample_tick_record(const World& world, std::span<const UnitSide> sides, u32 core_random) {
   TickRecord record{.tick = static_cast<u32>(world.game_tick), .random = core_random};
   const auto fold = [&](std::initializer_list<u32> values) {

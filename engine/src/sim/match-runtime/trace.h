@@ -96,6 +96,7 @@ u32 unit_field_value(const World& world, const Unit& unit, const UnitSide& side,
 constexpr u64 digest_basis = 0xcbf29ce484222325;
 u32 tick_fold(u32 hash, u32 value);
 u64 digest_fold(u64 hash, u32 value);
+u64 digest_bytes(u64 hash, std::span<const u8> bytes);
 
 // With no sides every slot reads an empty one.
 TickRecord sample_tick_record(const World& world, std::span<const UnitSide> sides, u32 core_random);
