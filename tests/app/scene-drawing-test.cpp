@@ -7,12 +7,14 @@
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/gaf-frame-cache.h"
+#include "app/scene/match-models.h"
 #include "app/scene/match-scene.h"
 #include "app/scene/shot-interpolation.h"
 #include "app/scene/unit-interpolation.h"
 #include "app/scene/world-pixels.h"
 #include "app/view/match-camera.h"
 #include "assets/store/asset-store.h"
+#include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 
@@ -25,35 +27,57 @@ constexpr i32 one = 1 << 16;
 
 // --- A whole frame ---
 
-std::vector<u8> picture_of_commander(u32 threads) {
+struct ViewOfCommander {
   test::TemporaryFolder folder;
   AssetStore assets{test::program_folder() / "Content", 10'000};
-  assets.discover("", {});
-  Options options;
-  options.game_dir = test::program_folder() / "Content";
-  options.preferences_file = folder / "preferences.conf";
-  options.mute = options.unattended = options.fixed_clock = true;
-  options.seed = 1;
-  options.draw_threads = threads;
-  Runtime runtime{std::move(options), assets, Extension{}, nullptr, nullptr, nullptr};
-  start_benchmark_skirmish(runtime);
-  for (i32 tick = 0; tick < 3; ++tick) step_match_simulation(runtime);
-  const auto& units = runtime.match->state.units;
-  const auto commander =
-      std::ranges::find_if(units, [](const Unit& unit) { return unit.type_index && !unit.player_id; });
-  center_camera_on_unit(runtime, commander->index);
-  render_match_surface(runtime);
-  return match_pictures(runtime).battlefield.pixels;
-}
+  std::unique_ptr<Runtime> runtime;
+  FixedVec3 place;
+
+  explicit ViewOfCommander(u32 threads) {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    options.seed = 1;
+    options.draw_threads = threads;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    start_benchmark_skirmish(*runtime);
+    for (i32 tick = 0; tick < 3; ++tick) step_match_simulation(*runtime);
+    const auto& units = runtime->match->state.units;
+    const auto commander =
+        std::ranges::find_if(units, [](const Unit& unit) { return unit.type_index && !unit.player_id; });
+    center_camera_on_unit(*runtime, commander->index);
+    place = {commander->x, commander->y, commander->z};
+  }
+
+  std::vector<u8> picture() {
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).battlefield.pixels;
+  }
+};
 
 TEST(SceneDrawing, FrameIsTheSameForAnyNumberOfThreads) {
-  const std::vector<u8> alone = picture_of_commander(1);
+  const std::vector<u8> alone = ViewOfCommander{1}.picture();
   ASSERT_FALSE(alone.empty());
   // Armour in the player's blue, which no ground has.
   i32 blue = 0;
   for (std::size_t i = 0; i + 2 < alone.size(); i += 3) blue += alone[i + 2] > 200 && alone[i] < 120;
   EXPECT_GT(blue, 20);
-  EXPECT_TRUE(picture_of_commander(4) == alone);
+  EXPECT_TRUE(ViewOfCommander{4}.picture() == alone);
+}
+
+TEST(SceneDrawing, AWreckIsSeenUnderWater) {
+  ViewOfCommander view{1};
+  World& world = *view.runtime->match->state.world;
+  world.sea_level = 255;
+  match_models(*view.runtime).feature_unit.player_id = 1;  // what is one's own is seen anyway
+  const std::vector<u8> bare = view.picture();
+  u16 wreck = 0;
+  while (wreck < world.feature_def_count && world.feature_defs[wreck].flags & feature_flag_sprite) ++wreck;
+  ASSERT_LT(wreck, world.feature_def_count);
+  world.plots[(view.place.z / one / 16 + 3) * world.width_cells + view.place.x / one / 16 + 3].feature = wreck;
+  EXPECT_FALSE(view.picture() == bare);
 }
 
 // --- Between two ticks ---

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "../output-window.h"
+#include "app/checks/frames/presented-frames.h"
 #include "app/frontend/frontend-view.h"
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
@@ -61,6 +62,22 @@ TEST_F(AcceleratedTier, KeepsMenusCrispAtAnySize) {
   software_linear_rgb24({menu.pixels.data(), 640, 480, 640}, 2, {0, 0, 1000, 750}, {expected.data(), 1000, 750, 1000});
   ASSERT_EQ(shown.width, 1000u);
   EXPECT_TRUE(shown.pixels == expected);
+}
+
+TEST_F(AcceleratedTier, TheWholeWindowIsReadBackWhenAskedFor) {
+  ASSERT_TRUE(resize_check_window(*runtime, 1000, 480));
+  render(*runtime);
+  const Picture menu = shown;
+  ASSERT_EQ(menu.width, 640u);
+  output_layers(*runtime).native_readback = true;
+  render(*runtime);
+  ASSERT_EQ(shown.width, 1000u);
+  const auto row = shown.pixels.begin() + 240 * 1000 * 3;
+  EXPECT_EQ(std::count(row, row + 180 * 3, 0), 180 * 3) << "the bar beside the menu";
+  EXPECT_TRUE(std::equal(row + 180 * 3, row + 820 * 3, menu.pixels.begin() + 240 * 640 * 3));
+  output_layers(*runtime).native_readback = false;
+  render(*runtime);
+  EXPECT_EQ(shown.width, 640u) << "the logical size was not put back";
 }
 
 TEST_F(AcceleratedTier, EndsWithItsFirstErrorAndNoFrameIsLost) {
