@@ -3,6 +3,7 @@
 #include "app/accelerated/accelerated-tier.h"
 #include "app/checks/combat-armies.h"
 #include "app/checks/frames/scene-scale-checks.h"
+#include "app/checks/headless-campaign.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/render-tiers/tier-cases.h"
 #include "app/checks/render-tiers/tier-check.h"
@@ -84,7 +85,11 @@ void check_loading_screen(const TierCheck& check) {
   check.resize_window(1920, 1080);
   if (check.full_run) check.set_acceleration(HardwareAcceleration::full);
   const u64 draws = check.prescale_draws();
-  start_benchmark_skirmish(check.runtime);
+  if (!check.runtime.options.campaign.empty() && check.runtime.options.mission) {
+    start_headless_campaign_mission(check.runtime);
+  } else {
+    start_benchmark_skirmish(check.runtime);
+  }
   if (!accelerated_presentation(check.runtime))
     fail_render_tiers("the accelerated presentation stopped over the loading screen");
   if (!check.pixel_art && check.prescale_draws() == draws)
