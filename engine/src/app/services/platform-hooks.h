@@ -9,8 +9,17 @@ struct SDL_Window;
 
 namespace zq::app {
 
+// What a hand is to feel.
+enum class Haptic : unsigned char {
+  tap,      // a hold has fired
+  drag,     // a box begins
+  refused,  // a building can't stand there
+  armed     // a hold on a build button has acted
+};
+
 // Texts and paths are in UTF-8.
 struct PlatformHooks {
+  std::function<void(Haptic)> haptic;
   std::function<std::optional<std::string>()> game_folder;  // where the device keeps the game's files
   std::function<std::string()> folder_advice;               // what to do when there is no game, instead of the usual
   std::function<std::string()> retry_label;                 // a button that looks for the game's files again
@@ -21,5 +30,9 @@ struct PlatformHooks {
 
 const PlatformHooks& platform_hooks();
 void set_platform_hooks(PlatformHooks hooks);
+
+// Fingers are to arrive as fingers only, and pens as a mouse. What the environment sets stays so.
+// Throws std::runtime_error when SDL refuses for another reason.
+void set_input_hints();
 
 }  // namespace zq::app

@@ -1,4 +1,4 @@
-// Fingers on a screen.
+// Fingers on a screen, and a mouse or a pen on the controls that are there for them.
 #pragma once
 
 union SDL_Event;
@@ -9,5 +9,6 @@ class Runtime;
 
 bool take_touch_event(Runtime&, const SDL_Event&, bool& running);
 void tick_touch(Runtime&);
+void touch_match_started(Runtime&);
 
 }  // namespace zq::app

@@ -1,0 +1,107 @@
+// The controls that fingers and gamepads find over a match, and the latches that stand in for Shift.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string_view>
+
+#include "base/numbers.h"
+#include "ui/display-layout/layout-mapping.h"
+#include "ui/engine-settings/settings.h"
+
+namespace zq::ui::touch_hud {
+
+using display_layout::Point;
+using display_layout::Rect;
+
+enum class DeviceClass : u8 { tablet, phone };
+DeviceClass classify_device(i32 width, i32 height);  // in points
+
+// clang-format off
+enum class Control : u8 {
+  none, queue, add, times_five, clear, select, store, group, pause, speed, chat, centre, follow, next, info, menu,
+  build, zoom_out, zoom_in, rail_order, more, build_tab, orders_tab, close_drawer, page_previous, page_next,
+  cancel_placement, cancel_order, menu_item, more_action, radial_wedge, radial_hub,
+  dismiss,  // all that lies outside an open sheet or ring
+  force, build_wedge, group_wedge
+};
+enum class Order : u8 { move, attack, patrol, guard, stop, d_gun, reclaim, repair, capture, load, unload };
+enum class RadialItem : u8 {
+  move, patrol, attack, d_gun, load, capture, stop, info, type, reclaim, repair, unload, guard
+};
+enum class TapAction : u8 {
+  none, select, move, attack, guard, patrol, repair, assist, reclaim, capture, load, unload, d_gun, build, place
+};
+enum class BuildWedgeKind : u8 {
+  empty, unit, page_previous, page_next, fire_orders, move_orders, on_off, cloak, info, self_destruct
+};
+// clang-format on
+enum class Sheet : u8 { none, select, speed, phone_menu, more, drawer };
+
+inline constexpr std::size_t order_count = 11;
+// Where room is short, the first ones are offered.
+inline constexpr Order orders_by_priority[] = {Order::move, Order::attack, Order::patrol,  Order::guard,
+                                               Order::stop, Order::repair, Order::reclaim, Order::capture,
+                                               Order::load, Order::unload, Order::d_gun};
+std::string_view order_name(Order order);  // of the game's own button
+std::optional<Order> radial_order(RadialItem item);
+
+struct ControlRect {
+  Control control = Control::none;
+  u8 item = 0;  // which group, menu item, slot or wedge
+  Rect rect = {};
+  bool same_as(const ControlRect& other) const { return control == other.control && item == other.item; }
+  bool self_destructs() const { return control == Control::more_action && item == 1; }
+  bool operator==(const ControlRect&) const = default;
+};
+
+enum class ActionClass : u8 { selection, order, build_button };
+enum class Latch : u8 { queue, add, times_five };
+using LatchMode = engine_settings::TouchLatches;
+ActionClass action_class(TapAction action);
+Latch latch_for(ActionClass action);
+std::optional<Latch> control_latch(Control control);
+
+// A short press switches a latch on or off. A long one, or one during which it served, counts only while it lasts.
+class Latches {
+ public:
+  void press(Latch latch, u64 now_ms);
+  void release(Latch latch, u64 now_ms, u32 hold_ms);
+  void cancel(Latch latch);  // of a press
+  void used(ActionClass action, LatchMode mode);
+  void clear() { *this = {}; }
+
+  bool active(Latch latch) const { return latched(latch) || held(latch); }
+  bool latched(Latch latch) const { return records_[static_cast<std::size_t>(latch)].latched; }
+  bool held(Latch latch) const { return records_[static_cast<std::size_t>(latch)].held; }
+  bool operator==(const Latches&) const = default;
+
+ private:
+  struct Record {
+    bool latched = false, held = false, used = false;
+    u64 pressed_ms = 0;
+    bool operator==(const Record&) const = default;
+  };
+  Record& record(Latch latch) { return records_[static_cast<std::size_t>(latch)]; }
+  std::array<Record, 3> records_{};
+};
+
+inline bool empty(const Rect& rect) { return rect.width < 1 || rect.height < 1; }
+inline i32 right(const Rect& rect) { return rect.x + rect.width; }
+inline i32 bottom(const Rect& rect) { return rect.y + rect.height; }
+inline Point middle(const Rect& rect) { return {rect.x + rect.width / 2, rect.y + rect.height / 2}; }
+inline bool contains(const Rect& rect, Point p) {
+  return p.x >= rect.x && p.x < right(rect) && p.y >= rect.y && p.y < bottom(rect);
+}
+inline bool holds(const Rect& outer, const Rect& inner) {
+  return inner.x >= outer.x && inner.y >= outer.y && right(inner) <= right(outer) && bottom(inner) <= bottom(outer);
+}
+inline bool overlap(const Rect& a, const Rect& b) {
+  return !empty(a) && !empty(b) && a.x < right(b) && b.x < right(a) && a.y < bottom(b) && b.y < bottom(a);
+}
+inline Rect grown(const Rect& rect, i32 by) {
+  return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
+}
+inline Rect square_around(Point centre, i32 side) { return {centre.x - side / 2, centre.y - side / 2, side, side}; }
+
+}  // namespace zq::ui::touch_hud

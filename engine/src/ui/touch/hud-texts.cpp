@@ -1,0 +1,247 @@
+#include "ui/touch/hud-texts.h"
+
+#include <algorithm>
+#include <span>
+
+#include "base/ascii.h"
+
+namespace zq::ui::touch_hud {
+namespace {
+
+using pad_controls::Action;
+using pad_controls::chord_for;
+
+struct ControlText {
+  std::string_view label = {}, help = {};
+  Action badge = Action::none;
+};
+constexpr std::string_view info_help = "INFO: shows the selected unit's information.";
+
+// In the order of `Control`. Labels that depend on the item or the match are left out.
+constexpr ControlText control_texts[] = {
+    {},
+    {"QUEUE", "QUEUE: Shift for orders, building and placement. Tap to latch, hold for one.", Action::queue_latch},
+    {"ADD", "ADD: Shift for selecting, so taps, boxes and groups add to the selection. Tap to latch, hold for one.",
+     Action::add_latch},
+    {"x5", "x5: Shift for the build buttons, five at a time. Tap to latch, hold for one."},
+    {"CLEAR", "CLEAR: takes back the armed order or the building being placed, else clears the selection.",
+     Action::clear},
+    {"SELECT",
+     "SELECT: selects all units, builders, factories, aircraft, the units on screen, the commander or the same type.",
+     Action::select_sheet},
+    {"STORE", "STORE: stores the selection as the lowest free group."},
+    {"", "Group: tap to select it, tap again to centre on it, hold to store the selection in it.", Action::group},
+    {"PAUSE", "PAUSE: pauses or resumes the game.", Action::pause},
+    {"SPEED", "SPEED: makes the game slower or faster."},
+    {"CHAT", "CHAT: writes a message to the other players.", Action::chat},
+    {"CENTRE", "CENTRE: centres the view on the selected unit.", Action::centre},
+    {"FOLLOW", "FOLLOW: the view follows the selected unit; tap again for the next one.", Action::follow},
+    {"NEXT", "NEXT: centres the view on the next unit not yet visited.", Action::next_unit},
+    {"INFO", info_help, Action::info},
+    {"MENU", "MENU: opens the game menu."},
+    {"", "BUILD: opens the builder's build pages, or the orders page for other units."},
+    {"-", "Zoom out: shows more of the battlefield."},
+    {"+", "Zoom in: shows the battlefield closer."},
+    {"", "Order: tap to arm it, then tap where it goes; tap again to take it back."},
+    {"MORE", "MORE: the other orders, fire and move orders, on and off, cloak and self-destruct."},
+    {"BUILD", "BUILD: shows the builder's build pages."},
+    {"ORDERS", "ORDERS: shows the orders page."},
+    {"CLOSE", "Closes the build drawer."},
+    {"PREV", "Shows the previous page."},
+    {"NEXT", "Shows the next page."},
+    {"CANCEL", "CANCEL: stops placing the building."},
+    {"CANCEL", "Takes back the armed order."},
+    {"", "Chooses this item."},
+    {"INFO", info_help},
+    {"", "Gives this order at the held point."},
+    {"QUEUE", "QUEUE: the next order picked is queued after the selection's orders."},
+    {"", "Closes the open menu."},
+    {"FORCE", "FORCE: Ctrl for orders and selecting while held, so a click forces fire on the ground or a friend.",
+     Action::force},
+    {"", "Build ring: presses its build button or toggle, or turns the build page."},
+    {"", "Group: select it, again to centre on it, hold to store the selection in it."}};
+static_assert(std::size(control_texts) == static_cast<std::size_t>(Control::group_wedge) + 1);
+
+constexpr ControlText self_destruct_text{
+    "SELF-DESTRUCT · HOLD", "SELF-DESTRUCT: hold to start or stop the selection's self-destruct countdown."};
+
+constexpr ControlText radial_texts[] = {
+    {"MOVE", "MOVE: the selection moves to the held point."},
+    {"PATROL", "PATROL: the selection patrols to the held point."},
+    {"ATTACK", "ATTACK: the selection attacks the unit or ground at the held point."},
+    {"D-GUN", "D-GUN: the commander fires the D-gun at the held point."},
+    {"LOAD", "LOAD: the transport loads the unit at the held point."},
+    {"CAPTURE", "CAPTURE: the selection captures the unit at the held point."},
+    {"STOP", "STOP: the selection stops at once."},
+    {"INFO", "INFO: shows the information of the unit at the held point."},
+    {"TYPE", "TYPE: selects every unit of the held unit's type."},
+    {"RECLAIM", "RECLAIM: the selection reclaims the wreck or unit at the held point."},
+    {"REPAIR", "REPAIR: the selection repairs or helps build the unit at the held point."},
+    {"UNLOAD", "UNLOAD: the transport unloads at the held point."},
+    {"GUARD", "GUARD: the selection guards the unit at the held point."}};
+
+// The first that is part of a name counts: MOVEORD stands before MOVE, UNLOAD before LOAD.
+constexpr ControlText gadget_texts[] = {
+    {"FIREORD", "Fire orders: tap to step through Hold fire, Return fire and Fire at will."},
+    {"MOVEORD", "Move orders: tap to step through Hold position, Maneuver and Roam."},
+    {"ONOFF", "On/Off: tap to switch the selected units on or off."},
+    {"CLOAK", "Cloak: tap to turn cloaking on or off; a cloaked unit uses energy."},
+    {"ORDERS", "ORDERS: shows the orders page."},
+    {"BUILD", "BUILD: shows the build pages."},
+    {"PREV", "PREV: shows the build page before this one."},
+    {"NEXT", "NEXT: shows the build page after this one."},
+    {"MOVE", "MOVE: tap to arm it, then tap where the selection goes."},
+    {"ATTACK", "ATTACK: tap to arm it, then tap the unit or ground to fire at."},
+    {"PATROL", "PATROL: tap to arm it, then tap the points to patrol between."},
+    {"DEFEND", "GUARD: tap to arm it, then tap the unit to guard."},
+    {"STOP", "STOP: the selection stops at once."},
+    {"BLAST", "D-GUN: tap to arm it, then tap where the commander fires it."},
+    {"RECLAIM", "RECLAIM: tap to arm it, then tap the wreck or unit to reclaim."},
+    {"REPAIR", "REPAIR: tap to arm it, then tap the unit to repair or help build."},
+    {"CAPTURE", "CAPTURE: tap to arm it, then tap the unit to capture."},
+    {"UNLOAD", "UNLOAD: tap to arm it, then tap where the transport unloads."},
+    {"LOAD", "LOAD: tap to arm it, then tap the unit to load."}};
+
+constexpr std::string_view select_items[] = {"ALL",       "BUILDERS", "FACTORIES", "AIRCRAFT",  "ON SCREEN",  "COMMANDER",
+                                             "SAME TYPE", "CENTRE",   "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
+constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
+constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "CHAT"};
+constexpr std::string_view wedge_labels[] = {"",            "",       "PREV",  "NEXT", "FIRE ORDERS",
+                                             "MOVE ORDERS", "ON/OFF", "CLOAK", "INFO", "SELF-DESTRUCT"};
+constexpr std::string_view tap_words[] = {"",        "SELECT",  "MOVE", "ATTACK", "GUARD", "PATROL", "REPAIR", "ASSIST",
+                                          "RECLAIM", "CAPTURE", "LOAD", "UNLOAD", "D-GUN", "BUILD",  "PLACE"};
+
+std::span<const std::string_view> menu_items(Sheet sheet) {
+  if (sheet == Sheet::select) return select_items;
+  if (sheet == Sheet::speed) return speed_items;
+  if (sheet == Sheet::phone_menu) return phone_items;
+  return {};
+}
+
+const ControlText& text_of(Control control, u8 item) {
+  if (ControlRect{control, item}.self_destructs()) return self_destruct_text;
+  if (control == Control::radial_wedge && item < std::size(radial_texts)) return radial_texts[item];
+  return control_texts[static_cast<std::size_t>(control)];
+}
+
+std::string word_of(TapAction action) { return std::string{tap_words[static_cast<std::size_t>(action)]}; }
+
+// A hint says what a button does, whether it is tapped or held for it.
+std::optional<Chord> bare_chord(const MapContext& map, Action action) {
+  auto chord = chord_for(map, action);
+  if (chord) chord->tap = chord->hold = false;
+  return chord;
+}
+
+void add_separated(PadHint& hint, const std::optional<Chord>& chord, std::string words) {
+  if (!hint.empty()) hint.push_back({{}, "·"});
+  hint.push_back({chord, std::move(words)});
+}
+
+}  // namespace
+
+std::string_view order_label(Order order) {
+  return order == Order::guard ? "GUARD" : order == Order::d_gun ? "D-GUN" : order_name(order);
+}
+
+std::string_view radial_label(RadialItem item) { return radial_texts[static_cast<std::size_t>(item)].label; }
+i32 menu_item_count(Sheet sheet) { return static_cast<i32>(menu_items(sheet).size()); }
+
+std::string_view menu_item_label(Sheet sheet, u8 item) {
+  return item < menu_item_count(sheet) ? menu_items(sheet)[item] : std::string_view{};
+}
+
+std::string_view control_label(Control control, u8 item, const HudState& hud) {
+  switch (control) {
+    case Control::queue:
+      return hud.pad.hud && hud.pad.over_build_button ? "x5" : "QUEUE";
+    case Control::group:
+    case Control::group_wedge:
+      return item >= 1 && item <= group_count ? std::string_view{"0123456789"}.substr(item, 1) : "";
+    case Control::build:
+      return hud.builder_selected ? "BUILD" : "ORDERS";
+    case Control::rail_order:
+      if (item >= hud.rail.size()) return {};
+      return hud.rail[item].more ? "MORE" : order_label(hud.rail[item].order);
+    case Control::menu_item:
+      return menu_item_label(hud.sheet, item);
+    case Control::build_wedge:
+      if (!hud.build_ring_open || item >= hud.build_ring.slots.size()) return {};
+      return wedge_labels[static_cast<std::size_t>(hud.build_ring.slots[item].kind)];
+    default:
+      return text_of(control, item).label;
+  }
+}
+
+std::string_view control_help(Control control, u8 item) { return text_of(control, item).help; }
+
+std::string_view gadget_help(std::string_view gadget_name) {
+  const std::string name = base::lower(gadget_name);
+  for (const ControlText& text : gadget_texts) {
+    if (name.find(base::lower(text.label)) != std::string::npos) return text.help;
+  }
+  return {};
+}
+
+std::string status_hint(TapAction tap, TapAction enemy) {
+  if (tap == TapAction::place) return "DRAG TO MOVE · DOUBLE-TAP OR HOLD TO PLACE";
+  std::string text = tap == TapAction::none ? "" : "TAP: " + word_of(tap);
+  if (enemy != TapAction::none) text += (text.empty() ? "ENEMY: " : " · ENEMY: ") + word_of(enemy);
+  return text;
+}
+
+PadHint pad_status_hint(TapAction tap, TapAction enemy, bool order_armed, bool right_click_interface,
+                        const MapContext& map) {
+  const auto first = bare_chord(map, Action::click), second = bare_chord(map, Action::order_click);
+  const bool first_orders = order_armed || !right_click_interface;
+  PadHint hint;
+  if (!first_orders) add_separated(hint, first, "SELECT");
+  if (tap != TapAction::none && (first_orders || tap != TapAction::select)) {
+    add_separated(hint, first_orders ? first : second, word_of(tap));
+  }
+  if (enemy != TapAction::none && enemy != tap) add_separated(hint, {}, "ENEMY: " + word_of(enemy));
+  if (first_orders) add_separated(hint, second, order_armed ? "CANCEL" : "CLEAR");
+  return hint;
+}
+
+PadHint ring_hint(bool build_ring, const MapContext& map) {
+  PadHint hint{{{}, "RELEASE"}, {bare_chord(map, build_ring ? Action::build_ring : Action::order_ring), "GIVE"}};
+  add_separated(hint, chord_for(map, Action::ring_arm), "ARM");
+  add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
+  return hint;
+}
+
+std::optional<Chord> control_badge(Control control, u8 item, const MapContext& map) {
+  if (control == Control::group && (item < 1 || item > 8)) return {};
+  return chord_for(map, text_of(control, item).badge, item);
+}
+
+std::string control_help_with_pad(Control control, u8 item, const MapContext& map, GlyphStyle style) {
+  std::string help{control_help(control, item)};
+  const auto chord = control_badge(control, item, map);
+  if (!chord || help.empty()) return help;
+  help += " On the pad: ";
+  if (!chord->tap && !chord->hold) {
+    if (control_latch(control)) help += "hold or tap ";
+    if (control == Control::force) help += "hold ";
+  }
+  return help + chord_words(*chord, style) + ".";
+}
+
+std::string chord_words(const Chord& chord, GlyphStyle style) {
+  std::string words = chord.tap ? "tap " : chord.hold ? "hold " : "";
+  if (chord.modifier != pad_controls::PadButton::none) words.append(button_name(chord.modifier, style)).append(" + ");
+  return words.append(button_name(chord.button, style));
+}
+
+std::string hint_words(const PadHint& hint, GlyphStyle style) {
+  std::string text;
+  const auto append = [&text](const std::string& piece) { text += text.empty() || piece.empty() ? piece : " " + piece; };
+  for (const HintPart& part : hint) {
+    if (part.chord) append(chord_words(*part.chord, style));
+    append(part.words);
+  }
+  return text;
+}
+
+}  // namespace zq::ui::touch_hud

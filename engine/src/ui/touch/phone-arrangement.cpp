@@ -1,0 +1,136 @@
+// On a phone the controls take the place of the game's column and bars.
+#include <algorithm>
+
+#include "ui/touch/frame-builder.h"
+
+namespace zq::ui::touch_hud {
+namespace {
+
+constexpr f32 drawer_width = 276;
+
+void add_left_column(FrameBuilder& b, const PhoneGeometry& g) {
+  i32 y = g.menu.y;
+  if (b.hud.sheet != Sheet::drawer) b.frame.minimap = {g.column_x, y, b.pt(104), b.pt(104)};
+  y += b.pt(104) + b.pt(8);
+  b.add(Control::build, {g.column_x, y, b.pt(104), b.pt(44)});
+  y += b.pt(44);
+  const auto add_pair = [&](Control first, Control second, f32 gap, f32 height) {
+    y += b.pt(gap);
+    b.add(first, {g.column_x, y, b.pt(50), b.pt(height)});
+    b.add(second, {g.column_x + b.pt(50) + b.pt(4), y, b.pt(50), b.pt(height)});
+    y += b.pt(height);
+  };
+  add_pair(Control::queue, Control::add, 8, 50);
+  add_pair(Control::clear, Control::select, 4, 50);
+  add_pair(Control::zoom_out, Control::zoom_in, 8, 44);
+}
+
+void add_rail(FrameBuilder& b, const PhoneGeometry& g) {
+  const i32 slots = std::min(rail_capacity(b.view), b.hud.rail_count);
+  for (i32 i = 0; i < slots; ++i) {
+    b.add(i + 1 < slots ? Control::rail_order : Control::more,
+          {g.rail_x, g.rail_top + i * (b.pt(44) + b.pt(4)), b.pt(64), b.pt(44)}, Anchor::free, i);
+  }
+}
+
+void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
+  const i32 x1 = g.pause.x - b.pt(12), width = std::min(x1 - x0, b.pt(420));
+  if (width <= 0) return;
+  b.frame.top_bar = {x0, g.menu.y, x1 - x0, b.pt(28)};
+  const i32 y = g.strip_bottom + b.pt(4);
+  const Rect band{b.view.centred(x0, x1, width), y, width, g.below_banner - y};
+  if (b.hud.banner.shown) return b.add_banner(band);
+  b.frame.hint = band;
+}
+
+// Cells of one size in rows. Answers where they end.
+i32 add_grid(const FrameBuilder& b, Cells& cells, i32 count, i32 columns, const Rect& first) {
+  for (i32 i = 0; i < count; ++i) {
+    cells.rects[cells.count++] = {first.x + i % columns * (first.width + b.pt(4)),
+                                  first.y + i / columns * (first.height + b.pt(4)), first.width, first.height};
+  }
+  return count > 0 ? bottom(cells.all().back()) : first.y;
+}
+
+void add_more_sheet(FrameBuilder& b, const PhoneGeometry& g, i32 top, i32 floor) {
+  constexpr i32 most = most_cells;
+  const i32 margin = b.pt(8);
+  i32 toggles = std::min<i32>(b.hud.more_toggles, most), orders = std::min<i32>(b.hud.more_orders, most - toggles);
+  const auto group_height = [&](i32 count, i32 columns, f32 each) {
+    return count > 0 ? (count + columns - 1) / columns * (b.pt(each) + b.pt(4)) - b.pt(4) + margin : 0;
+  };
+  const auto height = [&] { return 2 * margin + group_height(toggles, 2, 40) + group_height(orders, 3, 44) + b.pt(48); };
+  while (height() > floor - top && toggles + orders > 0) --(orders > 0 ? orders : toggles);
+
+  const Rect panel = b.frame.sheet = {g.rail_x - margin - b.pt(420), floor - height(), b.pt(420), height()};
+  const i32 x = panel.x + margin;
+  i32 y = panel.y + margin;
+  add_grid(b, b.frame.more_cells, toggles, 2, {x, y, b.pt(200), b.pt(40)});
+  y += group_height(toggles, 2, 40);
+  add_grid(b, b.frame.more_cells, orders, 3, {x, y, b.pt(132), b.pt(44)});
+  y += group_height(orders, 3, 44);
+  const i32 second = x + b.pt(132) + b.pt(4);
+  b.add(Control::more_action, {x, y, b.pt(132), b.pt(48)}, Anchor::sheet, 0);
+  b.add(Control::more_action, {second, y, right(panel) - margin - second, b.pt(48)}, Anchor::sheet, 1);
+}
+
+void add_drawer(FrameBuilder& b, i32 floor) {
+  const Rect safe = b.view.safe_area();
+  const Rect panel = b.frame.sheet = {safe.x, safe.y, b.pt(drawer_width), safe.height};
+  const i32 x = panel.x + b.pt(8), button = b.pt(44), cell = b.pt(84), gap = b.pt(4);
+  i32 y = panel.y + b.pt(8);
+  b.add(Control::close_drawer, {x, y, button, button}, Anchor::sheet);
+  if (b.hud.build_pages > 1) {
+    const i32 last = right(panel) - b.pt(8) - button;
+    b.add(Control::page_previous, {last - gap - button, y, button, button}, Anchor::sheet);
+    b.add(Control::page_next, {last, y, button, button}, Anchor::sheet);
+  }
+  y = panel.y + b.pt(56);
+  b.add(Control::build_tab, {x, y, cell, b.pt(36)}, Anchor::sheet);
+  b.add(Control::orders_tab, {x + cell + gap, y, cell, b.pt(36)}, Anchor::sheet);
+  b.add(Control::times_five, {x + 2 * (cell + gap), y, button, b.pt(36)}, Anchor::sheet);
+
+  y = panel.y + b.pt(100);
+  const i32 rows = std::max(0, floor - y + gap) / std::max(1, cell + gap);
+  const i32 count = std::min<i32>({b.hud.drawer_items, most_cells, rows * 3});
+  const i32 end = add_grid(b, b.frame.drawer_cells, count, 3, {x, y, cell, cell});
+  b.frame.drawer_area = {x, y, 3 * cell + 2 * gap, end - y};
+}
+
+void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
+  const i32 top = g.below_banner + b.pt(8), floor = bottom(b.frame.inner);
+  if (b.hud.sheet == Sheet::more) return add_more_sheet(b, g, top, floor);
+  if (b.hud.sheet == Sheet::drawer) return add_drawer(b, floor);
+  Rect panel = b.menu_panel(floor - top);
+  if (b.hud.sheet == Sheet::select) {
+    panel.x = g.column_right + b.pt(8);
+    panel.y = b.view.centred(select.y, bottom(select), panel.height);
+    return b.add_menu(panel, top, floor);
+  }
+  panel.x = g.rail_x - b.pt(8) - panel.width;
+  panel.y = g.rail_top;
+  b.add_menu(panel, b.frame.inner.y, floor);
+}
+
+}  // namespace
+
+void arrange_phone(FrameBuilder& b) {
+  const PhoneGeometry g = phone_geometry(b.view, b.hud.banner.shown);
+  const Rect safe = b.view.safe_area();
+  b.frame.inner = grown(safe, -b.pt(8));
+  add_left_column(b, g);
+  b.add(Control::pause, g.pause);
+  b.add(Control::menu, g.menu);
+  add_rail(b, g);
+
+  const i32 left = g.column_right + b.pt(12), x1 = g.rail_x - b.pt(12);
+  const i32 x0 = b.hud.sheet == Sheet::drawer ? safe.x + b.pt(drawer_width) + b.pt(12) : left;
+  add_top_strip(b, g, x0);
+  const i32 store = b.add_group_chips({x0, g.bottom_row, x1 - x0 - b.pt(52), b.pt(44)}, 52, 4);
+  b.add(Control::store, {store, g.bottom_row, b.pt(52), b.pt(44)});
+  b.add_placement(left, x1, x1, bottom(b.frame.inner));
+  b.set_overlay(left, g.below_banner + b.pt(8), x1, g.bottom_row - b.pt(8));
+  add_sheet(b, g, b.frame.find(Control::select)->rect);
+}
+
+}  // namespace zq::ui::touch_hud
