@@ -295,7 +295,7 @@ void SDL_PumpEvents() {
     sdl2::SDL_PumpEvents();
     sdl2::SDL_Event event;
     while (sdl2::SDL_PeepEvents(&event, 1, sdl2::SDL_GETEVENT, sdl2::SDL_FIRSTEVENT, sdl2::SDL_LASTEVENT) > 0)
-      translate(event);
+      if (!layer::take_controller_event(event)) translate(event);
   }
   layer::pump_gamepads();
 }

@@ -19,6 +19,8 @@ void forget_events();  // at the very end
 void forget_audio();   // the last user of sound has gone
 void pump_gamepads();  // reports what changed on virtual pads
 void forget_gamepads();
+bool take_controller_event(const sdl2::SDL_Event& event);      // true when it was one of a real pad
+sdl2::SDL_GameController* real_controller(SDL_JoystickID id);  // null for a pad that a program has attached
 void forget_windows();
 
 // A stream over one end of a pipe. It closes the descriptor.

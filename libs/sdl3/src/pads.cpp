@@ -1,8 +1,11 @@
-// Gamepads: virtual ones, kept wholly here.
+// Gamepads: virtual ones, kept wholly here. Real ones appear as such, too.
+#include <SDL3/SDL_gamepad.h>
+
 #include <algorithm>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "layer.h"
@@ -40,6 +43,7 @@ namespace {
 struct Pads {
   std::recursive_mutex lock;
   std::map<SDL_JoystickID, std::unique_ptr<SDL_Gamepad>> all;
+  std::vector<std::unique_ptr<SDL_Gamepad>> gone;  // a program may still hold them
   SDL_JoystickID last = 0;
 };
 Pads& pads() {
@@ -154,6 +158,7 @@ void forget_gamepads() {
   std::vector<SDL_JoystickID> ids;
   for (const auto& [id, pad] : pads().all) ids.push_back(id);
   for (const SDL_JoystickID id : ids) SDL_DetachVirtualJoystick(id);
+  pads().gone.clear();
 }
 
 }  // namespace layer
@@ -188,9 +193,10 @@ bool SDL_DetachVirtualJoystick(SDL_JoystickID id) {
   SDL_VirtualJoystickDesc description{};
   {
     std::lock_guard guard{pads().lock};
-    const SDL_Gamepad* pad = find(id);
+    SDL_Gamepad* pad = find(id);
     if (!pad) return false;
-    description = pad->description;
+    description = std::exchange(pad->description, {});
+    pads().gone.push_back(std::move(pads().all[id]));
     pads().all.erase(id);
   }
   if (description.Cleanup) description.Cleanup(description.userdata);
@@ -198,7 +204,7 @@ bool SDL_DetachVirtualJoystick(SDL_JoystickID id) {
   SDL_PeepEvents(events, 2, SDL_ADDEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST);
   return true;
 }
-bool SDL_IsJoystickVirtual(SDL_JoystickID id) { return pads().all.contains(id); }
+bool SDL_IsJoystickVirtual(SDL_JoystickID id) { return pads().all.contains(id) && !layer::real_controller(id); }
 SDL_Joystick* SDL_OpenJoystick(SDL_JoystickID id) { return find(id); }
 void SDL_CloseJoystick(SDL_Joystick*) {}
 
@@ -251,6 +257,8 @@ SDL_JoystickID* SDL_GetGamepads(int* count) {
   if (count) *count = n;
   return list;
 }
+bool SDL_HasGamepad() { return !pads().all.empty(); }
+Uint64 SDL_GetGamepadSteamHandle(SDL_Gamepad*) { return 0; }
 bool SDL_IsGamepad(SDL_JoystickID id) { return pads().all.contains(id); }
 const char* SDL_GetGamepadNameForID(SDL_JoystickID id) {
   const SDL_Gamepad* pad = find(id);
@@ -364,7 +372,9 @@ bool SDL_GamepadSensorEnabled(SDL_Gamepad* pad, SDL_SensorType type) {
   const int index = sensor_index(pad, type);
   return index >= 0 && pad->sensor_on[std::size_t(index)];
 }
-bool SDL_RumbleGamepad(SDL_Gamepad* pad, Uint16 low_frequency, Uint16 high_frequency, Uint32) {
+bool SDL_RumbleGamepad(SDL_Gamepad* pad, Uint16 low_frequency, Uint16 high_frequency, Uint32 milliseconds) {
+  if (auto* controller = layer::real_controller(pad->id))
+    return layer::ok(sdl2::SDL_GameControllerRumble(controller, low_frequency, high_frequency, milliseconds));
   const auto& description = pad->description;
   if (!description.Rumble) return layer::failed("That operation is not supported");
   return description.Rumble(description.userdata, low_frequency, high_frequency);

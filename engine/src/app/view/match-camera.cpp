@@ -25,20 +25,6 @@ MapPoint last_camera(Runtime& runtime) {
   return {std::max(0, shown.width - visible.width), std::max(0, shown.height - visible.height)};
 }
 
-void apply_zoom_anchor(Runtime& runtime) {
-  MatchCamera& camera = match_camera(runtime);
-  const ZoomAnchor& anchor = camera.anchor;
-  if (!anchor.active) return;
-  const f64 zoom = divisor(camera.zoom);
-  camera.position = {static_cast<i32>(std::llround(anchor.map.x - anchor.screen.x / zoom)),
-                     static_cast<i32>(std::llround(anchor.map.y - anchor.screen.y / zoom))};
-  if (!camera.offset.valid || !runtime.match) return;
-  const MapPoint shown = camera.offset.camera = view_camera(runtime);
-  const FinePoint most = most_view_offsets(runtime, shown);
-  camera.offset.part = {view_offset_at(anchor.map.x + anchor.fraction.x - anchor.screen.x / zoom, shown.x, most.x),
-                        view_offset_at(anchor.map.y + anchor.fraction.y - anchor.screen.y / zoom, shown.y, most.y)};
-}
-
 void keep_tracked_unit_in_view(Runtime& runtime) {
   const MatchCamera& camera = match_camera(runtime);
   if (camera.tracking && match_unit_present(runtime, camera.tracked_unit)) {
@@ -201,6 +187,35 @@ void bind_match_view(Runtime& runtime) {
   view.rows = visible.height / 16;
 }
 
+void anchor_match_zoom(Runtime& runtime, MapPoint at) {
+  MatchCamera& camera = match_camera(runtime);
+  const MapPoint corner = battlefield_corner(runtime), shown = view_camera(runtime);
+  const auto pixel = screen_to_map_pixel(live_viewport(runtime, shown), {at.x, at.y});
+  if (!pixel) return;
+  const f64 zoom = divisor(camera.zoom);
+  const FinePoint offset = view_offset(runtime);
+  const MapPoint point{at.x - corner.x, at.y - corner.y}, map{static_cast<i32>(pixel->x), static_cast<i32>(pixel->y)};
+  camera.anchor = {true,
+                   map,
+                   point,
+                   {anchor_fraction(point.x / zoom + shown.x + offset.x - map.x),
+                    anchor_fraction(point.y / zoom + shown.y + offset.y - map.y)}};
+}
+
+void apply_zoom_anchor(Runtime& runtime) {
+  MatchCamera& camera = match_camera(runtime);
+  const ZoomAnchor& anchor = camera.anchor;
+  if (!anchor.active) return;
+  const f64 zoom = divisor(camera.zoom);
+  camera.position = {static_cast<i32>(std::llround(anchor.map.x - anchor.screen.x / zoom)),
+                     static_cast<i32>(std::llround(anchor.map.y - anchor.screen.y / zoom))};
+  if (!camera.offset.valid || !runtime.match) return;
+  const MapPoint shown = camera.offset.camera = view_camera(runtime);
+  const FinePoint most = most_view_offsets(runtime, shown);
+  camera.offset.part = {view_offset_at(anchor.map.x + anchor.fraction.x - anchor.screen.x / zoom, shown.x, most.x),
+                        view_offset_at(anchor.map.y + anchor.fraction.y - anchor.screen.y / zoom, shown.y, most.y)};
+}
+
 void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {
   if (power == 0 || !runtime.match) return;
   MatchCamera& camera = match_camera(runtime);
@@ -209,18 +224,7 @@ void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {
   const MapPoint point{static_cast<i32>(x) - corner.x, static_cast<i32>(y) - corner.y};
   if (point.x < 0 || point.y < 0 || point.x >= size.width || point.y >= size.height) return;
 
-  const MapPoint shown = view_camera(runtime);
-  const auto viewport = live_viewport(runtime, shown);
-  if (const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)})) {
-    const f64 zoom = divisor(camera.zoom);
-    const FinePoint offset = view_offset(runtime);
-    const MapPoint map{static_cast<i32>(pixel->x), static_cast<i32>(pixel->y)};
-    camera.anchor = {true,
-                     map,
-                     point,
-                     {anchor_fraction(point.x / zoom + shown.x + offset.x - map.x),
-                      anchor_fraction(point.y / zoom + shown.y + offset.y - map.y)}};
-  }
+  anchor_match_zoom(runtime, {static_cast<i32>(x), static_cast<i32>(y)});
   camera.target_zoom =
       std::clamp(camera.target_zoom * std::pow(1.15f, power), least_match_zoom(runtime), MatchCamera::greatest_zoom);
   stop_match_tracking(runtime);

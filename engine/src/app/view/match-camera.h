@@ -83,6 +83,8 @@ void center_camera_on_unit(Runtime&, u16 unit);
 // Writes the view into the match's records, where the rules of the pointer read it.
 void bind_match_view(Runtime&);
 
+void anchor_match_zoom(Runtime&, MapPoint at);  // a point of the canvas
+void apply_zoom_anchor(Runtime&);               // to the zoom as it is now
 void handle_match_zoom(Runtime&, f32 power, f32 x, f32 y);
 void step_match_zoom(Runtime&);
 void zoom_about_centre(Runtime&, f32 zoom);

@@ -99,16 +99,24 @@ Rect source_rect_to_canvas(const MatchLayout& layout, i32 x, i32 y, i32 width, i
           nearest((y + height) * scale) - nearest(y * scale)};
 }
 
+const PlacedRegion* region_at(const MatchLayout& layout, Point point) {
+  for (std::size_t i = std::min<std::size_t>(layout.region_count, layout.regions.size()); i-- > 0;) {
+    const Rect& r = layout.regions[i].canvas;
+    if (point.x >= r.x && point.y >= r.y && point.x < r.x + r.width && point.y < r.y + r.height) {
+      return &layout.regions[i];
+    }
+  }
+  return nullptr;
+}
+
 Point canvas_to_source(const MatchLayout& layout, i32 x, i32 y) {
   constexpr Point nowhere{-10'000, -10'000};
   if (layout.region_count > 0 || layout.placed) {
-    for (std::size_t i = std::min<std::size_t>(layout.region_count, layout.regions.size()); i-- > 0;) {
-      const auto& [source, canvas, gadget, kind] = layout.regions[i];
-      if (x < canvas.x || y < canvas.y || x >= canvas.x + canvas.width || y >= canvas.y + canvas.height) continue;
-      return {source.x + static_cast<i32>(i64{x - canvas.x} * source.width / canvas.width),
-              source.y + static_cast<i32>(i64{y - canvas.y} * source.height / canvas.height)};
-    }
-    return nowhere;
+    const PlacedRegion* region = region_at(layout, {x, y});
+    if (!region) return nowhere;
+    const auto& [source, canvas, gadget, kind] = *region;
+    return {source.x + static_cast<i32>(i64{x - canvas.x} * source.width / canvas.width),
+            source.y + static_cast<i32>(i64{y - canvas.y} * source.height / canvas.height)};
   }
   const f64 scale = layout.scale > 0 ? layout.scale : 1;
   const bool apart = column_apart(layout);

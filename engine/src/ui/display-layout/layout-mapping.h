@@ -14,6 +14,7 @@ Point source_to_canvas(const MatchLayout& layout, i32 x, i32 y);
 // Rectangles that touch in the source touch on the canvas.
 Rect source_rect_to_canvas(const MatchLayout& layout, i32 x, i32 y, i32 width, i32 height);
 
+const PlacedRegion* region_at(const MatchLayout& layout, Point point);  // of the canvas; null for none
 // The way back. Far outside the picture for what no region shows.
 Point canvas_to_source(const MatchLayout& layout, i32 x, i32 y);
 

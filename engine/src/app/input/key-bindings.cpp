@@ -1,0 +1,31 @@
+#include "app/input/key-bindings.h"
+
+#include <iostream>
+
+#include "app/console/chat-line.h"
+#include "app/menus/pause-menu.h"
+#include "app/runtime/runtime.h"
+#include "app/view/whiteboard.h"
+#include "ui/controls/keyboard-file.h"
+
+namespace zq::app {
+
+void load_key_bindings(const std::filesystem::path& folder) {
+  const std::filesystem::path file = folder / kry::controls::profile_file_name;
+  kry::controls::Profile profile;
+  std::string error;
+  if (load_profile(file, profile, error) && set_profile(profile, error)) return;
+  std::cerr << "warning: " << file.string() << ": " << error << '\n';
+}
+
+bool keys_remapped(const Runtime& runtime) {
+  const WhiteboardState* board = runtime.whiteboard.get();
+  return runtime.state.screen == Screen::match && !match_menu_shown(runtime) && !chat_open(runtime) &&
+         !(board && board->typing);
+}
+
+bool match_key_down(const Runtime& runtime, int scancode) {
+  return kry::controls::key_down(static_cast<SDL_Scancode>(scancode), keys_remapped(runtime));
+}
+
+}  // namespace zq::app

@@ -1,0 +1,125 @@
+#include "ui/controls/keyboard-profile.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+namespace kry::controls {
+namespace {
+
+struct Current {
+  std::mutex lock;
+  Profile profile = defaults();
+};
+Current& current() {
+  static Current one;
+  return one;
+}
+
+thread_local std::optional<SDL_Keymod> event_modifiers;
+
+std::optional<std::size_t> command_of(SDL_Scancode own_key) {
+  const auto found = std::ranges::find(commands(), own_key, &Command::scancode);
+  if (found == commands().end()) return {};
+  return static_cast<std::size_t>(found - commands().begin());
+}
+
+bool remappable(const SDL_Event& event) {
+  return (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) && !(event.key.mod & SDL_KMOD_GUI);
+}
+
+bool complete(const Profile& profile) { return profile.keys.size() == commands().size(); }
+
+}  // namespace
+
+Profile defaults() {
+  Profile profile;
+  for (const Command& command : commands()) profile.keys.push_back(command.scancode);
+  return profile;
+}
+
+std::optional<std::string> validate(const Profile& profile) {
+  if (!complete(profile)) return "Binding count does not match this controls version";
+  for (std::size_t i = 0; i < profile.keys.size(); ++i) {
+    if (!command_of(profile.keys[i])) return "The binding uses a reserved or unsupported key";
+    if (assigned_to(profile, profile.keys[i]) != i) return "Two command families use the same physical key";
+  }
+  return {};
+}
+
+std::optional<std::size_t> assigned_to(const Profile& profile, SDL_Scancode key) {
+  const auto found = std::ranges::find(profile.keys, key);
+  if (found == profile.keys.end()) return {};
+  return static_cast<std::size_t>(found - profile.keys.begin());
+}
+
+bool assign(Profile& profile, std::size_t command, SDL_Scancode key, bool swap, std::string& error) {
+  error = validate(profile).value_or("");
+  if (!error.empty()) return false;
+  const auto holder = assigned_to(profile, key);
+  if (command >= profile.keys.size() || !holder) {
+    error = "Unsupported command or key";
+  } else if (*holder != command && !swap) {
+    error = "Already assigned to " + std::string{commands()[*holder].label};
+  } else {
+    std::swap(profile.keys[command], profile.keys[*holder]);
+  }
+  return error.empty();
+}
+
+SDL_Scancode physical_key(const Profile& profile, SDL_Scancode own_key) {
+  const auto command = command_of(own_key);
+  return command && complete(profile) ? profile.keys[*command] : own_key;
+}
+
+bool remap(SDL_Event& event, const Profile& profile, bool enabled) {
+  if (!enabled || !remappable(event) || !complete(profile)) return false;
+  const auto command = assigned_to(profile, event.key.scancode);
+  if (!command || commands()[*command].scancode == event.key.scancode) return false;
+  event.key.scancode = commands()[*command].scancode;
+  event.key.key = commands()[*command].keycode;
+  return true;
+}
+
+Profile current_profile() {
+  const std::lock_guard guard{current().lock};
+  return current().profile;
+}
+
+bool set_profile(const Profile& profile, std::string& error) {
+  error = validate(profile).value_or("");
+  if (!error.empty()) return false;
+  const std::lock_guard guard{current().lock};
+  current().profile = profile;
+  return true;
+}
+
+EventScope::EventScope(SDL_Event& event, bool enabled)
+    : event_(event), original_(event), outer_modifiers_(std::exchange(event_modifiers, std::nullopt)) {
+  if (!enabled || !remappable(event)) return;
+  event_modifiers = event.key.mod;
+  const std::lock_guard guard{current().lock};
+  rewritten_ = remap(event, current().profile, true);
+}
+
+EventScope::~EventScope() {
+  if (rewritten_) event_ = original_;
+  event_modifiers = outer_modifiers_;
+}
+
+SDL_Keymod effective_modifiers(SDL_Keymod held) {
+  constexpr SDL_Keymod pressed_keys = SDL_KMOD_SHIFT | SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI;  // not the locks
+  return event_modifiers ? static_cast<SDL_Keymod>((held & ~pressed_keys) | (*event_modifiers & pressed_keys)) : held;
+}
+
+bool key_down(SDL_Scancode key, bool enabled) {
+  if (enabled && !(SDL_GetModState() & SDL_KMOD_GUI)) {
+    const std::lock_guard guard{current().lock};
+    key = physical_key(current().profile, key);
+  }
+  int count = 0;
+  const bool* held = SDL_GetKeyboardState(&count);
+  return held && key > 0 && key < count && held[key];
+}
+
+}  // namespace kry::controls
