@@ -43,7 +43,8 @@ SDL_JoystickID attach(Controller* controller) {
     return layer::ok(sdl2::SDL_GameControllerSendEffect(controller_of(user), data, size));
   };
   description.SetSensorsEnabled = [](void* user, bool on) {
-    return layer::ok(sdl2::SDL_GameControllerSetSensorEnabled(controller_of(user), sdl2::SDL_SENSOR_GYRO, sdl2::SDL_bool(on)));
+    return layer::ok(
+        sdl2::SDL_GameControllerSetSensorEnabled(controller_of(user), sdl2::SDL_SENSOR_GYRO, sdl2::SDL_bool(on)));
   };
   description.Cleanup = [](void* user) {
     std::erase_if(real_pads, [user](const auto& pad) { return pad.second.controller == user; });
@@ -55,7 +56,8 @@ SDL_JoystickID attach(Controller* controller) {
 void add(int device) {
   const auto number = SDL_JoystickID(sdl2::SDL_JoystickGetDeviceInstanceID(device));
   if (real_pads.contains(number)) return;
-  if (Controller* controller = sdl2::SDL_GameControllerOpen(device)) real_pads[number] = {controller, attach(controller)};
+  if (Controller* controller = sdl2::SDL_GameControllerOpen(device))
+    real_pads[number] = {controller, attach(controller)};
 }
 
 // The virtual pad has only the buttons that the real one has.
@@ -77,7 +79,8 @@ void feed(const RealPad& pad, const sdl2::SDL_Event& event) {
       break;
     case sdl2::SDL_CONTROLLERAXISMOTION: {
       const bool trigger = event.caxis.axis >= SDL_GAMEPAD_AXIS_LEFT_TRIGGER;  // it rests at the end of its axis
-      SDL_SetJoystickVirtualAxis(joystick, event.caxis.axis, trigger ? Sint16(event.caxis.value * 2 - 32768) : event.caxis.value);
+      SDL_SetJoystickVirtualAxis(joystick, event.caxis.axis,
+                                 trigger ? Sint16(event.caxis.value * 2 - 32768) : event.caxis.value);
       break;
     }
     case sdl2::SDL_CONTROLLERBUTTONDOWN:
@@ -87,12 +90,12 @@ void feed(const RealPad& pad, const sdl2::SDL_Event& event) {
     case sdl2::SDL_CONTROLLERTOUCHPADDOWN:
     case sdl2::SDL_CONTROLLERTOUCHPADMOTION:
     case sdl2::SDL_CONTROLLERTOUCHPADUP:
-      SDL_SetJoystickVirtualTouchpad(joystick, touch.touchpad, touch.finger, event.type != sdl2::SDL_CONTROLLERTOUCHPADUP,
-                                     touch.x, touch.y, touch.pressure);
+      SDL_SetJoystickVirtualTouchpad(joystick, touch.touchpad, touch.finger,
+                                     event.type != sdl2::SDL_CONTROLLERTOUCHPADUP, touch.x, touch.y, touch.pressure);
       break;
     case sdl2::SDL_CONTROLLERSENSORUPDATE:
-      SDL_SendJoystickVirtualSensorData(joystick, SDL_SensorType(event.csensor.sensor), event.csensor.timestamp_us * 1000,
-                                        event.csensor.data, 3);
+      SDL_SendJoystickVirtualSensorData(joystick, SDL_SensorType(event.csensor.sensor),
+                                        event.csensor.timestamp_us * 1000, event.csensor.data, 3);
       break;
     default:
       break;

@@ -7,11 +7,13 @@
 
 #include "app/console/chat-line.h"
 #include "app/input/sdl-events.h"
+#include "app/pad/pad-devices.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
 #include "app/settings/match-host.h"
 #include "app/settings/settings-state.h"
+#include "app/touch/touch-state.h"
 #include "ui/engine-settings/dialog/pages.h"
 
 namespace zq::app {
@@ -166,7 +168,8 @@ void enter_console_line(const StageCall& call) {
 void open_settings_section(const StageCall& call) {
   using namespace ui::engine_settings;
   const std::string section = call.rest();
-  const auto pages = dialog_pages(DialogKind::engine, {.touch = call.runtime.options.touch_controls});
+  const auto pages = dialog_pages(DialogKind::engine,
+                                  {.touch = touch_controls_active(call.runtime), .controller = pad_used(call.runtime)});
   const auto page = std::find_if(pages.begin(), pages.end(), [&](Page one) { return page_name(one) == section; });
   if (page == pages.end()) call.fail(": the settings have no section " + section);
   engine_settings_state(call.runtime).last_page = *page;

@@ -14,11 +14,13 @@
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/output/renderer-faults.h"
+#include "app/pad/pad-devices.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
 #include "app/services/game-code-services.h"
 #include "app/settings/menu-host.h"
 #include "app/startup/host-window.h"
+#include "app/touch/touch-state.h"
 #include "app/view/game-cursors.h"
 #include "assets/store/asset-store.h"
 #include "data/campaigns/campaign-files.h"
@@ -189,6 +191,8 @@ void FrontendHosts::drain_input() {
   take_queued_render_events(runtime);
   SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
   keep_pointer_on_screen(runtime.sdl.window);  // the focus may have come or gone among them
+  touch_screen_changed(runtime);
+  pad_screen_changed(runtime);
 }
 void FrontendHosts::default_event(front::MenuHandle) { clear_selection(runtime); }
 

@@ -61,7 +61,12 @@ void enlarge_with_texts(InterfaceTexts& texts, std::vector<u8>& layer, i32 layer
 
 }  // namespace
 
-f64 match_dialog_scale(const Runtime& runtime) { return std::max(runtime.layout.scale, 1.0); }
+f64 match_dialog_scale(const Runtime& runtime) {
+  const auto& layout = runtime.layout;
+  if (!layout.placed) return std::max(layout.scale, 1.0);
+  // A phone may be lower than the screen that the dialogs were made for.
+  return std::min({1.5 * layout.density, layout.canvas_width / 640.0, layout.canvas_height / 480.0});
+}
 
 bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
   if (width <= 0 || height <= 0) return false;

@@ -168,7 +168,7 @@ ui::hud::BuildPanelHost build_panel_host(Runtime& runtime) {
   host.user_data = &runtime;
   host.type_index = type_index;
   host.press_order_button = press_order_button;
-  host.queue_modifier = [](void* user) { return queueing(owner(user)); };
+  host.queue_modifier = [](void* user) { return shift_held(owner(user), ModifierUse::build); };
   host.change_queue = change_queue;
   host.refresh_wanted = stockpiles;
   host.refresh = [](void* user, const Unit&) { refresh_build_page(owner(user), false); };

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/runtime/runtime.h"
+#include "app/touch/placed-hud.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
 #include "ui/display-layout/layout-mapping.h"
@@ -12,6 +13,7 @@ namespace zq::app {
 using ui::display_layout::Rect;
 
 Rect overlay_area(Runtime& runtime) {
+  if (const auto area = area_between_controls(runtime)) return *area;
   const MapPoint corner = battlefield_corner(runtime);
   const MapSize size = battlefield_size(runtime);
   return {corner.x, corner.y, size.width, size.height};

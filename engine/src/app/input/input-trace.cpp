@@ -4,8 +4,10 @@
 
 #include <iostream>
 
+#include "app/input/key-bindings.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"
+#include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
 namespace {
@@ -57,12 +59,15 @@ void trace_keyboard_input(Runtime& runtime, const SDL_Event& event, const char* 
   if (!runtime.options.trace_input) return;
   if (event.type != SDL_EVENT_KEY_DOWN && event.type != SDL_EVENT_KEY_UP) return;
   const SDL_KeyboardEvent& key = event.key;
+  const auto command = assigned_to(kry::controls::current_profile(), key.scancode);
   std::cerr << "input keyboard stage=" << stage << " route=" << route << " type=" << event.type
             << " timestamp_ns=" << key.timestamp << " window=" << key.windowID << " key=" << key.key
             << " scancode=" << key.scancode << " event_mod=" << key.mod << " current_mod=" << SDL_GetModState()
             << " effective_mod=" << input_modifiers(runtime) << " down=" << key.down << " repeat=" << key.repeat
             << " keyboard_focus=" << id_of(SDL_GetKeyboardFocus())
-            << " screen=" << static_cast<unsigned>(runtime.state.screen) << '\n';
+            << " screen=" << static_cast<unsigned>(runtime.state.screen)
+            << " binding=" << (command ? kry::controls::commands()[*command].id : "none")
+            << " remap_eligible=" << keys_remapped(runtime) << '\n';
 }
 
 void trace_mouse_input(Runtime& runtime, const SDL_Event& event, const char* stage) {

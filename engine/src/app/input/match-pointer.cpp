@@ -21,6 +21,7 @@
 #include "app/placing/order-drag.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
+#include "app/touch/camera-and-modifiers.h"
 #include "app/view/armed-commands.h"
 #include "app/view/commander-placement.h"
 #include "app/view/game-cursors.h"
@@ -149,7 +150,7 @@ void order_band(Runtime& runtime, const DragCorners& corners) {
     case ArmedCommand::reclaim:
       return area_order_units(runtime, corners.first, corners.last, AreaOrder::reclaim);
     default:
-      return box_select_units(runtime, corners.first, corners.last, queueing(runtime));
+      return box_select_units(runtime, corners.first, corners.last, shift_held(runtime, ModifierUse::selection));
   }
 }
 

@@ -10,6 +10,7 @@
 #include "app/hud/hud-pages.h"
 #include "app/input/frontend-pointer.h"
 #include "app/input/input-trace.h"
+#include "app/input/key-bindings.h"
 #include "app/input/keys.h"
 #include "app/input/match-pointer.h"
 #include "app/input/suspended-input.h"
@@ -21,6 +22,7 @@
 #include "app/view/right-press.h"
 #include "app/view/whiteboard.h"
 #include "base/ascii.h"
+#include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
 namespace {
@@ -77,7 +79,9 @@ void close_window(Runtime& runtime, bool& running) {
 
 }  // namespace
 
-void handle_sdl_event(Runtime& runtime, const SDL_Event& event, bool& running) {
+void handle_sdl_event(Runtime& runtime, const SDL_Event& arrived, bool& running) {
+  SDL_Event event = arrived;
+  const kry::controls::EventScope remapped{event, keys_remapped(runtime)};
   trace_mouse_input(runtime, event, "raw");
   trace_keyboard_input(runtime, event, "mapped", "built_in");
   end_right_drag(runtime, event);

@@ -52,7 +52,7 @@ void select_in_box(Runtime& runtime, const MegamapState& state) {
 void release_left(Runtime& runtime, MegamapState& state) {
   if (!std::exchange(state.box_active, false)) return;
   auto& match = *runtime.match;
-  if (!(input_modifiers(runtime) & SDL_KMOD_SHIFT)) clear_local_selection(runtime);
+  if (!shift_held(runtime, ModifierUse::selection)) clear_local_selection(runtime);
   if (megamap_box_drawn(state)) {
     select_in_box(runtime, state);
   } else if (state.hovered && state.hovered < match.world.unit_count) {

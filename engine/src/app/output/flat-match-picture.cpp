@@ -9,6 +9,8 @@
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/match-host.h"
+#include "app/touch/layer/touch-layer.h"
+#include "app/touch/placed-hud.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -54,6 +56,8 @@ void compose_match_layers(Runtime& runtime, Surface& out) {
 
 void compose_match_frame(Runtime& runtime, Surface& out) {
   compose_match_layers(runtime, out);
+  compose_touch_layer(runtime, out);
+  compose_placed_hud_regions(runtime, out);
   std::vector<u8>& dialogs = output_layers(runtime).dialog_pixels;
   if (draw_match_dialogs(runtime, runtime.layout.canvas_width, runtime.layout.canvas_height, dialogs) &&
       dialogs.size() == std::size_t{out.width} * out.height * 4) {

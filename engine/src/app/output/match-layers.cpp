@@ -18,6 +18,8 @@
 #include "app/runtime/runtime.h"
 #include "app/scene/scaled-scene.h"
 #include "app/settings/match-host.h"
+#include "app/touch/layer/touch-layer.h"
+#include "app/touch/placed-hud.h"
 
 namespace zq::app {
 namespace {
@@ -149,6 +151,8 @@ void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
   const SDL_ScaleMode mode = one_to_one_scale_mode(runtime);
   draw_panel(runtime, mode);
   read_render_target(runtime, output_layers(runtime).capture_under_overlays);
+  present_touch_layer(runtime);
+  present_placed_hud_regions(runtime);
   if (dialogs) draw_one_to_one(renderer, output_layers(runtime).dialogs, nullptr, nullptr, mode);
   present_engine_settings_layer(runtime);
   present_software_cursor(runtime);

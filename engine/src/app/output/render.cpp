@@ -18,6 +18,7 @@
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
+#include "app/touch/placed-hud.h"
 #include "app/view/match-camera.h"
 #include "ui/hud/side-pages.h"
 
@@ -72,8 +73,11 @@ void present_screen(Runtime& runtime) {
 }  // namespace
 
 void lay_out_match(Runtime& runtime, i32 width, i32 height) {
-  constexpr f64 largest_interface = 2.0;
-  runtime.layout = ui::display_layout::make_match_layout(width, height, largest_interface);
+  int window_width = width, window_height = height;
+  if (runtime.sdl.window) SDL_GetWindowSize(runtime.sdl.window, &window_width, &window_height);
+  runtime.layout =
+      make_window_match_layout(runtime, width, height, window_width, window_height, window_safe_insets(runtime));
+  if (runtime.layout.placed) return refresh_placed_hud_regions(runtime);
   ui::hud::narrow_side_column(runtime.layout, side_column_page_rows(runtime));
 }
 

@@ -37,6 +37,7 @@ void initialize_sdl(Runtime& runtime) {
     runtime.sdl.initialized = true;
   }
   if (windowless) return;
+  start_gamepads();
   if (!runtime.sdl.window) open_window(runtime);
   apply_output_mode(runtime);
   find_pointer(runtime);

@@ -8,9 +8,11 @@
 #include "app/full-tier/full-tier.h"
 #include "app/output/captures.h"
 #include "app/output/output-layers.h"
+#include "app/pad/pad-devices.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/touch/touch-state.h"
 
 namespace zq::app {
 
@@ -59,7 +61,8 @@ FrameActivity frame_activity(Runtime& runtime) {
   const bool typed = clock.last_input && steady_now_ns() - clock.last_input < input_ages;
   return {.match_running = match_clock_steps(runtime) && !match_clock(runtime).paused,
           .view_moved = runtime.state.view_moved,
-          .input_recent = typed || SDL_GetMouseState(nullptr, nullptr) != 0,
+          .input_recent = typed || SDL_GetMouseState(nullptr, nullptr) != 0 || touch_finger_count(runtime) > 0 ||
+                          pad_input_held(runtime),
           .unattended = runtime.options.unattended};
 }
 

@@ -3,10 +3,10 @@
 #include <SDL3/SDL.h>
 
 #include "app/console/chat-line.h"
-#include "app/input/suspended-input.h"
 #include "app/pad/pad-motion.h"
 #include "app/pad/pad-pointer.h"
 #include "app/pad/pad-rings.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/services/game-code-services.h"
 #include "app/settings/dialog-actions.h"
@@ -17,6 +17,7 @@
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
+#include "ui/engine-settings/dialog/dialog.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::pad_access {
@@ -52,14 +53,11 @@ constexpr KeyAction match_keys[] = {{Action::centre, SDLK_SPACE},
                                     {Action::cloak, SDLK_K},
                                     {Action::on_off, SDLK_X},
                                     {Action::self_destruct, SDLK_D, SDL_KMOD_LCTRL}};
-constexpr KeyAction menu_keys[] = {{Action::menu_up, SDLK_UP},
-                                   {Action::menu_down, SDLK_DOWN},
-                                   {Action::menu_left, SDLK_LEFT},
-                                   {Action::menu_right, SDLK_RIGHT},
-                                   {Action::menu_next_field, SDLK_TAB},
-                                   {Action::menu_previous_field, SDLK_TAB, SDL_KMOD_LSHIFT},
-                                   {Action::menu_back, SDLK_ESCAPE},
-                                   {Action::menu_enter, SDLK_RETURN}};
+constexpr KeyAction menu_keys[] = {
+    {Action::menu_up, SDLK_UP},          {Action::menu_down, SDLK_DOWN},
+    {Action::menu_left, SDLK_LEFT},      {Action::menu_right, SDLK_RIGHT},
+    {Action::menu_next_field, SDLK_TAB}, {Action::menu_previous_field, SDLK_TAB, SDL_KMOD_LSHIFT},
+    {Action::menu_back, SDLK_ESCAPE},    {Action::menu_enter, SDLK_RETURN}};
 
 void send_key(Runtime& runtime, SDL_Keycode key, SDL_Keymod modifiers = SDL_KMOD_NONE) {
   const ScopedValue held{touch_state(runtime).virtual_modifiers, u16{modifiers}};
@@ -208,7 +206,7 @@ bool repeats(Action action) {
 }  // namespace
 
 void act_press(Runtime& runtime, PadButton button, Action action) {
-  if (input_suspended(runtime)) return;
+  if (match_suspended(runtime)) return;
   if (action == Action::click || action == Action::order_click) {
     return pointer_button(runtime, action == Action::click, true);
   }
@@ -222,7 +220,7 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
 }
 
 void act_release(Runtime& runtime, PadButton button, Action action) {
-  if (input_suspended(runtime)) close_ring(runtime);
+  if (match_suspended(runtime)) close_ring(runtime);
   if (action == Action::click || action == Action::order_click) pointer_button(runtime, action == Action::click, false);
   if (action == Action::order_ring || action == Action::build_ring) release_ring(runtime, button);
   if (action == Action::minimap) minimap(runtime, false);
@@ -236,6 +234,6 @@ void menu_step(Runtime& runtime, Action action) {
   press_key_of(runtime, action);
 }
 
-bool input_suspended(Runtime& runtime) { return in_match(runtime) && net_input_suspended(runtime); }
+bool match_suspended(Runtime& runtime) { return in_match(runtime) && (current_extension_state(runtime) & 16); }
 
 }  // namespace zq::app::pad_access

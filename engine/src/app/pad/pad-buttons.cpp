@@ -21,7 +21,9 @@ u32 hold_ms(Runtime& runtime, const Binding& binding) {
   return binding.action == Action::self_destruct ? self_destruct_hold_ms : pad_settings(runtime).hold_ms;
 }
 
-u8 group_of(Runtime& runtime, const Binding& binding) { return binding.arg ? binding.arg : pad_state(runtime).group_pick; }
+u8 group_of(Runtime& runtime, const Binding& binding) {
+  return binding.arg ? binding.arg : pad_state(runtime).group_pick;
+}
 
 // A building that a pad arms follows its pointer, though fingers may be in use, too.
 void noting_placement(Runtime& runtime, const auto& act) {
@@ -83,7 +85,8 @@ void hold(Runtime& runtime, PadButton button, Binding binding) {
     if (in_match(runtime)) touch_dispatch_access::store_group(runtime, group_of(runtime, binding));
     return;
   }
-  if (binding.action == Action::order_ring || binding.action == Action::build_ring) play_pad_feel(runtime, Feel::confirm);
+  if (binding.action == Action::order_ring || binding.action == Action::build_ring)
+    play_pad_feel(runtime, Feel::confirm);
   act_press(runtime, button, binding.action);
 }
 
@@ -106,11 +109,12 @@ void take_button(Runtime& runtime, PadButton button, bool down) {
 }
 
 void advance_holds(Runtime& runtime) {
-  if (input_suspended(runtime)) return;
+  if (match_suspended(runtime)) return;
   PadState& state = pad_state(runtime);
   for (u8 index = 0; index < button_count; ++index) {
     HeldButton& held = state.buttons[index];
-    if (!held.hold.down() || held.hold.advance(now_ms(runtime), hold_ms(runtime, held.binding)) != HoldEvent::hold) continue;
+    if (!held.hold.down() || held.hold.advance(now_ms(runtime), hold_ms(runtime, held.binding)) != HoldEvent::hold)
+      continue;
     noting_placement(runtime, [&] { hold(runtime, PadButton{index}, held.binding); });
   }
   if (!state[state.repeat_button].down) state.repeat_button = PadButton::none;

@@ -22,10 +22,32 @@ using namespace pad_access;
 // In the order of SDL's buttons. The last three mean this on a Steam Deck only.
 PadButton button_of(u8 button, PadType type) {
   using enum PadButton;
-  constexpr PadButton buttons[] = {
-      south,     east,       west, north, back, none, start, l3, r3, l1, r1, dpad_up, dpad_down, dpad_left, dpad_right,
-      none,      r4,         l4,   r5,    l5,   left_trackpad, right_trackpad, left_stick_touch, right_stick_touch};
-  const std::size_t known = type == PadType::steam_deck ? std::size(buttons) : SDL_GAMEPAD_BUTTON_MISC2 + std::size_t{0};
+  constexpr PadButton buttons[] = {south,
+                                   east,
+                                   west,
+                                   north,
+                                   back,
+                                   none,
+                                   start,
+                                   l3,
+                                   r3,
+                                   l1,
+                                   r1,
+                                   dpad_up,
+                                   dpad_down,
+                                   dpad_left,
+                                   dpad_right,
+                                   none,
+                                   r4,
+                                   l4,
+                                   r5,
+                                   l5,
+                                   left_trackpad,
+                                   right_trackpad,
+                                   left_stick_touch,
+                                   right_stick_touch};
+  const std::size_t known =
+      type == PadType::steam_deck ? std::size(buttons) : SDL_GAMEPAD_BUTTON_MISC2 + std::size_t{0};
   return button < known ? buttons[button] : none;
 }
 
@@ -170,6 +192,10 @@ bool pad_force_held(const Runtime& runtime) {
   return (runtime.pad && runtime.pad.get()->force_held) || (runtime.touch && runtime.touch.get()->hud.force_held);
 }
 
+bool pad_moved_pointer(const Runtime& runtime) {
+  return runtime.pad && runtime.pad.get()->pointer == Vec2{runtime.state.pointer_x, runtime.state.pointer_y};
+}
+
 bool pad_steam_input(const Runtime& runtime) { return traits(runtime).steam_input; }
 
 bool pad_input_held(const Runtime& runtime) {
@@ -177,8 +203,8 @@ bool pad_input_held(const Runtime& runtime) {
   if (!state) return false;
   const auto busy = [](const PadPointer& pad) { return pad.touched() || pad.gliding(); };
   return std::ranges::any_of(state->buttons, &HeldButton::down) ||
-         std::ranges::any_of(state->sticks, [](Vec2 at) { return stick_deflection(at) > 0; }) || busy(state->left_pad) ||
-         busy(state->right_pad) || state->ring.kind != PadRing::Kind::none;
+         std::ranges::any_of(state->sticks, [](Vec2 at) { return stick_deflection(at) > 0; }) ||
+         busy(state->left_pad) || busy(state->right_pad) || state->ring.kind != PadRing::Kind::none;
 }
 
 void play_pad_haptic(Runtime& runtime, Haptic haptic) {

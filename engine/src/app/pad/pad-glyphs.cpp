@@ -14,7 +14,8 @@ constexpr f32 plus_width = 0.72f;  // between the glyphs of a chord, in their he
 f32 stroke_for(f32 height) { return std::max(1.0f, 0.09f * height); }
 
 f32 spec_width(const GlyphSpec& spec, f32 height) {
-  const f32 shape = spec.kind == GlyphKind::pill ? std::max(1.25f, 0.55f + 0.42f * static_cast<f32>(spec.text.size())) : 1;
+  const f32 shape =
+      spec.kind == GlyphKind::pill ? std::max(1.25f, 0.55f + 0.42f * static_cast<f32>(spec.text.size())) : 1;
   return std::max(height, 0.0f) * shape;
 }
 
@@ -40,8 +41,9 @@ struct Glyph : GlyphPaint {
 
 void draw_dpad(const Glyph& g, u8 lit) {
   constexpr f32 arm = 0.24f, reach = 0.3f, corner = arm / 4, half = arm / 2;
-  const Area arms[] = {g.box(-half, -reach - half, arm, reach + corner), g.box(-corner, -half, reach + 0.75f * arm, arm),
-                       g.box(-half, -corner, arm, reach + 0.75f * arm), g.box(-reach - half, -half, reach + corner, arm)};
+  const Area arms[] = {g.box(-half, -reach - half, arm, reach + corner),
+                       g.box(-corner, -half, reach + 0.75f * arm, arm), g.box(-half, -corner, arm, reach + 0.75f * arm),
+                       g.box(-reach - half, -half, reach + corner, arm)};
   const touch_paint::Rgba dim = with_opacity(g.ink, 0.3f);
   for (const Area& area : arms) g.painter.fill_rounded_rect(area, corner * g.size, dim);
   g.painter.fill_rounded_rect(g.square(0, 0, arm), 0, dim);

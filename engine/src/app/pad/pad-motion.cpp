@@ -148,7 +148,8 @@ void steer_match(Runtime& runtime, u64 elapsed_ns) {
   } else if (!ring_open(runtime) && pad_settings(runtime).right_stick == choices::RightStick::zoom) {
     zoom_with_stick(runtime, seconds);
   }
-  zoom(runtime, seconds * static_cast<f32>(action_held(runtime, Action::zoom_in) - action_held(runtime, Action::zoom_out)));
+  zoom(runtime,
+       seconds * static_cast<f32>(action_held(runtime, Action::zoom_in) - action_held(runtime, Action::zoom_out)));
 
   PadMouse& mouse = pad_state(runtime).mouse;
   if (!mouse.left_held || mouse.drag_felt || match_drag_is_click(runtime)) return;
@@ -180,7 +181,8 @@ void take_right_trackpad(Runtime& runtime, u32 type, Vec2 thumb) {
 void take_left_trackpad(Runtime& runtime, u32 type, Vec2 thumb) {
   PadState& state = pad_state(runtime);
   if (type == SDL_EVENT_GAMEPAD_TOUCHPAD_UP) {
-    return state.minimap_mode || aims_groups(runtime) ? state.left_pad.stop() : state.left_pad.touch_up(now_ns(runtime));
+    return state.minimap_mode || aims_groups(runtime) ? state.left_pad.stop()
+                                                      : state.left_pad.touch_up(now_ns(runtime));
   }
   if (type == SDL_EVENT_GAMEPAD_TOUCHPAD_DOWN) state.left_pad.touch_down(thumb, now_ns(runtime));
   const PointerStep step = state.left_pad.touch_move(thumb, now_ns(runtime));
@@ -249,7 +251,8 @@ void take_sensor(Runtime& runtime, const SDL_GamepadSensorEvent& event) {
   PadState& state = pad_state(runtime);
   const bool active = when == always || (when == right_pad && state.right_pad.touched()) ||
                       (when == right_stick && state[physical(runtime, PadButton::right_stick_touch)].down);
-  apply_step(runtime, state.gyro.advance(event.data[0], event.data[1], active && !ring_open(runtime), now_ns(runtime)), true);
+  apply_step(runtime, state.gyro.advance(event.data[0], event.data[1], active && !ring_open(runtime), now_ns(runtime)),
+             true);
 }
 
 void minimap(Runtime& runtime, bool on) {

@@ -123,7 +123,8 @@ void place_pointer(Runtime& runtime, FramePoint at) {
 }
 
 void apply_step(Runtime& runtime, const PointerStep& step, bool with_feel) {
-  if (step.position || step.delta != Vec2{}) place_pointer(runtime, step.position.value_or(sync_pointer(runtime) + step.delta));
+  if (step.position || step.delta != Vec2{})
+    place_pointer(runtime, step.position.value_or(sync_pointer(runtime) + step.delta));
   if (with_feel && step.ticks > 0) play_pad_feel(runtime, Feel::pointer_tick);
 }
 

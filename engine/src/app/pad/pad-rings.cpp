@@ -38,7 +38,7 @@ const RingShape* shown_ring(Runtime& runtime) {
   return kind == Kind::build && hud.build_ring_open ? &hud.build_ring : nullptr;
 }
 
-const BuildSlot* aimed_build_slot(Runtime& runtime) {
+const touch_hud::BuildSlot* aimed_build_slot(Runtime& runtime) {
   const PadRing& ring = pad_state(runtime).ring;
   if (ring.kind != Kind::build || !shown_ring(runtime) || !ring.aim.slot()) return nullptr;
   return &hud_of(runtime).build_ring.slots[*ring.aim.slot()];
@@ -79,7 +79,8 @@ BuildRingContent build_page_content(Runtime& runtime) {
 BuildRingContent orders_content(Runtime& runtime) {
   using enum BuildWedgeKind;
   // In the order of the standing toggles.
-  constexpr std::pair<std::size_t, BuildWedgeKind> wedges[] = {{0, fire_orders}, {1, move_orders}, {3, on_off}, {7, cloak}};
+  constexpr std::pair<std::size_t, BuildWedgeKind> wedges[] = {
+      {0, fire_orders}, {1, move_orders}, {3, on_off}, {7, cloak}};
   BuildRingContent content{.orders = true};
   const std::vector<u16> toggles = more_sheet_gadgets(runtime).toggles;
   for (std::size_t i = 0; i < std::size(wedges); ++i) {
@@ -127,7 +128,7 @@ void give_order_wedge(Runtime& runtime, RadialSlot slot, bool arm) {
   }
 }
 
-void give_build_wedge(Runtime& runtime, BuildSlot slot, bool on_release) {
+void give_build_wedge(Runtime& runtime, touch_hud::BuildSlot slot, bool on_release) {
   using enum BuildWedgeKind;
   if (!slot.enabled) return;
   const auto gadget = static_cast<std::size_t>(slot.gadget);
@@ -166,7 +167,7 @@ std::optional<Thumb> aiming_thumb(Runtime& runtime, const RingShape& shape) {
 }
 
 void time_self_destruct(Runtime& runtime) {
-  const BuildSlot* slot = aimed_build_slot(runtime);
+  const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   auto& since = pad_state(runtime).ring.destruct_since_ms;
   if (!slot || slot->kind != BuildWedgeKind::self_destruct) return since.reset();
   if (!since) since = now_ms(runtime);
@@ -220,7 +221,7 @@ void give_ring(Runtime& runtime, bool arm, bool on_release) {
 }
 
 void reduce_ring(Runtime& runtime) {
-  const BuildSlot* slot = aimed_build_slot(runtime);
+  const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   if (!slot || !pad_state(runtime).ring.factory || slot->kind != BuildWedgeKind::unit || !slot->enabled) return;
   press_factory_button(runtime, static_cast<std::size_t>(slot->gadget), false);
   play_haptic(runtime, Haptic::armed);
@@ -263,7 +264,7 @@ void write_ring_look(Runtime& runtime, PadLook& look) {
   const f32 reach = static_cast<f32>(shape->radius) / std::max(ring.aim_vector.length(), 1.0f);
   look.aim_at = rounded(frame_point(shape->centre) + ring.aim_vector * reach);
   look.ring_by_pad = ring.by_pad;
-  if (const BuildSlot* slot = aimed_build_slot(runtime); slot && ring.destruct_since_ms) {
+  if (const touch_hud::BuildSlot* slot = aimed_build_slot(runtime); slot && ring.destruct_since_ms) {
     look.hold_progress = static_cast<f32>(now_ms(runtime) - *ring.destruct_since_ms) / self_destruct_hold_ms;
     look.hold_at = middle(slot->rect);
   }

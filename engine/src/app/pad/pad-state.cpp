@@ -29,7 +29,9 @@ PadState& pad_state(Runtime& runtime) { return runtime.pad.make(); }
 pad_controls::PadSettings pad_settings(Runtime& runtime) {
   using namespace pad_controls;
   const auto& chosen = engine_settings(runtime);
-  const auto within = [](i32 value, u32 lowest, u32 highest) { return static_cast<u32>(std::clamp<i64>(value, lowest, highest)); };
+  const auto within = [](i32 value, u32 lowest, u32 highest) {
+    return static_cast<u32>(std::clamp<i64>(value, lowest, highest));
+  };
   return {.scheme = chosen.pad_scheme,
           .right_trackpad = chosen.pad_right_trackpad,
           .pointer_speed = within(chosen.pad_pointer_speed, lowest_pointer_speed, highest_pointer_speed),
@@ -84,13 +86,14 @@ bool in_match(Runtime& runtime) {
 Layer layer(Runtime& runtime) {
   const touch_hud::HudState& hud = touch_state(runtime).hud;
   return layer_for({in_match(runtime), action_held(runtime, Action::groups_layer),
-                    action_held(runtime, Action::game_layer), action_held(runtime, Action::force_layer), hud.radial_open,
-                    hud.build_ring_open, hud.sheet == touch_hud::Sheet::select});
+                    action_held(runtime, Action::game_layer), action_held(runtime, Action::force_layer),
+                    hud.radial_open, hud.build_ring_open, hud.sheet == touch_hud::Sheet::select});
 }
 
 bool action_held(Runtime& runtime, Action action) {
-  return std::ranges::any_of(pad_state(runtime).buttons,
-                             [action](const HeldButton& button) { return button.down && button.binding.action == action; });
+  return std::ranges::any_of(pad_state(runtime).buttons, [action](const HeldButton& button) {
+    return button.down && button.binding.action == action;
+  });
 }
 
 PadButton physical(Runtime& runtime, PadButton button) {

@@ -2,11 +2,15 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 
+#include "app/input/key-bindings.h"
+#include "app/pad/pad-devices.h"
 #include "app/runtime/run-state.h"
 #include "app/runtime/runtime.h"
 #include "app/startup/host-window.h"
+#include "app/touch/touch-state.h"
 #include "app/view/game-cursors.h"
 #include "platform/memory-report.h"
 #include "sim/match-runtime/match.h"
@@ -14,22 +18,16 @@
 namespace zq::app {
 namespace {
 
-bool any_down(std::initializer_list<SDL_Scancode> codes) {
-  int count = 0;
-  const bool* keys = SDL_GetKeyboardState(&count);
-  for (const SDL_Scancode code : codes) {
-    if (keys && code < count && keys[code]) return true;
-  }
-  return false;
-}
-
 bool has_flag(const Runtime& runtime, SDL_WindowFlags flag) {
   return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & flag);
 }
 
 }  // namespace
 
-bool control_key_down(const Runtime&, ControlKey key) {
+bool control_key_down(const Runtime& runtime, ControlKey key) {
+  const auto any_down = [&runtime](std::initializer_list<SDL_Scancode> codes) {
+    return std::ranges::any_of(codes, [&runtime](SDL_Scancode code) { return match_key_down(runtime, code); });
+  };
   switch (key) {
     case ControlKey::shift:
       return any_down({SDL_SCANCODE_LSHIFT, SDL_SCANCODE_RSHIFT});
@@ -67,7 +65,9 @@ void note_window_activation(Runtime& runtime, const SDL_Event& event) {
 }
 
 bool pointer_shows_cursor(Runtime& runtime) {
-  return runtime.state.window_focused && (!runtime.sdl.window || has_flag(runtime, SDL_WINDOW_MOUSE_FOCUS));
+  if (const TouchCursor touch = touch_cursor(runtime); touch.touch_owns_cursor) return touch.show;
+  return runtime.state.window_focused &&
+         (!runtime.sdl.window || has_flag(runtime, SDL_WINDOW_MOUSE_FOCUS) || pad_used(runtime));
 }
 
 bool keeps_running_inactive(Runtime& runtime) {

@@ -16,6 +16,7 @@
 #include "app/mods/running-installs.h"
 #include "app/options/program-version.h"
 #include "app/output/renderer-faults.h"
+#include "app/pad/pad-devices.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -27,6 +28,7 @@
 #include "app/sound/sounds.h"
 #include "app/startup/text-paths.h"
 #include "app/text/interface-language.h"
+#include "app/touch/touch-state.h"
 #include "app/user-folder/player-folder.h"
 #include "app/user-folder/user-paths.h"
 #include "app/view/match-camera.h"
@@ -226,7 +228,9 @@ void open_engine_options(Runtime& runtime) {
                        .mods = state.mods,
                        .hack_states = state.layers.base_states,
                        .system_language = language ? language->system : nullptr,
-                       .offered = {.game_files = game_files_import_offered(game_files_hooks())}});
+                       .offered = {touch_controls_active(runtime), pad_used(runtime),
+                                   game_files_import_offered(game_files_hooks())}});
+  dialog.steam_input = pad_steam_input(runtime);
   fill_game_files_rows(runtime, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
   dialog.steam_deck_rate = static_cast<u32>(state.handheld_refresh);
@@ -311,11 +315,14 @@ bool refresh_engine_settings_dialog(Runtime& runtime) {
   if (!dialog) return false;
   ui::engine_settings::AccelerationStatus status;
   acceleration_report(runtime, status);
-  return set_acceleration_status(*dialog, status);
+  // The first finger or pad may come while the dialog is open.
+  const bool engine = dialog->kind == DialogKind::engine;
+  const bool touch = engine && set_touch_controls(*dialog, touch_controls_active(runtime));
+  const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime));
+  return set_acceleration_status(*dialog, status) || touch || pad;
 }
 
 DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i32 x, i32 y, f64 scale) {
-  constexpr f64 finger_points = 22;
   Dialog* dialog = engine_settings_dialog(runtime);
   if (!dialog) return DialogAction::none;
   switch (input.kind) {
@@ -328,7 +335,7 @@ DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i
     case ScreenInputKind::button_down:
       if (input.button != SDL_BUTTON_LEFT) return DialogAction::none;
       if (!engine_settings_state(runtime).pointer_is_touch) return dialog_pointer_down(*dialog, x, y);
-      return dialog_finger_down(*dialog, x, y, trunc_i32(finger_points / scale));
+      return dialog_finger_down(*dialog, x, y, finger_reach(runtime, scale));
     case ScreenInputKind::button_up:
       return input.button == SDL_BUTTON_LEFT ? dialog_pointer_up(*dialog, x, y) : DialogAction::none;
     case ScreenInputKind::wheel:

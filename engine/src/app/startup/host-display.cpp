@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/input/key-bindings.h"
 #include "app/output/video-capture.h"
 #include "app/output/window-icon.h"
 #include "app/services/platform-hooks.h"
@@ -79,6 +80,9 @@ void HostDisplay::initialize(const Options& options) {
                                    .force_capable = options.force_capable,
                                    .records_on_disk = !records.empty(),
                                    .setting = settings.hardware_acceleration});
+  if (!options.headless_check && !options.preferences_file && options.continuous_motion_phase != "verify") {
+    load_key_bindings(platform::preferences::data_directory());
+  }
   if (platform_hooks().window_ready) platform_hooks().window_ready(window);
 }
 

@@ -6,6 +6,8 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/services/platform-hooks.h"
+
 namespace zq::app {
 namespace {
 
@@ -26,6 +28,7 @@ void start_sdl(bool windowless) {
   }
   require_hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1", "SDL mouse focus click-through hint was rejected");
   require_hint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0", "SDL last-window quit hint was rejected");
+  set_input_hints();
   require_sdl(SDL_Init(SDL_INIT_VIDEO), "SDL_Init");
   SDL_InitSubSystem(SDL_INIT_AUDIO);  // without it the game is silent, and the first sound tells why
 }

@@ -16,13 +16,14 @@
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
+#include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
 
 using touch_dispatch_access::in_match;
 
 u16 input_modifiers(Runtime& runtime, ModifierUse use) {
-  u16 modifiers = runtime.state.event_modifiers.value_or(static_cast<u16>(SDL_GetModState()));
+  u16 modifiers = kry::controls::effective_modifiers(runtime.state.event_modifiers.value_or(SDL_GetModState()));
   if (const TouchState* touch = runtime.touch.get()) modifiers |= touch->virtual_modifiers;
   if (virtual_shift(runtime, use)) modifiers |= SDL_KMOD_LSHIFT;
   if ((use == ModifierUse::selection || use == ModifierUse::order) && pad_force_held(runtime)) {
@@ -31,11 +32,15 @@ u16 input_modifiers(Runtime& runtime, ModifierUse use) {
   return modifiers;
 }
 
+bool shift_held(Runtime& runtime, ModifierUse use) { return (input_modifiers(runtime, use) & SDL_KMOD_SHIFT) != 0; }
+
 bool virtual_shift(const Runtime& runtime, ModifierUse use) {
   using enum touch_hud::Latch;
   const TouchState* touch = runtime.touch.get();
   if (!touch || use == ModifierUse::keys) return false;
-  return touch->hud.latches.active(use == ModifierUse::selection ? add : use == ModifierUse::order ? queue : times_five);
+  return touch->hud.latches.active(use == ModifierUse::selection ? add
+                                   : use == ModifierUse::order   ? queue
+                                                                 : times_five);
 }
 
 void refresh_pointer_modifiers(Runtime& runtime) {

@@ -18,6 +18,7 @@ enum class ModifierUse : u8 { keys, selection, order, build };
 
 // SDL's bits of the modifier keys that are held.
 u16 input_modifiers(Runtime&, ModifierUse use = ModifierUse::keys);
+bool shift_held(Runtime&, ModifierUse use);  // the key, or the latch of that use
 bool virtual_shift(const Runtime&, ModifierUse use);
 void refresh_pointer_modifiers(Runtime&);                     // of the match, after a latch or FORCE has changed
 void use_latch(Runtime&, ui::touch_hud::ActionClass action);  // after an action that it may have served

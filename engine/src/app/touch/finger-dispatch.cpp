@@ -37,7 +37,8 @@ bool of_touch_screen(const Runtime& runtime, SDL_TouchID device) {
   if (device == SDL_MOUSE_TOUCHID || device == SDL_PEN_TOUCHID) return false;
   const SDL_TouchDeviceType type = SDL_GetTouchDeviceType(device);
   const TouchState* touch = runtime.touch.get();
-  return type == SDL_TOUCH_DEVICE_DIRECT || (type == SDL_TOUCH_DEVICE_INVALID && touch && touch->accept_unknown_devices);
+  return type == SDL_TOUCH_DEVICE_DIRECT ||
+         (type == SDL_TOUCH_DEVICE_INVALID && touch && touch->accept_unknown_devices);
 }
 
 void note_first_finger(Runtime& runtime) {
@@ -112,7 +113,8 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
   }
   if (moves) return;
   if (still_there()) finger = {};
-  if (std::ranges::count(touch.fingers, FingerClaim::battlefield, &ClaimedFinger::claim) == 0) touch.hover_point.reset();
+  if (std::ranges::count(touch.fingers, FingerClaim::battlefield, &ClaimedFinger::claim) == 0)
+    touch.hover_point.reset();
 }
 
 bool take_finger(Runtime& runtime, const SDL_Event& event, FingerPhase phase, bool& running) {

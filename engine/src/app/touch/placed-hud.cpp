@@ -30,7 +30,8 @@ std::span<const PlacedRegion> regions_of(const MatchLayout& layout) {
 // In its own proportions, in the middle of `room`.
 Rect fitted(i32 width, i32 height, const Rect& room, f64 greatest_scale = 1e9) {
   if (width <= 0 || height <= 0 || empty(room)) return {};
-  const f64 scale = std::min({greatest_scale, static_cast<f64>(room.width) / width, static_cast<f64>(room.height) / height});
+  const f64 scale =
+      std::min({greatest_scale, static_cast<f64>(room.width) / width, static_cast<f64>(room.height) / height});
   width = std::clamp(nearest(width * scale), 1, room.width);
   height = std::clamp(nearest(height * scale), 1, room.height);
   return {room.x + (room.width - width) / 2, room.y + (room.height - height) / 2, width, height};
@@ -83,7 +84,8 @@ touch_hud::Frame touch_frame(Runtime& runtime) {
 
 const touch_hud::Frame* shown_frame(const Runtime& runtime) {
   const TouchState* touch = runtime.touch.get();
-  return touch && touch->frame_valid && (touch_controls_active(runtime) || touch->hud.pad.hud) ? &touch->frame : nullptr;
+  return touch && touch->frame_valid && (touch_controls_active(runtime) || touch->hud.pad.hud) ? &touch->frame
+                                                                                               : nullptr;
 }
 
 }  // namespace
@@ -125,11 +127,9 @@ Insets window_safe_insets(const Runtime& runtime) {
           std::max(height - safe.y - safe.h, 0)};
 }
 
-Rect overlay_area(const Runtime& runtime) {
-  if (const auto* frame = shown_frame(runtime); frame && !empty(frame->overlay)) return frame->overlay;
-  const MatchLayout& layout = runtime.layout;
-  return {layout.side_width, layout.top_bar_height, layout.canvas_width - layout.side_width,
-          layout.canvas_height - layout.top_bar_height - layout.bottom_bar_height};
+std::optional<Rect> area_between_controls(const Runtime& runtime) {
+  const auto* frame = shown_frame(runtime);
+  return frame && !empty(frame->overlay) ? std::optional{frame->overlay} : std::nullopt;
 }
 
 bool placed_hud_covers(const Runtime& runtime, f32 x, f32 y) {

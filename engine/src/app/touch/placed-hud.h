@@ -1,6 +1,8 @@
 // Placed HUD: on a phone the battlefield fills the window, and only pieces of the game's panels lie over it.
 #pragma once
 
+#include <optional>
+
 #include "ui/display-layout/match-layout.h"
 
 namespace zq::present::world_renderer {
@@ -19,8 +21,9 @@ ui::display_layout::MatchLayout make_window_match_layout(Runtime&, i32 canvas_wi
                                                          i32 window_width, i32 window_height,
                                                          const ui::display_layout::Insets& safe);
 ui::display_layout::Insets window_safe_insets(const Runtime&);
-ui::display_layout::Rect overlay_area(const Runtime&);  // of the battlefield, where no touch control lies
-bool placed_hud_covers(const Runtime&, f32 x, f32 y);   // a piece of a panel lies there, or a touch control
+// Of the battlefield, between the touch controls; none while there are none.
+std::optional<ui::display_layout::Rect> area_between_controls(const Runtime&);
+bool placed_hud_covers(const Runtime&, f32 x, f32 y);  // a piece of a panel lies there, or a touch control
 
 // Where a panel of that size goes on a phone.
 ui::display_layout::Rect sheet_area(Runtime&, i32 width, i32 height);

@@ -22,7 +22,8 @@ std::vector<u16> shown_buttons(Runtime& runtime) {
   const auto& gadgets = hud_gadgets(runtime);
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     const auto& common = gadgets[i].common;
-    if (common.id == 1 && common.active && common.width > 0 && common.height > 0) buttons.push_back(static_cast<u16>(i));
+    if (common.id == 1 && common.active && common.width > 0 && common.height > 0)
+      buttons.push_back(static_cast<u16>(i));
   }
   return buttons;
 }
@@ -37,7 +38,8 @@ SheetGadgets order_gadgets(Runtime& runtime, std::span<const touch_hud::RailSlot
     if (toggle != buttons.end() && usable(*toggle)) found.toggles.push_back(*toggle);
   }
   for (const touch_hud::Order order : touch_hud::orders_by_priority) {
-    if (std::ranges::any_of(left_out, [order](const auto& slot) { return !slot.more && slot.order == order; })) continue;
+    if (std::ranges::any_of(left_out, [order](const auto& slot) { return !slot.more && slot.order == order; }))
+      continue;
     const auto button = std::ranges::find_if(
         buttons, [&](u16 gadget) { return order_word(name(gadget)) == order_name(order) && usable(gadget); });
     if (button != buttons.end()) found.orders.push_back(*button);

@@ -12,7 +12,9 @@ namespace zq::app {
 
 using touch_hud::Latch;
 
-touch_hud::Point floored(FramePoint point) { return {trunc_i32(std::floor(point.x), 0), trunc_i32(std::floor(point.y), 0)}; }
+touch_hud::Point floored(FramePoint point) {
+  return {trunc_i32(std::floor(point.x), 0), trunc_i32(std::floor(point.y), 0)};
+}
 touch_hud::Point rounded(FramePoint point) { return floored(point + FramePoint{0.5f, 0.5f}); }
 FramePoint frame_point(touch_hud::Point point) { return {static_cast<f32>(point.x), static_cast<f32>(point.y)}; }
 

@@ -60,7 +60,7 @@ struct TouchState {
   Record<TouchLayer> layer;
 
   bool touch_seen = false, touch_forced = false;
-  bool pointer_in_use = false;                        // a mouse or a pen came after the last finger
+  bool pointer_in_use = false;                          // a mouse or a pen came after the last finger
   std::optional<touch_hud::ControlRect> pointer_press;  // that it holds down
 
   touch_gestures::Recogniser recogniser;  // of the battlefield
@@ -78,8 +78,8 @@ struct TouchState {
   bool hold_placed = false;             // the lift that follows opens no ring
   u16 drawer_unit = 0;                  // whose page the drawer remembers
 
-  u16 virtual_modifiers = 0;  // while a key or a click of the program's own making is handled
-  f64 pan_remainder[2] = {};  // map pixels
+  u16 virtual_modifiers = 0;    // while a key or a click of the program's own making is handled
+  f64 pan_remainder[2] = {};    // map pixels
   FramePoint inertia_velocity;  // pixels a second
   bool auto_scrolling = false;
   u64 last_tick_ns = 0;
@@ -97,9 +97,9 @@ u8 touch_finger_count(const Runtime&);
 f32 touch_control_scale(Runtime&);  // as the player wants them
 f32 touch_px_per_point(Runtime&);
 bool touch_phone_class(Runtime&);
-FramePoint input_frame_size(Runtime&);           // in which fingers and pointers move
-i32 finger_reach(Runtime&, f64 scale);           // in pixels of a dialog that is drawn at that scale
-touch_hud::Viewport touch_viewport(Runtime&);    // of the match's layout as it is now
+FramePoint input_frame_size(Runtime&);         // in which fingers and pointers move
+i32 finger_reach(Runtime&, f64 scale);         // in pixels of a dialog that is drawn at that scale
+touch_hud::Viewport touch_viewport(Runtime&);  // of the match's layout as it is now
 
 void touch_screen_changed(Runtime&);  // fingers that are down count no more
 

@@ -6,6 +6,7 @@
 
 #include "app/settings/dialog-actions.h"
 #include "app/settings/settings-state.h"
+#include "app/touch/touch-state.h"
 #include "ui/engine-settings/notices/draw-notices.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 
@@ -14,7 +15,7 @@ namespace {
 
 using namespace ui::engine_settings;
 
-constexpr i32 frame_width = 640, frame_height = 480, finger_reach = 22;
+constexpr i32 frame_width = 640, frame_height = 480;
 constexpr ui::frontend_renderer::Colour behind{5, 6, 4};
 constexpr u32 behind_weight = 159;
 
@@ -40,8 +41,9 @@ NoticeInput pointer_input(Runtime& runtime, Box& box, const ScreenInput& input) 
   if (input.button != SDL_BUTTON_LEFT) return {};
   if (input.kind == ScreenInputKind::button_up) return notice_pointer_up(box, placed, x, y);
   if (input.kind != ScreenInputKind::button_down) return {};
-  return engine_settings_state(runtime).pointer_is_touch ? notice_finger_down(box, placed, x, y, finger_reach)
-                                                         : notice_pointer_down(box, placed, x, y);
+  return engine_settings_state(runtime).pointer_is_touch
+             ? notice_finger_down(box, placed, x, y, finger_reach(runtime, 1))
+             : notice_pointer_down(box, placed, x, y);
 }
 
 }  // namespace

@@ -143,7 +143,7 @@ void finish_issued_command(Runtime& runtime) {
 }
 
 void follow_shift_release(Runtime& runtime) {
-  if (command_state(runtime).held_by_shift && !(input_modifiers(runtime) & SDL_KMOD_SHIFT)) {
+  if (command_state(runtime).held_by_shift && !shift_held(runtime, ModifierUse::order)) {
     reset_match_command(runtime);
     runtime.state.status_text.clear();
   }

@@ -15,6 +15,7 @@
 #include "app/scene/effect-sprites.h"
 #include "app/services/offline-services.h"
 #include "app/settings/profile-layers.h"
+#include "app/touch/finger-dispatch.h"
 #include "app/view/commander-selection.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
@@ -52,6 +53,7 @@ void enter_match_view(Runtime& runtime) {
   const MapPoint corner = match_camera(runtime).position;
   set_camera(runtime, {corner.x + (planned.width - shown.width) / 2, corner.y + (planned.height - shown.height) / 2});
   enter_match_hud(runtime);
+  touch_match_started(runtime);
   // Nobody needs to be told of attacks that they see.
   match_services(runtime).offline.view_test = {
       &runtime, [](void* user, u16 unit) { return unit_on_screen(*static_cast<Runtime*>(user), unit); }};

@@ -151,7 +151,7 @@ void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
     if (event.button.button == SDL_BUTTON_LEFT) set(held_left, down);
     if (event.button.button == SDL_BUTTON_RIGHT) set(held_right, down);
   }
-  const u16 modifiers = input_modifiers(runtime);
+  const u16 modifiers = input_modifiers(runtime, ModifierUse::order);
   set(held_shift, (modifiers & SDL_KMOD_SHIFT) != 0);
   set(held_control, (modifiers & SDL_KMOD_CTRL) != 0);
   const MapPoint point = game_screen_point(runtime, runtime.state.pointer_x, runtime.state.pointer_y);

@@ -61,12 +61,12 @@ void release(Runtime& runtime, const RightDrag& drag) {
 bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
   PointerState& pointer = pointer_state(runtime);
   if (!runtime.match || pointer.left.active || !battlefield_contains(runtime, x, y) || pointer.cursor_unit != 0 ||
-      (input_modifiers(runtime) & SDL_KMOD_CTRL) != 0) {
+      (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) != 0) {
     return false;
   }
   const auto ground = match_world_point(runtime, x, y);
   if (!ground) return false;
-  RightDrag drag{true, false, x, y, x, y, {}, *ground, input_modifiers(runtime)};
+  RightDrag drag{true, false, x, y, x, y, {}, *ground, input_modifiers(runtime, ModifierUse::order)};
   if (runtime.sdl.renderer) SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, x, y, &drag.window_x, &drag.window_y);
   const f64 zoom = std::max(match_camera(runtime).zoom, 0.01f);
   const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);

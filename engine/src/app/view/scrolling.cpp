@@ -8,10 +8,12 @@
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/hud/hud-pages.h"
+#include "app/input/key-bindings.h"
 #include "app/input/suspended-input.h"
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/pad/pad-devices.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"
@@ -44,7 +46,8 @@ bool writes(const Runtime& runtime) {
 }
 
 bool pointer_may_scroll(Runtime& runtime) {
-  constexpr SDL_WindowFlags focused = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
+  // A pad's pointer is in the window wherever the mouse lies.
+  const SDL_WindowFlags focused = SDL_WINDOW_INPUT_FOCUS | (pad_moved_pointer(runtime) ? 0 : SDL_WINDOW_MOUSE_FOCUS);
   SDL_Window* window = runtime.sdl.window;
   const HudPage* page = runtime.hud_page.get();
   const ui::hud::ResourcePanel* resources = runtime.resource_panel.get();
@@ -78,10 +81,10 @@ void pan_match_camera(Runtime& runtime) {
   const u8 speed = frontend_session(runtime).preferences.scroll_speed;
 
   i32 dx = 0, dy = 0;
-  const bool* keys = SDL_GetKeyboardState(nullptr);
-  if (keys && !writes(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
-    dx = keys[SDL_SCANCODE_RIGHT] - keys[SDL_SCANCODE_LEFT];
-    dy = keys[SDL_SCANCODE_DOWN] - keys[SDL_SCANCODE_UP];
+  const auto held = [&runtime](SDL_Scancode key) { return match_key_down(runtime, key); };
+  if (!writes(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
+    dx = held(SDL_SCANCODE_RIGHT) - held(SDL_SCANCODE_LEFT);
+    dy = held(SDL_SCANCODE_DOWN) - held(SDL_SCANCODE_UP);
   }
   dx = std::clamp(dx + camera.scripted_scroll, -1, 1);
   if (dx != 0 || dy != 0) {

@@ -8,6 +8,7 @@
 #include "app/hud/build-pages.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/touch/camera-and-modifiers.h"
 #include "app/view/armed-commands.h"
 #include "app/view/match-pointer-state.h"
 #include "app/view/selection-orders.h"
@@ -49,6 +50,11 @@ void show_selected(Runtime& runtime, const Unit& unit, u32 count) {
 
 }  // namespace
 
+MapPoint unit_canvas_point(Runtime& runtime, u16 id) {
+  const Unit& unit = runtime.match->world.units[id];
+  return canvas_point(runtime, unit.x / 65536.0, unit.y / 65536.0, unit.z / 65536.0);
+}
+
 std::vector<u16> selected_local_ids(Runtime& runtime) {
   std::vector<u16> ids;
   if (!runtime.match || (current_extension_state(runtime) & watching_only) != 0) return ids;
@@ -87,7 +93,7 @@ void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   World& world = runtime.match->world;
   PointerState& pointer = pointer_state(runtime);
   const u16 clicked = pointer.cursor_unit;
-  const bool additive = queueing(runtime);
+  const bool additive = shift_held(runtime, ModifierUse::selection);
   sim::selection::select_cursor_unit(world, on_screen_lists(runtime), additive, selection_hooks(runtime));
   if (clicked == 0 || !own_selected(world, world.units[clicked])) return adopt_selected_units(runtime);
 
@@ -142,7 +148,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
     if (!match.selectable(target)) continue;
     const bool own = unit.player_id == world.local_player;
     if ((order == AreaOrder::attack && own) || (order == AreaOrder::repair && !own)) continue;
-    const MapPoint place = canvas_point(runtime, unit.x / 65536.0, unit.y / 65536.0, unit.z / 65536.0);
+    const MapPoint place = unit_canvas_point(runtime, target);
     if (place.x < std::min(first.x, last.x) || place.x > std::max(first.x, last.x) ||
         place.y < std::min(first.y, last.y) || place.y > std::max(first.y, last.y)) {
       continue;

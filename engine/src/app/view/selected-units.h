@@ -23,6 +23,7 @@ struct DragCorners {
   MapPoint first, last;  // on the canvas
 };
 DragCorners match_drag_corners(Runtime&);
+MapPoint unit_canvas_point(Runtime&, u16 unit);
 
 void adopt_selected_units(Runtime&);  // after any change of the selection
 void clear_local_selection(Runtime&);

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "app/input/key-bindings.h"
 #include "app/match-setup/match-content.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
@@ -17,11 +18,6 @@ namespace zq::app {
 namespace {
 
 namespace selection = sim::selection;
-
-bool held(SDL_Scancode key) {
-  const bool* keys = SDL_GetKeyboardState(nullptr);
-  return keys && keys[key];
-}
 
 std::unique_ptr<selection::ShortcutSets> shortcut_sets(Runtime& runtime) {
   auto sets = std::make_unique<selection::ShortcutSets>();
@@ -44,7 +40,7 @@ bool selection_shortcuts_on(Runtime& runtime) { return runtime.match && ui_rules
 
 bool selection_shortcut_double_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   if (clicks < 2 || clicks % 2 != 0 || !selection_shortcuts_on(runtime) || match_menu_shown(runtime) ||
-      held(SDL_SCANCODE_X) || !battlefield_contains(runtime, x, y)) {
+      match_key_down(runtime, SDL_SCANCODE_X) || !battlefield_contains(runtime, x, y)) {
     return false;
   }
   update_match_pointer(runtime, x, y);
@@ -77,10 +73,10 @@ bool selection_shortcut_key(Runtime& runtime, u32 key, bool shift) {
 
 void selection_shortcut_drag_filter(Runtime& runtime) {
   if (!selection_shortcuts_on(runtime)) return;
-  const auto filter = held(SDL_SCANCODE_W)   ? selection::DragFilter::mobile_combat
-                      : held(SDL_SCANCODE_B) ? selection::DragFilter::constructors
-                      : held(SDL_SCANCODE_Y) ? selection::DragFilter::factories
-                                             : selection::DragFilter::none;
+  const auto filter = match_key_down(runtime, SDL_SCANCODE_W)   ? selection::DragFilter::mobile_combat
+                      : match_key_down(runtime, SDL_SCANCODE_B) ? selection::DragFilter::constructors
+                      : match_key_down(runtime, SDL_SCANCODE_Y) ? selection::DragFilter::factories
+                                                                : selection::DragFilter::none;
   if (filter == selection::DragFilter::none) return;
   selection::filter_box_selection(runtime.match->world, *shortcut_sets(runtime), filter);
 }

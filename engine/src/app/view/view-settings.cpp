@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "app/frontend/preference-host.h"
+#include "app/input/key-bindings.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
 #include "app/touch/camera-and-modifiers.h"
@@ -132,10 +133,7 @@ bool view_key_held(Runtime& runtime, u32 key) {
   if (key == SDLK_LCTRL || key == SDLK_RCTRL) return modifiers & SDL_KMOD_CTRL;
   if (key == SDLK_LSHIFT || key == SDLK_RSHIFT) return modifiers & SDL_KMOD_SHIFT;
   if (key == SDLK_LALT || key == SDLK_RALT) return modifiers & SDL_KMOD_ALT;
-  int count = 0;
-  const bool* const held = SDL_GetKeyboardState(&count);
-  const auto place = static_cast<int>(SDL_GetScancodeFromKey(key, nullptr));
-  return held && place > 0 && place < count && held[place];
+  return match_key_down(runtime, SDL_GetScancodeFromKey(key, nullptr));
 }
 
 bool snap_override_held(Runtime& runtime) { return view_key_held(runtime, view_settings(runtime).snap_override_key); }

@@ -9,6 +9,7 @@
 #include "app/hud/hud-paint.h"
 #include "app/hud/match-messages.h"
 #include "app/hud/overlay-area.h"
+#include "app/input/key-bindings.h"
 #include "app/input/text-input.h"
 #include "app/match-setup/seating.h"
 #include "app/megamap/megamap.h"
@@ -151,8 +152,7 @@ bool whiteboard_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) 
   if (!available(runtime)) return false;
   WhiteboardState& state = state_of(runtime);
   const bool busy = state.drawing || state.erasing || state.dragged >= 0;
-  const bool* keys = SDL_GetKeyboardState(nullptr);
-  if (!busy && !(keys && keys[SDL_SCANCODE_BACKSLASH])) return false;
+  if (!busy && !match_key_down(runtime, SDL_SCANCODE_BACKSLASH)) return false;
   if (event.type == SDL_EVENT_MOUSE_MOTION) {
     follow(runtime, state, battlefield_map_point(runtime, x, y));
     return true;

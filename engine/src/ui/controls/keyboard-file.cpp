@@ -53,7 +53,8 @@ bool save_profile(const std::filesystem::path& path, const Profile& profile, std
   error = validate(profile).value_or("");
   if (!error.empty()) return false;
   preferences::Map entries{{"format", "1"}};
-  for (std::size_t i = 0; i < profile.keys.size(); ++i) entries[entry_of(commands()[i])] = std::to_string(profile.keys[i]);
+  for (std::size_t i = 0; i < profile.keys.size(); ++i)
+    entries[entry_of(commands()[i])] = std::to_string(profile.keys[i]);
   try {
     preferences::save(path, entries);
     return true;

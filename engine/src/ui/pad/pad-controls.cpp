@@ -138,9 +138,13 @@ Layer layer_for(const Held& held) {
 }
 
 PadButton mirrored(PadButton button) {
-  constexpr std::pair<PadButton, PadButton> pairs[] = {
-      {l1, r1}, {l2, r2}, {l3, r3}, {l4, r4}, {l5, r5}, {left_trackpad, right_trackpad},
-      {left_stick_touch, right_stick_touch}};
+  constexpr std::pair<PadButton, PadButton> pairs[] = {{l1, r1},
+                                                       {l2, r2},
+                                                       {l3, r3},
+                                                       {l4, r4},
+                                                       {l5, r5},
+                                                       {left_trackpad, right_trackpad},
+                                                       {left_stick_touch, right_stick_touch}};
   for (const auto& [left, right] : pairs) {
     if (button == left) return right;
     if (button == right) return left;

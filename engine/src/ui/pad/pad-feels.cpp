@@ -18,7 +18,8 @@ std::optional<Rumble> rumble_for(Feel feel, Haptics haptics) {
 std::optional<TrackpadPulse> trackpad_pulse_for(Feel feel, Haptics haptics) {
   if (haptics == Haptics::off) return {};
   const bool firm = feel == Feel::hover || feel == Feel::confirm || feel == Feel::refuse;
-  return TrackpadPulse{feel == Feel::confirm, firm, static_cast<i8>((firm ? 0 : -6) + (haptics == Haptics::strong ? 6 : 0))};
+  return TrackpadPulse{feel == Feel::confirm, firm,
+                       static_cast<i8>((firm ? 0 : -6) + (haptics == Haptics::strong ? 6 : 0))};
 }
 
 }  // namespace zq::ui::pad_controls

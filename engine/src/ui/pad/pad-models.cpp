@@ -16,7 +16,9 @@ f32 seconds_between(u64 earlier, u64 later) {
   return later > earlier ? static_cast<f32>(std::min(later - earlier, 100 * ms)) / 1e9f : 0;
 }
 
-f32 seconds_since(std::optional<u64>& last, u64 now) { return seconds_between(std::exchange(last, now).value_or(now), now); }
+f32 seconds_since(std::optional<u64>& last, u64 now) {
+  return seconds_between(std::exchange(last, now).value_or(now), now);
+}
 
 // At 100 percent a unit of the device is half of the canvas.
 f32 gain_of(u32 percent, Vec2 canvas) { return static_cast<f32>(percent) / 100 * canvas.x / 2; }
@@ -34,7 +36,9 @@ u8 TickCounter::add(f32 distance) {
 Vec2 pad_to_area(Vec2 point, const Area& area) {
   if (!(area.w > 0 && area.h > 0)) return {area.x, area.y};
   const f32 longer = std::max(area.w, area.h);
-  const auto along = [longer](f32 at, f32 extent) { return std::clamp((at - 0.5f) * longer + extent / 2, 0.0f, extent); };
+  const auto along = [longer](f32 at, f32 extent) {
+    return std::clamp((at - 0.5f) * longer + extent / 2, 0.0f, extent);
+  };
   return {area.x + along(point.x, area.w), area.y + along(point.y, area.h)};
 }
 

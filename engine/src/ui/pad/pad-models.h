@@ -32,7 +32,7 @@ class PadPointer {
   void touch_down(Vec2 point, u64 now);
   PointerStep touch_move(Vec2 point, u64 now);
   void touch_up(u64 now);
-  void click(u64 now);            // pressing the trackpad, or letting go, must not move the pointer
+  void click(u64 now);           // pressing the trackpad, or letting go, must not move the pointer
   PointerStep advance(u64 now);  // a glide
   void stop();
 

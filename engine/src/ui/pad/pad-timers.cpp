@@ -32,7 +32,8 @@ f32 HoldTimer::progress(u64 now, u32 hold_ms) const {
 u8 DoubleClick::press(u64 now, Vec2 position, f32 px_per_point) {
   constexpr u64 longest_wait = 300;
   const f32 reach = 12 * (px_per_point > 0 ? px_per_point : 1);
-  if (last_at_ && now >= *last_at_ && now - *last_at_ <= longest_wait && (position - last_position_).length() <= reach) {
+  if (last_at_ && now >= *last_at_ && now - *last_at_ <= longest_wait &&
+      (position - last_position_).length() <= reach) {
     last_at_.reset();
     return 2;
   }

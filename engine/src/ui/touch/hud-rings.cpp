@@ -52,9 +52,9 @@ const RadialSlot* Radial::slot_of(RadialItem item) const {
 Radial make_radial(Point origin, const RadialAvailability& availability, const Viewport& view) {
   using enum RadialItem;
   const auto offers = [&](Order order) { return availability.orders[static_cast<std::size_t>(order)]; };
-  const RadialItem items[] = {
-      move, patrol, attack, offers(Order::d_gun) ? d_gun : load, capture, stop, info, type, reclaim, repair,
-      unload, guard};
+  const RadialItem items[] = {move,    patrol, attack, offers(Order::d_gun) ? d_gun : load,
+                              capture, stop,   info,   type,
+                              reclaim, repair, unload, guard};
   Radial radial{shape_at(origin, view)};
   for (std::size_t i = 0; i < radial.slots.size(); ++i) {
     const RadialItem item = items[i];
@@ -92,9 +92,9 @@ GroupRing make_group_ring(const Viewport& view) {
   const i32 outer = view.pt(84);
   const PhoneGeometry phone = phone_geometry(view, false);
   // Its lower left corner: beside the left column, above the bottom row.
-  const Point corner = view.phone ? Point{phone.column_right + view.pt(12), phone.bottom_row - view.pt(8)}
-                                  : Point{view.field().x + view.pt(100),
-                                          bottom(view.field()) - 2 * view.pt(8) - view.pt(52)};
+  const Point corner = view.phone
+                           ? Point{phone.column_right + view.pt(12), phone.bottom_row - view.pt(8)}
+                           : Point{view.field().x + view.pt(100), bottom(view.field()) - 2 * view.pt(8) - view.pt(52)};
   const Rect place = view.handed({corner.x, corner.y - 2 * outer, 2 * outer, 2 * outer});
   return {fitting_centre(middle(place), outer, view), view.pt(28), outer};
 }

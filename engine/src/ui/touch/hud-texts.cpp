@@ -102,12 +102,13 @@ constexpr ControlText gadget_texts[] = {
     {"UNLOAD", "UNLOAD: tap to arm it, then tap where the transport unloads."},
     {"LOAD", "LOAD: tap to arm it, then tap the unit to load."}};
 
-constexpr std::string_view select_items[] = {"ALL",       "BUILDERS", "FACTORIES", "AIRCRAFT",  "ON SCREEN",  "COMMANDER",
-                                             "SAME TYPE", "CENTRE",   "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
+constexpr std::string_view select_items[] = {"ALL",       "BUILDERS",  "FACTORIES",  "AIRCRAFT",
+                                             "ON SCREEN", "COMMANDER", "SAME TYPE",  "CENTRE",
+                                             "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
 constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
 constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "CHAT"};
-constexpr std::string_view wedge_labels[] = {"",            "",       "PREV",  "NEXT", "FIRE ORDERS",
-                                             "MOVE ORDERS", "ON/OFF", "CLOAK", "INFO", "SELF-DESTRUCT"};
+constexpr std::string_view wedge_labels[] = {"",       "",      "PREV", "NEXT",         "FIRE ORDERS", "MOVE ORDERS",
+                                             "ON/OFF", "CLOAK", "INFO", "SELF-DESTRUCT"};
 constexpr std::string_view tap_words[] = {"",        "SELECT",  "MOVE", "ATTACK", "GUARD", "PATROL", "REPAIR", "ASSIST",
                                           "RECLAIM", "CAPTURE", "LOAD", "UNLOAD", "D-GUN", "BUILD",  "PLACE"};
 
@@ -236,7 +237,9 @@ std::string chord_words(const Chord& chord, GlyphStyle style) {
 
 std::string hint_words(const PadHint& hint, GlyphStyle style) {
   std::string text;
-  const auto append = [&text](const std::string& piece) { text += text.empty() || piece.empty() ? piece : " " + piece; };
+  const auto append = [&text](const std::string& piece) {
+    text += text.empty() || piece.empty() ? piece : " " + piece;
+  };
   for (const HintPart& part : hint) {
     if (part.chord) append(chord_words(*part.chord, style));
     append(part.words);

@@ -59,7 +59,9 @@ void add_more_sheet(FrameBuilder& b, const PhoneGeometry& g, i32 top, i32 floor)
   const auto group_height = [&](i32 count, i32 columns, f32 each) {
     return count > 0 ? (count + columns - 1) / columns * (b.pt(each) + b.pt(4)) - b.pt(4) + margin : 0;
   };
-  const auto height = [&] { return 2 * margin + group_height(toggles, 2, 40) + group_height(orders, 3, 44) + b.pt(48); };
+  const auto height = [&] {
+    return 2 * margin + group_height(toggles, 2, 40) + group_height(orders, 3, 44) + b.pt(48);
+  };
   while (height() > floor - top && toggles + orders > 0) --(orders > 0 ? orders : toggles);
 
   const Rect panel = b.frame.sheet = {g.rail_x - margin - b.pt(420), floor - height(), b.pt(420), height()};

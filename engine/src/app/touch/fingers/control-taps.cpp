@@ -9,6 +9,7 @@
 #include "app/hud/hud-pages.h"
 #include "app/hud/order-panel-host.h"
 #include "app/placing/build-tool.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"
 #include "app/touch/fingers/gadget-search.h"
@@ -90,14 +91,14 @@ void choose_menu_item(Runtime& runtime, u8 item) {
   }
 }
 
-const BuildSlot* enabled_wedge(Runtime& runtime, u8 item) {
+const touch_hud::BuildSlot* enabled_wedge(Runtime& runtime, u8 item) {
   const HudState& hud = hud_of(runtime);
   const auto& slots = hud.build_ring.slots;
   return hud.build_ring_open && item < slots.size() && slots[item].enabled ? &slots[item] : nullptr;
 }
 
 void build_wedge_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
-  const BuildSlot* slot = enabled_wedge(runtime, control.item);
+  const touch_hud::BuildSlot* slot = enabled_wedge(runtime, control.item);
   if (!slot) return;
   switch (const BuildWedgeKind kind = slot->kind) {
     case BuildWedgeKind::self_destruct:
@@ -114,7 +115,7 @@ void build_wedge_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
 }
 
 bool build_wedge_hold(Runtime& runtime, const ControlRect& control) {
-  const BuildSlot* slot = enabled_wedge(runtime, control.item);
+  const touch_hud::BuildSlot* slot = enabled_wedge(runtime, control.item);
   if (!slot || slot->kind != BuildWedgeKind::unit || slot->gadget < 0) return false;
   take_back_build_order(runtime, static_cast<std::size_t>(slot->gadget));
   return true;
@@ -122,8 +123,8 @@ bool build_wedge_hold(Runtime& runtime, const ControlRect& control) {
 
 bool helps_when_held(const ControlRect& control) {
   using enum Control;
-  constexpr Control kinds[] = {clear,  select, store, pause, speed, chat,       centre, follow,
-                               next,   info,   menu,  build, more,  rail_order, more_action};
+  constexpr Control kinds[] = {clear, select, store, pause, speed, chat,       centre,     follow,
+                               next,  info,   menu,  build, more,  rail_order, more_action};
   return std::ranges::count(kinds, control.control) != 0 && !control.self_destructs();
 }
 

@@ -16,6 +16,7 @@
 #include "app/view/armed-commands.h"
 #include "app/view/match-camera.h"
 #include "app/view/match-pointer-state.h"
+#include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/layout-input.h"
 
@@ -46,7 +47,9 @@ GadgetUnder frontend_gadget_at(Runtime& runtime, FramePoint point) {
 
 std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, bool frontend) {
   constexpr i32 rings = 6, directions = 16;
-  const auto gadget_at = [&](FramePoint at) { return (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, at).gadget; };
+  const auto gadget_at = [&](FramePoint at) {
+    return (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, at).gadget;
+  };
   if (const auto gadget = gadget_at(point)) return NearGadget{*gadget, point};
   const f32 spacing = points_to_pixels(runtime, reach_points) / rings;
   for (i32 ring = 1; ring <= rings; ++ring) {

@@ -6,7 +6,7 @@
 namespace zq::app::touch_dispatch_access {
 
 struct GadgetUnder {
-  bool any = false;                  // also one that can't be pressed
+  bool any = false;                   // also one that can't be pressed
   std::optional<std::size_t> gadget;  // that can
 };
 GadgetUnder hud_gadget_at(Runtime&, FramePoint point);

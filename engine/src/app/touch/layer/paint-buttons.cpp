@@ -25,7 +25,7 @@ const RailSlot& rail_slot(const HudState& hud, u8 item) { return hud.rail[item %
 
 std::optional<Latch> shown_latch(const HudState& hud, Control control) {
   return control == Control::queue && hud.pad.hud && hud.pad.over_build_button ? Latch::times_five
-                                                                                 : control_latch(control);
+                                                                               : control_latch(control);
 }
 
 // clang-format off
@@ -155,8 +155,8 @@ void paint_content(const PaintContext& c, const Content& content, const Area& ar
 Area paint_badge(const PaintContext& c, const ControlRect& control, const Area& area) {
   const PadLook& pad = c.hud.pad;
   const bool group = control.control == Control::group;
-  auto chord = pad.badges && (!group || pad.groups_layer) ? control_badge(control.control, control.item, pad.map)
-                                                          : std::nullopt;
+  auto chord =
+      pad.badges && (!group || pad.groups_layer) ? control_badge(control.control, control.item, pad.map) : std::nullopt;
   if (!chord) return area;
   if (group) chord->modifier = {};  // it is being held
   const f32 height = std::min(0.3f * area.height, c.pt(14)), width = c.chord_width(*chord, height);
@@ -173,7 +173,9 @@ void paint_group_chip(const PaintContext& c, const ControlRect& control, const A
   std::string count = std::to_string(units);
   if (wide) count = units == 1 ? c.caption_words("1 UNIT") : count + " " + c.caption_words("UNITS");
   const f32 points = wide ? 17 : 15, room = area.width - c.pt(8);
-  const auto half_line = [&c](f32 size) { return (capital_height * static_cast<f32>(c.pixel_size(size)) + c.pt(5)) / 2; };
+  const auto half_line = [&c](f32 size) {
+    return (capital_height * static_cast<f32>(c.pixel_size(size)) + c.pt(5)) / 2;
+  };
   c.text_centred(std::to_string(control.item), points, {centre.x, centre.y - half_line(8)}, room,
                  selected ? lit_colour : label_colour);
   c.text_centred(count, 8, {centre.x, centre.y + half_line(points)}, room, label_colour);

@@ -24,7 +24,8 @@ void paint_status(const PaintContext& c) {
   c.panel(pill, pill.height / 2, panel_colour);
   if (hud.pad.hud) {
     return c.paint_hint_in(
-        pad_status_hint(hud.tap_action, hud.enemy_action, hud.order_armed, hud.right_click_interface, hud.pad.map), pill);
+        pad_status_hint(hud.tap_action, hud.enemy_action, hud.order_armed, hud.right_click_interface, hud.pad.map),
+        pill);
   }
   paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action), pill,
                        pill.x + pill.width - c.pt(14));
@@ -45,8 +46,8 @@ void paint_drawer_heading(const PaintContext& c) {
   if (!close || !five) return;
   const Area sheet = c.area(c.frame.sheet), first = c.area(close->rect), tab = c.area(five->rect);
   const f32 end = sheet.x + sheet.width - c.pt(8), x = first.x + first.width + c.pt(6);
-  c.text_from(c.caption_words(c.hud.drawer_title.empty() ? "BUILD" : c.hud.drawer_title), 11.5f, {x, centre_of(first).y},
-              (previous ? c.area(previous->rect).x : end) - x, label_colour);
+  c.text_from(c.caption_words(c.hud.drawer_title.empty() ? "BUILD" : c.hud.drawer_title), 11.5f,
+              {x, centre_of(first).y}, (previous ? c.area(previous->rect).x : end) - x, label_colour);
 
   if (c.hud.build_pages < 2) return;
   const f32 width = c.pt(9) * c.hud.build_pages - c.pt(4);

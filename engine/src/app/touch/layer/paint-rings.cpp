@@ -118,7 +118,8 @@ void paint_build_ring(const PaintContext& c) {
   ring.paint_lines();
   for (u8 i = 0; i < build.slots.size(); ++i) paint_build_wedge(ring, i);
   ring.paint_hub(false, false);
-  c.text_centred(c.caption_words(build.orders ? "ORDERS" : "BUILD"), 8.5f, ring.centre, 1.8f * ring.hub(), muted_colour);
+  c.text_centred(c.caption_words(build.orders ? "ORDERS" : "BUILD"), 8.5f, ring.centre, 1.8f * ring.hub(),
+                 muted_colour);
   ring.paint_hint(true);
 }
 

@@ -36,7 +36,7 @@ void repaint(Runtime& runtime, const TouchState& touch, TouchLayer& layer) {
   }
   Painter painter{layer.canvas};
   const Spot scale = fineness(layer);
-  PaintContext context{painter,      layer.fonts->get(), scale, scale.x * touch.viewport.unit(),
+  PaintContext context{painter,      layer.fonts->get(), scale,      scale.x * touch.viewport.unit(),
                        translate_ui, touch.hud,          touch.frame};
   if (touch.hud.build_ring_open) {
     context.interface = &match_pictures(runtime).hud;
