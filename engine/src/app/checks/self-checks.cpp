@@ -9,8 +9,11 @@
 #include "app/checks/mod-install-check.h"
 #include "app/checks/mod-switch-check.h"
 #include "app/checks/mod-warning-check.h"
+#include "app/checks/pad/pad-check.h"
 #include "app/checks/render-tiers/render-tiers-check.h"
 #include "app/checks/renderer-ladder/renderer-ladder-check.h"
+#include "app/checks/scroll-bar-check.h"
+#include "app/checks/touch/touch-check.h"
 #include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
 
@@ -27,6 +30,8 @@ constexpr struct {
     {&Options::check_renderer_ladder, check_renderer_ladder},
     {&Options::check_frontend_controls, check_frontend_controls},
     {&Options::check_movie_routes, check_movie_routes},
+    {&Options::check_touch_controls, check_touch_controls},
+    {&Options::check_pad_controls, check_pad_controls},
     {&Options::check_scroll_bars, check_scroll_bars},
     {&Options::check_mod_switch, check_mod_switch},
     {&Options::check_mod_install, check_mod_install},

@@ -9,6 +9,7 @@
 #include "app/hud/hud-paint.h"
 #include "app/hud/match-messages.h"
 #include "app/input/suspended-input.h"
+#include "app/hud/overlay-area.h"
 #include "app/input/text-input.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/seating.h"
@@ -60,8 +61,8 @@ void write(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour) {
   const formats::fnt::Font* font = match_label_font(runtime);
   if (!font) return;
   const i32 scale = hud_text_scale(runtime);
-  draw_target_text(runtime, {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)}, x * scale,
-                   y);
+  draw_target_text(runtime, {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)},
+                   overlay_area_on_picture(runtime).x + x * scale, y);
 }
 
 }  // namespace
@@ -72,10 +73,9 @@ void open_chat_line(Runtime& runtime) {
   if (!runtime.match || local_player_watches(runtime)) return;
   runtime.chat.make() = {true, {}, {}};
   runtime.state.status_text = "Message";
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
-  start_text_input(runtime, Rect32{corner.x, corner.y + size.height - line_height, corner.x + size.width - 1,
-                                   corner.y + size.height - 1});
+  const auto area = overlay_area(runtime);
+  const i32 bottom = area.y + area.height;
+  start_text_input(runtime, Rect32{area.x, bottom - line_height, area.x + area.width - 1, bottom - 1});
 }
 
 void close_chat_line(Runtime& runtime) {
@@ -118,14 +118,14 @@ bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
 
 void draw_chat_line(Runtime& runtime) {
   paint_on(runtime, PaintLayer::canvas);
-  const auto& surface = paint_target(runtime);
-  const i32 width = static_cast<i32>(surface.width), bottom = static_cast<i32>(surface.height);
+  const auto area = overlay_area_on_picture(runtime);
+  const i32 bottom = area.y + area.height;
   const i32 height = row_height(runtime), margin = 2 * hud_text_scale(runtime);
   draw_debug_status_line(runtime);
   draw_console_clock(runtime, chat_open(runtime) ? bottom - height : bottom);
   if (!chat_open(runtime)) return;
   const ChatState& chat = *runtime.chat.get();
-  fill_target_rect(runtime, {0, bottom - height, width - 1, bottom - 1}, hud_colour::dark);
+  fill_target_rect(runtime, {area.x, bottom - height, area.x + area.width - 1, bottom - 1}, hud_colour::dark);
   write(runtime, 4, bottom - height + margin, typed_game_text(runtime, chat.text + chat.composition) + "_",
         hud_colour::label);
 }

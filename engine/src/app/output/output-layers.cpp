@@ -5,6 +5,7 @@
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
+#include "app/touch/layer/touch-layer.h"
 
 namespace zq::app {
 
@@ -36,6 +37,7 @@ void destroy_match_layer_textures(Runtime& runtime) {
                               &layers.settings_dialog, &layers.cursor})
     layer->reset();
   for (TiledTexture& region : layers.hud_regions) region.reset();
+  touch_draw_access::forget_textures(runtime);
 }
 
 void release_match_output(Runtime& runtime) {

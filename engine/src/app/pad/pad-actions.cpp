@@ -6,7 +6,6 @@
 #include "app/pad/pad-motion.h"
 #include "app/pad/pad-pointer.h"
 #include "app/pad/pad-rings.h"
-#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/services/game-code-services.h"
 #include "app/settings/dialog-actions.h"
@@ -19,6 +18,7 @@
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/touch/hud-texts.h"
+#include "app/input/suspended-input.h"
 
 namespace zq::app::pad_access {
 namespace {
@@ -234,6 +234,6 @@ void menu_step(Runtime& runtime, Action action) {
   press_key_of(runtime, action);
 }
 
-bool match_suspended(Runtime& runtime) { return in_match(runtime) && (current_extension_state(runtime) & 16); }
+bool match_suspended(Runtime& runtime) { return in_match(runtime) && net_input_suspended(runtime); }
 
 }  // namespace zq::app::pad_access

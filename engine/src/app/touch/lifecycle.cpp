@@ -50,7 +50,7 @@ void remove_lifecycle_watch(Runtime& runtime) { SDL_RemoveEventWatch(watch, &run
 void handle_lifecycle_event(Runtime& runtime, const SDL_Event& event) {
   switch (event.type) {
     case SDL_EVENT_LOW_MEMORY:
-      if (SceneModels* models = runtime.match_models.get()) release_model_images(*models);
+      release_model_images(runtime);
       return;
     case SDL_EVENT_WILL_ENTER_BACKGROUND:
       hold_match(runtime);

@@ -18,14 +18,6 @@ struct Squares {
   i32 step;               // between the plots that are tried
 };
 
-Slot* place_at(Runtime& runtime, u16 type, i32 column, i32 row) {
-  constexpr u8 nobody = 255;
-  if (runtime.match->building_site(type, column, row, 0, nobody, {}) == 0) return nullptr;
-  const u32 footprint = match_content(runtime).types[type].footprint;
-  const auto width = static_cast<i16>(footprint & 0xFFFF), depth = static_cast<i16>(footprint >> 16);
-  return spawn_finished_unit(runtime, type, column * plot + width * plot / 2, row * plot + depth * plot / 2);
-}
-
 Slot* place_around(Runtime& runtime, u16 type, u16 beside, const Squares& squares) {
   const World& world = runtime.match->world;
   if (type == 0 || type >= match_content(runtime).types.size() || beside >= world.unit_count) return nullptr;
@@ -36,7 +28,7 @@ Slot* place_around(Runtime& runtime, u16 type, u16 beside, const Squares& square
     for (i32 down = -reach; down <= reach; down += squares.step) {
       const bool whole_row = down == -reach || down == reach;
       for (i32 across = -reach; across <= reach; across += whole_row ? squares.step : 2 * reach) {
-        if (Slot* placed = place_at(runtime, type, column + across, row + down)) return placed;
+        if (Slot* placed = place_finished_structure_at(runtime, type, column + across, row + down)) return placed;
       }
     }
   }
@@ -44,6 +36,14 @@ Slot* place_around(Runtime& runtime, u16 type, u16 beside, const Squares& square
 }
 
 }  // namespace
+
+Slot* place_finished_structure_at(Runtime& runtime, u16 type, i32 column, i32 row) {
+  constexpr u8 nobody = 255;
+  if (runtime.match->building_site(type, column, row, 0, nobody, {}) == 0) return nullptr;
+  const u32 footprint = match_content(runtime).types[type].footprint;
+  const auto width = static_cast<i16>(footprint & 0xFFFF), depth = static_cast<i16>(footprint >> 16);
+  return spawn_finished_unit(runtime, type, column * plot + width * plot / 2, row * plot + depth * plot / 2);
+}
 
 Slot* place_finished_structure(Runtime& runtime, u16 type, u16 beside) {
   return place_around(runtime, type, beside, {8, 39, 2});

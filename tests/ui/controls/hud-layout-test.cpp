@@ -1,0 +1,133 @@
+// The touch controls fit every screen, and fingers find them.
+#include "ui/touch/hud-layout.h"
+
+#include <gtest/gtest.h>
+
+#include "ui/touch/hud-texts.h"
+
+using namespace zq;
+using namespace zq::ui::touch_hud;
+
+namespace {
+
+const Viewport screens[] = {{.width = 844, .height = 390, .phone = true},
+                            {.width = 667, .height = 375, .phone = true},
+                            {.width = 2556, .height = 1179, .scale = 3, .insets = {177, 0, 177, 63}, .phone = true},
+                            {.width = 1180,
+                             .height = 820,
+                             .side_width = 218,
+                             .top_bar_height = 55,
+                             .bottom_bar_height = 55,
+                             .picture_right = 1093},
+                            {.width = 2048,
+                             .height = 1536,
+                             .scale = 2,
+                             .insets = {0, 40, 0, 40},
+                             .side_width = 410,
+                             .top_bar_height = 102,
+                             .bottom_bar_height = 102,
+                             .picture_right = 2048}};
+
+HudState busy_hud(const Viewport& view) {
+  HudState hud;
+  hud.active = hud.has_selection = hud.builder_selected = hud.build_page_shown = true;
+  hud.group_sizes.fill(3);
+  hud.rail_count = rail_capacity(view);
+  hud.build_pages = 2;
+  hud.drawer_items = 6;
+  hud.more_toggles = hud.more_orders = 4;
+  return hud;
+}
+
+template <typename Check>
+void on_every_screen(const Check& check) {
+  for (Viewport view : screens) {
+    for (const bool left_handed : {false, true}) {
+      view.left_handed = left_handed;
+      SCOPED_TRACE(testing::Message() << view.width << (left_handed ? " left-handed" : ""));
+      check(view);
+    }
+  }
+}
+
+}  // namespace
+
+TEST(TouchLayout, ControlsLieApartInTheSafeAreaAndAreHitInTheirMiddle) {
+  on_every_screen([](const Viewport& view) {
+    const Frame frame = lay_out(view, busy_hud(view));
+    ASSERT_GT(frame.count, 8);
+    for (const ControlRect& one : frame.all()) {
+      SCOPED_TRACE(testing::Message() << "control " << int(one.control) << "/" << int(one.item));
+      EXPECT_TRUE(holds(view.safe_area(), one.rect));
+      EXPECT_GE(std::min(one.rect.width, one.rect.height), view.pt(36));
+      EXPECT_EQ(hit(frame, middle(one.rect), view.pt(22)), one);
+      EXPECT_FALSE(overlap(one.rect, frame.overlay));
+      EXPECT_FALSE(overlap(one.rect, frame.minimap));
+      EXPECT_NE(control_help(one.control, one.item), "");
+      for (const ControlRect& other : frame.all()) EXPECT_TRUE(&one == &other || !overlap(one.rect, other.rect));
+    }
+    EXPECT_FALSE(covers(frame, middle(frame.overlay)));
+    EXPECT_FALSE(hit(frame, middle(frame.overlay), view.pt(22)));
+  });
+}
+
+TEST(TouchLayout, SheetsStayOnTheScreenAndWhatLiesOutsideDismissesThem) {
+  on_every_screen([](const Viewport& view) {
+    for (const Sheet sheet : {Sheet::select, Sheet::speed, Sheet::phone_menu, Sheet::more, Sheet::drawer}) {
+      if (view.phone ? sheet == Sheet::speed : sheet > Sheet::speed) continue;
+      SCOPED_TRACE(testing::Message() << "sheet " << int(sheet));
+      HudState hud = busy_hud(view);
+      hud.sheet = sheet;
+      const Frame frame = lay_out(view, hud);
+      EXPECT_TRUE(!empty(frame.sheet) && holds({0, 0, view.width, view.height}, frame.sheet));
+      for (u8 item = 0; item < menu_item_count(sheet); ++item) {
+        const ControlRect* entry = frame.find(Control::menu_item, item);
+        ASSERT_TRUE(entry);
+        EXPECT_TRUE(holds(view.safe_area(), entry->rect));
+        EXPECT_EQ(hit(frame, middle(entry->rect), 0), *entry);
+      }
+      for (const Cells& cells : {frame.drawer_cells, frame.more_cells}) {
+        for (const Rect& cell : cells.all()) EXPECT_TRUE(holds(frame.sheet, cell));
+      }
+      const Point outside{contains(frame.sheet, {1, 1}) ? view.width - 1 : 1, 1};
+      EXPECT_EQ(hit(frame, outside, 0).value_or(ControlRect{}).control, Control::dismiss);
+    }
+  });
+}
+
+TEST(TouchLayout, ARingAskedForInACornerMovesInAndKeepsItsPoint) {
+  on_every_screen([](const Viewport& view) {
+    for (const Point corner : {Point{0, 0}, Point{view.width - 1, view.height - 1}}) {
+      const Radial radial = make_radial(corner, {}, view);
+      EXPECT_EQ(radial.origin, corner);
+      EXPECT_TRUE(radial_hub_hit(radial, radial.centre));
+      EXPECT_FALSE(radial_hit(radial, radial.centre, view));
+      for (const RadialSlot& slot : radial.slots) {
+        EXPECT_TRUE(contains(view.safe_area(), slot.at));
+        EXPECT_EQ(radial_hit(radial, slot.at, view), slot.item);
+      }
+    }
+  });
+}
+
+TEST(TouchLatches, ATapSwitchesAndAHoldOrAUseCountsOnlyWhileItLasts) {
+  Latches latches;
+  const auto press = [&](u64 ms, bool serves) {
+    latches.press(Latch::queue, 1000);
+    EXPECT_TRUE(latches.active(Latch::queue));
+    if (serves) latches.used(ActionClass::order, LatchMode::stay_on);
+    latches.release(Latch::queue, 1000 + ms, 350);
+    return latches.active(Latch::queue);
+  };
+  EXPECT_FALSE(press(400, false));
+  EXPECT_FALSE(press(100, true));
+  EXPECT_TRUE(press(100, false));
+  EXPECT_FALSE(press(100, false));
+
+  EXPECT_TRUE(press(100, false));
+  latches.used(ActionClass::order, LatchMode::stay_on);
+  latches.used(ActionClass::selection, LatchMode::one_action);
+  EXPECT_TRUE(latches.active(Latch::queue));
+  latches.used(ActionClass::order, LatchMode::one_action);
+  EXPECT_FALSE(latches.active(Latch::queue));
+}
