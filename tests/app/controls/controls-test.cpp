@@ -1,22 +1,17 @@
-// Matches are played with fingers, with gamepads and on moved keys, in a window that nobody sees.
+// Matches are played with gamepads and on moved keys; a mouse pays nothing for either.
 #include <gmock/gmock.h>
 
-#include "../output-window.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/pad/pad-check.h"
 #include "app/checks/pad/pad-run.h"
-#include "app/checks/touch/touch-check.h"
-#include "app/checks/touch/touch-run.h"
 #include "app/console/chat-line.h"
 #include "app/input/key-bindings.h"
 #include "app/output/render.h"
 #include "app/runtime/frame.h"
 #include "app/startup/sdl-start.h"
-#include "app/touch/lifecycle.h"
 #include "app/touch/made-input.h"
-#include "assets/store/asset-store.h"
-#include "support/places.h"
 #include "ui/controls/keyboard-file.h"
+#include "windowed-game.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -24,34 +19,8 @@ using namespace zq::app::controls_check;
 
 namespace {
 
-struct Game {
-  test::TemporaryFolder folder;
-  std::filesystem::path folder_before = std::filesystem::current_path();
-  test::HiddenWindow window;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
-
-  Game(int width = 800, int height = 600) : window(width, height) {
-    std::filesystem::current_path(folder / "");
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
-    runtime =
-        std::make_unique<Runtime>(std::move(options), assets, Extension{}, window.window, window.renderer, nullptr);
-    initialize_sdl(*runtime);
-    install_lifecycle_watch(*runtime);
-  }
-  ~Game() {
-    remove_lifecycle_watch(*runtime);
-    std::filesystem::current_path(folder_before);
-  }
-};
-
 struct PluggedDeck : testing::Test {
-  Game game;
+  WindowedGame game;
   PadRun run{*game.runtime};
 
   PluggedDeck() {
@@ -65,12 +34,10 @@ struct PluggedDeck : testing::Test {
 
 }  // namespace
 
-TEST(TouchControls, OnATablet) { check_touch_controls(*Game{1180, 820}.runtime); }
-TEST(TouchControls, OnAPhone) { check_touch_controls(*Game{844, 390}.runtime); }
-TEST(PadControls, OnADeckAndAPlainPad) { check_pad_controls(*Game{1280, 800}.runtime); }
+TEST(PadControls, OnADeckAndAPlainPad) { check_pad_controls(*WindowedGame{1280, 800}.runtime); }
 
-TEST(TouchControls, NothingOfThemIsMadeForAMouse) {
-  Game game;
+TEST(Controls, NothingOfThemIsMadeForAMouse) {
+  WindowedGame game;
   Runtime& runtime = *game.runtime;
   start_benchmark_skirmish(runtime);
   apply_output_mode(runtime);

@@ -12,6 +12,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/sound/sounds.h"
+#include "app/touch/placed-hud.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
@@ -112,6 +113,22 @@ void paste_picture(Runtime& runtime, UnitInfoPanel& panel, const UnitDef& unit) 
   }
 }
 
+std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x, f32 y) {
+  if (!unit_info_open(runtime)) return {};
+  const ui::hud::HudRect& place = runtime.unit_info.get()->place;
+  ui::display_layout::Point point{static_cast<i32>(x), static_cast<i32>(y)};
+  if (runtime.layout.placed) {
+    const auto shown = place_between_controls(runtime, place.w, place.h);
+    if (point.x < shown.x || point.y < shown.y || shown.width < 1) return {};
+    point = {(point.x - shown.x) * place.w / shown.width, (point.y - shown.y) * place.h / shown.height};
+  } else {
+    point = ui::display_layout::canvas_to_source(runtime.layout, point.x, point.y);
+    point = {point.x - place.x, point.y - place.y};
+  }
+  if (point.x < 0 || point.y < 0 || point.x >= place.w || point.y >= place.h) return {};
+  return point;
+}
+
 }  // namespace
 
 bool unit_info_open(const Runtime& runtime) { return runtime.unit_info.get() != nullptr; }
@@ -147,13 +164,13 @@ void press_unit_info_done(Runtime& runtime) {
   close_unit_info(runtime);
 }
 
+bool unit_info_covers(Runtime& runtime, f32 x, f32 y) { return point_on_panel(runtime, x, y).has_value(); }
+
 bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
-  if (!unit_info_open(runtime)) return false;
-  UnitInfoPanel& panel = *runtime.unit_info.get();
-  const auto point = ui::display_layout::canvas_to_source(runtime.layout, static_cast<i32>(x), static_cast<i32>(y));
-  const i32 column = point.x - panel.place.x, row = point.y - panel.place.y;
-  if (column < 0 || row < 0 || column >= panel.place.w || row >= panel.place.h) return false;
-  if (const Gadget* done = gadget_named(panel, "DONE")) {
+  const auto point = point_on_panel(runtime, x, y);
+  if (!point) return false;
+  const auto [column, row] = *point;
+  if (const Gadget* done = gadget_named(*runtime.unit_info.get(), "DONE")) {
     const auto& button = done->common;
     const bool inside = column >= button.xpos && row >= button.ypos && column < button.xpos + button.width &&
                         row < button.ypos + button.height;
@@ -164,7 +181,11 @@ bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
 
 void draw_unit_info_panel(Runtime& runtime) {
   const UnitInfoPanel* panel = runtime.unit_info.get();
-  if (panel && !runtime.layout.placed) copy_to_hud(runtime, panel->picture, panel->place.x, panel->place.y);
+  if (!panel) return;
+  const ui::hud::HudRect& place = panel->place;
+  if (!runtime.layout.placed) return copy_to_hud(runtime, panel->picture, place.x, place.y);
+  ui::frontend_renderer::stretch(paint_target(runtime), place_between_controls(runtime, place.w, place.h),
+                                 panel->picture, {0, 0, place.w, place.h});
 }
 
 }  // namespace zq::app

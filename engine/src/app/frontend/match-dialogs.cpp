@@ -7,6 +7,7 @@
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/text/interface-texts.h"
+#include "app/touch/placed-hud.h"
 #include "ui/dialogs/dialog-composition.h"
 
 namespace zq::app {
@@ -74,7 +75,8 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
     draw_outcome_title(runtime, width, height, pixels);
     return true;
   }
-  const bool dialogs = ui::frontend_dialogs::dialog_top() != nullptr, paused = pause_title_shown(runtime);
+  const bool dialogs = ui::frontend_dialogs::dialog_top() != nullptr;
+  const bool paused = pause_title_shown(runtime) && !ring_or_sheet_open(runtime);  // which the title would hide
   if (!dialogs) {
     if (!paused) return false;
     pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels, 0);

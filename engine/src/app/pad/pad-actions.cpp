@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/console/chat-line.h"
+#include "app/input/suspended-input.h"
 #include "app/pad/pad-motion.h"
 #include "app/pad/pad-pointer.h"
 #include "app/pad/pad-rings.h"
@@ -18,7 +19,6 @@
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/touch/hud-texts.h"
-#include "app/input/suspended-input.h"
 
 namespace zq::app::pad_access {
 namespace {

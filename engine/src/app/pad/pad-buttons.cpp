@@ -49,8 +49,9 @@ void press(Runtime& runtime, PadButton button) {
     held.binding = {*regrabbed};
     return;
   }
-  held.binding = binding_for(map_context(runtime), layer(runtime), button);
-  held.tap_binding = tap_binding_for(map_context(runtime), layer(runtime), button);
+  const Layer before = layer(runtime);  // the button may open another
+  held.binding = binding_for(map_context(runtime), before, button);
+  held.tap_binding = tap_binding_for(map_context(runtime), before, button);
   if (held.binding.on_hold || held.binding.action == Action::group) return held.hold.press(now_ms(runtime));
   if (held.binding.action == Action::follow && stick_is_pointer(runtime)) {
     held.stick_deferred = true;

@@ -19,6 +19,7 @@ using present::world_renderer::Surface;
 using touch_hud::empty;
 using namespace ui::display_layout;
 
+constexpr f64 largest_panel = 1.5;  // points to a pixel of it
 constexpr Rect minimap_source{0, 0, 128, 128}, resources_source{128, 0, 512, 32};
 
 i32 nearest(f64 value) { return static_cast<i32>(std::lround(value)); }
@@ -58,6 +59,11 @@ void add_gadgets(Runtime& runtime, std::span<const u16> gadgets, std::span<const
   for (std::size_t i = 0; i < std::min(gadgets.size(), cells.size()); ++i) {
     add_region(runtime.layout, gadget_region(runtime, gadgets[i], cells[i]));
   }
+}
+
+Rect sheet_area(Runtime& runtime, i32 width, i32 height) {
+  const touch_hud::Viewport view = touch_viewport(runtime);
+  return fitted(width, height, touch_hud::grown(view.safe_area(), -view.pt(8)), largest_panel * runtime.layout.density);
 }
 
 void add_panel(Runtime& runtime) {
@@ -138,9 +144,14 @@ bool placed_hud_covers(const Runtime& runtime, f32 x, f32 y) {
   return region_at(runtime.layout, point) || (frame && covers(*frame, point));
 }
 
-Rect sheet_area(Runtime& runtime, i32 width, i32 height) {
-  const touch_hud::Viewport view = touch_viewport(runtime);
-  return fitted(width, height, touch_hud::grown(view.safe_area(), -view.pt(8)), 1.5 * runtime.layout.density);
+Rect place_between_controls(Runtime& runtime, i32 width, i32 height) {
+  return fitted(width, height, touch_frame(runtime).overlay, largest_panel * runtime.layout.density);
+}
+
+bool ring_or_sheet_open(const Runtime& runtime) {
+  if (!shown_frame(runtime)) return false;
+  const touch_hud::HudState& hud = runtime.touch.get()->hud;
+  return hud.radial_open || hud.build_ring_open || hud.sheet != touch_hud::Sheet::none;
 }
 
 void refresh_placed_hud_regions(Runtime& runtime) {

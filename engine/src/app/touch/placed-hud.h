@@ -25,8 +25,9 @@ ui::display_layout::Insets window_safe_insets(const Runtime&);
 std::optional<ui::display_layout::Rect> area_between_controls(const Runtime&);
 bool placed_hud_covers(const Runtime&, f32 x, f32 y);  // a piece of a panel lies there, or a touch control
 
-// Where a panel of that size goes on a phone.
-ui::display_layout::Rect sheet_area(Runtime&, i32 width, i32 height);
+// Where a panel of that size goes on a phone, when the controls are to stay free.
+ui::display_layout::Rect place_between_controls(Runtime&, i32 width, i32 height);
+bool ring_or_sheet_open(const Runtime&);
 
 // These do nothing unless the layout is a placed one.
 void refresh_placed_hud_regions(Runtime&);

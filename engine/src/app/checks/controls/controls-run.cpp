@@ -9,6 +9,7 @@
 #include "app/checks/hud/finished-structure.h"
 #include "app/console/chat-line.h"
 #include "app/hud/build-pages.h"
+#include "app/hud/order-panel-host.h"
 #include "app/menus/pause-menu.h"
 #include "app/output/render.h"
 #include "app/pad/pad-state.h"

@@ -67,7 +67,7 @@ RadialSlot wedge(TouchRun& run, RadialItem item) {
 }
 
 void check_only_lit(TouchRun& run, std::size_t patrol) {
-  expect(match_command_lit(run.runtime, patrol), "the 3.1c PATROL button is not lit after the radial armed PATROL");
+  expect(match_command_lit(run.runtime, patrol), "the game's PATROL button is not lit after the radial armed PATROL");
   const auto& gadgets = hud_gadgets(run.runtime);
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     expect(i == patrol || !match_command_lit(run.runtime, i),

@@ -75,8 +75,8 @@ void case_help_tips(TouchRun& run) {
   if (run.phone) return;
   const auto move = run.gadget_named("MOVE");
   run.require(move.has_value(), "the Trooper's orders page has no MOVE");
-  long_press(run, run.gadget_point(*move), "the 3.1c MOVE button");
-  expect(run.armed() == ArmedCommand::none, "a long press on the 3.1c MOVE button armed MOVE as a click would");
+  long_press(run, run.gadget_point(*move), "the game's MOVE button");
+  expect(run.armed() == ArmedCommand::none, "a long press on the game's MOVE button armed MOVE as a click would");
 }
 
 void case_groups(TouchRun& run) {

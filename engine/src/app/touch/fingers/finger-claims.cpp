@@ -1,5 +1,6 @@
 #include "app/touch/fingers/finger-claims.h"
 
+#include "app/battle-panels/unit-info.h"
 #include "app/hud/hud-pages.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
@@ -80,6 +81,7 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   if (control && (!on_gadget || touch.hud.sheet != Sheet::none || covers(touch.frame, floored(at)))) {
     return claim_control(finger, *control);
   }
+  if (unit_info_covers(runtime, at.x, at.y)) return;
   if (on_gadget) return claim_gadget(runtime, finger, false);
   if (radar_contains(runtime, at.x, at.y)) {
     finger.claim = FingerClaim::radar;

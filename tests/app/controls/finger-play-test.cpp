@@ -1,0 +1,123 @@
+// The game is played with fingers alone, on a tablet and on a phone.
+#include "app/battle-panels/unit-info.h"
+#include "app/checks/headless-match.h"
+#include "app/checks/touch/touch-check.h"
+#include "app/checks/touch/touch-run.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/match-dialogs.h"
+#include "app/frontend/panel-placement.h"
+#include "app/menus/pause-menu.h"
+#include "app/touch/placed-hud.h"
+#include "ui/dialogs/dialog-stack.h"
+#include "ui/display-layout/layout-mapping.h"
+#include "windowed-game.h"
+
+using namespace zq;
+using namespace zq::app;
+using namespace zq::app::controls_check;
+
+namespace {
+
+struct Fingers : testing::TestWithParam<std::pair<int, int>> {
+  WindowedGame game{GetParam().first, GetParam().second};
+  Runtime& runtime = *game.runtime;
+};
+
+struct FingersInAMatch : Fingers {
+  TouchRun run{runtime};
+
+  FingersInAMatch() {
+    run.start_skirmish();
+    run.phone = touch_phone_class(runtime);
+    run.reset();
+  }
+
+  void tap_build_button(const char* unit) {
+    if (run.phone) run.open_drawer();
+    run.tap(run.gadget_point(run.gadget_named(unit).value()));
+  }
+  int finished(const char* type) {
+    return std::ranges::count_if(run.match().state.units, [&](const Unit& unit) {
+      return unit.type_index == run.type_of(type) && unit.player_id == 0 && unit.build_remaining == 0;
+    });
+  }
+};
+
+touch_hud::Point middle_of(const std::vector<ui::gui_layout::Gadget>& layout, std::string_view name) {
+  const auto gadget = std::ranges::find(layout, name, [](const auto& one) { return one.common.name; });
+  if (gadget == layout.end()) throw std::runtime_error("no gadget " + std::string{name});
+  return touch_hud::middle({gadget->common.xpos, gadget->common.ypos, gadget->common.width, gadget->common.height});
+}
+
+const auto screens = testing::Values(std::pair{1180, 820}, std::pair{844, 390});
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(TabletAndPhone, Fingers, screens);
+INSTANTIATE_TEST_SUITE_P(TabletAndPhone, FingersInAMatch, screens);
+
+TEST_P(Fingers, PassTheirCheck) { check_touch_controls(runtime); }
+
+TEST_P(Fingers, WalkTheMenusIntoASkirmish) {
+  TouchRun run{runtime};
+  run.step(16, 3);
+  for (const char* button : {"SINGLE", "Skirmish", "Start"}) {
+    const touch_hud::Point at = middle_of(frontend_view(runtime).resources.layout, button);
+    run.tap(frame_point({panel_origin(runtime).x + at.x, panel_origin(runtime).y + at.y}));
+    run.step(16, 3);
+  }
+  for (int frame = 0; frame < 500 && runtime.state.screen != Screen::match; ++frame) run.step();
+  ASSERT_EQ(runtime.state.screen, Screen::match);
+  run.step();
+  EXPECT_TRUE(run.frame().find(Control::menu));
+  EXPECT_EQ(runtime.layout.placed, GetParam().second < 400);
+}
+
+TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
+  run.tap(run.unit_point(run.commander));
+  tap_build_button("ARMSOLAR");
+  run.double_tap(run.legal_site_point());
+  run.tap(Control::clear, "CLEAR");
+  run.tap(run.unit_point(run.lab));
+  tap_build_button("ARMPW");
+  for (int tick = 0; tick < 3000 && finished("ARMSOLAR") + finished("ARMPW") < 5; ++tick)
+    step_match_simulation(runtime);
+  EXPECT_EQ(finished("ARMSOLAR"), 1);
+  EXPECT_EQ(finished("ARMPW"), 4);
+}
+
+TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
+  run.tap(Control::menu, "MENU");
+  if (run.phone) run.tap(Control::menu_item, "the game's menu", 0);
+  ASSERT_TRUE(match_menu_shown(runtime));
+  run.snapshot("/tmp/touch-run/menu" + std::to_string(run.phone) + ".ppm");
+  const auto& dialog = *ui::frontend_dialogs::dialog_top();
+  const touch_hud::Point at = middle_of(dialog.resources.layout, "OK");
+  run.tap(frame_point({dialog.root().common.xpos + at.x, dialog.root().common.ypos + at.y}) *
+          static_cast<f32>(match_dialog_scale(runtime)));
+  EXPECT_FALSE(match_menu_shown(runtime));
+}
+
+TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
+  run.begin_with(run.troopers[0]);
+  const auto before = run.picture();
+  if (run.phone) run.tap(Control::more, "MORE");
+  run.tap(run.phone ? Control::more_action : Control::info, "INFO", 0);
+  ASSERT_TRUE(unit_info_open(runtime));
+  run.snapshot("/tmp/touch-run/info" + std::to_string(run.phone) + ".ppm");
+  const UnitInfoPanel& panel = *runtime.unit_info.get();
+  const touch_hud::Point done = middle_of(panel.resources.layout, "DONE");
+  const Rect sheet = place_between_controls(runtime, panel.place.w, panel.place.h);
+  const touch_hud::Point at = run.phone
+                                  ? touch_hud::Point{sheet.x + done.x * sheet.width / panel.place.w,
+                                                     sheet.y + done.y * sheet.height / panel.place.h}
+                                  : source_to_canvas(runtime.layout, panel.place.x + done.x, panel.place.y + done.y);
+  const auto colour = [&at](const auto& picture) {
+    const u8* pixel = &picture.pixels[(at.y * picture.width + at.x) * 3];
+    return std::tuple{pixel[0], pixel[1], pixel[2]};
+  };
+  EXPECT_NE(colour(run.picture()), colour(before));
+  run.tap(frame_point(at));
+  EXPECT_FALSE(unit_info_open(runtime));
+  EXPECT_TRUE(run.queue_of(run.troopers[0]).empty());
+}
