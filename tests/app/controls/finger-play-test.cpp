@@ -87,10 +87,11 @@ TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
 }
 
 TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
-  run.tap(Control::menu, "MENU");
-  if (run.phone) run.tap(Control::menu_item, "the game's menu", 0);
-  ASSERT_TRUE(match_menu_shown(runtime));
-  run.snapshot("/tmp/touch-run/menu" + std::to_string(run.phone) + ".ppm");
+  for (const bool wanted : {true, false, true}) {
+    run.tap(Control::menu, "MENU");
+    if (run.phone && wanted) run.tap(Control::menu_item, "the game's menu", 0);
+    ASSERT_EQ(match_menu_shown(runtime), wanted);
+  }
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
   const touch_hud::Point at = middle_of(dialog.resources.layout, "OK");
   run.tap(frame_point({dialog.root().common.xpos + at.x, dialog.root().common.ypos + at.y}) *
@@ -104,7 +105,6 @@ TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
   if (run.phone) run.tap(Control::more, "MORE");
   run.tap(run.phone ? Control::more_action : Control::info, "INFO", 0);
   ASSERT_TRUE(unit_info_open(runtime));
-  run.snapshot("/tmp/touch-run/info" + std::to_string(run.phone) + ".ppm");
   const UnitInfoPanel& panel = *runtime.unit_info.get();
   const touch_hud::Point done = middle_of(panel.resources.layout, "DONE");
   const Rect sheet = place_between_controls(runtime, panel.place.w, panel.place.h);
@@ -119,5 +119,5 @@ TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
   EXPECT_NE(colour(run.picture()), colour(before));
   run.tap(frame_point(at));
   EXPECT_FALSE(unit_info_open(runtime));
-  EXPECT_TRUE(run.queue_of(run.troopers[0]).empty());
+  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }

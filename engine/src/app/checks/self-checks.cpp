@@ -12,7 +12,6 @@
 #include "app/checks/pad/pad-check.h"
 #include "app/checks/render-tiers/render-tiers-check.h"
 #include "app/checks/renderer-ladder/renderer-ladder-check.h"
-#include "app/checks/scroll-bar-check.h"
 #include "app/checks/touch/touch-check.h"
 #include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"

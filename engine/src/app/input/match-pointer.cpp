@@ -154,6 +154,13 @@ void order_band(Runtime& runtime, const DragCorners& corners) {
   }
 }
 
+// The button that went down on the panel gives no order when it comes up, though the panel may be gone by then.
+bool press_unit_info(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  bool& pressed = pointer_state(runtime).unit_info_pressed;
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) return pressed = click_unit_info(runtime, pointer.x, pointer.y);
+  return event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(pressed, false);
+}
+
 void release_left(Runtime& runtime, const PointerEvent& pointer) {
   LeftDrag& drag = pointer_state(runtime).left;
   if (!match_drag_is_click(runtime)) {
@@ -208,7 +215,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && click_unit_info(runtime, pointer.x, pointer.y)) return true;
+  if (press_unit_info(runtime, event, pointer)) return true;
   if (!drag.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {
     case SDL_EVENT_MOUSE_BUTTON_DOWN:

@@ -171,7 +171,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
       toggle_sheet(runtime, Sheet::speed);
       return;
     case Control::menu:
-      if (!touch_state(runtime).viewport.phone) return press_match_key(runtime, SDLK_F2);
+      if (!touch_state(runtime).viewport.phone || hud_of(runtime).menu_open) return press_match_key(runtime, SDLK_F2);
       toggle_sheet(runtime, Sheet::phone_menu);
       return;
     case Control::menu_item:

@@ -67,6 +67,10 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   const TouchState& touch = touch_state(runtime);
   finger.claim = FingerClaim::frontend;
   if (in_match(runtime) && touch.hud.radial_open) return claim_control(finger, ring_control(touch, floored(at)));
+  if (const auto* menu = touch.frame.find(Control::menu);
+      menu && touch.frame_valid && ingame_menu_column_shown(runtime) && contains(menu->rect, floored(at))) {
+    return claim_control(finger, *menu);  // which closes it again
+  }
   if (dialog_takes_input(runtime)) return;
   if (!in_match(runtime)) return find_gadget(runtime, finger, true);
 
