@@ -17,3 +17,12 @@ endfunction()
 interface_font(Latin.ttf DejaVuSansCondensed.ttf DejaVuSans.ttf)
 interface_font(Latin-Bold.ttf DejaVuSansCondensed-Bold.ttf DejaVuSans-Bold.ttf)
 interface_font(FarEast.ttf DroidSansFallback.ttf)
+
+# Forms are windows of FLTK. Its own package for CMake is broken on Debian.
+if(NOT WIN32)
+  find_path(FLTK_INCLUDE FL/Fl.H REQUIRED)
+  find_library(FLTK_LIBRARY fltk REQUIRED)
+  find_package(X11 REQUIRED)
+  target_include_directories(zq-platform SYSTEM PRIVATE ${FLTK_INCLUDE})
+  target_link_libraries(zq-platform PRIVATE ${FLTK_LIBRARY} X11::X11)
+endif()

@@ -1,5 +1,6 @@
 // The game is played with fingers alone, on a tablet and on a phone.
 #include "app/battle-panels/unit-info.h"
+#include "app/checks/frames/presented-frames.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/touch/touch-check.h"
 #include "app/checks/touch/touch-run.h"
@@ -7,7 +8,10 @@
 #include "app/frontend/match-dialogs.h"
 #include "app/frontend/panel-placement.h"
 #include "app/menus/pause-menu.h"
+#include "app/settings/profile-layers.h"
+#include "app/touch/layer/touch-layer.h"
 #include "app/touch/placed-hud.h"
+#include "data/mods/mod-profile.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "windowed-game.h"
@@ -36,6 +40,12 @@ struct FingersInAMatch : Fingers {
     if (run.phone) run.open_drawer();
     run.tap(run.gadget_point(run.gadget_named(unit).value()));
   }
+  // From the flat picture that the check looks at. The renderer rounds otherwise when it blends.
+  u32 difference_on_the_window() {
+    park_pointer(runtime);
+    const FramePicture presented = presented_frame(runtime);
+    return compare(presented, composed_frame(runtime), whole_area(presented), pointer_square(runtime)).most;
+  }
   int finished(const char* type) {
     return std::ranges::count_if(run.match().state.units, [&](const Unit& unit) {
       return unit.type_index == run.type_of(type) && unit.player_id == 0 && unit.build_remaining == 0;
@@ -56,7 +66,13 @@ const auto screens = testing::Values(std::pair{1180, 820}, std::pair{844, 390});
 INSTANTIATE_TEST_SUITE_P(TabletAndPhone, Fingers, screens);
 INSTANTIATE_TEST_SUITE_P(TabletAndPhone, FingersInAMatch, screens);
 
-TEST_P(Fingers, PassTheirCheck) { check_touch_controls(runtime); }
+TEST_P(Fingers, PassTheirCheckWithAModsMegamap) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.megamap.on = true;
+  runtime.options.mod_profile = std::make_shared<data::mod_profile::ModProfile>(profile);
+  load_profile_layers(runtime);
+  check_touch_controls(runtime);
+}
 
 TEST_P(Fingers, WalkTheMenusIntoASkirmish) {
   TouchRun run{runtime};
@@ -84,6 +100,19 @@ TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
     step_match_simulation(runtime);
   EXPECT_EQ(finished("ARMSOLAR"), 1);
   EXPECT_EQ(finished("ARMPW"), 4);
+}
+
+TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
+  run.begin_with(run.commander);
+  if (run.phone) run.open_drawer();
+  EXPECT_LE(difference_on_the_window(), 3u);
+  const u32& paints = touch_state(runtime).layer.make().paints;
+  const u32 before = paints;
+  run.step(16, 5);
+  EXPECT_EQ(paints, before);
+  run.tap(Control::times_five, "x5");
+  EXPECT_GT(paints, before);
+  EXPECT_LE(difference_on_the_window(), 3u);
 }
 
 TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {

@@ -4,6 +4,7 @@
 #include "platform/preferences.h"
 #include "support/places.h"
 #include "ui/controls/keyboard-file.h"
+#include "ui/controls/keyboard-panel.h"
 
 using namespace kry::controls;
 using testing::HasSubstr;
@@ -74,4 +75,55 @@ TEST(KeyboardProfile, ComesBackFromItsFileAndADamagedOneGivesTheDefaults) {
     EXPECT_THAT(error, HasSubstr(damage.told));
     EXPECT_EQ(loaded, defaults());
   }
+}
+
+TEST(KeyboardPanel, EditsADraftThatCountsOnceItIsSaved) {
+  using enum KeyboardPanel::Id;
+  const zq::test::TemporaryFolder folder;
+  KeyboardPanel panel{folder / profile_file_name, "The file was damaged"};
+  auto& form = panel.form();
+  const auto put_attack_on_q = [&] {
+    panel.begin();
+    form.choose(list, 0);
+    EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tA");
+    form.choose(chooser, static_cast<int>(*assigned_to(defaults(), SDL_SCANCODE_Q)));
+    form.click(assign_key);
+    EXPECT_EQ(form.at(status).text, "Already assigned to Context command Q");
+    form.click(swap_keys);
+    EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
+  };
+  put_attack_on_q();
+  form.choose(list, 16);
+  EXPECT_EQ(form.at(chooser).selection, 0) << "the key of that row";
+  form.click(cancel);
+  EXPECT_EQ(current_profile(), defaults());
+  panel.begin();
+  EXPECT_EQ(form.at(status).text, "The file was damaged");
+
+  put_attack_on_q();
+  form.click(save);
+  Profile saved;
+  std::string error;
+  load_profile(folder / profile_file_name, saved, error);
+  EXPECT_EQ(saved, attack_on_q());
+  panel.begin();
+  EXPECT_THAT(form.at(status).text, HasSubstr("Select a command family"));
+  form.click(reset_all);
+  EXPECT_EQ(current_profile(), attack_on_q());
+  form.click(save);
+  EXPECT_EQ(current_profile(), defaults());
+}
+
+TEST(KeyboardPanel, AProfileThatCannotBeSavedDoesNotCount) {
+  using enum KeyboardPanel::Id;
+  const zq::test::TemporaryFolder folder;
+  std::filesystem::create_directories(folder / profile_file_name / "in the way");
+  KeyboardPanel panel{folder / profile_file_name, ""};
+  panel.begin();
+  panel.form().choose(chooser, 1);
+  panel.form().click(swap_keys);
+  const std::string told = panel.form().at(status).text;
+  panel.form().click(save);
+  EXPECT_NE(panel.form().at(status).text, told);
+  EXPECT_EQ(current_profile(), defaults());
 }

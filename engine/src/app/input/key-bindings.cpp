@@ -3,10 +3,12 @@
 #include <iostream>
 
 #include "app/console/chat-line.h"
+#include "app/input/window-menu.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/view/whiteboard.h"
 #include "ui/controls/keyboard-file.h"
+#include "ui/controls/keyboard-panel.h"
 
 namespace zq::app {
 
@@ -14,8 +16,14 @@ void load_key_bindings(const std::filesystem::path& folder) {
   const std::filesystem::path file = folder / kry::controls::profile_file_name;
   kry::controls::Profile profile;
   std::string error;
-  if (load_profile(file, profile, error) && set_profile(profile, error)) return;
-  std::cerr << "warning: " << file.string() << ": " << error << '\n';
+  if (!load_profile(file, profile, error) || !set_profile(profile, error)) {
+    std::cerr << "warning: " << file.string() << ": " << error << '\n';
+  }
+  const auto panel = std::make_shared<kry::controls::KeyboardPanel>(file, error);
+  add_window_menu_item("Keyboard controls\u2026", [panel](SDL_Window* window) {
+    panel->begin();
+    run_over_game_window(window, panel->form());
+  });
 }
 
 bool keys_remapped(const Runtime& runtime) {

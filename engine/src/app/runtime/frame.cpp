@@ -9,6 +9,7 @@
 #include "app/frontend/scroll-bindings.h"
 #include "app/input/input-trace.h"
 #include "app/input/sdl-events.h"
+#include "app/input/window-menu.h"
 #include "app/menus/menu-keys.h"
 #include "app/menus/outcome.h"
 #include "app/mods/running-installs.h"
@@ -44,7 +45,8 @@ struct Route {
 };
 
 // The first that takes an event ends the search; the last takes every event.
-constexpr std::array<Route, 11> routes{{
+constexpr std::array<Route, 12> routes{{
+    {"window_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_window_menu_key(r, e); }, false},
     {"lifecycle", [](Runtime& r, SDL_Event& e, bool&) { return take_lifecycle_event(r, e); }, false},
     {"cinematic", [](Runtime& r, SDL_Event& e, bool&) { return take_cinematic_pointer_event(r, e); }, false},
     {"touch", [](Runtime& r, SDL_Event& e, bool& running) { return take_touch_event(r, e, running); }, true},

@@ -1,0 +1,25 @@
+// Window menu: what other desktops offer in the menu of the game's window. X11 has none, so Ctrl+Alt+M opens one.
+#pragma once
+
+#include <functional>
+#include <string>
+
+union SDL_Event;
+struct SDL_Window;
+
+namespace zq::platform::forms {
+class Form;
+}
+
+namespace zq::app {
+
+class Runtime;
+
+// For the whole process. It replaces an item of the same text.
+void add_window_menu_item(const std::string& text, std::function<void(SDL_Window*)> chosen);
+bool take_window_menu_key(Runtime&, const SDL_Event&);
+
+// The game stands still until the form is closed. Nothing is shown where its window isn't one of X11.
+void run_over_game_window(SDL_Window* window, platform::forms::Form& form);
+
+}  // namespace zq::app

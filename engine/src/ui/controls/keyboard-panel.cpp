@@ -1,0 +1,96 @@
+#include "ui/controls/keyboard-panel.h"
+
+#include <algorithm>
+
+#include "ui/controls/keyboard-file.h"
+
+namespace kry::controls {
+namespace {
+
+namespace forms = zq::platform::forms;
+
+std::string key_name(SDL_Scancode key) {
+  const char* name = SDL_GetScancodeName(key);
+  return name && *name ? name : "Key " + std::to_string(key);
+}
+
+std::string label_of(const Command& command) {
+  constexpr std::string_view other_name = "Option";
+  std::string label{command.label};
+  const std::size_t at = label.find(other_name);
+  return at == std::string::npos ? label : label.replace(at, other_name.size(), "Alt");
+}
+
+}  // namespace
+
+KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
+    : file_(std::move(file)), pending_(std::move(pending)), form_({"Keyboard controls", 784, 644}) {
+  using forms::Kind;
+  form_.add(explanation, Kind::label, {18, 16, 748, 50},
+            "Bindings apply in the battlefield. Modifiers move with the key, including Ctrl+A. Alt+Up/Down adjusts "
+            "the camera angle; Alt+Home restores overhead.");
+  forms::Control& table = form_.add(list, Kind::list, {18, 76, 748, 390});
+  table.columns = {470, 125, 125};
+  table.heads = {"Command family", "Default key", "Physical key"};
+  forms::Control& keys = form_.add(chooser, Kind::choice, {18, 482, 210, 26});
+  for (const Command& one : commands()) keys.items.push_back(key_name(one.scancode));
+  form_.add(assign_key, Kind::button, {244, 480, 110, 30}, "Assign");
+  form_.add(swap_keys, Kind::button, {366, 480, 140, 30}, "Swap bindings");
+  form_.add(reset_all, Kind::button, {646, 480, 120, 30}, "Reset all");
+  form_.add(status, Kind::label, {18, 526, 748, 56});
+  form_.add(cancel, Kind::button, {500, 594, 120, 32}, "Cancel");
+  form_.add(save, Kind::button, {634, 594, 132, 32}, "Save controls", forms::default_button);
+  form_.on_command = [this](int id, forms::Notice) { command(id); };
+}
+
+void KeyboardPanel::begin() {
+  draft_ = current_profile();
+  refresh();
+  form_.set_text(status, pending_.empty() ? "Select a command family, then choose a physical key." : pending_);
+}
+
+void KeyboardPanel::command(int id) {
+  if (id == list) follow_selection();
+  if (id == assign_key || id == swap_keys) change(id == swap_keys);
+  if (id == save) apply();
+  if (id == cancel) form_.hide();
+  if (id != reset_all) return;
+  draft_ = defaults();
+  refresh();
+  form_.set_text(status, "Built-in defaults restored in this draft. Save controls applies the reset.");
+}
+
+void KeyboardPanel::refresh() {
+  std::vector<std::string> rows;
+  for (const Command& one : commands()) {
+    rows.push_back(label_of(one) + '\t' + key_name(one.scancode) + '\t' + key_name(physical_key(draft_, one.scancode)));
+  }
+  form_.set_items(list, std::move(rows));
+  form_.select(list, std::max(form_.at(list).selection, 0));
+  follow_selection();
+}
+
+// The chooser has the keys in the order of the commands that own them.
+void KeyboardPanel::follow_selection() {
+  const SDL_Scancode key = draft_.keys.at(static_cast<std::size_t>(form_.at(list).selection));
+  form_.select(chooser, static_cast<int>(assigned_to(defaults(), key).value()));
+}
+
+void KeyboardPanel::change(bool swap) {
+  const SDL_Scancode key = defaults().keys.at(static_cast<std::size_t>(form_.at(chooser).selection));
+  std::string error;
+  if (!assign(draft_, static_cast<std::size_t>(form_.at(list).selection), key, swap, error)) {
+    return form_.set_text(status, error);
+  }
+  refresh();
+  form_.set_text(status, "Binding changed in this draft. Save controls applies it to the game.");
+}
+
+void KeyboardPanel::apply() {
+  std::string error;
+  if (!save_profile(file_, draft_, error) || !set_profile(draft_, error)) return form_.set_text(status, error);
+  pending_.clear();
+  form_.hide();
+}
+
+}  // namespace kry::controls
