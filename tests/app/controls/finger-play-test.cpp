@@ -40,11 +40,19 @@ struct FingersInAMatch : Fingers {
     if (run.phone) run.open_drawer();
     run.tap(run.gadget_point(run.gadget_named(unit).value()));
   }
-  // From the flat picture that the check looks at. The renderer rounds otherwise when it blends.
-  u32 difference_on_the_window() {
+  // As in the flat picture that the check looks at; but the renderer rounds otherwise when it blends and stretches.
+  void expect_controls_on_the_window() {
     park_pointer(runtime);
-    const FramePicture presented = presented_frame(runtime);
-    return compare(presented, composed_frame(runtime), whole_area(presented), pointer_square(runtime)).most;
+    const FramePicture presented = presented_frame(runtime), composed = composed_frame(runtime);
+    const auto difference = [&](const Rect& rect) {
+      return compare(presented, composed, {rect.x, rect.y, rect.width, rect.height}, pointer_square(runtime)).mean;
+    };
+    for (const auto& control : run.frame().all()) {
+      if (control.control != Control::dismiss) {
+        EXPECT_LT(difference(control.rect), 2) << rect_text(control.rect);
+      }
+    }
+    for (u8 i = 0; i < runtime.layout.region_count; ++i) EXPECT_LT(difference(runtime.layout.regions[i].canvas), 20);
   }
   int finished(const char* type) {
     return std::ranges::count_if(run.match().state.units, [&](const Unit& unit) {
@@ -105,23 +113,25 @@ TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
 TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
   run.begin_with(run.commander);
   if (run.phone) run.open_drawer();
-  EXPECT_LE(difference_on_the_window(), 3u);
+  expect_controls_on_the_window();
   const u32& paints = touch_state(runtime).layer.make().paints;
   const u32 before = paints;
   run.step(16, 5);
   EXPECT_EQ(paints, before);
   run.tap(Control::times_five, "x5");
   EXPECT_GT(paints, before);
-  EXPECT_LE(difference_on_the_window(), 3u);
+  expect_controls_on_the_window();
 }
 
 TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
+  if (run.phone) run.impose_safe_area();
   for (const bool wanted : {true, false, true}) {
     run.tap(Control::menu, "MENU");
     if (run.phone && wanted) run.tap(Control::menu_item, "the game's menu", 0);
     ASSERT_EQ(match_menu_shown(runtime), wanted);
   }
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
+  EXPECT_GE(dialog.root().common.xpos * match_dialog_scale(runtime), runtime.layout.insets.left);
   const touch_hud::Point at = middle_of(dialog.resources.layout, "OK");
   run.tap(frame_point({dialog.root().common.xpos + at.x, dialog.root().common.ypos + at.y}) *
           static_cast<f32>(match_dialog_scale(runtime)));

@@ -1,5 +1,6 @@
 // Fills the registry of screens, once, when the program starts.
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <stdexcept>
 #include <string>
@@ -62,6 +63,11 @@ void bind_dialogs(Runtime& runtime) {
   host.hud_strip_width = [](void* user) {
     const Runtime& runtime = *static_cast<Runtime*>(user);
     return match_shown(user) ? trunc_i32(runtime.layout.side_width / match_dialog_scale(runtime)) : 0;
+  };
+  host.hidden_width = [](void* user) {
+    const Runtime& runtime = *static_cast<Runtime*>(user);
+    if (!match_shown(user) || !runtime.layout.placed) return 0;
+    return trunc_i32(std::ceil(runtime.layout.insets.left / match_dialog_scale(runtime)));
   };
   host.draws_layer = match_shown;
   host.layer_scale = [](void* user) {

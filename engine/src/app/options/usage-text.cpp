@@ -47,7 +47,8 @@ constexpr const char* third =
 constexpr const char* last =
     "-d -s] [LANGUAGE]\n"
     "--generate-script plans a director script from a recording an extension of this build replays;\n"
-    "--render-script renders a director script, or a bundle of one and its recording, to video (docs/director.md).\n";
+    "--render-script renders a director script, or a bundle of one and its recording, to video (docs/director.md).\n"
+    "Ctrl+Alt+M opens the menu of the game's window, with the keyboard controls.\n";
 
 }  // namespace
 

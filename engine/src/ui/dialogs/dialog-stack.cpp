@@ -128,7 +128,8 @@ void dialog_place(Dialog& dialog, i32 frame_width, i32 frame_height) {
   const gui_input::PanelPlace place =
       gui_input::place_root({dialog.x, dialog.y}, panel.width, panel.height, dialog.flags | flag::opening, frame_width,
                             frame_height, strip < 1 ? usual_strip : strip);
-  panel.xpos = static_cast<i16>(place.x);
+  const i32 hidden = host.hidden_width ? host.hidden_width(host.user) : 0;
+  panel.xpos = static_cast<i16>(hidden > 0 ? std::max(place.x, hidden) : place.x);
   panel.ypos = static_cast<i16>(place.y);
 }
 
