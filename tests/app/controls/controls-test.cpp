@@ -6,6 +6,7 @@
 #include "app/checks/pad/pad-run.h"
 #include "app/console/chat-line.h"
 #include "app/input/key-bindings.h"
+#include "app/menus/pause-menu.h"
 #include "app/output/render.h"
 #include "app/runtime/frame.h"
 #include "app/startup/sdl-start.h"
@@ -49,6 +50,42 @@ TEST(Controls, NothingOfThemIsMadeForAMouse) {
   }
   EXPECT_FALSE(runtime.touch);
   EXPECT_FALSE(runtime.pad);
+}
+
+// The menus throw away the events that wait, and with them the news of a pad.
+TEST(PadControls, APlainPadThatWasThereFromTheStartWalksTheMenus) {
+  WindowedGame game;
+  PadRun run{*game.runtime};
+  start_gamepads();
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  SDL_PumpEvents();
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  run.step(16, 3);
+  const Screen first = run.runtime.state.screen;
+  run.press(PadButton::south);  // which gives the first button the focus
+  run.press(PadButton::south);
+  EXPECT_NE(run.runtime.state.screen, first);
+  run.press(PadButton::east);
+  EXPECT_EQ(run.runtime.state.screen, first);
+}
+
+TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
+  for (const PadButton button : {PadButton::start, PadButton::dpad_up, PadButton::south}) run.press(button);
+  ASSERT_TRUE(match_menu_shown(run.runtime));
+  EXPECT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
+}
+
+TEST_F(PluggedDeck, OnlyALongHoldDestroysAUnit) {
+  for (const i32 tenths : {8, 11}) {
+    run.begin_with(run.troopers[0]);
+    run.down(PadButton::r5);
+    run.down(PadButton::west);
+    run.step(100, tenths);
+    run.up(PadButton::west);
+    run.up(PadButton::r5);
+    EXPECT_EQ(game.lives_on(run.troopers[0]), tenths < 10);
+  }
 }
 
 TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {

@@ -97,6 +97,20 @@ TEST_P(Fingers, WalkTheMenusIntoASkirmish) {
   EXPECT_EQ(runtime.layout.placed, GetParam().second < 400);
 }
 
+TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
+  TouchRun run{runtime};
+  touch_state(runtime).touch_forced = false;
+  run.start_skirmish();
+  run.reset();
+  ASSERT_FALSE(touch_controls_active(runtime) || runtime.layout.placed);
+  run.tap(run.ground_beside(run.commander, 0, -96));
+  EXPECT_EQ(runtime.layout.placed, GetParam().second < 400);
+  run.tap(run.unit_point(run.commander));
+  EXPECT_TRUE(run.selected(run.commander));
+  run.tap(Control::clear, "CLEAR");
+  EXPECT_FALSE(run.any_selected());
+}
+
 TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
   run.tap(run.unit_point(run.commander));
   tap_build_button("ARMSOLAR");
@@ -121,6 +135,19 @@ TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
   run.tap(Control::times_five, "x5");
   EXPECT_GT(paints, before);
   expect_controls_on_the_window();
+}
+
+TEST_P(FingersInAMatch, DestroyAUnitOnlyByALongHold) {
+  for (const i32 tenths : {1, 8, 11}) {
+    run.reset();
+    run.begin_with(run.troopers[0]);
+    if (run.phone) run.tap(Control::more, "MORE");
+    const u64 finger = run.put_down(run.phone ? run.control_point(Control::more_action, "SELF-DESTRUCT", 1)
+                                              : run.gadget_point(run.gadget_named("SELFD").value()));
+    run.step(100, tenths);
+    run.lift(finger);
+    EXPECT_EQ(game.lives_on(run.troopers[0]), tenths < 10) << tenths;
+  }
 }
 
 TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {

@@ -2,10 +2,12 @@
 #pragma once
 
 #include "../output-window.h"
+#include "app/checks/headless-match.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/lifecycle.h"
 #include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
 #include "support/places.h"
 
 namespace zq::app {
@@ -29,6 +31,10 @@ struct WindowedGame {
         std::make_unique<Runtime>(std::move(options), assets, Extension{}, window.window, window.renderer, nullptr);
     initialize_sdl(*runtime);
     install_lifecycle_watch(*runtime);
+  }
+  bool lives_on(u16 unit) {
+    for (int tick = 0; tick < 300; ++tick) step_match_simulation(*runtime);
+    return runtime->match->world.units[unit].type_index != 0;
   }
   ~WindowedGame() {
     remove_lifecycle_watch(*runtime);

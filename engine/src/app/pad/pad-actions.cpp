@@ -17,6 +17,7 @@
 #include "app/view/match-pointer-state.h"
 #include "app/view/selected-units.h"
 #include "sim/match-runtime/match.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/touch/hud-texts.h"
 
@@ -134,9 +135,14 @@ void sheet_action(Runtime& runtime, Action action) {
   }
 }
 
-void confirm(Runtime& runtime) {
-  const auto* dialog = engine_settings_dialog(runtime);
-  send_key(runtime, dialog && dialog->focused != ui::engine_settings::control::none ? SDLK_SPACE : SDLK_RETURN);
+// In a dialog Enter presses the usual button wherever the focus is, and Space the one that has it.
+bool space_confirms(Runtime& runtime) {
+  if (const auto* settings = engine_settings_dialog(runtime)) {
+    return settings->focused != ui::engine_settings::control::none;
+  }
+  const auto* dialog = ui::frontend_dialogs::dialog_top();
+  if (!dialog || dialog->focus < 0 || dialog->focus >= std::ssize(dialog->resources.layout)) return false;
+  return dialog->resources.layout[static_cast<std::size_t>(dialog->focus)].common.id == ui::gui_layout::kinds::button;
 }
 
 void turn_wheel(Runtime& runtime, i32 step) {
@@ -210,7 +216,7 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   if (action == Action::click || action == Action::order_click) {
     return pointer_button(runtime, action == Action::click, true);
   }
-  if (action == Action::menu_confirm) return confirm(runtime);
+  if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
   if (repeats(action)) {
     pad_state(runtime).menu_repeat.press(now_ms(runtime));
     pad_state(runtime).repeat_button = button;
