@@ -39,6 +39,9 @@ struct Burst : MatchMouse {
       if (drawn) render_match_surface(*runtime);
       const auto& effects = *runtime->match->effects;
       flying += fragments(effects);
+      // Each splinter is drawn inside the part of the picture that is opened for it.
+      for (const FragmentDraw& draw : match_models(*runtime).draws.fragments)
+        ASSERT_EQ(draw.position.x >> 16, (draw.bounds.left + draw.bounds.right) / 2);
       if (const auto& shown = match_models(*runtime).shatter) shown_flying += fragments(shown->world);
     }
   }

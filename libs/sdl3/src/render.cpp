@@ -679,6 +679,22 @@ const T* vertex_at(const T* first, int stride, std::size_t index) {
   return reinterpret_cast<const T*>(reinterpret_cast<const Uint8*>(first) + std::ptrdiff_t(index) * stride);
 }
 
+Uint32 index_at(const void* indices, int bytes, int position) {
+  if (!indices) return Uint32(position);
+  if (bytes == 1) return static_cast<const Uint8*>(indices)[position];
+  return bytes == 2 ? static_cast<const Uint16*>(indices)[position] : static_cast<const Uint32*>(indices)[position];
+}
+
+// SDL 2's software renderer fills two triangles that make a rectangle of one colour or one texel by its alpha, whatever
+// the blend mode is. It can't pair triangles that come one at a time.
+bool loses_blend_mode(SDL_Renderer* renderer, SDL_Texture* texture, const std::vector<float>& places) {
+  if (!renderer->software) return false;
+  SDL_BlendMode mode = SDL_BLENDMODE_BLEND;
+  texture ? SDL_GetTextureBlendMode(texture, &mode) : SDL_GetRenderDrawBlendMode(renderer, &mode);
+  if (mode == SDL_BLENDMODE_BLEND) return false;
+  return !texture || (places.size() > 2 && std::equal(places.begin() + 2, places.end(), places.begin()));
+}
+
 // The view's whole area in drawing units.
 SDL_FRect whole_view(SDL_Renderer* renderer) {
   const View& view = view_of(renderer);
@@ -776,9 +792,23 @@ bool SDL_RenderGeometryRaw(SDL_Renderer* renderer, SDL_Texture* texture, const f
       places[i * 2 + 1] = std::clamp(at[1], 0.0f, 1.0f);
     }
   }
-  return layer::ok(sdl2::SDL_RenderGeometryRaw(
-      renderer->r, texture ? old(texture)->texture : nullptr, xy, xy_stride, colours.data(), sizeof(sdl2::SDL_Color),
-      texture ? places.data() : nullptr, 2 * sizeof(float), vertices, indices, index_count, index_bytes));
+  const auto draw = [&](int first, int count, const void* drawn, int drawn_count, int bytes) {
+    const std::size_t at = std::size_t(first);
+    return layer::ok(sdl2::SDL_RenderGeometryRaw(renderer->r, texture ? old(texture)->texture : nullptr,
+                                                 vertex_at(xy, xy_stride, at), xy_stride, colours.data() + at,
+                                                 sizeof(sdl2::SDL_Color), texture ? places.data() + 2 * at : nullptr,
+                                                 2 * sizeof(float), count, drawn, drawn_count, bytes));
+  };
+  if (!loses_blend_mode(renderer, texture, places)) return draw(0, vertices, indices, index_count, index_bytes);
+  for (int first = 0; first + 3 <= (indices ? index_count : vertices); first += 3) {
+    Uint32 corners[3];
+    for (int i = 0; i < 3; ++i) corners[i] = index_at(indices, index_bytes, first + i);
+    const auto [lowest, highest] = std::minmax({corners[0], corners[1], corners[2]});
+    if (highest >= Uint32(vertices)) return layer::failed("Values of 'indices' out of bounds");
+    for (Uint32& corner : corners) corner -= lowest;
+    if (!draw(int(lowest), int(highest - lowest + 1), corners, 3, 4)) return false;
+  }
+  return true;
 }
 bool SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Vertex* vertices, int vertex_count,
                         const int* indices, int index_count) {

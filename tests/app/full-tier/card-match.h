@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "../output-window.h"
 #include "app/accelerated/render-tier.h"
 #include "app/checks/combat-armies.h"
@@ -34,11 +36,14 @@ struct CardMatch : testing::Test {
     Options options;
     options.game_dir = test::program_folder() / "Content";
     options.preferences_file = folder / "preferences.conf";
+    std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"knoll\"\n";
     options.hardware_acceleration = Tier::full;
     options.force_capable = options.mute = options.unattended = options.fixed_clock = true;
     options.seed = 1;
     SDL_DestroyRenderer(std::exchange(hidden.renderer, nullptr));
+    if (video != std::string_view{"dummy"}) SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
     host.create(hidden.window);
+    SDL_ResetHint(SDL_HINT_RENDER_DRIVER);
     host.decide_start_tier({.option = Tier::full, .force_capable = true});
     runtime = std::make_unique<Runtime>(options, assets, Extension{}, hidden.window, host.renderer.get(), &host);
     update_render_tier(*runtime);
@@ -56,7 +61,6 @@ struct CardMatch : testing::Test {
     spawn_combat_armies(*runtime, units);
     for (int i = 0; i < ticks; ++i) step_match_simulation(*runtime);
   }
-  void zoom_to(f32 zoom) { zoom_about_centre(*runtime, zoom); }
 
   Picture frame(Tier tier = Tier::full) {
     Picture shown;

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "present/world/viewport.h"
+#include "ui/hud/health-bars.h"
 
 namespace zq {
 struct World;
@@ -25,6 +26,7 @@ struct TerrainPicture {
   std::vector<u8> indices;  // of the surface's colours in the palette; empty when they aren't known
   i32 x = -1, y = -1;       // -1: draw it anew
   f32 scale = 0;
+  u64 box_filter_runs = 0, box_filter_ns = 0;
 };
 
 // For which the side column has to have room, measured once for each match.
@@ -43,6 +45,7 @@ struct MatchPictures {
   SidePageScale side_page;
   LongestPage longest_page;
   TerrainPicture terrain;
+  std::vector<ui::hud::HealthBar> health_bars;  // on the battlefield's picture
 
   // A panel that lies over the battlefield, in pixels of the canvas.
   present::world_renderer::Surface panel;

@@ -38,6 +38,7 @@ struct MarkerPainter {
     if (const auto bar = ui::hud::unit_health_bar(unit, definition_of(runtime.match->world, unit), at.x, at.y, size)) {
       fill(bar->outer, bar->background);
       fill(bar->inner, bar->fill);
+      match_pictures(runtime).health_bars.push_back(*bar);
     }
     if (!ui::hud::draws_squad_digit(runtime.match->world, unit)) return;
     const char digit = ui::hud::squad_digit(unit);
@@ -72,6 +73,7 @@ void draw_unit_markers(Runtime& runtime, SceneModels& models, Surface& surface, 
 
 void draw_match_interface(Runtime& runtime, SceneModels& models, const BattlefieldViewport& view) {
   MatchPictures& pictures = match_pictures(runtime);
+  pictures.health_bars.clear();
   draw_unit_markers(runtime, models, pictures.battlefield, view);
 
   // Black, unless there are files to draw column and bars with.

@@ -7,6 +7,7 @@
 #include "app/output/draw-jobs.h"
 #include "app/output/filtered-terrain.h"
 #include "app/output/match-pictures.h"
+#include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "app/view/world-scaling.h"
@@ -27,8 +28,11 @@ bool filter_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint came
                              scaling.scene_width,
                              scaling.scene_height,
                              scaling.draw_scale};
-  return box_filter_terrain(map, match_models(runtime).palette_bytes, window,
-                            match_pictures(runtime).terrain.surface.pixels, draw_pool(runtime));
+  TerrainPicture& terrain = match_pictures(runtime).terrain;
+  const ProfileSpan timed{terrain.box_filter_ns};
+  ++terrain.box_filter_runs;
+  return box_filter_terrain(map, match_models(runtime).palette_bytes, window, terrain.surface.pixels,
+                            draw_pool(runtime));
 }
 
 void draw_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camera, const WorldScaling& scaling) {

@@ -3,6 +3,7 @@
 #include "app/accelerated/accelerated-tier.h"
 #include "app/checks/combat-armies.h"
 #include "app/checks/frames/scene-scale-checks.h"
+#include "app/checks/full-tier/full-tier-cases.h"
 #include "app/checks/headless-campaign.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/render-tiers/tier-cases.h"
@@ -95,6 +96,7 @@ void check_loading_screen(const TierCheck& check) {
   if (!check.pixel_art && check.prescale_draws() == draws)
     fail_render_tiers("the loading screen was not drawn by the card's filter");
   tell_render_tiers("the loading screen drew ", check.prescale_draws() - draws, " frames by the card's filter");
+  if (check.full_run) check_full_loading(check);
   check.set_accelerated(true);
 }
 
@@ -130,12 +132,14 @@ void check_match(TierCheck& check) {
   start_fight(runtime);
   check_scene_draw_scale(runtime, check.folder);
   check_unscaled_zooms(check);
+  check_full_models(check);
   check_scaled_zooms(check);
   check_zoom_ease(check);
   check_smooth_panning(check);
   check_scaled_hud(check);
   check_map_end(check);
-  if (!check.full_run) tell_render_tiers("the Full cases need --hardware-acceleration=full; skipped");
+  check.full_run ? check_full_render_tier(check)
+                 : tell_render_tiers("the Full cases need --hardware-acceleration=full; skipped");
   check_switched_off(check);
 }
 
