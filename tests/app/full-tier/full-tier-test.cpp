@@ -18,15 +18,20 @@ using Picture = CardMatch::Picture;
 
 namespace {
 
-// The share of the battlefield's pixels that are plainly another colour.
+// The share of the battlefield's pixels whose colour the other has nowhere around them: edges may be a pixel off.
 f64 difference(const Picture& one, const Picture& other) {
   u32 differing = 0;
   for (u32 y = 32; y < 448; ++y)
-    for (u32 x = 128; x < 640; ++x) {
-      const u8 *a = &one.pixels[(y * 640 + x) * 3], *b = &other.pixels[(y * 640 + x) * 3];
-      differing += !std::equal(a, a + 3, b, [](u8 p, u8 q) { return std::abs(p - q) <= 24; });
+    for (u32 x = 128; x < 639; ++x) {
+      const u8* a = &one.pixels[(y * 640 + x) * 3];
+      bool found = false;
+      for (u32 i = 0; i < 9 && !found; ++i) {
+        const u8* b = &other.pixels[((y + i / 3 - 1) * 640 + x + i % 3 - 1) * 3];
+        found = std::equal(a, a + 3, b, [](u8 p, u8 q) { return std::abs(p - q) <= 24; });
+      }
+      differing += !found;
     }
-  return differing / (512.0 * 416);
+  return differing / (511.0 * 416);
 }
 
 struct OpenGlMatch : CardMatch {
@@ -54,7 +59,7 @@ TEST_F(CardMatch, TheCardShowsTheBattleAsTheProcessorDoes) {
   const Picture for_screenshot = match_pictures(*runtime).battlefield;
   const Picture by_processor = frame(Tier::basic);
   EXPECT_TRUE(for_screenshot.pixels == match_pictures(*runtime).battlefield.pixels);
-  EXPECT_LT(difference(by_card, by_processor), 0.02);
+  EXPECT_LT(difference(by_card, by_processor), 0.005);
   EXPECT_EQ(full().executor.texture_bytes(), 0u);
   EXPECT_EQ(least_match_zoom(*runtime), 0.5f);
 }
@@ -73,7 +78,7 @@ TEST_F(OpenGlMatch, ShowsTheBattleAtEveryZoomWithAndWithoutAntiAliasing) {
       ASSERT_TRUE(full().facts.drawn);
       EXPECT_EQ(full_supersample(*runtime), u32(samples));
       ensure_screen_world(*runtime);
-      EXPECT_LT(difference(by_card, composed_frame(*runtime)), 0.06) << zoom << " by " << int(samples);
+      EXPECT_LT(difference(by_card, composed_frame(*runtime)), 0.02) << zoom << " by " << int(samples);
     }
   }
 }
