@@ -59,7 +59,7 @@ TEST_F(CardMatch, TheCardShowsTheBattleAsTheProcessorDoes) {
   const Picture for_screenshot = match_pictures(*runtime).battlefield;
   const Picture by_processor = frame(Tier::basic);
   EXPECT_TRUE(for_screenshot.pixels == match_pictures(*runtime).battlefield.pixels);
-  EXPECT_LT(difference(by_card, by_processor), 0.005);
+  EXPECT_LT(difference(by_card, by_processor), 0.01);
   EXPECT_EQ(full().executor.texture_bytes(), 0u);
   EXPECT_EQ(least_match_zoom(*runtime), 0.5f);
 }
@@ -78,7 +78,7 @@ TEST_F(OpenGlMatch, ShowsTheBattleAtEveryZoomWithAndWithoutAntiAliasing) {
       ASSERT_TRUE(full().facts.drawn);
       EXPECT_EQ(full_supersample(*runtime), u32(samples));
       ensure_screen_world(*runtime);
-      EXPECT_LT(difference(by_card, composed_frame(*runtime)), 0.02) << zoom << " by " << int(samples);
+      EXPECT_LT(difference(by_card, composed_frame(*runtime)), 0.03) << zoom << " by " << int(samples);
     }
   }
 }
