@@ -5,6 +5,7 @@
 #include "app/output/renderer-faults.h"
 #include "app/scene/match-models.h"
 #include "app/scene/scaled-scene.h"
+#include "app/settings/apply-settings.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
 #include "card-match.h"
@@ -97,6 +98,28 @@ TEST_F(CardMatch, ARefusedFrameIsShownByTheBasicTierUntilThePlayerAsksAgain) {
   EXPECT_TRUE(full().facts.drawn);
   teardown_match(*runtime);
   EXPECT_EQ(full().executor.texture_bytes(), 0u);
+}
+
+TEST_F(CardMatch, TheSettingChangesTheTierInARunningMatch) {
+  runtime->options.hardware_acceleration.reset();
+  for (const Tier tier : {Tier::basic, Tier::full, Tier::off, Tier::full}) {
+    ui::engine_settings::EngineSettings settings = engine_settings(*runtime);
+    settings.hardware_acceleration = tier;
+    apply_engine_settings(*runtime, settings);
+    render(*runtime);
+    EXPECT_EQ(full().facts.drawn, tier == Tier::full) << int(tier);
+    EXPECT_EQ(accelerated_presentation(*runtime), tier != Tier::off) << int(tier);
+  }
+}
+
+TEST_F(CardMatch, OutlineLettersAreMixedWithTheGroundAndNotWithTheKey) {
+  ui::engine_settings::EngineSettings settings = engine_settings(*runtime);
+  settings.modern_fonts = true;
+  apply_engine_settings(*runtime, settings);
+  world().view.display_flags |= display_kill_board_pinned;
+  for (int i = 0; i < 4; ++i) frame();
+  const auto edges = std::ranges::count(full().world_quads, card::Blend::minimum, &FullWorldQuad::blend);
+  EXPECT_GT(edges, 10);
 }
 
 TEST_F(CardMatch, PaintsOverTheBattlefieldReachTheCardAndWhatWasPaintedBefore) {

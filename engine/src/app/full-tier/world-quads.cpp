@@ -92,7 +92,9 @@ void paint_world_text(Runtime& runtime, const present::TextWorldRun& run) {
   const Surface& canvas = match_pictures(runtime).battlefield;
   const card::Rect area{run.x, run.y, run.length, 1};
   if (run.kind == Run::shadow) paint_world_blend(runtime, canvas, area, {}, 129);
-  if (run.kind == Run::outline) paint_world_minimum(runtime, canvas, area, {43, 43, 43});
+  // A renderer that can't keep the darker colour would put a grey glow around letters on dark ground.
+  const Rgb edge = full_state(runtime).executor.capabilities().has_minimum_blend ? Rgb{43, 43, 43} : Rgb{};
+  if (run.kind == Run::outline) paint_world_minimum(runtime, canvas, area, edge);
   if (run.kind == Run::glyph) paint_world_blend(runtime, canvas, area, run.colour, (run.coverage * 256u + 127) / 255);
 }
 

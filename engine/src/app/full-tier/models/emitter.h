@@ -5,6 +5,7 @@
 #include "app/full-tier/models/model-stage.h"
 #include "app/full-tier/models/plane-order.h"
 #include "present/gpu-world/model-mesh.h"
+#include "present/model/model-faces.h"
 
 namespace zq::app::full {
 
@@ -87,7 +88,10 @@ struct Placement {
   FixedVector3 offset{};  // from the camera, before the rounding
   PixelPoint shift{};     // after it
 
-  PixelPoint operator()(const FixedVector3& vertex) const;
+  PixelPoint operator()(const FixedVector3& vertex) const {
+    const auto [x, y, depth] = present::model::ModelProjection{1, shift.x, shift.y, shift.depth, offset}(vertex);
+    return {x, y, depth};
+  }
 };
 
 struct PieceLook {

@@ -76,11 +76,6 @@ struct PieceFaces {
 
 }  // namespace
 
-PixelPoint Placement::operator()(const FixedVector3& vertex) const {
-  const auto [x, y, depth] = model::ModelProjection{1, shift.x, shift.y, shift.depth, offset}(vertex);
-  return {x, y, depth};
-}
-
 void add_unit_pieces(Emitter& emitter, const ModelRef& ref, const ModelMesh& mesh, const Placement& placement,
                      const PieceLook& look) {
   StageState& stage = emitter.stage;

@@ -22,7 +22,7 @@ struct Polygon {
   bool submerged = false;
   bool bright = false;      // its colours are halved, and its texture doubled
   bool opaque_key = false;  // the key index of its texture is a colour like the others
-  u8 fan_corner = 0;        // that all its triangles share
+  u8 fan_corner = 0;        // that all its triangles share: 0, or 1 of a quad
   const Sprite* texture = nullptr;
   i32 height = 0;  // the mean of its corners
 

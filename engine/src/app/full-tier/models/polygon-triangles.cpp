@@ -23,9 +23,12 @@ void append(card::CardFrame& frame, const card::Batch& batch, std::span<const Ve
 
 void make_fan(const Polygon& polygon, std::vector<u32>& indices) {
   const u32 count = polygon.corner_count, first = polygon.fan_corner;
-  indices.clear();
-  for (u32 i = 1; i + 1 < count; ++i)
-    indices.insert(indices.end(), {first, (first + i) % count, (first + i + 1) % count});
+  indices.resize(3 * (count - 2));
+  for (u32 i = 0, next = first + 1; i < indices.size(); i += 3, ++next) {
+    indices[i] = first;
+    indices[i + 1] = next;
+    indices[i + 2] = next + 1 == count ? 0 : next + 1;
+  }
 }
 
 // The processor's texture runs from its first texel to its last one, and the corners lie on them.
