@@ -3,13 +3,11 @@
 
 #include <gmock/gmock.h>
 
-#include "../output-window.h"
+#include "../checked-program.h"
 #include "app/checks/hud/finished-structure.h"
 #include "app/checks/hud/hud-check.h"
 #include "app/output/render.h"
 #include "app/text/interface-language.h"
-#include "assets/store/asset-store.h"
-#include "support/places.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -18,27 +16,7 @@ using testing::ThrowsMessage;
 
 namespace {
 
-struct HudChecks : testing::Test {
-  test::TemporaryFolder folder;
-  std::filesystem::path folder_before = std::filesystem::current_path();
-  test::HiddenWindow window{1024, 768};
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
-
-  HudChecks() {
-    std::filesystem::current_path(folder / "");
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
-    runtime =
-        std::make_unique<Runtime>(std::move(options), assets, Extension{}, window.window, window.renderer, nullptr);
-    initialize_sdl(*runtime);
-  }
-  ~HudChecks() override { std::filesystem::current_path(folder_before); }
-};
+using HudChecks = CheckedProgram;
 
 }  // namespace
 

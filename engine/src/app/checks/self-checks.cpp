@@ -15,6 +15,8 @@
 #include "app/checks/touch/touch-check.h"
 #include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
+#include "app/checks/match-dialogs/match-dialog-check.h"
+#include "app/checks/saves/save-checks.h"
 
 namespace zq::app {
 namespace {
@@ -36,6 +38,9 @@ constexpr struct {
     {&Options::check_mod_install, check_mod_install},
     {&Options::check_mod_warning, check_mod_warning},
     {&Options::check_user_folder, check_user_folder},
+    {&Options::check_match_dialogs, check_match_dialogs},
+    {&Options::check_load_save, check_load_save},
+    {&Options::check_paused_save, check_paused_save},
     {&Options::check_factory_orders, check_factory_orders},
     {&Options::check_unit_speech, check_unit_speech},
     {&Options::check_download_builds, check_download_builds},

@@ -8,6 +8,7 @@
 #include "app/checks/synthetic-clicks.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
+#include "app/settings/match-host.h"
 #include "app/settings/menu-host.h"
 #include "ui/engine-settings/dialog/controls.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
@@ -30,12 +31,33 @@ Dialog& open_dialog(Runtime& runtime) {
 }
 
 void click_part(Runtime& runtime, const SourceRect& part) {
-  click_check_point(runtime, {dialog_corner.x + part.x + part.width / 2, dialog_corner.y + part.y + part.height / 2});
+  const i32 x = part.x + part.width / 2, y = part.y + part.height / 2;
+  if (runtime.state.screen != Screen::match)
+    return click_check_point(runtime, {dialog_corner.x + x, dialog_corner.y + y});
+  const auto place = engine_settings_match_rect(runtime);
+  click_check_point(runtime, {place.x + (2 * x + 1) * place.width / (2 * ui::engine_settings::dialog_width),
+                              place.y + (2 * y + 1) * place.height / (2 * ui::engine_settings::dialog_height)});
 }
 
 bool seen_whole(const SourceRect& part) {
   const SourceRect& view = ui::engine_settings::geometry::view;
   return part.y >= view.y && part.y + part.height <= view.y + view.height;
+}
+
+SourceRect revealed_control(Runtime& runtime, ui::engine_settings::Setting setting) {
+  constexpr int most_pages = 24;
+  const SourceRect& view = ui::engine_settings::geometry::view;
+  for (int page = 0; page < most_pages; ++page) {
+    bool above = false;
+    const auto rows = open_rows(open_dialog(runtime));
+    for (const auto& row : rows.rows) {
+      if (row.setting != setting) continue;
+      if (seen_whole(row.control_rect)) return row.control_rect;
+      above = row.control_rect.y < view.y;
+    }
+    press_check_key(runtime, above ? SDLK_PAGEUP : SDLK_PAGEDOWN);
+  }
+  throw std::runtime_error("Options control never became visible");
 }
 
 // In the dialog's own pixels. Scrolls until it is seen.
@@ -69,20 +91,20 @@ std::size_t row_of(const Dialog& dialog, i32 mod) {
 
 void open_settings_page(Runtime& runtime, ui::engine_settings::Page page) {
   request_engine_settings(runtime);
+  turn_settings_page(runtime, page);
+}
+
+void turn_settings_page(Runtime& runtime, ui::engine_settings::Page page) {
   click_part(runtime, dialog_list_item(open_dialog(runtime), page));
 }
 
-void click_setting(Runtime& runtime, ui::engine_settings::Setting setting) {
-  constexpr int most_pages = 24;
-  for (int page = 0; page < most_pages; ++page) {
-    const auto rows = open_rows(open_dialog(runtime));
-    for (const auto& row : rows.rows) {
-      if (row.setting != setting) continue;
-      if (seen_whole(row.control_rect)) return click_part(runtime, row.control_rect);
-    }
-    press_check_key(runtime, SDLK_PAGEDOWN);
-  }
-  throw std::runtime_error("Options control never became visible");
+void reveal_setting(Runtime& runtime, ui::engine_settings::Setting setting) { revealed_control(runtime, setting); }
+
+void click_setting(Runtime& runtime, ui::engine_settings::Setting setting, ControlPart part) {
+  SourceRect control = revealed_control(runtime, setting);
+  if (part == ControlPart::right_end) control.x += control.width - 1;
+  if (part != ControlPart::middle) control.width = 1;
+  click_part(runtime, control);
 }
 
 i32 offered_mod(const Dialog& dialog, const std::string& folder) {

@@ -1,4 +1,4 @@
-// Clicks of the program itself on its settings dialog, over the menus.
+// Clicks of the program itself on its settings dialog, over the menus or over a match.
 #pragma once
 
 #include <string>
@@ -17,7 +17,10 @@ class Runtime;
 
 // All throw when the dialog doesn't show what is to be clicked.
 void open_settings_page(Runtime&, ui::engine_settings::Page page);
-void click_setting(Runtime&, ui::engine_settings::Setting setting);  // scrolls until it is seen
+void turn_settings_page(Runtime&, ui::engine_settings::Page page);    // of the dialog that is open
+void reveal_setting(Runtime&, ui::engine_settings::Setting setting);  // scrolls until it is seen
+enum class ControlPart : u8 { middle, left_end, right_end };
+void click_setting(Runtime&, ui::engine_settings::Setting setting, ControlPart part = ControlPart::middle);
 void cancel_settings(Runtime&);
 
 // The number of a mod on the page of mods; of a folder as the settings name it, empty for none. Throws when it isn't

@@ -97,6 +97,7 @@ bool chat_line_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (!chat_open(runtime)) return false;
   std::string& text = runtime.chat.make().text;
   if (key.key == SDLK_BACKSPACE) text.resize(present::last_character_start(text));
+  if (key.repeat) return true;  // the Enter that opened the line may still be down
   if (key.key == SDLK_ESCAPE) close_chat_line(runtime);
   if (key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER) submit_chat_line(runtime);
   return true;

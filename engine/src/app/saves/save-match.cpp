@@ -78,15 +78,6 @@ void write_summary(Runtime& runtime, persist::Bank& bank, const Summary& summary
   persist::bank_set_int(bank, "Game Time", static_cast<i32>(summary.time));
 }
 
-void write_radar(Runtime& runtime, persist::Bank& bank) {
-  const RadarState* radar = runtime.radar.get();
-  if (!radar || radar->world != &runtime.match->world || radar->surfaces.composed.storage.empty()) return;
-  const auto& composed = radar->surfaces.composed;
-  const ui::frontend::SavedRadar picture{static_cast<u16>(composed.surface.width),
-                                         static_cast<u16>(composed.surface.height), composed.storage};
-  write_saved_radar(bank, picture);
-}
-
 Summary match_summary(Runtime& runtime, const std::string& description, i32 game_id) {
   const World& world = runtime.match->world;
   const CampaignState& campaign = campaign_state(runtime);
@@ -141,7 +132,7 @@ bool write_match(Runtime& runtime, const std::filesystem::path& path, const std:
   persist::Bank bank;
   const Summary summary = match_summary(runtime, description, game_id);
   write_summary(runtime, bank, summary);
-  write_radar(runtime, bank);
+  if (const auto radar = saved_radar(runtime); !radar.pixels.empty()) write_saved_radar(bank, radar);
   const MapPoint camera = match_camera(runtime).position;
   persist::save_write_camera(bank, {camera.x, camera.y});
   ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
@@ -156,6 +147,13 @@ bool write_match(Runtime& runtime, const std::filesystem::path& path, const std:
 }
 
 }  // namespace
+
+ui::frontend::SavedRadar saved_radar(Runtime& runtime) {
+  const RadarState* radar = runtime.radar.get();
+  if (!radar || radar->world != &runtime.match->world) return {};
+  const auto& composed = radar->surfaces.composed;
+  return {static_cast<u16>(composed.surface.width), static_cast<u16>(composed.surface.height), composed.storage};
+}
 
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
   if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/numbers.h"
+#include "ui/frontend/saved-games.h"
 
 namespace zq::app {
 
@@ -15,6 +16,8 @@ bool save_match_game(Runtime&, const std::filesystem::path& path, const std::str
 
 // The same after a mission, for the one that the player would go on with.
 bool save_between_missions(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
+
+ui::frontend::SavedRadar saved_radar(Runtime&);  // of the running match; empty before its first frame
 
 // One number for all that a saved game keeps of the running match.
 u64 match_world_digest(Runtime&);

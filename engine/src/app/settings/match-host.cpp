@@ -230,6 +230,8 @@ void darken_match(Surface& frame) {
 
 }  // namespace
 
+Rect engine_settings_match_rect(const Runtime& runtime) { return dialog_rect(runtime); }
+
 void register_engine_settings_match_overlay(ScreenRegistry& registry) {
   constexpr i16 above_match_menu = 30'100;  // which takes every input
   overlay_register(

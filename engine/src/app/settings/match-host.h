@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/numbers.h"
+#include "ui/display-layout/match-layout.h"
 
 namespace zq::present::world_renderer {
 struct Surface;
@@ -18,6 +19,8 @@ struct ScreenRegistry;
 void register_engine_settings_match_overlay(ScreenRegistry& registry);
 // Opens the match's menu first. Nothing where that can't be.
 void open_engine_settings_in_match(Runtime&, ui::engine_settings::DialogKind kind);
+
+ui::display_layout::Rect engine_settings_match_rect(const Runtime&);  // of the dialog, on the canvas
 
 // Over the finished match: into a picture of the canvas, or with the renderer.
 void compose_engine_settings_layer(Runtime&, present::world_renderer::Surface& frame);

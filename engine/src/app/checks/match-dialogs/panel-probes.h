@@ -1,0 +1,34 @@
+// Panel probes: is the highest dialog drawn as the game's own art says? All look at it in its own pixels.
+#pragma once
+
+#include <functional>
+
+#include "app/checks/match-dialogs/dialog-driver.h"
+
+namespace zq {
+struct Image;
+}
+
+namespace zq::app {
+
+// The dialogs by themselves, as they were placed last; black where there is none.
+Surface dialogs_picture();
+Area own_gadget_area(std::string_view gadget);  // in that picture
+
+struct QuickKey {
+  const char* button;
+  char letter;
+};
+// Each adds one underline to its button, below that letter, and nothing else. `label` begins every failure.
+void verify_quick_keys(DialogDriver& driver, const std::string& label, std::initializer_list<QuickKey> keys);
+void verify_focus(DialogDriver& driver, const std::string& label, const char* gadget);  // with its rings
+
+// What no gadget covers.
+void verify_tiled_face(DialogDriver& driver, const std::string& label);
+void verify_backdrop(DialogDriver& driver, const std::string& label, const Image& backdrop);
+
+// A button that is pressed, left and released does nothing, and is drawn pressed only under the pointer.
+void check_press_released_away(DialogDriver& driver, const std::string& label, const char* button,
+                               const std::function<bool()>& still_open);
+
+}  // namespace zq::app
