@@ -6,17 +6,17 @@
 #include "app/checks/front-end/movie-routes-check.h"
 #include "app/checks/front-end/scroll-bar-check.h"
 #include "app/checks/hud/hud-checks.h"
+#include "app/checks/match-dialogs/match-dialog-check.h"
 #include "app/checks/mod-install-check.h"
 #include "app/checks/mod-switch-check.h"
 #include "app/checks/mod-warning-check.h"
 #include "app/checks/pad/pad-check.h"
 #include "app/checks/render-tiers/render-tiers-check.h"
 #include "app/checks/renderer-ladder/renderer-ladder-check.h"
+#include "app/checks/saves/save-checks.h"
 #include "app/checks/touch/touch-check.h"
 #include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
-#include "app/checks/match-dialogs/match-dialog-check.h"
-#include "app/checks/saves/save-checks.h"
 
 namespace zq::app {
 namespace {

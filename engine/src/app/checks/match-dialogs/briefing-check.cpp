@@ -5,6 +5,7 @@
 #include "app/campaign/campaign-state.h"
 #include "app/checks/match-dialogs/dialog-driver.h"
 #include "app/checks/match-dialogs/match-dialog-check.h"
+#include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-registry.h"
 #include "app/output/ppm.h"
 #include "app/view/commander-selection.h"
@@ -30,7 +31,9 @@ class BriefingReader : DialogDriver {
     open();
     const Surface shown = presented_frame(runtime);
     write_ppm(reports / ("native-match-briefing-" + label(window_) + ".ppm"), shown);
-    require(std::cmp_equal(shown.width, window_.width) && std::cmp_equal(shown.height, window_.height),
+    // The game's own picture keeps its shape, between bars; that of a pack of pictures has the window's.
+    const bool wide = std::cmp_equal(shown.width, window_.width), high = std::cmp_equal(shown.height, window_.height);
+    require(native_frontend_shown(runtime) ? wide && high : wide || high,
             "does not fill the main window's native output at " + label(window_));
     check_controls();
     turn_pages();

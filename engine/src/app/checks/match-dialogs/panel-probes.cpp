@@ -71,6 +71,8 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
   const Surface with = picture_anew();
   const Surface without = [&] {
     const base::ScopedValue none{button->quickkey, 0};
+    const base::ScopedValue none_given{gadget.common.attribs,
+                                       gadget.common.attribs | ui::gui_layout::attrib::no_quick_key};
     return picture_anew();
   }();
   driver.require(!differing_pixels(with, picture_anew()), whose + " quick key does not restore its picture");
@@ -89,7 +91,8 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
   driver.require(line.height <= 1, whose + " quick key changes pixels outside its underline");
   driver.require(line.width > 0 && line.width <= 2 * width && std::abs(line.x - start) <= width / 2 + 1 &&
                      line.y > own.y + own.height / 2 && line.y < own.y + own.height,
-                 joined(whose, " does not underline its quick key ", key.letter, ": ", line.width, " pixels at ", line.x, ",", line.y, " for ", width, " at ", start));
+                 joined(whose, " does not underline its quick key ", key.letter, ": ", line.width, " pixels at ",
+                        line.x, ",", line.y, " for ", width, " at ", start));
 }
 
 // `expected` answers an index of the palette for a place in the panel, or nothing where it may show anything.

@@ -55,6 +55,8 @@ class PlacedDialogs : DialogDriver {
     return panel;
   }
 
+  void press_exit() { activate_pause_gadget(runtime, "EXIT"); }  // a click would move the rings of the focus
+
   void open_menu() {
     show_match_pause_menu(runtime);
     verify_quick_keys(*this, "ARMOPT.GUI" + suffix_,
@@ -65,7 +67,7 @@ class PlacedDialogs : DialogDriver {
   }
 
   void exit_menu() {
-    activate({"EXIT"});
+    press_exit();
     check_beside_menu(keep_picture("native-match-exit-menu-" + size_), "EXITMENU", Face::tiles, true);
     verify_quick_keys(*this, "EXITMENU.GUI" + suffix_, {{"RESTART", 'R'}});
     verify_focus(*this, "EXITMENU.GUI" + suffix_, "MAINMENU");
@@ -87,7 +89,8 @@ class PlacedDialogs : DialogDriver {
   }
 
   void surrender_to_the_menu() {
-    activate({"EXIT", "MAINMENU"});
+    press_exit();
+    activate({"MAINMENU"});
     check_beside_menu(picture(), "YESORNO", Face::tiles, false);
     require(asks("Surrender this battle and return to main menu?"),
             "MAINMENU's confirmation reads \"" + panel_text("TITLE") + '"');
@@ -95,7 +98,8 @@ class PlacedDialogs : DialogDriver {
   }
 
   void restart_panel() {
-    activate({"EXIT", "RESTART"});
+    press_exit();
+    activate({"RESTART"});
     check_beside_menu(keep_picture("native-match-restart-" + size_), "RESTART", Face::picture, false);
     verify_focus(*this, "RESTART.GUI" + suffix_, "Difficulty");
     activate({"CANCEL"});
