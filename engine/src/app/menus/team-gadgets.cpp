@@ -43,6 +43,7 @@ void prepare_signs(Dialog& dialog) {
     if (!gadget.common.name.starts_with("LOGO")) continue;
     gadget.common.id = layout::kinds::hot_surface;
     gadget.fields = layout::HotSurfaceFields{};
+    gadget.common.width = gadget.common.height;  // it was given the width of a button's face
   }
 }
 
