@@ -49,10 +49,15 @@ void DialogDriver::leave_and_resize(MapSize window) {
 }
 
 void DialogDriver::start_skirmish() {
-  if (runtime.match) leave_match(runtime);
-  load(runtime, Screen::main_menu);
-  start_benchmark_skirmish(runtime);
-  require(!match_menu_shown(runtime) && !outcome_title_shown(runtime), "needs a running skirmish");
+  if (runtime.match && !campaign_state(runtime).session_active) {
+    return_to_skirmish_menu(runtime);
+    exercise_click(runtime, "Start");
+  } else {
+    if (runtime.match) leave_match(runtime);
+    load(runtime, Screen::main_menu);
+    start_benchmark_skirmish(runtime);
+  }
+  require(runtime.match && !match_menu_shown(runtime) && !outcome_title_shown(runtime), "needs a running skirmish");
 }
 
 void DialogDriver::start_skirmish(MapSize window) {
