@@ -59,6 +59,11 @@ struct TeamPanels : MenuMatch {
     const i32 y = middle_of(rect).y, arrow = rect.bottom - rect.top + 1;
     drag({rect.left + arrow + 4, y}, {rect.right, y}, SDL_BUTTON_LEFT);
   }
+  void say(const char* line) {
+    open_chat_line(*runtime);
+    runtime->chat.make().text = line;
+    submit_chat_line(*runtime);
+  }
   std::string offered() {
     std::string names;
     for (const char* name : {"SHARE", "ALLIES", "CONTROL"}) names += panel_gadget(name) ? std::string{name} + " " : "";
@@ -176,10 +181,21 @@ TEST_F(TeamPanels, WatchersGoWhenWatchingIsForbidden) {
 TEST_F(TeamPanels, TheConsoleGivesButTakesNothing) {
   session = 0;
   own().metal = 500;
-  for (const char* line : {"+give 1 120 metal", "+give 1 -50 metal", "+give 1 30 wood"}) {
-    open_chat_line(*runtime);
-    runtime->chat.make().text = line;
-    submit_chat_line(*runtime);
-  }
+  for (const char* line : {"+give 1 120 metal", "+give 1 -50 metal", "+give 1 30 wood"}) say(line);
   EXPECT_EQ(own().metal, 380);
+}
+
+TEST_F(TeamPanels, TheConsoleSetsWhatIsSharedOnlyAmongMachines) {
+  constexpr u8 metal = 0x02, all = 0x66;
+  setup(0).flags = 0;
+  say("+sharemetal");
+  EXPECT_EQ(setup(0).flags, 0);
+  world().tick_flags |= 1;
+  say("+sharemetal");
+  EXPECT_EQ(setup(0).flags, metal);
+  say("+shareall");
+  EXPECT_EQ(setup(0).flags, all ^ metal);
+  own().energy_storage = 800;
+  say("+setshareenergy 5000");
+  EXPECT_EQ(own().energy_share_threshold, 800);
 }
