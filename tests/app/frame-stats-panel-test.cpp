@@ -1,7 +1,7 @@
 // The panel of frame statistics, as it is drawn over a running match.
 #include "app/pacing/frame-stats-panel.h"
 
-#include "app/checks/console-stats-check.h"
+#include "app/checks/console/console-stats-check.h"
 #include "app/checks/stage-input.h"
 #include "match-mouse.h"
 

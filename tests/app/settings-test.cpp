@@ -172,7 +172,7 @@ TEST_F(Settings, TheGamesOwnScreensChangeThemToo) {
 
   load(*runtime, Screen::visuals);
   click("SHADING");
-  key(SDLK_ESCAPE);
+  click("CANCEL");
   EXPECT_EQ(preferences().visual_flags & ui::frontend_state::initialization::visual::shading, 0) << "taken back";
 }
 

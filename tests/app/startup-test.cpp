@@ -74,7 +74,9 @@ TEST_F(Program, PlaysInstallsAndRefusesMods) {
   } cases[] = {
       {{"--check-mod-switch"}, "mod switch check: passed\n"},
       {{"--check-mod-install", (folder / "missing.zqmod").string()}, "mod install check: passed\n"},
-      {{"--check-mod-warning"}, "mod warning check: the whole mod warned of nothing and started its skirmish\n"},
+      {{"--check-mod-warning"}, "mod warning check: the whole profile warned of nothing and started its skirmish\n"},
+      {{"--check-options-volumes"}, "persist through OK, reopen, Escape and quit; Cancel restores the entry values\n"},
+      {{"--check-saved-volumes"}, "options volume check: fresh process reads effects=7 music=5 speech=5"},
       {{"--check-user-folder"}, "user folder check: passed\n"},
   };
   for (const auto& c : cases) {
@@ -104,7 +106,7 @@ TEST_F(Program, SaysWhyItCannotStart) {
       {{"--game-dir", game, "--trace-lookups", missing + "/log"},
        "zaqmire: cannot write the lookup log " + missing + "/log\n"},
       {{"--nonsense"}, "zaqmire: unknown option: --nonsense\n"},
-      {{"--check-navigation"}, "zaqmire: --check-navigation is not in this version yet\n"},
+      {{"--check-director-view"}, "zaqmire: --check-director-view is not in this version yet\n"},
   };
   for (const auto& c : cases) {
     auto arguments = c.arguments;

@@ -4,10 +4,12 @@
 #include <algorithm>
 #include <fstream>
 
+#include "app/checks/synthetic-clicks.h"
 #include "app/console/match-console.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/screen-loading.h"
 #include "app/match-mouse.h"
+#include "app/output/named-screenshots.h"
 #include "app/view/radar.h"
 #include "formats/pcx.h"
 
@@ -85,4 +87,25 @@ TEST_F(MatchMouse, APosterLeavesWhatThePlayersKnow) {
   EXPECT_TRUE(runtime->radar.make().known_before == radar);
   world().sight_rules &= 7;
   EXPECT_TRUE(runtime->match->future_state_words() == state);
+}
+
+TEST(NamedScreenshots, TellMapAndPlayers) {
+  EXPECT_EQ(screenshot_file_name("", nullptr, 0), "SHOT0000.pcx");
+  const ScreenshotScene scene{"Lava/Run", {"a:b", "", "Bo"}};
+  EXPECT_EQ(screenshot_file_name("03/05/31 - ", &scene, 12345), "03_05_31 - Lava_Run - a_b, Bo 12345.pcx");
+}
+
+TEST_F(MatchMouse, AModNamesItsScreenshotsWhenTheKeyComesUp) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.display_modes.on = true;
+  use_profile(profile);
+  rebuild_surface(*runtime);
+  key(SDLK_F9, SDL_SCANCODE_F9, SDL_KMOD_LCTRL);
+  EXPECT_TRUE(pictures_in(folder.path()).empty());
+  for (int i = 0; i < 2; ++i) release_check_key(*runtime, SDLK_PRINTSCREEN);
+  const auto pictures = pictures_in(folder.path());
+  ASSERT_EQ(pictures.size(), 2u);
+  EXPECT_EQ(pictures[1].filename(), runtime->state.status_text);
+  EXPECT_TRUE(runtime->state.status_text.ends_with(" 0001.pcx")) << runtime->state.status_text;
+  EXPECT_NE(runtime->state.status_text.find(" - embar plateau - "), std::string::npos);
 }

@@ -62,7 +62,7 @@ struct ConsoleTest : testing::Test {
               note(user, "list", pattern);
               for (const char* name : static_cast<ConsoleTest*>(user)->files) found(context, name);
             },
-            [](void* user) { note(user, "film"); }};
+            [](void* user, const std::string&) { note(user, "film"); }};
   }
 
   ConsoleHost host() {

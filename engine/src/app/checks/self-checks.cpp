@@ -2,20 +2,22 @@
 
 #include "app/checks/audio-routing-check.h"
 #include "app/checks/briefing-narration-check.h"
+#include "app/checks/console/console-checks.h"
 #include "app/checks/front-end/controls-check.h"
 #include "app/checks/front-end/movie-routes-check.h"
 #include "app/checks/front-end/scroll-bar-check.h"
 #include "app/checks/hud/hud-checks.h"
 #include "app/checks/match-dialogs/match-dialog-check.h"
-#include "app/checks/mod-install-check.h"
-#include "app/checks/mod-switch-check.h"
-#include "app/checks/mod-warning-check.h"
+#include "app/checks/mods/mod-install-check.h"
+#include "app/checks/mods/mod-switch-check.h"
+#include "app/checks/mods/mod-warning-check.h"
+#include "app/checks/mods/user-folder-check.h"
+#include "app/checks/navigation/navigation-check.h"
 #include "app/checks/pad/pad-check.h"
 #include "app/checks/render-tiers/render-tiers-check.h"
 #include "app/checks/renderer-ladder/renderer-ladder-check.h"
 #include "app/checks/saves/save-checks.h"
 #include "app/checks/touch/touch-check.h"
-#include "app/checks/user-folder-check.h"
 #include "app/runtime/runtime.h"
 
 namespace zq::app {
@@ -25,6 +27,7 @@ constexpr struct {
   bool Options::*asked;
   void (*run)(Runtime& runtime);
 } checks[] = {
+    {&Options::check_navigation, check_navigation},
     {&Options::check_briefing_narration, check_briefing_narration},
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_render_tiers, check_render_tiers},
@@ -34,6 +37,8 @@ constexpr struct {
     {&Options::check_touch_controls, check_touch_controls},
     {&Options::check_pad_controls, check_pad_controls},
     {&Options::check_scroll_bars, check_scroll_bars},
+    {&Options::check_saved_volumes, [](Runtime& runtime) { check_options_volumes(runtime, true); }},
+    {&Options::check_options_volumes, [](Runtime& runtime) { check_options_volumes(runtime, false); }},
     {&Options::check_mod_switch, check_mod_switch},
     {&Options::check_mod_install, check_mod_install},
     {&Options::check_mod_warning, check_mod_warning},

@@ -55,7 +55,10 @@ std::optional<u32> plot_at(const World& world, i32 column, i32 row) {
 }
 
 void fill_options(ConsoleHost& host) {
-  host.options_changed = [](void* user) { take_match_options(of(user)); };
+  host.options_changed = [](void* user) {
+    take_match_options(of(user));
+    frontend_hosts(of(user)).save_preferences();
+  };
   host.set_scroll_speed = [](void* user, u8 speed) { preferences_of(user).scroll_speed = speed; };
   host.set_gamma = [](void* user, i32 tenths) {
     preferences_of(user).gamma = std::max(tenths, 0);

@@ -1,5 +1,7 @@
 #include "app/console/console-lines.h"
 
+#include <algorithm>
+
 #include "app/console/match-console.h"
 #include "app/frontend/frontend-services.h"
 #include "app/hud/hud-paint.h"
@@ -35,13 +37,18 @@ void draw_console_clock(Runtime& runtime, i32 bottom) {
         {2 * scale, bottom - (font->height + 2) * scale});
 }
 
+i32 debug_status_row(const formats::fnt::Font& font) {
+  constexpr i32 below_top_bar = 32;  // which would hide the line of a small font
+  return std::max(3 * font.height - 10, below_top_bar + row_lift(font));
+}
+
 void draw_debug_status_line(Runtime& runtime) {
   const u16 flags = runtime.match ? runtime.match->world.view.match_flags : u16{0};
   if (!(flags & ui::console::debug_keys_on)) return;
   const formats::fnt::Font& font = message_font(runtime);
   const i32 rate =
       frame_rate_sample(runtime.console.make().frame_rate, static_cast<u32>(frame_clock_milliseconds(runtime)));
-  const i32 row = 3 * font.height - 10;
+  const i32 row = debug_status_row(font);
   write(runtime, font, "FRATE: " + std::to_string(rate), hud_canvas(runtime, 131, row));
   write(runtime, font, "[Release]", hud_canvas(runtime, 188, row));
   write(runtime, font, flags & ui::console::info_words ? "MODE DEBUG INFO ON" : "MODE DEBUG INFO OFF",

@@ -13,6 +13,7 @@ class Runtime;
 
 const formats::fnt::Font* console_clock_font(Runtime&);  // null: there is none
 void draw_console_clock(Runtime&, i32 bottom);           // above that row of the paint target
+i32 debug_status_row(const formats::fnt::Font& font);    // of the classic screen
 void draw_debug_status_line(Runtime&);
 
 }  // namespace zq::app

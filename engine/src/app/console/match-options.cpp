@@ -1,6 +1,5 @@
 #include "app/console/match-options.h"
 
-#include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-session.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -30,7 +29,6 @@ void take_match_options(Runtime& runtime) {
   preferences.sound_flags = world.view.sound_flags;
   preferences.screen_chat = static_cast<i32>(world.screen_chat);
   preferences.display_flags = world.game_options;
-  frontend_hosts(runtime).save_preferences();
 }
 
 void begin_profile_window(Runtime& runtime) {

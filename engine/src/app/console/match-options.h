@@ -13,7 +13,7 @@ class Runtime;
 
 // Brings what the player chose into the running match: how it looks, and which mouse button gives orders.
 void seed_match_options(Runtime&);
-void take_match_options(Runtime&);  // the other way, after the console has changed them: they are kept
+void take_match_options(Runtime&);  // the other way, after the console has changed them; nothing is saved
 
 void begin_profile_window(Runtime&);
 // The time since the last mark went to this.

@@ -27,10 +27,6 @@ std::string key_prefix(const Runtime& runtime) {
   return profile ? registry_key_prefix(*profile) : "";
 }
 
-std::string key_of(const Runtime& runtime, std::string_view section, std::string_view name) {
-  return key_prefix(runtime).append(section).append("|").append(name);
-}
-
 Map::const_iterator find(const Runtime& runtime, const Map& values, const std::string& key) {
   const auto exact = values.find(key);
   if (exact != values.end() || !runtime.options.mod_profile) return exact;
@@ -72,7 +68,7 @@ bool add_seeds(const Runtime& runtime, Map& values) {
   if (!runtime.options.mod_profile) return false;
   const std::size_t before = values.size();
   for (const auto& seed : runtime.options.mod_profile->registry_seeds) {
-    const std::string key = key_of(runtime, general_preferences, seed.name);
+    const std::string key = preference_key(runtime, general_preferences, seed.name);
     if (find(runtime, values, key) == values.end()) values[key] = seed.value;
   }
   return values.size() > before;
@@ -95,7 +91,7 @@ void save(const PreferenceStore& store) {
 
 void write(Runtime& runtime, std::string_view section, std::string_view name, std::string text) {
   PreferenceStore& store = runtime.preferences.make();
-  store.values[key_of(runtime, section, name)] = std::move(text);
+  store.values[preference_key(runtime, section, name)] = std::move(text);
   store.changed = true;
 }
 
@@ -126,6 +122,10 @@ void remember_chosen_game(Runtime& runtime) {
   }
 }
 
+std::string preference_key(const Runtime& runtime, std::string_view section, std::string_view name) {
+  return key_prefix(runtime).append(section).append("|").append(name);
+}
+
 void flush_preferences(Runtime& runtime) {
   PreferenceStore* store = runtime.preferences.get();
   if (!store || !store->changed) return;
@@ -137,7 +137,7 @@ std::optional<std::string> read_preference_text(const Runtime& runtime, std::str
                                                 std::string_view name) {
   const PreferenceStore* store = runtime.preferences.get();
   if (!store) return std::nullopt;
-  const auto found = find(runtime, store->values, key_of(runtime, section, name));
+  const auto found = find(runtime, store->values, preference_key(runtime, section, name));
   if (found == store->values.end()) return std::nullopt;
   return found->second;
 }

@@ -24,7 +24,9 @@ struct PreferenceStore {
 // Once, before anything reads a value. Takes over the settings of an earlier release when there is no file yet.
 void load_preference_file(Runtime&);
 void remember_chosen_game(Runtime&);  // its folder, for later starts
-void flush_preferences(Runtime&);  // writes the file if something has changed
+void flush_preferences(Runtime&);     // writes the file if something has changed
+
+std::string preference_key(const Runtime&, std::string_view section, std::string_view name);  // as the file has it
 
 // Nothing when there is no such value, or none of that kind.
 std::optional<u32> read_preference_number(const Runtime&, std::string_view section, std::string_view name);

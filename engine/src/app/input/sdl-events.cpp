@@ -88,6 +88,7 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& arrived, bool& running)
   if (take_suspended_event(runtime, event) || take_size_change(runtime, event)) return;
   switch (event.type) {
     case SDL_EVENT_QUIT:  // the system ends the program, where nobody would answer a question
+      if (is_options_screen(runtime.state.screen)) escape_options_screen(runtime);
       running = false;
       return;
     case SDL_EVENT_WINDOW_CLOSE_REQUESTED:

@@ -219,6 +219,9 @@ void bind_hooks(Runtime& runtime) {
                                if (caption) text = ui::hud::shown_unit_caption(caption, correct);
                                match_services(owner).offline.enqueue_announcement(unit, event, text);
                              }};
+  match.stage_hook = {&runtime, [](void* user, u32 stage) {
+                        mark_profile(*static_cast<Runtime*>(user), static_cast<sim::profile::Category>(stage));
+                      }};
   match.tick_hook = {&runtime, [](void* user) {
                        step_meteors(*static_cast<Runtime*>(user));
                        step_view_shake(*static_cast<Runtime*>(user));

@@ -9,22 +9,27 @@ namespace zq::app {
 namespace {
 
 // Whoever builds one of these takes it out of here.
-constexpr const char* missing[] = {"--check-continuous-motion", "--check-director-render",
-                                   "--check-director-view",     "--check-engine-settings",
+constexpr const char* missing[] = {"--check-continuous-motion",
+                                   "--check-director-render",
+                                   "--check-director-view",
+                                   "--check-engine-settings",
                                    "--check-ground-view",
                                    "--check-kill-board",
                                    "--check-match-layers",
-                                   "--check-match-orders",      "--check-multiplayer-menu",
-                                   "--check-navigation",        "--check-options-volumes",
+                                   "--check-match-orders",
+                                   "--check-multiplayer-menu",
                                    "--check-patrol-reclaim",
                                    "--check-pointer-interfaces",
-                                   "--check-reclaim-cursor",    
-                                   "--check-saved-volumes",     "--check-terminal-session",
+                                   "--check-reclaim-cursor",
+                                   "--check-terminal-session",
                                    "--check-unit-language",
-                                   "--control-socket",          "--generate-script",
+                                   "--control-socket",
+                                   "--generate-script",
                                    "--local-control",
-                                   "--render-script",           "--showcase",
-                                   "--windowless-control",      "--workbench"};
+                                   "--render-script",
+                                   "--showcase",
+                                   "--windowless-control",
+                                   "--workbench"};
 
 }  // namespace
 

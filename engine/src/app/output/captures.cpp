@@ -2,18 +2,21 @@
 
 #include <filesystem>
 #include <fstream>
+#include <unordered_map>
 
 #include "app/console/match-console.h"
 #include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/screen-loading.h"
 #include "app/output/flat-match-picture.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
-#include "app/scene/match-scene.h"
 #include "app/scene/scaled-scene.h"
 #include "app/startup/text-paths.h"
 #include "app/user-folder/player-folder.h"
 #include "app/user-folder/user-paths.h"
+#include "present/modern-text.h"
 #include "present/pictures/pcx-files.h"
 #include "sim/match-runtime/match.h"
 
@@ -23,83 +26,100 @@ namespace {
 namespace fs = std::filesystem;
 using ui::frontend::SavePathUse;
 
-// What the match shows, in the colours of the game's palette.
-present::SurfaceBuffer indexed_frame(Runtime& runtime) {
-  present::world_renderer::Surface frame;
-  ensure_screen_world(runtime);
-  compose_match_frame(runtime, frame);
-  present::SurfaceBuffer picture =
-      present::create_surface(static_cast<i32>(frame.width), static_cast<i32>(frame.height));
-  present::model::RgbBridge& colours = match_models(runtime).bridge;
-  const u8* from = frame.pixels.data();
-  for (u8& pixel : picture.storage) {
-    pixel = bridge_index(colours, from[0], from[1], from[2]);
-    from += 3;
-  }
-  return picture;
-}
-
-// Pictures are put together in memory, so that a full disk is noticed.
-struct NumberedFile {
-  Runtime& runtime;
-  fs::path path = {};
-  present::MemoryWriter bytes{.bytes = {}, .limit = std::size_t{64} << 20};
-
-  static void list(void* user, const char* pattern, ui::console::FileFound found, void* context) {
-    list_save_files(static_cast<NumberedFile*>(user)->runtime, pattern, found, context);
-  }
-  static bool open(void* user, const char* name, present::ByteStream& stream) {
-    auto& file = *static_cast<NumberedFile*>(user);
-    file.path = game_file_path(file.runtime, name, SavePathUse::writing);
-    stream = present::memory_writer_stream(file.bytes);
-    return true;
-  }
-  bool write() const {
-    std::ofstream out{path, std::ios::binary};
-    out.write(reinterpret_cast<const char*>(bytes.bytes.data()), static_cast<std::streamsize>(bytes.bytes.size()));
-    out.close();
-    return !out.fail();
-  }
+struct IndexedFrame {
+  present::SurfaceBuffer picture;
+  present::DisplayContext display;  // its colours
 };
 
+void reduce(const present::world_renderer::Surface& frame, present::SurfaceBuffer& picture, auto index_of) {
+  picture = present::create_surface(static_cast<i32>(frame.width), static_cast<i32>(frame.height));
+  const u8* from = frame.pixels.data();
+  for (u8& pixel : picture.storage) {
+    pixel = index_of(Rgb{from[0], from[1], from[2]});
+    from += 3;
+  }
+}
+
+// What the screen shows, in the colours of its palette. False when it shows nothing.
+bool indexed_frame(Runtime& runtime, IndexedFrame& out) {
+  if (runtime.state.screen == Screen::match && runtime.match) {
+    present::world_renderer::Surface frame;
+    ensure_screen_world(runtime);
+    compose_match_frame(runtime, frame);
+    SceneModels& models = match_models(runtime);
+    out.display.entries = models.palette;
+    reduce(frame, out.picture, [&](const Rgb& c) { return bridge_index(models.bridge, c.red, c.green, c.blue); });
+  } else {
+    const FrontendView& view = frontend_view(runtime);
+    const auto& palette = view.background_palette ? *view.background_palette : view.resources.palette;
+    for (std::size_t i = 0; i < out.display.entries.size(); ++i) {
+      out.display.entries[i] = {palette[4 * i], palette[4 * i + 1], palette[4 * i + 2], 0};
+    }
+    std::unordered_map<i32, u8> known;
+    reduce(view.frame, out.picture, [&](const Rgb& colour) {
+      const auto [entry, fresh] = known.try_emplace(colour.red << 16 | colour.green << 8 | colour.blue);
+      if (fresh) entry->second = present::nearest_palette_index(palette, 4, colour);
+      return entry->second;
+    });
+  }
+  return !out.picture.storage.empty();
+}
+
+fs::path writable(Runtime& runtime, std::string_view name) {
+  return game_file_path(runtime, name, SavePathUse::writing);
+}
+
+std::string screenshots_name(Runtime& runtime) {
+  return frontend_session(runtime).preferences.image_output_directory + "\\screenshots";
+}
+
 bool save_numbered_frame(Runtime& runtime, const std::string& folder, std::string_view prefix) {
-  const present::SurfaceBuffer picture = indexed_frame(runtime);
-  if (picture.storage.empty()) return false;
-  present::DisplayContext display;
-  display.entries = match_models(runtime).palette;
-  display.active_surface = &picture.surface;
-  display.active_in_use = true;
-  NumberedFile file{runtime};
-  return save_numbered_pcx(display, folder, prefix, {&file, NumberedFile::list, NumberedFile::open}) && file.write();
+  return save_frame(runtime, writable(runtime, next_indexed_file_name(capture_host(runtime), folder, prefix, "pcx")));
 }
 
 // A frame that can't be saved ends the film.
-bool save_film_frame(Runtime& runtime) {
-  ui::console::Film& film = match_console(runtime)->film;
-  const bool saved = save_numbered_frame(runtime, film.folder, "FRAM");
-  forget_capture_time(runtime);
-  if (saved) return true;
-  runtime.state.status_text = "Film capture stopped: a frame could not be saved in " + film.folder;
+bool save_film_frame(Runtime& runtime, std::string folder) {
+  if (save_numbered_frame(runtime, folder, "FRAM")) return true;
+  runtime.state.status_text = "Film capture stopped: a frame could not be saved in " + folder;
   std::fprintf(stderr, "zaqmire: %s\n", runtime.state.status_text.c_str());
-  film = {};
+  if (runtime.match) match_console(runtime)->film = {};
   return false;
-}
-
-void begin_film_capture(Runtime& runtime) {
-  render_match_surface(runtime);
-  save_film_frame(runtime);
 }
 
 }  // namespace
 
+// The file is put together in memory, so that a full disk is noticed.
+bool save_frame(Runtime& runtime, const fs::path& file) {
+  IndexedFrame frame;
+  present::MemoryWriter bytes{.bytes = {}, .limit = std::size_t{64} << 20};
+  if (!indexed_frame(runtime, frame) ||
+      save_pcx_surface(memory_writer_stream(bytes), frame.display, frame.picture.surface) != present::PcxStatus::ok) {
+    return false;
+  }
+  std::ofstream out{file, std::ios::binary};
+  out.write(reinterpret_cast<const char*>(bytes.bytes.data()), static_cast<std::streamsize>(bytes.bytes.size()));
+  out.close();
+  if (runtime.match) forget_capture_time(runtime);
+  return !out.fail();
+}
+
+fs::path screenshots_place(Runtime& runtime) {
+  const fs::path folder = writable(runtime, screenshots_name(runtime));
+  std::error_code ignored;
+  fs::create_directories(folder, ignored);
+  return folder;
+}
+
 void capture_screenshot(Runtime& runtime) {
   if (!runtime.match) return;
-  const std::string folder = output_directory(*match_console(runtime)) + "\\screenshots";
-  std::error_code ignored;
-  fs::create_directories(game_file_path(runtime, folder, SavePathUse::writing), ignored);
-  const bool saved = save_numbered_frame(runtime, folder, "SHOT");
+  const bool saved =
+      !screenshots_place(runtime).empty() && save_numbered_frame(runtime, screenshots_name(runtime), "SHOT");
   runtime.state.status_text = saved ? "Saved screenshot" : "screenshot not saved";
-  forget_capture_time(runtime);
+}
+
+void begin_film_capture(Runtime& runtime, const std::string& folder) {
+  rebuild_surface(runtime);
+  save_film_frame(runtime, folder);
 }
 
 bool film_frame_due(Runtime& runtime) {
@@ -110,13 +130,13 @@ bool film_frame_due(Runtime& runtime) {
 }
 
 void capture_film_frame(Runtime& runtime) {
-  if (!film_frame_due(runtime) || !save_film_frame(runtime)) return;
+  if (!film_frame_due(runtime) || !save_film_frame(runtime, match_console(runtime)->film.folder)) return;
   const auto rate = static_cast<u32>(frontend_session(runtime).preferences.movie_output_rate);
   match_console(runtime)->film.next_tick += match_clock_scale / rate;
 }
 
 void list_save_files(Runtime& runtime, const char* pattern, ui::console::FileFound found, void* context) {
-  const fs::path place = game_file_path(runtime, pattern, SavePathUse::writing);
+  const fs::path place = writable(runtime, pattern);
   const std::string wanted = upper_name(path_to_utf8(place.filename()));
   const std::size_t star = std::min(wanted.find('*'), wanted.size());
   const std::string prefix = wanted.substr(0, star), suffix = wanted.substr(std::min(star + 1, wanted.size()));
@@ -134,7 +154,7 @@ ui::console::HotkeyHost capture_host(Runtime& runtime) {
           [](void* user, const char* pattern, ui::console::FileFound found, void* context) {
             list_save_files(*static_cast<Runtime*>(user), pattern, found, context);
           },
-          [](void* user) { begin_film_capture(*static_cast<Runtime*>(user)); }};
+          [](void* user, const std::string& folder) { begin_film_capture(*static_cast<Runtime*>(user), folder); }};
 }
 
 void forget_capture_time(Runtime& runtime) {

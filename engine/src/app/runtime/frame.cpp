@@ -144,7 +144,6 @@ void idle_tick(Runtime& runtime) {
   if (match_runs(runtime)) pick_cursor_unit(runtime, false);
   tick_scroll_bars(runtime);
   step_match_frame(runtime);
-  if (profiled) mark_profile(runtime, sim::profile::Category::units);
   if (match_runs(runtime)) present_match_outcome(runtime);
 
   tell_renderer_records(runtime);

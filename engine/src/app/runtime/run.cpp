@@ -2,6 +2,7 @@
 #include <SDL3/SDL.h>
 
 #include <span>
+#include <stdexcept>
 
 #include "app/checks/benchmark-scenes.h"
 #include "app/checks/frame-run.h"
@@ -9,6 +10,7 @@
 #include "app/checks/headless-save-load.h"
 #include "app/checks/interpolation-check.h"
 #include "app/checks/native-check.h"
+#include "app/checks/navigation/navigation-check.h"
 #include "app/checks/self-checks.h"
 #include "app/checks/unit-playout-check.h"
 #include "app/control/local-control.h"
@@ -84,6 +86,8 @@ constexpr RunMode picture_modes[] = {
 
 constexpr RunMode match_modes[] = {
     {[](const Options& o) { return o.save_after || !o.load_file.empty(); }, run_headless_saveload},
+    {[](const Options& o) { return o.mission.has_value(); },
+     [](Runtime&) { throw std::runtime_error("--mission without a saved game is not in this version yet"); }},
     {[](const Options& o) { return o.match_ticks && o.frame_rate; },
      [](Runtime& r) { run_headless_frames(r, *r.options.match_ticks, *r.options.frame_rate); }},
     {[](const Options& o) { return o.match_ticks.has_value(); },
@@ -123,6 +127,7 @@ std::optional<int> extension_run(Runtime& runtime, RunPhase phase) {
 int run_without_window(Runtime& runtime) {
   if (!run_mode(runtime, picture_modes)) {
     if (const auto exit_code = extension_run(runtime, RunPhase::after_director_checks)) return *exit_code;
+    if (runtime.options.check_navigation) check_navigation(runtime);
     if (const auto exit_code = extension_run(runtime, RunPhase::after_terminal_session)) return *exit_code;
     run_mode(runtime, match_modes);
   }

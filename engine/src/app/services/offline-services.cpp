@@ -40,7 +40,7 @@ void NativeOfflineServices::enqueue_announcement(Slot& slot, u32 number, std::op
   request.unit_type = names_[unit.type_index];
   request.category = *category;
   request.tick = tick;
-  request.for_viewer = unit.owner_ref == world.local_player + 1u;
+  request.for_viewer = unit.owner_ref == world.viewing_player + 1u;
   request.audible = lives(unit);
   request.show_text = (unit.state_flags & unit_state::in_play) != 0;
   request.text = text;

@@ -168,6 +168,11 @@ void take_live_settings(Runtime& runtime) {
   EngineSettings& settings = engine_settings_state(runtime).settings;
   read_game_options(settings, frontend_session(runtime).preferences);
   take_playing_music(runtime, settings.game_options);
+  if (!runtime.match) return;
+  // The console can switch these two without saving them.
+  constexpr u16 switch_alt = ui::frontend_state::initialization::visual::switch_alt;
+  settings.select_groups_without_alt = (runtime.match->world.view.display_flags & switch_alt) != 0;
+  settings.frame_stats = frame_clock(runtime).stats_shown;
 }
 
 void take_playing_music(Runtime& runtime, GameOptions& options) {

@@ -6,6 +6,7 @@
 
 #include "app/console/match-console.h"
 #include "app/hud/match-messages.h"
+#include "app/output/named-screenshots.h"
 #include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/profile-layers.h"
@@ -15,9 +16,21 @@
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
+namespace {
+
+bool is_screenshot_key(const SDL_KeyboardEvent& key) {
+  const bool f9 = key.key == SDLK_F9 || key.scancode == SDL_SCANCODE_F9;
+  return key.key == SDLK_PRINTSCREEN || key.scancode == SDL_SCANCODE_PRINTSCREEN || (f9 && (key.mod & SDL_KMOD_CTRL));
+}
+
+}  // namespace
 
 bool handle_view_rule_key(Runtime& runtime, const SDL_Event& event) {
   const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
+  if (key && ui_rules(runtime).display_modes.on && is_screenshot_key(event.key)) {
+    if (event.type == SDL_EVENT_KEY_UP) capture_named_screenshot(runtime);
+    return true;
+  }
   if ((!key && event.type != SDL_EVENT_MOUSE_WHEEL) || runtime.state.screen != Screen::match || !runtime.match) {
     return false;
   }

@@ -13,10 +13,6 @@ constexpr u8 goal_mark = 4;
 enum InterfaceColour : u32 { dark = 0, second = 4, below_sea = 13, bright = 15 };
 constexpr std::array<u32, 3> movement_class_colours{4, 14, 10};
 
-// From deep water over the shore to the peaks.
-constexpr std::array<u8, 32> contour_ramp{0,  0,  0,  0,  0,  0,  0,  0,  0,  0,   111, 110, 109, 108, 107, 106,
-                                          88, 87, 86, 85, 84, 83, 82, 81, 80, 255, 255, 255, 255, 255, 255, 255};
-
 // Directions from up over the left all the way round.
 constexpr std::array<PolygonVertex, 8> direction_steps{
     {{0, -1}, {-1, -1}, {-1, 0}, {-1, 1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}}};

@@ -6,6 +6,10 @@
 
 namespace zq::present::world_renderer {
 
+// From deep water over the shore to the peaks.
+inline constexpr std::array<u8, 32> contour_ramp{0,  0,  0,  0,  0,  0,  0,  0,  0,  0,   111, 110, 109, 108, 107, 106,
+                                                 88, 87, 86, 85, 84, 83, 82, 81, 80, 255, 255, 255, 255, 255, 255, 255};
+
 struct ContourStyle {
   i32 interval = 0;  // between the lines, in 1/256 of a height unit; none up to 0
   i32 phase = 0;

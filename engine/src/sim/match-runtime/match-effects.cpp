@@ -31,8 +31,8 @@ struct View {
   explicit View(const zq::World& world)
       : x(world.camera_x),
         z(world.camera_z),
-        width((world.view_rect[2] - world.view_rect[0]) / plot_size),
-        height((world.view_rect[3] - world.view_rect[1]) / plot_size) {}
+        width((world.view_rect[2] - world.view_rect[0] + 1) / plot_size),
+        height((world.view_rect[3] - world.view_rect[1] + 1) / plot_size) {}
 
   i32 x, z;
   i32 width, height;  // plots

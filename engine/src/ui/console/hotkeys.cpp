@@ -38,7 +38,7 @@ void toggle_movie_capture(Console& console, const HotkeyHost& host) {
   console.film = {true, next_name(host, output_directory(console), "MOVIE", 3, ""),
                   static_cast<u32>(console.world->game_tick)};
   if (console.host.create_folder) console.host.create_folder(console.host.user, console.film.folder);
-  if (host.begin_film) host.begin_film(host.user);
+  if (host.begin_film) host.begin_film(host.user, console.film.folder);
 }
 
 void switch_debug_keys(Console& console) {

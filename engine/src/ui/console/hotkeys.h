@@ -27,7 +27,7 @@ using FileFound = void (*)(void* context, const char* name);
 struct HotkeyHost {
   void* user = nullptr;
   void (*list_files)(void* user, const char* pattern, FileFound found, void* context) = nullptr;
-  void (*begin_film)(void* user) = nullptr;  // into the folder that the console has chosen
+  void (*begin_film)(void* user, const std::string& folder) = nullptr;
 };
 
 void hotkey_dispatch(Console& console, const HotkeyHost& host, Hotkey key);

@@ -4,7 +4,7 @@
 #include "app/checks/headless-match.h"
 #include "app/checks/hud/hud-check.h"
 #include "app/checks/hud/hud-checks.h"
-#include "app/console/match-console.h"
+#include "app/console/console-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/services/offline-services.h"
 #include "app/sound/sounds.h"
@@ -91,11 +91,6 @@ struct SpeechCheck : HudCheck {
     wait(15);
     verify(Category::ok, label + ": the commander sent to open ground");
   }
-
-  void toggle_novelty_voice() const {
-    const ui::console::ConsoleHost& console = match_console(runtime)->host;
-    console.flip_novelty_voice(console.user);
-  }
 };
 
 }  // namespace
@@ -108,11 +103,11 @@ void check_unit_speech(Runtime& runtime) {
   load(runtime, Screen::main_menu);
   check.play_skirmish("the second skirmish", 0);
 
-  check.toggle_novelty_voice();
+  toggle_novelty_voice(runtime);
   check.wait(30);
   check.click_and_listen(check.place_of_unit(check.speaker));
   check.verify(Category::select, "\"+Sing\": the selected commander");
-  check.toggle_novelty_voice();
+  toggle_novelty_voice(runtime);
   check.say("the commander said its select and order lines in two skirmishes, and sang with +Sing");
 }
 

@@ -1,4 +1,4 @@
-#include "app/checks/mod-warning-check.h"
+#include "app/checks/mods/mod-warning-check.h"
 
 #include <SDL3/SDL.h>
 
@@ -7,19 +7,28 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "app/checks/front-end/screen-driver.h"
 #include "app/checks/headless-match.h"
+#include "app/checks/mods/notice-clicks.h"
 #include "app/checks/settings-clicks.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/preference-host.h"
+#include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
+#include "app/hud/hud-pages.h"
+#include "app/hud/side-hud.h"
 #include "app/match-setup/side-table.h"
 #include "app/mods/start-gaps.h"
+#include "app/output/ppm.h"
+#include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 #include "app/settings/dialog-actions.h"
 #include "app/settings/profile-layers.h"
 #include "app/startup/text-paths.h"
+#include "app/touch/touch-state.h"
 #include "app/user-folder/player-folder.h"
 #include "app/user-folder/player-notices.h"
 #include "app/user-folder/user-paths.h"
@@ -27,6 +36,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 
 namespace zq::app {
@@ -104,20 +114,55 @@ struct WarningCheck {
   void wait_on_main_menu() const {
     for (int i = 0; i < frames_of_the_menu; ++i) tell_incomplete_mod(runtime);
   }
-  void close(u32 key, Screen screen) const {
+  void close_warning_with_key(u32 key, Screen screen, const std::string& screen_name) const {
     press_check_key(runtime, key);
-    release_check_key(runtime, key);
     require(!warning(), "a key did not close the warning");
-    require(runtime.state.screen == screen, "closing the warning left the screen");
+    release_check_key(runtime, key);
+    require(runtime.state.screen == screen, "closing the warning left " + screen_name);
   }
-  // Once on the main menu, with these lines between the first and the last.
+  void take_snapshot(const std::string& name) const {
+    if (runtime.options.snapshot.empty()) return;
+    send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, {4, 240});
+    write_ppm(step_snapshot(runtime.options.snapshot, name), presented_frame(runtime));
+  }
+  // On the main menu, with these lines between the first and the last.
   void expect_warning(const std::string& mod, const fs::path& mod_folder, std::vector<std::string> lines,
                       const std::string& otherwise) const {
     wait_on_main_menu();
+    require(warning(), "the warning did not show over the main menu");
     lines.insert(lines.begin(), {"MOD FILES MISSING", mod + " is missing files."});
     lines.push_back(path_to_utf8(mod_folder));
-    require(told() == lines, otherwise);
-    close(SDLK_RETURN, Screen::main_menu);
+    require(told() == lines && warning()->action_label == "OPEN MOD FOLDER" && warning()->paragraphs.back().path,
+            otherwise);
+  }
+  void tap_under_ok() const {
+    const MapPoint middle = notice_button_point(runtime, 0);
+    const i32 below =
+        (placed_notice(runtime).button_rects[0].height + 1) / 2 + std::max(1, finger_reach(runtime, 1) * 2 / 3) - 1;
+    f32 x = 0, y = 0;
+    int width = 0, height = 0;
+    require(
+        frame_to_window(runtime.sdl.renderer, static_cast<f32>(middle.x), static_cast<f32>(middle.y + below), &x, &y),
+        "a finger could not be placed on the window");
+    require(SDL_GetWindowSize(runtime.sdl.window, &width, &height) && width > 0 && height > 0,
+            "the window has no size");
+    runtime.touch.make().accept_unknown_devices = true;
+    for (const u32 type : {SDL_EVENT_FINGER_DOWN, SDL_EVENT_FINGER_UP}) {
+      SDL_Event event{};
+      event.type = type;
+      event.tfinger.windowID = SDL_GetWindowID(runtime.sdl.window);
+      event.tfinger.touchID = 0x70C5;
+      event.tfinger.fingerID = 1;
+      event.tfinger.x = x / static_cast<f32>(width);
+      event.tfinger.y = y / static_cast<f32>(height);
+      event.tfinger.pressure = 1;
+      bool running = true;
+      dispatch_event(runtime, event, running);
+      require(running, "a finger on the warning ended the run");
+    }
+  }
+  void close_for_good(u32 key) const {
+    close_warning_with_key(key, Screen::main_menu, "the main menu");
     wait_on_main_menu();
     require(!warning(), "the warning showed again");
   }
@@ -132,19 +177,20 @@ struct WarningCheck {
 
   // --- Made-up mods ---
 
-  void write_profile(const char* name, const char* title, const char* more = "") const {
-    write(folder(name) / "zqmod.yaml",
-          "zqmod: 1\nid: warning-check-" + std::string{name} + "\nname: Warning Check " + title +
-              "\nversion: \"1.0\"\nrequires: {base: bm-3.1c, catalogue: 1}\nauthor: {name: unknown}\n"
-              "packaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n" +
-              more);
+  void write_profile(const char* name, const char* title, const char* description, const char* more = "") const {
+    write(folder(name) / "zqmod.yaml", "zqmod: 1\nid: warning-check-" + std::string{name} + "\nname: Warning Check " +
+                                           title + "\nversion: \"1.0\"\ndescription: A made-up profile " + description +
+                                           ".\nrequires: {base: bm-3.1c, catalogue: 1}\nauthor: {name: unknown}\n"
+                                           "packaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n" +
+                                           more);
   }
   void write_mods() const {
     using data::defs::DataDirectory;
-    write_profile("hollow", "Hollow", "layout:\n  file-extensions: {unit-definition: HLW}\n");
-    write_profile("dropped", "Dropped");
-    write_profile("sideart", "Side Art");
-    write_profile("whole", "Whole");
+    write_profile("hollow", "Hollow", "whose unit files are missing",
+                  "layout:\n  file-extensions: {unit-definition: HLW}\n");
+    write_profile("dropped", "Dropped", "whose first side's commander is dropped");
+    write_profile("sideart", "Side Art", "whose second side's art and font are missing");
+    write_profile("whole", "Whole", "that plays whole");
     // A unit file that isn't the game's own kind counts for nothing.
     const std::string commander = side_table(runtime).sides[0].commander;
     write(folder("dropped") / data::defs::directory_name(DataDirectory::units) /
@@ -195,14 +241,17 @@ struct WarningCheck {
     write_mods();
     require(!plays_mod(runtime), "the first run plays a mod");
     require(!mod_start_gaps(runtime).any(), "the game played without a mod warns");
-    const Dialog* dialog = ask_for("logoless");
+    Dialog* dialog = ask_for("logoless");
     require(dialog && !runtime.state.soft_restart && !dialog->folder_notice.empty() &&
                 dialog->draft.mod_directory == engine_settings(runtime).mod_directory,
-            "the switch to a folder whose second side has no LOGO was not refused");
-    take_engine_settings_action(runtime, DialogAction::cancel);
+            "the switch to warning-check-logoless was not refused");
+    take_engine_settings_action(runtime, dialog_key(*dialog, DialogKey::back));
+    require(!engine_settings_dialog(runtime), "Escape did not close the refused switch's dialog");
     fs::remove_all(folder("logoless"));
     switch_to("sideless");
-    std::puts("mod warning check: refused the folder whose second side's LOGO is missing");
+    std::puts(
+        "mod warning check: refused the folder whose second side's LOGO is missing, and switched to the one whose "
+        "second side's panels and font are missing");
   }
 
   void play_without_side_art(const char* name, const std::string& title, const char* next) const {
@@ -212,7 +261,10 @@ struct WarningCheck {
     expect_warning(title, folder(name),
                    {side_line(missing_panels), side_line(missing_font),
                     "Its games still start. Add the missing files to its folder to show them:"},
-                   "the warning does not name the second side's panels and font alone");
+                   "the warning does not name the second side's panels and font, say that games still start and show "
+                   "the mod's folder");
+    take_snapshot(name + std::string{"-warning"});
+    close_for_good(SDLK_RETURN);
     open_skirmish();
     auto& players = frontend_session(runtime).skirmish.slots;
     players[0].side = 1;
@@ -220,11 +272,20 @@ struct WarningCheck {
     exercise_click(runtime, "Start");
     require(runtime.match && runtime.state.screen == Screen::match && !warning(),
             "the skirmish did not start, or warned");
+    const auto lacks = [this](data::defs::SideFile kind) { return match_side_file(runtime, kind).empty(); };
+    require(match_view_side(runtime) == 1 && !hud_gadgets(runtime).empty() && lacks(data::defs::SideFile::gaf) &&
+                lacks(data::defs::SideFile::font) && !hud_look(runtime).side_font,
+            "the second side's HUD is not drawn without its panels and in COMIX, unmeasured");
     for (int i = 0; i < played_ticks; ++i) step_match_simulation(runtime);
     rebuild_surface(runtime);
+    take_snapshot(name + std::string{"-match"});
+    require(runtime.state.screen == Screen::match && runtime.match->world.game_tick >= played_ticks,
+            "the skirmish did not play its ticks");
     leave_match(runtime);
-    std::printf("mod warning check: %s warned once of its second side's panels and font, and played %d ticks\n",
-                title.c_str(), played_ticks);
+    std::printf(
+        "mod warning check: %s warned once of the second side's panels and font, and its skirmish on that side played "
+        "%d ticks\n",
+        title.c_str(), played_ticks);
     switch_to(next);
   }
 
@@ -234,13 +295,38 @@ struct WarningCheck {
     for (std::size_t side = 0; side < side_table(runtime).count; ++side) lines.push_back(commander_line(side));
     lines.push_back("Its games can't start until the mod's files are added to its folder:");
     expect_warning("Warning Check Hollow", folder("hollow"), lines,
-                   "the warning does not name the mod's missing units and commanders");
+                   "the warning does not name the mod, its first side's commander and its folder");
+    take_snapshot("main-menu");
+    auto& opened = runtime.user_folder.make().opened_folders;
+    opened.clear();
+    click_check_point(runtime, notice_button_point(runtime, 1));
+    require(warning() && opened == std::vector{folder("hollow")},
+            "OPEN MOD FOLDER did not show the mod's folder, or closed the warning");
+    close_for_good(SDLK_ESCAPE);
+    std::puts(
+        "mod warning check: the warning showed once over the main menu, showed the mod's folder and closed on Escape");
+
+    const auto warned_on_setup = [this] {
+      return !runtime.match && runtime.state.screen == Screen::skirmish && warning();
+    };
     open_skirmish();
     exercise_click(runtime, "Start");
-    require(!runtime.match && runtime.state.screen == Screen::skirmish && warning(),
-            "Start did not warn and stay on the skirmish setup");
-    close(SDLK_ESCAPE, Screen::skirmish);
-    std::puts("mod warning check: a mod without units warned, and its skirmish did not start");
+    require(warned_on_setup(), "Start did not warn and stay on the skirmish setup");
+    take_snapshot("skirmish");
+    close_warning_with_key(SDLK_RETURN, Screen::skirmish, "the skirmish setup");
+
+    // The start itself fails too, when nobody has asked before.
+    i32& pressed = frontend_view(runtime).selected_gadget;
+    pressed = ScreenDriver{runtime, "mod warning check"}.index_of("Start");
+    require(!start_skirmish_from_setup(runtime, {ui::frontend_state::MenuHandle{1}, 0}) && warned_on_setup(),
+            "a failed start did not come back to the skirmish setup with the warning");
+    pressed = FrontendView::none;
+    tap_under_ok();
+    require(!warning(), "a finger just under OK did not close the warning");
+    require(runtime.state.screen == Screen::skirmish, "closing the warning left the skirmish setup");
+    std::puts(
+        "mod warning check: Skirmish's Start warned and stayed on the setup; a start past the warning came back to it, "
+        "and a finger just under OK closed it");
     switch_to("dropped");
   }
 
@@ -249,23 +335,29 @@ struct WarningCheck {
     expect_warning("Warning Check Dropped", folder("dropped"),
                    {commander_line(0), side_line("anims/" + std::string{panels} + ".GAF"),
                     "Its games can't start until the mod's files are added to its folder:"},
-                   "the dropped commander and the missing panels, and they alone, are not told");
-    std::puts("mod warning check: a commander whose unit doesn't count warned as missing");
+                   "the warning of the dropped commander and the missing panels did not show over the main menu");
+    close_for_good(SDLK_RETURN);
+    std::puts(
+        "mod warning check: a commander whose unit the catalog drops and a side's missing panels warned as missing, "
+        "and "
+        "nothing else");
     switch_to("whole");
   }
 
   void play_whole() const {
     require_played("whole");
+    require(!mod_start_gaps(runtime).any(), "the whole profile has gaps");
     wait_on_main_menu();
-    require(!mod_start_gaps(runtime).any() && !warning(), "the whole mod warned");
+    require(!warning(), "the whole profile warned");
     open_skirmish();
     exercise_click(runtime, "Start");
-    require(runtime.match && !warning(), "the whole mod's skirmish did not start");
+    require(runtime.match && runtime.state.screen == Screen::match, "the whole profile's skirmish did not start");
+    require(!warning(), "the whole profile's skirmish warned");
     leave_match(runtime);
     PreferenceStore& store = runtime.preferences.make();
     store.values.erase(mod_key);
     store.changed = true;
-    std::puts("mod warning check: the whole mod warned of nothing and started its skirmish");
+    std::puts("mod warning check: the whole profile warned of nothing and started its skirmish");
   }
 
   void run() const {
@@ -293,6 +385,11 @@ struct WarningCheck {
 
 void check_mod_warning(Runtime& runtime) {
   require(!user_folder(runtime).empty(), "the run has no folder of the player's own");
+  require(runtime.sdl.window, "the check needs the SDL presenter");
+  if (!runtime.options.snapshot.empty() &&
+      !(SDL_SetWindowSize(runtime.sdl.window, 1280, 720) && SDL_SyncWindow(runtime.sdl.window))) {
+    throw std::runtime_error(std::string{"SDL_SetWindowSize: "} + SDL_GetError());
+  }
   WarningCheck{runtime}.run();
 }
 

@@ -1,4 +1,4 @@
-#include "app/checks/mod-switch-check.h"
+#include "app/checks/mods/mod-switch-check.h"
 
 #include <algorithm>
 #include <array>

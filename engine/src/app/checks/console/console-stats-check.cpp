@@ -1,4 +1,4 @@
-#include "app/checks/console-stats-check.h"
+#include "app/checks/console/console-stats-check.h"
 
 #include <algorithm>
 #include <cmath>

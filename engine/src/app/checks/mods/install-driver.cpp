@@ -1,4 +1,4 @@
-#include "app/checks/install-driver.h"
+#include "app/checks/mods/install-driver.h"
 
 #include <algorithm>
 #include <fstream>

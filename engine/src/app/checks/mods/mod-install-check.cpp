@@ -1,11 +1,11 @@
-#include "app/checks/mod-install-check.h"
+#include "app/checks/mods/mod-install-check.h"
 
 #include <SDL3/SDL.h>
 
 #include <cstdio>
 #include <fstream>
 
-#include "app/checks/install-driver.h"
+#include "app/checks/mods/install-driver.h"
 #include "app/checks/settings-clicks.h"
 #include "app/frontend/preference-host.h"
 #include "app/frontend/screen-loading.h"
