@@ -3,6 +3,7 @@
 #include "app/checks/audio-routing-check.h"
 #include "app/checks/briefing-narration-check.h"
 #include "app/checks/console/console-checks.h"
+#include "app/checks/engine-settings/settings-check.h"
 #include "app/checks/front-end/controls-check.h"
 #include "app/checks/front-end/movie-routes-check.h"
 #include "app/checks/front-end/scroll-bar-check.h"
@@ -32,6 +33,7 @@ constexpr struct {
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_render_tiers, check_render_tiers},
     {&Options::check_renderer_ladder, check_renderer_ladder},
+    {&Options::check_engine_settings, check_engine_settings},
     {&Options::check_frontend_controls, check_frontend_controls},
     {&Options::check_movie_routes, check_movie_routes},
     {&Options::check_touch_controls, check_touch_controls},

@@ -12,7 +12,6 @@ namespace {
 constexpr const char* missing[] = {"--check-continuous-motion",
                                    "--check-director-render",
                                    "--check-director-view",
-                                   "--check-engine-settings",
                                    "--check-ground-view",
                                    "--check-kill-board",
                                    "--check-match-layers",

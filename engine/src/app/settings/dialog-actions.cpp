@@ -229,7 +229,8 @@ void open_engine_options(Runtime& runtime) {
                        .hack_states = state.layers.base_states,
                        .system_language = language ? language->system : nullptr,
                        .offered = {touch_controls_active(runtime), pad_used(runtime),
-                                   game_files_import_offered(game_files_hooks())}});
+                                   runtime.state.screen == Screen::main_menu &&
+                                       game_files_import_offered(game_files_hooks())}});
   dialog.steam_input = pad_steam_input(runtime);
   fill_game_files_rows(runtime, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
@@ -264,6 +265,11 @@ bool take_mod_options_action(Runtime& runtime, DialogAction action) {
 void open_engine_settings_dialog(Runtime& runtime, DialogKind kind) {
   take_live_settings(runtime);
   kind == DialogKind::mod_options ? open_mod_options(runtime) : open_engine_options(runtime);
+}
+
+Locks engine_settings_locks(Runtime& runtime) {
+  ui::engine_settings::AccelerationStatus status;
+  return locks_now(runtime, acceleration_report(runtime, status));
 }
 
 Dialog* engine_settings_dialog(Runtime& runtime) {

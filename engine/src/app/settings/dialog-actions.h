@@ -11,6 +11,7 @@ enum class DialogKey : u8;
 enum class DialogKind : u8;
 struct Dialog;
 struct DialogFonts;
+struct Locks;
 }  // namespace zq::ui::engine_settings
 namespace zq::ui::frontend_renderer {
 struct RgbaPicture;
@@ -22,6 +23,7 @@ class Runtime;
 struct ScreenInput;
 
 void open_engine_settings_dialog(Runtime&, ui::engine_settings::DialogKind kind);
+ui::engine_settings::Locks engine_settings_locks(Runtime&);     // as a dialog that opened now would have them
 ui::engine_settings::Dialog* engine_settings_dialog(Runtime&);  // null when none is open
 // True when the dialog has closed.
 bool take_engine_settings_action(Runtime&, ui::engine_settings::DialogAction action);

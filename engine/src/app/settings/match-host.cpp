@@ -14,8 +14,10 @@
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
+#include "app/settings/match-placement.h"
 #include "app/settings/profile-layers.h"
 #include "app/sound/sounds.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
 
@@ -41,7 +43,7 @@ using ui::engine_settings::dialog_width;
 using ui::engine_settings::DialogAction;
 using ui::engine_settings::DialogKind;
 
-constexpr i32 button_size = 24;  // of the game's own picture
+constexpr i32 button_size = settings_button_size;
 constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
 constexpr u32 behind_dialog_weight = 128;  // of 255
 
@@ -54,22 +56,8 @@ bool dialog_shown(Runtime& runtime) {
   return host(runtime).dialog_open && button_shown(runtime) && engine_settings_dialog(runtime);
 }
 
-i32 scaled(i32 length, f64 scale) { return std::max(1, static_cast<i32>(std::lround(length * scale))); }
-
-Rect button_rect(const Runtime& runtime) {
-  const auto& layout = runtime.layout;
-  const f64 scale = layout.side_scale > 0 ? std::min(layout.scale, layout.side_scale) : layout.scale;
-  const i32 size = scaled(button_size, scale);
-  return {scaled(100, scale), scaled(455, scale), size, size};
-}
-
-// In the middle of what is right of the column.
-Rect dialog_rect(const Runtime& runtime) {
-  const auto& layout = runtime.layout;
-  const i32 width = scaled(dialog_width, layout.scale), height = scaled(dialog_height, layout.scale);
-  return {layout.side_width + (layout.canvas_width - layout.side_width - width) / 2,
-          (layout.canvas_height - height) / 2, width, height};
-}
+Rect button_rect(const Runtime& runtime) { return settings_button_rect(runtime.layout); }
+Rect dialog_rect(const Runtime& runtime) { return settings_dialog_rect(runtime.layout); }
 
 bool inside(const Rect& rect, f32 x, f32 y) {
   return x >= static_cast<f32>(rect.x) && y >= static_cast<f32>(rect.y) && x < static_cast<f32>(rect.x + rect.width) &&
@@ -93,11 +81,7 @@ void take_dialog_input(Runtime& runtime, const ScreenInput& input) {
   const bool key = input.kind == ScreenInputKind::key_down;
   if (key && engine_settings_shortcut(input.key, input.modifiers)) return;
   const Rect rect = dialog_rect(runtime);
-  const auto place = [](f32 at, i32 start, i32 length, i32 own) {
-    return trunc_i32(std::floor((static_cast<f64>(at) - start) * own / length));
-  };
-  const i32 x = place(input.x, rect.x, rect.width, dialog_width),
-            y = place(input.y, rect.y, rect.height, dialog_height);
+  const auto [x, y] = settings_dialog_point(runtime.layout, input.x, input.y);
   take_action(runtime, settings_dialog_input(runtime, input, x, y, static_cast<f64>(rect.width) / dialog_width),
               key ? std::optional{input.key} : std::nullopt);
 }
@@ -215,7 +199,9 @@ void show(Runtime& runtime, TiledTexture& layer, const Surface& picture, const R
 void darken_match(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);
-  SDL_SetRenderDrawColor(renderer, behind_dialog[0], behind_dialog[1], behind_dialog[2], behind_dialog_weight);
+  auto colour = behind_dialog;
+  apply_gamma_rgb(runtime, colour.data(), 1, 3);
+  SDL_SetRenderDrawColor(renderer, colour[0], colour[1], colour[2], behind_dialog_weight);
   SDL_RenderFillRect(renderer, nullptr);
   SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
 }
@@ -246,7 +232,7 @@ void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
       engine_settings_dialog(runtime) || !engine_settings_fonts(runtime) ||
       (kind == DialogKind::mod_options && !ui_rules(runtime).options_dialog.on))
     return;
-  if (!match_menu_shown(runtime)) show_match_pause_menu(runtime);
+  if (!match_menu_shown(runtime) && !ui::frontend_dialogs::dialog_top()) show_match_pause_menu(runtime);
   if (!button_shown(runtime)) return;
   open_engine_settings_dialog(runtime, kind);
   play_interface_sound(runtime, "Options");

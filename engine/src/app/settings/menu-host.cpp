@@ -12,18 +12,12 @@
 #include "app/settings/match-host.h"
 #include "app/settings/settings-state.h"
 #include "app/sound/sounds.h"
+#include "app/user-folder/player-notices.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
 
 namespace zq::app {
-
-struct EngineSettingsMenuState {
-  bool hovered = false, pressed = false;  // the button
-  bool dialog_open = false;
-  Screen opened_on = Screen::none;
-  i32 held_key = 0;  // closed the dialog, and is not to reach the menu below
-};
 
 namespace {
 
@@ -67,7 +61,7 @@ bool button_shown(Runtime& runtime) {
 
 void open_from_menu(Runtime& runtime) {
   if (!menu_allows(runtime) || frame_owned_by_package(runtime) || ui::frontend_dialogs::dialog_top() ||
-      engine_settings_dialog(runtime) || !engine_settings_fonts(runtime))
+      player_notice_shown(runtime) || engine_settings_dialog(runtime) || !engine_settings_fonts(runtime))
     return;
   open_engine_settings_dialog(runtime, DialogKind::engine);
   runtime.settings_menu_host.make() = {.dialog_open = true, .opened_on = runtime.state.screen};
@@ -165,6 +159,10 @@ void draw_menu_dialog(const ScreenContext& context, void*) {
 }
 
 }  // namespace
+
+SourceRect settings_menu_button(Runtime& runtime) {
+  return button_shown(runtime) ? button_rect(runtime) : SourceRect{};
+}
 
 void register_engine_settings_overlays(ScreenRegistry& registry) {
   overlay_register(registry, {.name = "engine_settings_button",

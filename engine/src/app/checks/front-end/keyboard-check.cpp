@@ -12,6 +12,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/runtime/runtime.h"
 #include "assets/store/asset-store.h"
+#include "base/scoped-value.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/presentation/presentation-style.h"
@@ -39,7 +40,7 @@ class KeyboardCheck : ScreenDriver {
 
   template <class Capture>
   Surface unfocused(Capture capture) const {
-    const Borrowed focus{view_.focus_index, FrontendView::none};
+    const base::ScopedValue focus{view_.focus_index, FrontendView::none};
     return capture();
   }
 

@@ -6,6 +6,7 @@
 #include "app/runtime/runtime.h"
 #include "app/text/game-text.h"
 #include "app/view/game-cursors.h"
+#include "base/scoped-value.h"
 #include "data/data-layout.h"
 #include "ui/presentation/presentation-style.h"
 
@@ -41,15 +42,15 @@ Surface MenuCaptures::source() const {
         joined("source capture changed the identity or type of control ", i));
     common.xpos = own.xpos, common.ypos = own.ypos, common.width = own.width, common.height = own.height;
   }
-  const Borrowed places{live, std::move(layout)};
-  const Borrowed panel{runtime.presentations.make().panel, {}};
-  const Borrowed letters{runtime.text_hooks.make().classic_text, true};
+  const base::ScopedValue places{live, std::move(layout)};
+  const base::ScopedValue panel{runtime.presentations.make().panel, {}};
+  const base::ScopedValue letters{runtime.text_hooks.make().classic_text, true};
   return driver.frame();
 }
 
 Surface MenuCaptures::modern() const {
   Runtime& runtime = driver.runtime;
-  const Borrowed pointer{game_cursors(runtime).shown, false};
+  const base::ScopedValue pointer{game_cursors(runtime).shown, false};
   rebuild_surface(runtime);
   const Surface* picture = presentation_panel_shown(runtime) ? composed_frontend_picture(runtime) : nullptr;
   driver.require(picture, "the modern Single Player panel disappeared");

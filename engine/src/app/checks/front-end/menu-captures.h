@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/checks/front-end/screen-driver.h"
+#include "base/scoped-value.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 
 namespace zq::app {
@@ -28,19 +29,5 @@ class MenuCaptures {
 
 // The button has that quick key, underlined in its caption and as a badge in the pack's picture.
 void check_quick_key(const MenuCaptures& captures, const std::string& name, char letter);
-
-// Gives a value back when it goes.
-template <class Value>
-class Borrowed {
- public:
-  Borrowed(Value& place, Value meanwhile) : place_(place), before_(std::exchange(place, std::move(meanwhile))) {}
-  Borrowed(const Borrowed&) = delete;
-  Borrowed& operator=(const Borrowed&) = delete;
-  ~Borrowed() { place_ = std::move(before_); }
-
- private:
-  Value& place_;
-  Value before_;
-};
 
 }  // namespace zq::app

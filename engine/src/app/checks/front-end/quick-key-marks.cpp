@@ -4,6 +4,7 @@
 #include "app/checks/front-end/menu-captures.h"
 #include "app/frontend/frontend-view.h"
 #include "base/ascii.h"
+#include "base/scoped-value.h"
 #include "formats/palette.h"
 #include "ui/presentation/presentation-style.h"
 
@@ -45,7 +46,7 @@ void require_badge(const MenuCaptures& captures, const std::string& name, char l
   const ScreenDriver& driver = captures.driver;
   auto& quick_key = driver.button(name).quickkey;
   const auto with_key = [&](char key) {
-    const Borrowed borrowed{quick_key, static_cast<std::remove_reference_t<decltype(quick_key)>>(key)};
+    const base::ScopedValue borrowed{quick_key, static_cast<std::remove_reference_t<decltype(quick_key)>>(key)};
     return captures.modern();
   };
   const Surface marked = captures.modern(), bare = with_key(0), other = with_key('Z'), again = captures.modern();

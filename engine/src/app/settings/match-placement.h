@@ -1,0 +1,21 @@
+// Where the settings' button and dialog lie on the canvas of a match.
+#pragma once
+
+#include "ui/display-layout/match-layout.h"
+
+namespace zq::app {
+
+inline constexpr i32 settings_button_size = 24;  // of the game's own picture
+
+ui::display_layout::Rect safe_area(const ui::display_layout::MatchLayout& layout);  // the canvas without its insets
+
+// A layout that is placed by regions has no column to keep clear of, but the rim of a phone's display.
+ui::display_layout::Rect settings_button_rect(const ui::display_layout::MatchLayout& layout);
+ui::display_layout::Rect settings_dialog_rect(const ui::display_layout::MatchLayout& layout);
+
+struct DialogPoint {
+  i32 x = 0, y = 0;
+};
+DialogPoint settings_dialog_point(const ui::display_layout::MatchLayout& layout, f32 x, f32 y);  // from the canvas
+
+}  // namespace zq::app
