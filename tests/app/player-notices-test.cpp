@@ -52,7 +52,9 @@ struct MainMenu : testing::Test {
     for (int i = 0; i < count; ++i) {
       tell_saves_moved(*runtime);
       tell_found_install(*runtime);
-      tell_mod_installs(*runtime);
+      // Unpacking takes as many frames as the disk needs.
+      do tell_mod_installs(*runtime);
+      while (runtime->mod_install.get()->stage == ModInstallState::Stage::unpacking);
     }
   }
   void key(SDL_Keycode code) {
