@@ -4,8 +4,10 @@
 #include <gmock/gmock.h>
 
 #include "../checked-program.h"
+#include "app/checks/frames/presented-frames.h"
 #include "app/checks/hud/finished-structure.h"
 #include "app/checks/hud/hud-check.h"
+#include "app/checks/match-layers/match-layers-check.h"
 #include "app/output/render.h"
 #include "app/text/interface-language.h"
 
@@ -26,6 +28,24 @@ TEST_F(HudChecks, DownloadBuilds) { check_download_builds(*runtime); }
 TEST_F(HudChecks, StockpileBuilds) { check_stockpile_builds(*runtime); }
 TEST_F(HudChecks, UnitPageMemory) { check_unit_page_memory(*runtime); }
 TEST_F(HudChecks, MatchBars) { check_match_bars(*runtime); }
+
+TEST_F(HudChecks, MatchLayers) { check_match_layers(*runtime); }
+
+TEST_F(HudChecks, OverlaysOfAComposedFrame) {
+  HudCheck{*runtime, "test"}.start_skirmish();
+  check_composed_frame(*runtime);
+  const FramePicture still = composed_frame(*runtime);
+  EXPECT_THAT([&] { check_selection_visuals(*runtime, [&] { return still; }); },
+              ThrowsMessage<std::runtime_error>(HasSubstr("drag box pixels are not UI colours")));
+}
+
+TEST_F(HudChecks, UnitLanguage) {
+  runtime->options.check_unit_language = "de";
+  EXPECT_THAT([&] { check_unit_language(*runtime); }, ThrowsMessage<std::runtime_error>(HasSubstr("shows en, not de")));
+  set_language_choice(*runtime, "de");
+  EXPECT_NO_THROW(check_unit_language(*runtime));
+  set_language_choice(*runtime, "en");
+}
 
 TEST_F(HudChecks, SideColumn) {
   const MapSize sizes[] = {{640, 480}, {1280, 1200}};

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "game-files.h"
+#include "kit.h"
 #include "noise.h"
 
 namespace fixture {
@@ -214,10 +215,12 @@ void add_cursors(Game& game) {
     }
   game.sprites("anims/fog.gaf", fog);
 
-  Canvas talk(20, 20);
-  sign(talk, Polygon{{{2, 4}, {18, 4}, {18, 13}, {9, 13}, {5, 17}, {5, 13}, {2, 13}}}, white);
-  for (const float y : {6.5f, 9.5f}) paint(talk, Box{5, y, 15, y + 1}, rgb(ink));
-  game.sprites("anims/talk.gaf", {sequence("CONSOLE", {to_palette(talk, 0)}, 1)});
+  // It covers the bottom bar: a sign of speech, and a trough for the field of guis/talk.gui.
+  Canvas talk = panel(511, 32), bubble(20, 20);
+  sign(bubble, Polygon{{{2, 4}, {18, 4}, {18, 13}, {9, 13}, {5, 17}, {5, 13}, {2, 13}}}, white);
+  for (const float y : {6.5f, 9.5f}) paint(bubble, Box{5, y, 15, y + 1}, rgb(ink));
+  talk.lay(bubble, 4, 6), talk.lay(trough(478, 22), 26, 5);
+  game.sprites("anims/talk.gaf", {sequence("CONSOLE", {to_palette(talk, 0.01f)}, 1)});
 }
 
 }  // namespace fixture

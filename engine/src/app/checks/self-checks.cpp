@@ -9,6 +9,7 @@
 #include "app/checks/front-end/scroll-bar-check.h"
 #include "app/checks/hud/hud-checks.h"
 #include "app/checks/match-dialogs/match-dialog-check.h"
+#include "app/checks/match-layers/match-layers-check.h"
 #include "app/checks/mods/mod-install-check.h"
 #include "app/checks/mods/mod-switch-check.h"
 #include "app/checks/mods/mod-warning-check.h"
@@ -31,6 +32,7 @@ constexpr struct {
     {&Options::check_navigation, check_navigation},
     {&Options::check_briefing_narration, check_briefing_narration},
     {&Options::check_audio_routing, check_audio_routing},
+    {&Options::check_match_layers, check_match_layers},
     {&Options::check_render_tiers, check_render_tiers},
     {&Options::check_renderer_ladder, check_renderer_ladder},
     {&Options::check_engine_settings, check_engine_settings},
@@ -65,8 +67,12 @@ bool run_self_check(Runtime& runtime) {
     check.run(runtime);
     return true;
   }
-  if (runtime.options.check_unit_pages.empty()) return false;
-  check_unit_pages(runtime);
+  if (!runtime.options.check_unit_pages.empty()) {
+    check_unit_pages(runtime);
+    return true;
+  }
+  if (runtime.options.check_unit_language.empty()) return false;
+  check_unit_language(runtime);
   return true;
 }
 

@@ -91,6 +91,7 @@ void send_check_pointer(Runtime& runtime, u32 type, MapPoint at, u8 button, u8 c
   event.type = type;
   if (type == SDL_EVENT_MOUSE_MOTION) {
     event.motion.windowID = window;
+    event.motion.state = button ? SDL_BUTTON_MASK(button) : 0;
     event.motion.x = x;
     event.motion.y = y;
   } else {
@@ -112,5 +113,12 @@ void click_check_point(Runtime& runtime, MapPoint at) {
 
 void press_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, SDL_EVENT_KEY_DOWN); }
 void release_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, SDL_EVENT_KEY_UP); }
+
+void type_check_text(Runtime& runtime, const char* text) {
+  SDL_Event event{};
+  event.type = SDL_EVENT_TEXT_INPUT;
+  event.text.text = text;
+  dispatch_check_event(runtime, event, "a text");
+}
 
 }  // namespace zq::app

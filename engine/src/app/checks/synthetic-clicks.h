@@ -20,5 +20,6 @@ void send_check_pointer(Runtime&, u32 type, MapPoint at, u8 button = 0, u8 click
 void click_check_point(Runtime&, MapPoint at);  // moves there, presses and releases the left button
 void press_check_key(Runtime&, u32 key);        // by the character on it
 void release_check_key(Runtime&, u32 key);
+void type_check_text(Runtime&, const char* text);
 
 }  // namespace zq::app

@@ -9,6 +9,7 @@
 #include "app/hud/hud-paint.h"
 #include "app/hud/match-messages.h"
 #include "app/hud/overlay-area.h"
+#include "app/hud/talk-panel.h"
 #include "app/input/suspended-input.h"
 #include "app/input/text-input.h"
 #include "app/match-setup/match-content.h"
@@ -26,7 +27,6 @@ namespace zq::app {
 namespace {
 
 constexpr std::size_t longest_text = 255;  // bytes, as the game writes it
-constexpr i32 line_height = 16;
 
 Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
 
@@ -55,16 +55,6 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
           }};
 }
 
-i32 row_height(Runtime& runtime) { return line_height * hud_text_scale(runtime); }
-
-void write(Runtime& runtime, i32 x, i32 y, std::string_view text, u8 colour) {
-  const formats::fnt::Font* font = match_label_font(runtime);
-  if (!font) return;
-  const i32 scale = hud_text_scale(runtime);
-  draw_target_text(runtime, {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)},
-                   overlay_area_on_picture(runtime).x + x * scale, y);
-}
-
 }  // namespace
 
 bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get()->open; }
@@ -73,9 +63,8 @@ void open_chat_line(Runtime& runtime) {
   if (!runtime.match || local_player_watches(runtime)) return;
   runtime.chat.make() = {true, {}, {}};
   runtime.state.status_text = "Message";
-  const auto area = overlay_area(runtime);
-  const i32 bottom = area.y + area.height;
-  start_text_input(runtime, Rect32{area.x, bottom - line_height, area.x + area.width - 1, bottom - 1});
+  const auto area = chat_text_area(runtime);
+  start_text_input(runtime, Rect32{area.x, area.y, area.x + area.width - 1, area.y + area.height - 1});
 }
 
 void close_chat_line(Runtime& runtime) {
@@ -120,15 +109,9 @@ bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
 void draw_chat_line(Runtime& runtime) {
   paint_on(runtime, PaintLayer::canvas);
   const auto area = overlay_area_on_picture(runtime);
-  const i32 bottom = area.y + area.height;
-  const i32 height = row_height(runtime), margin = 2 * hud_text_scale(runtime);
   draw_debug_status_line(runtime);
-  draw_console_clock(runtime, chat_open(runtime) ? bottom - height : bottom);
-  if (!chat_open(runtime)) return;
-  const ChatState& chat = *runtime.chat.get();
-  fill_target_rect(runtime, {area.x, bottom - height, area.x + area.width - 1, bottom - 1}, hud_colour::dark);
-  write(runtime, 4, bottom - height + margin, typed_game_text(runtime, chat.text + chat.composition) + "_",
-        hud_colour::label);
+  draw_console_clock(runtime, area.y + area.height - risen_chat_line_height(runtime));
+  draw_risen_chat_line(runtime);
 }
 
 }  // namespace zq::app

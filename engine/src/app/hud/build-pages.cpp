@@ -57,7 +57,7 @@ void arm_building(Runtime& runtime, u16 type) {
 void open_briefing(Runtime& runtime) {
   if (!campaign_state(runtime).session_active) return;
   show_match_pause_menu(runtime);
-  show_in_game_briefing(runtime);
+  activate_pause_gadget(runtime, "MISSION");
 }
 
 }  // namespace

@@ -58,8 +58,9 @@ HudRect hud_canvas_rect(Runtime& runtime, const HudRect& rect) {
   return {at.x, at.y, std::max(area.width, 1), std::max(area.height, 1)};
 }
 
-i32 hud_text_scale(Runtime& runtime) {
-  return on_canvas(runtime) ? std::max(1, static_cast<i32>(std::lround(runtime.layout.scale))) : 1;
+i32 hud_text_scale(Runtime& runtime) { return on_canvas(runtime) ? battlefield_text_scale(runtime) : 1; }
+i32 battlefield_text_scale(Runtime& runtime) {
+  return std::max(1, static_cast<i32>(std::lround(runtime.layout.scale)));
 }
 
 Rgb hud_rgb(Runtime& runtime, HudColour colour) {

@@ -26,7 +26,8 @@ struct CanvasPoint {
 CanvasPoint canvas_paint(Runtime&, i32 x, i32 y);                          // of the window, on the target
 CanvasPoint hud_canvas(Runtime&, i32 x, i32 y);                            // of the picture of column and bars
 ui::hud::HudRect hud_canvas_rect(Runtime&, const ui::hud::HudRect& rect);  // the same; at least one pixel
-i32 hud_text_scale(Runtime&);  // pixels of the target to a pixel of a letter
+i32 hud_text_scale(Runtime&);          // pixels of the target to a pixel of a letter
+i32 battlefield_text_scale(Runtime&);  // the same for the battlefield's picture, whichever the target is
 
 // One of the interface's sixteen colours. Higher numbers, and those of `game_colour`, are of the game's palette.
 struct HudColour {

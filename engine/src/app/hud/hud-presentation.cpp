@@ -178,6 +178,12 @@ void record_match_hud_picture(Runtime& runtime, const ui::hud::HudRect& rect) {
   state->pictures.push_back({rect.x, rect.y, rect.w, rect.h});
 }
 
+void record_match_talk_console(Runtime& runtime, const ui::hud::HudRect& rect) {
+  constexpr Rgb face{15, 24, 31}, edge{72, 85, 91};
+  record_match_hud_fill(runtime, rect, face);
+  for (const i32 row : {rect.y, rect.y + rect.h - 1}) record_match_hud_fill(runtime, {rect.x, row, rect.w, 1}, edge);
+}
+
 bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRect& rect) {
   constexpr i32 largest_mark = 256;
   const World& world = runtime.match->world;

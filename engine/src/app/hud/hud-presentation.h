@@ -31,6 +31,7 @@ void record_match_hud_fill(Runtime&, const ui::hud::HudRect& rect, Rgb colour);
 bool record_match_hud_text(Runtime&, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y, Rgb colour,
                            const ui::hud::HudRect& clip = {});
 void record_match_hud_picture(Runtime&, const ui::hud::HudRect& rect);
+void record_match_talk_console(Runtime&, const ui::hud::HudRect& rect);  // a plain box stands for its art
 // In place of a player's logo beside a message, on the paint target. False while the game's own look is shown.
 bool record_match_sender_mark(Runtime&, u32 player, const ui::hud::HudRect& rect);
 void keep_match_hud_presentation_pictures(Runtime&);

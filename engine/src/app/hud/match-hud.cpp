@@ -19,6 +19,7 @@
 #include "app/hud/profile-bars.h"
 #include "app/hud/resource-readout.h"
 #include "app/hud/side-hud.h"
+#include "app/hud/talk-panel.h"
 #include "app/hud/unit-panel.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
@@ -113,7 +114,7 @@ void draw_match_hud(Runtime& runtime) {
   paint_on(runtime, PaintLayer::source);
   blit_match_minimap(runtime);
   draw_shared_camera_rectangles(runtime);
-  draw_unit_panel(runtime);
+  if (!draw_chat_entry(runtime)) draw_unit_panel(runtime);
   draw_resource_readout(runtime);
   keep_match_hud_presentation_pictures(runtime);
   draw_build_captions(runtime);
@@ -126,6 +127,7 @@ void draw_match_hud(Runtime& runtime) {
   draw_clock_line(runtime);
   draw_match_message_log(runtime);
   draw_extension_overlay(runtime);
+  draw_risen_chat_line(runtime);
   draw_unit_info_panel(runtime);
   draw_profile_bars(runtime);
   draw_status_panel(runtime);

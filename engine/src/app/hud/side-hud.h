@@ -8,6 +8,7 @@
 #include "data/definitions/sides.h"
 #include "formats/fnt.h"
 #include "formats/gaf.h"
+#include "formats/gui-layout.h"
 #include "ui/battle-panels/status-panel.h"
 #include "ui/hud/resource-readout.h"
 #include "ui/hud/side-layout.h"
@@ -16,6 +17,11 @@ namespace zq::app {
 
 class Runtime;
 
+struct TalkPanel {
+  ui::gui_layout::Layout layout;  // empty when the game has none
+  formats::gaf::Archive sprites;
+};
+
 struct HudLook : GameColours {
   u32 side = 0;
   ui::hud::SideLayout layout;
@@ -23,6 +29,7 @@ struct HudLook : GameColours {
   std::optional<formats::fnt::Font> message_font;  // gives the log the height of its rows
   bool side_font = true;                           // the side names one; without it, labels start where they are put
 
+  std::optional<TalkPanel> talk;  // read when it is first needed
   ui::hud::ResourceReadout readout;
   ui::hud::StatusStrip status_strip;
 };

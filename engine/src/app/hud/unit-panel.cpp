@@ -23,6 +23,7 @@
 #include "present/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/gameplay-input.h"
+#include "ui/console/console.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/hud/readouts.h"
 #include "ui/hud/unit-panel.h"
@@ -36,10 +37,7 @@ using ui::hud::HudRect;
 using ui::hud::Readout;
 
 // The console's debug keys also show what players aren't told.
-bool shows_everything(const World& world) {
-  constexpr u16 debug_keys = 2;  // of `World::game_options`
-  return (world.game_options & debug_keys) != 0;
-}
+bool shows_everything(const World& world) { return (world.view.match_flags & ui::console::debug_keys_on) != 0; }
 
 std::optional<Readout> of_pending_building(Runtime& runtime) {
   const World& world = runtime.match->world;

@@ -43,9 +43,7 @@ void reduce(const present::world_renderer::Surface& frame, present::SurfaceBuffe
 // What the screen shows, in the colours of its palette. False when it shows nothing.
 bool indexed_frame(Runtime& runtime, IndexedFrame& out) {
   if (runtime.state.screen == Screen::match && runtime.match) {
-    present::world_renderer::Surface frame;
-    ensure_screen_world(runtime);
-    compose_match_frame(runtime, frame);
+    const present::world_renderer::Surface frame = match_frame_to_keep(runtime);
     SceneModels& models = match_models(runtime);
     out.display.entries = models.palette;
     reduce(frame, out.picture, [&](const Rgb& c) { return bridge_index(models.bridge, c.red, c.green, c.blue); });

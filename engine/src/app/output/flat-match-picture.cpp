@@ -8,6 +8,7 @@
 #include "app/output/hud-strips.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
+#include "app/scene/scaled-scene.h"
 #include "app/settings/match-host.h"
 #include "app/touch/layer/touch-layer.h"
 #include "app/touch/placed-hud.h"
@@ -65,6 +66,13 @@ void compose_match_frame(Runtime& runtime, Surface& out) {
   }
   compose_engine_settings_layer(runtime, out);
   apply_gamma_rgb(runtime, out.pixels.data(), out.pixels.size() / 3, 3);
+}
+
+present::world_renderer::Surface match_frame_to_keep(Runtime& runtime) {
+  present::world_renderer::Surface frame;
+  ensure_screen_world(runtime);
+  compose_match_frame(runtime, frame);
+  return frame;
 }
 
 }  // namespace zq::app

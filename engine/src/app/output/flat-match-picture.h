@@ -13,5 +13,7 @@ class Runtime;
 void compose_match_layers(Runtime&, present::world_renderer::Surface& out);
 // With gamma and dialogs: what the window would show.
 void compose_match_frame(Runtime&, present::world_renderer::Surface& out);
+// The same, as the processor alone draws it, whatever share of the last frame the graphics card had.
+present::world_renderer::Surface match_frame_to_keep(Runtime&);
 
 }  // namespace zq::app

@@ -17,6 +17,7 @@
 #include "sim/match-runtime/unit-instance.h"
 #include "sim/orders/ground-runtime.h"
 #include "sim/rules/feature-runtime.h"
+#include "ui/console/console.h"
 
 namespace zq::app {
 namespace {
@@ -97,6 +98,7 @@ void draw_selection_box(Runtime& runtime, SceneModels& models, const SceneView& 
   constexpr u16 selection_boxes = 4;
   if (!(runtime.match->world.game_options & selection_boxes)) return;
   if (!(ref.unit->state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
+  if (!(runtime.match->world.game_options & ui::console::selection_boxes)) return;
   const auto box = formats::objects3d::object_bounds(ref.instance->model->objects.front());
   const std::array<FixedVector3, 4> corners{
       {{box[0], box[1], box[2]}, {box[3], box[1], box[2]}, {box[3], box[1], box[5]}, {box[0], box[1], box[5]}}};

@@ -1,6 +1,7 @@
 // Frame comparison: how far two pictures of the same moment lie apart.
 #pragma once
 
+#include <array>
 #include <filesystem>
 #include <span>
 #include <string>
@@ -21,6 +22,11 @@ struct Area {
 };
 inline Area whole_area(const FramePicture& frame) {
   return {0, 0, static_cast<i32>(frame.width), static_cast<i32>(frame.height)};
+}
+
+inline std::array<u8, 3> colour_at(const FramePicture& frame, i32 x, i32 y) {
+  const u8* pixel = &frame.pixels[(static_cast<std::size_t>(y) * frame.width + static_cast<std::size_t>(x)) * 3];
+  return {pixel[0], pixel[1], pixel[2]};
 }
 
 struct FrameComparison {

@@ -79,17 +79,18 @@ present::world_renderer::ScreenPoint unit_on_canvas(Runtime& runtime, u16 number
   return project_match_point(live_viewport(runtime, view_camera(runtime)), {unit.x, unit.y, unit.z});
 }
 
-void expect_presented_equals_composed(Runtime& runtime, const std::filesystem::path& folder, std::string_view label) {
-  const std::string name{label};
-  const FramePicture presented = presented_frame(runtime);
+FramePicture expect_presented_equals_composed(Runtime& runtime, const std::filesystem::path& folder,
+                                              std::string_view label, std::string_view stem) {
+  const std::string name{label}, file{stem.empty() ? label : stem};
+  FramePicture presented = presented_frame(runtime);
   if (presented.pixels.empty()) throw std::runtime_error(name + ": no frame was presented");
   const FramePicture composed = composed_frame(runtime);
   if (presented.width != composed.width || presented.height != composed.height)
     throw std::runtime_error(name + ": presented " + size_text(presented) + ", composed " + size_text(composed));
   const u64 differing = compare(presented, composed, whole_area(presented), pointer_square(runtime)).differing;
-  if (!differing) return;
-  write_ppm(folder / (name + "-composed.ppm"), composed);
-  write_ppm(folder / (name + "-presented.ppm"), presented);
+  if (!differing) return presented;
+  write_ppm(folder / (file + "-composed.ppm"), composed);
+  write_ppm(folder / (file + "-presented.ppm"), presented);
   throw std::runtime_error(name + ": " + std::to_string(differing) +
                            " presented pixels differ from compose_match_frame");
 }

@@ -22,7 +22,9 @@ void set_check_zoom(Runtime&, f32 zoom);                    // at once
 u16 first_local_unit(Runtime&);                             // 0: the player has none
 present::world_renderer::ScreenPoint unit_on_canvas(Runtime&, u16 unit);
 
-// Draws a frame. Throws std::runtime_error when it differs, and leaves both pictures in the folder.
-void expect_presented_equals_composed(Runtime&, const std::filesystem::path& folder, std::string_view label);
+// Draws a frame. Throws std::runtime_error when it differs, and leaves both pictures in the folder; their names begin
+// with `stem`, or else with the label.
+FramePicture expect_presented_equals_composed(Runtime&, const std::filesystem::path& folder, std::string_view label,
+                                              std::string_view stem = {});
 
 }  // namespace zq::app

@@ -17,6 +17,7 @@ void check_stockpile_builds(Runtime&);  // silos queue rounds, and keep them in 
 void check_unit_page_memory(Runtime&);  // each unit keeps its page
 void check_match_bars(Runtime&);        // the bars reach the window's edge with the side's art
 void check_unit_pages(Runtime&);        // every button of the listed units' pages takes its click
+void check_unit_language(Runtime&);     // units are named in the chosen language
 
 // Every build button can be reached, whatever the window's size.
 void check_side_column(Runtime&);

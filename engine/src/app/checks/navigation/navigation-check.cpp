@@ -3,6 +3,7 @@
 #include "app/checks/console/console-checks.h"
 #include "app/checks/front-end/dialog-check.h"
 #include "app/checks/front-end/screen-driver.h"
+#include "app/checks/match-layers/match-layers-check.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
 #include "app/output/ppm.h"
@@ -31,6 +32,7 @@ void check_navigation(Runtime& runtime) {
   if (runtime.state.screen != Screen::match || !runtime.match) {
     throw std::runtime_error("navigation check Start did not enter a real match");
   }
+  check_composed_frame(runtime);
   check_console_commands(runtime);
   return_to_skirmish_menu(runtime);
   check.tell("MAINMENU.GUI -> SINGLE.GUI -> SKIRMISH.GUI");

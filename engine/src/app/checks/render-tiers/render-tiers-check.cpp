@@ -9,6 +9,7 @@
 #include "app/checks/render-tiers/tier-cases.h"
 #include "app/checks/render-tiers/tier-check.h"
 #include "app/checks/self-checks.h"
+#include "app/checks/visual-rules/visual-rules-check.h"
 #include "app/frontend/frontend-view.h"
 #include "app/match-setup/match-content.h"
 #include "app/output/layer-scaling.h"
@@ -110,6 +111,13 @@ void start_fight(Runtime& runtime) {
   for (u32 tick = 0; tick < 150; ++tick) step_match_simulation(runtime);
 }
 
+void check_visual_rules(const TierCheck& check) {
+  check_visual_rule_overlays(check, std::array{Tier::off, Tier::basic});
+  if (!check.full_run) return;
+  check_visual_rule_overlays(check, std::array{Tier::full});
+  check.set_accelerated(true);
+}
+
 void check_switched_off(const TierCheck& check) {
   check.set_accelerated(false);
   for (const f32 zoom : {0.5f, 1.0f, 2.0f}) {
@@ -136,6 +144,7 @@ void check_match(TierCheck& check) {
   check_scaled_zooms(check);
   check_zoom_ease(check);
   check_smooth_panning(check);
+  check_visual_rules(check);
   check_scaled_hud(check);
   check_map_end(check);
   check.full_run ? check_full_render_tier(check)
