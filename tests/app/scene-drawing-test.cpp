@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "app/checks/headless-match.h"
+#include "app/match-setup/selected-map.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/gaf-frame-cache.h"
@@ -12,10 +13,13 @@
 #include "app/scene/shot-interpolation.h"
 #include "app/scene/unit-interpolation.h"
 #include "app/scene/world-pixels.h"
+#include "app/settings/profile-layers.h"
 #include "app/view/match-camera.h"
 #include "assets/store/asset-store.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/spawn-bridge.h"
+#include "sim/match-runtime/unit-instance.h"
 #include "support/places.h"
 
 using namespace zq;
@@ -32,6 +36,7 @@ struct ViewOfCommander {
   AssetStore assets{test::program_folder() / "Content", 10'000};
   std::unique_ptr<Runtime> runtime;
   FixedVec3 place;
+  u16 index = 0;
 
   explicit ViewOfCommander(u32 threads) {
     assets.discover("", {});
@@ -48,6 +53,7 @@ struct ViewOfCommander {
     const auto commander =
         std::ranges::find_if(units, [](const Unit& unit) { return unit.type_index && !unit.player_id; });
     center_camera_on_unit(*runtime, commander->index);
+    index = commander->index;
     place = {commander->x, commander->y, commander->z};
   }
 
@@ -78,6 +84,42 @@ TEST(SceneDrawing, AWreckIsSeenUnderWater) {
   ASSERT_LT(wreck, world.feature_def_count);
   world.plots[(view.place.z / one / 16 + 3) * world.width_cells + view.place.x / one / 16 + 3].feature = wreck;
   EXPECT_FALSE(view.picture() == bare);
+}
+
+// Without the fix, the pieces that move are painted in full over a unit that is only a frame as yet.
+TEST(SceneDrawing, AModMayKeepMovingPiecesWithinTheNanoframe) {
+  ViewOfCommander view{1};
+  auto& match = *view.runtime->match;
+  for (auto& piece : match.spawn->runtimes[view.index].instance->model.pieces)
+    piece.flags &= static_cast<u16>(~sim::model_runtime::piece_cached);
+  const auto picture_with = [&](bool group, bool fix) {
+    auto profile = std::make_shared<data::mod_profile::ModProfile>();
+    profile->ui.interface_fixes.on = group;
+    profile->ui.interface_fixes.fixes[data::mod_profile::fix_nanoframe_raster] = fix;
+    view.runtime->options.mod_profile = profile;
+    load_profile_layers(*view.runtime);
+    release_model_images(*view.runtime);
+    return view.picture();
+  };
+  const std::vector<u8> finished = picture_with(true, false);
+  EXPECT_TRUE(picture_with(true, true) == finished) << "a finished unit is left alone";
+
+  match.world.units[view.index].build_remaining = 0.9f;
+  const std::vector<u8> painted_over = picture_with(true, false);
+  EXPECT_TRUE(picture_with(false, true) == painted_over) << "the group of fixes is off";
+  EXPECT_FALSE(picture_with(true, true) == painted_over);
+}
+
+TEST(SceneDrawing, GroundThatCannotBeDrawnIsReported) {
+  ViewOfCommander view{1};
+  selected_map(*view.runtime).terrain->tile_map.pop_back();
+  match_pictures(*view.runtime).terrain = {};
+  try {
+    view.picture();
+    ADD_FAILURE() << "drawn without its last tile";
+  } catch (const std::runtime_error& error) {
+    EXPECT_STREQ(error.what(), "cannot render match terrain: TNT arrays do not match the declared tile grid");
+  }
 }
 
 // --- Between two ticks ---

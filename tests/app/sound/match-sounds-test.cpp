@@ -65,4 +65,9 @@ TEST_F(MatchSounds, BriefingsAreReadAloudUntilTheyAreLeft) {
   EXPECT_NO_THROW(check_briefing_narration(*runtime));
   const std::string told = testing::internal::GetCapturedStdout();
   EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 15);
+  for (const char* line :
+       {"PrevMenu, narration silent", "Escape, narration silent", "Enter, narration silent in the mission",
+        "the narration stops whenever the briefing silences it or is left"}) {
+    EXPECT_NE(told.find(std::string{"briefing narration check: "} + line + "\n"), std::string::npos) << line;
+  }
 }
