@@ -560,12 +560,13 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
     }
   };
   runtime->endgame.make().pinned_clock = 1000;
-  frames(10);
-  EXPECT_EQ(screen(), Screen::match) << "under its title";
+  present_match_outcome(*runtime);
   EXPECT_TRUE(outcome_title_shown(*runtime));
   EXPECT_FALSE(match_clock_steps(*runtime));
-  frames(15);
+  frames(10);
   ASSERT_EQ(screen(), Screen::campaign_end);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::darken);
+  frames(15);
   EXPECT_EQ(runtime->match, nullptr);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour);
   key(SDLK_SPACE);

@@ -1,13 +1,19 @@
 // A match on a renderer that magnifies its battlefield.
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "../output-window.h"
 #include "app/accelerated/accelerated-tier.h"
 #include "app/accelerated/render-tier.h"
+#include "app/campaign/endgame.h"
 #include "app/checks/combat-armies.h"
 #include "app/checks/frames/presented-frames.h"
 #include "app/checks/headless-match.h"
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/screen-loading.h"
+#include "app/frontend/screen-registry.h"
+#include "app/menus/outcome.h"
 #include "app/output/match-pictures.h"
 #include "app/output/output-layers.h"
 #include "app/output/render.h"
@@ -21,6 +27,7 @@
 #include "app/scene/scaled-scene.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
 #include "support/places.h"
 
 using namespace zq;
@@ -152,6 +159,46 @@ TEST(AcceleratedMatch, OnlyMatchesThatCannotWaitHoldTheirTier) {
   EXPECT_TRUE(acceleration_status(*battle.program).in_replay);
   leave_match(*battle.program);
   EXPECT_TRUE(off_and_on());
+}
+
+TEST(AcceleratedMatch, ItsLastPictureIsDarkenedOnTheEndScreen) {
+  Battle battle;
+  Runtime& runtime = *battle.program;
+  battle.frame_at(4);
+  runtime.match->outcome = 2;
+  present_match_outcome(runtime);
+  const FramePicture last = presented_frame(runtime);
+  const Area field = battlefield_area(runtime);
+  EndgameState& endgame = runtime.endgame.make();
+  endgame.pinned_clock = 1000;
+  finish_match_outcome(runtime);
+  ASSERT_EQ(runtime.state.screen, Screen::campaign_end);
+  const FramePicture kept = presented_frame(runtime);
+  ASSERT_EQ(kept.pixels.size(), last.pixels.size());
+  EXPECT_LT(compare(kept, last, field, {}).differing, 800u * 600 / 10);
+
+  const auto& frame = frontend_view(runtime).frame;
+  const auto light_after = [&](u32 ticks) {
+    for (u32 tick = 0; tick < ticks; ++tick) {
+      ++*endgame.pinned_clock;
+      tick_screen_packages(runtime);
+    }
+    render(runtime);
+    return std::accumulate(frame.pixels.begin(), frame.pixels.end(), u64{0});
+  };
+  const u64 bright = light_after(1), dimmed = light_after(6);
+  EXPECT_LT(dimmed, bright);
+  EXPECT_GT(dimmed, bright / 4);
+  EXPECT_LT(light_after(14), bright / 10);
+  int width = 0;
+  SDL_GetRenderLogicalPresentation(runtime.sdl.renderer, &width, nullptr, nullptr);
+  EXPECT_EQ(width, 800);
+  EXPECT_EQ(light_after(1), 0u);
+  SDL_GetRenderLogicalPresentation(runtime.sdl.renderer, &width, nullptr, nullptr);
+  EXPECT_EQ(width, 640);
+  light_after(1);
+  EXPECT_EQ(endgame.step, EndgameStep::scores);
+  EXPECT_EQ(frame.width, 640u);
 }
 
 TEST(AcceleratedMatch, APictureForAFileLeavesTheViewAsItIs) {

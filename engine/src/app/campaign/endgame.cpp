@@ -45,6 +45,8 @@ using ui::frontend_renderer::Surface;
 constexpr u32 second = 30, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
 constexpr i32 title_x = 320, title_y = 28;
 constexpr i32 victory = 1;
+constexpr i32 shade_steps = 10, first_shade = -19;
+constexpr u32 shade_pause = 2;
 
 ui::campaign::ScoreFactors score_factors(Runtime& runtime, bool campaign) {
   if (campaign) {
@@ -110,9 +112,25 @@ void end_campaign(Runtime& runtime) {
   if (!offers_movies(runtime)) show_missing_content(runtime, MissingContent::further_missions);
 }
 
-void begin(Runtime& runtime, EndgameState& endgame) {
-  endgame.step = EndgameStep::choose;
-  if (endgame.match->kind != data::campaign::SessionKind::multiplayer) return;
+void start_darkening(EndgameState& endgame, u32 now) {
+  endgame.step = EndgameStep::darken;
+  endgame.shades_made = 0;
+  endgame.shaded_at = now;
+}
+
+void tick_darkening(Runtime& runtime, EndgameState& endgame, u32 now) {
+  if (endgame.shades_made == shade_steps) {
+    finish_battlefield_shade(runtime);
+    endgame.clicked = false;  // what was meant for the match hurries nothing
+    endgame.step = EndgameStep::choose;
+  } else if (now >= endgame.shaded_at + shade_pause) {
+    endgame.shaded_at = now;
+    shade_battlefield(runtime, first_shade - endgame.shades_made++);
+  }
+}
+
+void begin(Runtime& runtime, EndgameState& endgame, u32 now) {
+  if (endgame.match->kind != data::campaign::SessionKind::multiplayer) return start_darkening(endgame, now);
   tell_extensions(runtime, MatchEvent::endgame_started);
   endgame.step = EndgameStep::message;
   constexpr u8 left_by_choice = 2;
@@ -178,10 +196,12 @@ void tick_endgame(const ScreenContext& context, void*) {
   const u32 now = endgame_now(runtime);
   switch (endgame->step) {
     case EndgameStep::begin:
-      return begin(runtime, *endgame);
+      return begin(runtime, *endgame, now);
     case EndgameStep::message:
-      if (!ui::frontend_dialogs::dialog_top()) endgame->step = EndgameStep::choose;
+      if (!ui::frontend_dialogs::dialog_top()) start_darkening(*endgame, now);
       return;
+    case EndgameStep::darken:
+      return tick_darkening(runtime, *endgame, now);
     case EndgameStep::choose:
       return choose(runtime, *endgame);
     case EndgameStep::glamour:
@@ -246,12 +266,10 @@ void draw_endgame(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   const EndgameState* endgame = runtime.endgame.get();
   if (!endgame || !endgame->match || !context.frame || context.frame->pixels.empty()) return;
-  if (end_presentation_shown(runtime)) return;
+  if (endgame->step < EndgameStep::glamour || end_presentation_shown(runtime)) return;
   Surface& frame = *context.frame;
   const FrontendView& view = frontend_view(runtime);
-  if (endgame->step < EndgameStep::glamour) {
-    std::ranges::fill(frame.pixels, u8{0});
-  } else if (endgame->step == EndgameStep::glamour) {
+  if (endgame->step == EndgameStep::glamour) {
     const u32 shown_for = endgame_now(runtime) - endgame->glamour_since;
     draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
     if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources);
@@ -308,6 +326,7 @@ void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
 void keep_finished_match(Runtime& runtime) {
   if (!runtime.match) return;
   EndgameState& endgame = runtime.endgame.make();
+  if (!runtime.options.windowless_control) keep_battlefield_frame(runtime);
   const FinishedMatch match = finished_match(runtime, std::exchange(endgame.outcome, 0));  // the next has its own
   const auto& campaign = campaign_state(runtime).campaign;
   const bool mission = match.kind == data::campaign::SessionKind::campaign;
@@ -347,6 +366,7 @@ void set_endgame_state(Runtime& runtime, i32 step) {
   EndgameState* endgame = runtime.endgame.get();
   if (!endgame || !endgame->match || step < 0) return;
   const bool shown = runtime.state.screen == Screen::campaign_end;
+  if (step > static_cast<i32>(EndgameStep::message)) finish_battlefield_shade(runtime);
   if (step < static_cast<i32>(EndgameStep::scores)) {  // the glamour picture is loaded when it is chosen
     endgame->step =
         step <= static_cast<i32>(EndgameStep::message) ? static_cast<EndgameStep>(step) : EndgameStep::choose;

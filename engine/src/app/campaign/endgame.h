@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/campaign/end-presentation.h"
+#include "app/campaign/kept-battlefield.h"
 #include "data/campaigns/campaign.h"
 #include "formats/gaf.h"
 #include "formats/pcx.h"
@@ -19,7 +20,7 @@ struct ScreenRegistry;
 
 // A match with other machines may first say why it ended.
 // The numbers are those by which the front end's states ask for a step.
-enum class EndgameStep : u8 { begin, message, choose = 5, glamour, scores, panel };
+enum class EndgameStep : u8 { begin, message, darken = 3, choose = 5, glamour, scores, panel };
 
 // What is left of a match when it is over.
 struct FinishedMatch {
@@ -34,13 +35,15 @@ struct FinishedMatch {
 struct EndgameState {
   // Over the battlefield.
   i32 outcome = 0;       // of the match that is over: 1 victory, 2 defeat
-  u32 title_since = 0;   // in thirtieths of a second, as all times here
   u32 victory_told = 0;  // the tick at which it was last announced
   formats::gaf::Archive titles;
 
   // The screen that follows.
   EndgameStep step = EndgameStep::begin;
   std::optional<FinishedMatch> match;
+  KeptBattlefield battlefield;
+  i32 shades_made = 0;
+  u32 shaded_at = 0;  // in thirtieths of a second, as all times here
   bool can_continue = false;
   ui::campaign::ScoreLayout scores;
   std::size_t next_column = 0;

@@ -135,7 +135,7 @@ void rebuild_surface(Runtime& runtime) {
     clear_frame(view.frame);
   } else if (view.resources.layout.empty()) {
     return;
-  } else {
+  } else if (!draw_end_screen_battlefield(runtime)) {
     compose_screen(runtime);
   }
   ++view.frames;

@@ -23,12 +23,7 @@ namespace zq::app {
 namespace {
 
 constexpr i32 victory = 1;
-constexpr u32 dark_steps = 10, step_ticks = 2;
 constexpr u8 opaque = 255;
-
-u32 darkness(Runtime& runtime) {
-  return std::min((endgame_now(runtime) - runtime.endgame.make().title_since) / step_ticks, dark_steps);
-}
 
 struct Canvas {
   std::vector<u8>& pixels;
@@ -53,7 +48,7 @@ std::shared_ptr<const present::TextMask> title_letters(std::string_view text, f6
 }
 
 // In outline fonts with a dark edge. False without them.
-bool write_title(Runtime& runtime, const Canvas& canvas, const char* name, u32 light) {
+bool write_title(Runtime& runtime, const Canvas& canvas, const char* name) {
   constexpr u8 ink[] = {232, 238, 240};
   const auto& layout = runtime.layout;
   const i32 width = canvas.width - layout.side_width;
@@ -70,16 +65,16 @@ bool write_title(Runtime& runtime, const Canvas& canvas, const char* name, u32 l
       const auto from = static_cast<std::size_t>(y * layers.width + x);
       u8* to = &canvas.pixels[static_cast<std::size_t>((top + y) * canvas.width + left + x) * 4];
       if ((!layers.glyph[from] && !layers.outline[from]) || to[3] == opaque) continue;
-      for (i32 c = 0; c < 3; ++c) to[c] = static_cast<u8>(ink[c] * layers.glyph[from] / opaque * light / dark_steps);
+      for (i32 c = 0; c < 3; ++c) to[c] = static_cast<u8>(ink[c] * layers.glyph[from] / opaque);
       to[3] = opaque;
     }
   }
   return true;
 }
 
-// In the middle of the battlefield, with so many tenths of its light. What is opaque already stays.
-void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown, u32 light) {
-  if (modern_interface_typography(runtime) && write_title(runtime, canvas, shown.text, light)) return;
+// In the middle of the battlefield. What is opaque already stays.
+void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
+  if (modern_interface_typography(runtime) && write_title(runtime, canvas, shown.text)) return;
   const auto* title = gaf_sequence(match_titles(runtime), shown.sprite);
   if (!title || title->frames.empty()) return;
   const auto& frame = title->frames.front();
@@ -101,7 +96,7 @@ void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown, u32 
                               4];
       if (!picture.value->mask[from] || to[3] == opaque) continue;
       const u8* colour = &palette[picture.value->pixels[from] * std::size_t{4}];
-      for (i32 c = 0; c < 3; ++c) to[c] = static_cast<u8>(colour[c] * light / dark_steps);
+      std::copy_n(colour, 3, to);
       to[3] = opaque;
     }
   }
@@ -119,29 +114,25 @@ void present_match_outcome(Runtime& runtime) {
   close_match_menu_panels(runtime);
   reset_match_command(runtime);
   EndgameState& endgame = runtime.endgame.make();
-  endgame.title_since = endgame_now(runtime);
   endgame.outcome = runtime.match->outcome;
   endgame.victory_told = 0;
   runtime.state.status_text = endgame.outcome == victory ? "Victory" : "Defeat";
 }
 
 void finish_match_outcome(Runtime& runtime) {
-  if (!outcome_title_shown(runtime) || darkness(runtime) < dark_steps) return;
+  if (!outcome_title_shown(runtime)) return;
   const bool ready =
       !runtime.extension.outcome_ready || call_hook_or_raise(runtime.extension, &Extension::outcome_ready, runtime);
   if (ready) keep_finished_match(runtime);
 }
 
 void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
-  const u32 dark = darkness(runtime);
   pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * 4, 0);
   if (!(current_extension_state(runtime) & watching_only)) {
     const bool won = runtime.endgame.make().outcome == victory;
-    draw_title(runtime, {pixels, width, height}, won ? victory_title : defeat_title, dark_steps - dark);
+    draw_title(runtime, {pixels, width, height}, won ? victory_title : defeat_title);
     if (won) announce_victory(runtime);
   }
-  const u8 shade = static_cast<u8>(dark * opaque / dark_steps);
-  for (std::size_t i = 3; i < pixels.size(); i += 4) pixels[i] = std::max(pixels[i], shade);
 }
 
 bool pause_title_shown(Runtime& runtime) {
@@ -151,7 +142,7 @@ bool pause_title_shown(Runtime& runtime) {
 }
 
 void draw_pause_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
-  draw_title(runtime, {pixels, width, height}, paused_title, dark_steps);
+  draw_title(runtime, {pixels, width, height}, paused_title);
 }
 
 }  // namespace zq::app

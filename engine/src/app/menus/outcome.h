@@ -10,11 +10,11 @@ namespace zq::app {
 class Runtime;
 
 void present_match_outcome(Runtime&);
-void finish_match_outcome(Runtime&);  // once the battlefield is dark
+void finish_match_outcome(Runtime&);  // goes on to the end screen, unless an extension holds it back
 bool outcome_title_shown(const Runtime&);
 
 // Over the whole canvas: red, green, blue and how opaque.
-void draw_outcome_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);  // with the darkness that comes
+void draw_outcome_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);
 bool pause_title_shown(Runtime&);
 void draw_pause_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);  // behind what is opaque there
 

@@ -2,6 +2,7 @@
 
 #include "app/accelerated/memory-watch.h"
 #include "app/accelerated/render-tier.h"
+#include "app/campaign/kept-battlefield.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/hud/side-column.h"
@@ -30,17 +31,18 @@ constexpr i32 frame_width = 640, frame_height = 480;  // of the front end
 void apply_frontend_mode(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   runtime.layout = {};
-  const bool fitted =
-      native_frontend_shown(runtime)
-          ? SDL_SetRenderLogicalPresentation(renderer, frame_width, frame_height, SDL_LOGICAL_PRESENTATION_STRETCH)
-          : set_frame_presentation(renderer, menu_scaling(runtime), frame_width, frame_height);
+  const auto [width, height] =
+      end_screen_battlefield_size(runtime).value_or(BattlefieldSize{frame_width, frame_height});
+  const bool fitted = native_frontend_shown(runtime)
+                          ? SDL_SetRenderLogicalPresentation(renderer, width, height, SDL_LOGICAL_PRESENTATION_STRETCH)
+                          : set_frame_presentation(renderer, menu_scaling(runtime), width, height);
   if (!fitted) throw_present_error("SDL logical presentation");
 
   OutputLayers& layers = output_layers(runtime);
-  layers.frontend_layer.ensure(renderer, front_end_layer_format(runtime), frame_width, frame_height,
-                               render_texture_limit(runtime), SDL_BLENDMODE_NONE);
-  layers.frontend_width = frame_width;
-  layers.frontend_height = frame_height;
+  layers.frontend_layer.ensure(renderer, front_end_layer_format(runtime), width, height, render_texture_limit(runtime),
+                               SDL_BLENDMODE_NONE);
+  layers.frontend_width = width;
+  layers.frontend_height = height;
 }
 
 void apply_match_mode(Runtime& runtime) {
