@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <map>
 
+#include "app/campaign/endgame.h"
 #include "app/checks/frame-run.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/synthetic-clicks.h"
@@ -71,12 +72,18 @@ class Player {
   static void frame(void* player, Runtime& runtime, FrameStage stage) {
     if (stage == FrameStage::network) static_cast<Player*>(player)->look(runtime);
   }
+  // The match is left in the frame in which it ends: this is the last look at it.
+  static bool outcome_ready(void* player, Runtime& runtime) {
+    static_cast<Player*>(player)->play(runtime);
+    return true;
+  }
 
  private:
   void look(Runtime& runtime) {
     const Screen screen = runtime.state.screen;
     if (screens.empty() || screens.back() != screen) screens.push_back(screen);
     frame_clock(runtime).fixed_time = (time_ += frame_ns);
+    runtime.endgame.make().pinned_clock = end_screen_ticks_ += 3;
     switch (screen) {
       case Screen::main_menu:
         return click(runtime, record.outcome ? "EXIT" : "SINGLE");
@@ -213,7 +220,7 @@ class Player {
   }
 
   bool orders_open_ = false, expects_order_ = false, near_ = false;
-  u32 step_ = 0;
+  u32 step_ = 0, end_screen_ticks_ = 0;
   u64 time_ = frame_pacing::steady_now_ns();
 };
 
@@ -273,6 +280,7 @@ struct ScriptedMatch : testing::Test {
     Extension extension;
     extension.user_data = &player;
     extension.frame = Player::frame;
+    extension.outcome_ready = Player::outcome_ready;
     Runtime runtime{options(), assets, extension, screen.window, screen.renderer, nullptr};
     EXPECT_EQ(runtime.run(), 0);
     EXPECT_THAT(player.screens, testing::IsSupersetOf({Screen::main_menu, Screen::single_player, Screen::skirmish,
