@@ -6,8 +6,9 @@
 #include <string>
 
 #include "app/campaign/campaign-state.h"
+#include "app/checks/campaign/headless-campaign.h"
+#include "app/checks/campaign/mission-orders.h"
 #include "app/checks/combat-armies.h"
-#include "app/checks/headless-campaign.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/save-load-scene.h"
 #include "app/checks/saved-state-listings.h"
@@ -107,6 +108,7 @@ void run_headless_saveload(Runtime& runtime) {
     if (!runtime.match) return;  // saved between two missions
   } else if (options.mission) {
     start_headless_campaign_mission(runtime);
+    if (options.give_orders) give_mission_orders(runtime);
   } else {
     start_skirmish_scene(runtime);
   }

@@ -2,9 +2,9 @@
 #include <SDL3/SDL.h>
 
 #include <span>
-#include <stdexcept>
 
 #include "app/checks/benchmark-scenes.h"
+#include "app/checks/campaign/campaign-run.h"
 #include "app/checks/frame-run.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/headless-save-load.h"
@@ -87,7 +87,9 @@ constexpr RunMode picture_modes[] = {
 constexpr RunMode match_modes[] = {
     {[](const Options& o) { return o.save_after || !o.load_file.empty(); }, run_headless_saveload},
     {[](const Options& o) { return o.mission.has_value(); },
-     [](Runtime&) { throw std::runtime_error("--mission without a saved game is not in this version yet"); }},
+     [](Runtime& r) {
+       r.state.exit_code = run_headless_campaign(r, r.options.match_ticks.value_or(usual_campaign_ticks));
+     }},
     {[](const Options& o) { return o.match_ticks && o.frame_rate; },
      [](Runtime& r) { run_headless_frames(r, *r.options.match_ticks, *r.options.frame_rate); }},
     {[](const Options& o) { return o.match_ticks.has_value(); },
@@ -132,7 +134,7 @@ int run_without_window(Runtime& runtime) {
     run_mode(runtime, match_modes);
   }
   flush_preferences(runtime);
-  return 0;
+  return runtime.state.exit_code;
 }
 
 }  // namespace

@@ -5,11 +5,11 @@
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/campaign/mission-start.h"
+#include "app/checks/campaign/end-screen-steps.h"
 #include "app/checks/headless-match.h"
 #include "app/frontend/match-dialogs.h"
 #include "app/frontend/preference-host.h"
 #include "app/frontend/screen-loading.h"
-#include "app/frontend/screen-registry.h"
 #include "app/hud/side-hud.h"
 #include "app/menus/outcome.h"
 #include "app/output/ppm.h"
@@ -19,7 +19,6 @@
 #include "app/user-folder/player-folder.h"
 #include "app/view/match-entry.h"
 #include "app/view/selected-units.h"
-#include "base/scoped-value.h"
 
 namespace zq::app {
 namespace {
@@ -95,16 +94,8 @@ void DialogDriver::win_and_reach_end_panel() {
 }
 
 bool DialogDriver::reach_end_panel() {
-  EndgameState& end = runtime.endgame.make();
-  const base::ScopedValue clock{end.pinned_clock, endgame_now(runtime)};
-  for (i32 tick = 0; tick < 4000; ++tick) {
-    if (runtime.state.screen == Screen::campaign_end && end.step == EndgameStep::panel) return true;
-    finish_match_outcome(runtime);
-    end.pinned_clock = *end.pinned_clock + 1;
-    end.clicked = true;
-    tick_screen_packages(runtime);
-  }
-  return false;
+  step_outcome_to_end_screen(runtime);
+  return step_end_screen_to_panel(runtime);
 }
 
 HeldMatch DialogDriver::held() const {

@@ -1,10 +1,10 @@
 #include "app/checks/render-tiers/render-tiers-check.h"
 
 #include "app/accelerated/accelerated-tier.h"
+#include "app/checks/campaign/headless-campaign.h"
 #include "app/checks/combat-armies.h"
 #include "app/checks/frames/scene-scale-checks.h"
 #include "app/checks/full-tier/full-tier-cases.h"
-#include "app/checks/headless-campaign.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/render-tiers/tier-cases.h"
 #include "app/checks/render-tiers/tier-check.h"

@@ -1,4 +1,4 @@
-#include "app/checks/headless-campaign.h"
+#include "app/checks/campaign/headless-campaign.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -8,12 +8,17 @@
 #include "app/campaign/campaign-panels.h"
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/mission-start.h"
+#include "app/checks/campaign/end-screen-steps.h"
+#include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/menu-widget-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/meteors.h"
 #include "app/match-setup/selected-map.h"
+#include "app/menus/outcome.h"
+#include "app/output/flat-match-picture.h"
 #include "app/output/ppm.h"
 #include "app/runtime/runtime.h"
 #include "base/ascii.h"
@@ -42,7 +47,7 @@ void write_stage_snapshot(Runtime& runtime, const std::string& stage) {
   std::filesystem::path file = runtime.options.snapshot;
   file.replace_extension() += "-" + stage + ".ppm";
   rebuild_surface(runtime);
-  write_ppm(file, frontend_view(runtime).frame);
+  write_ppm(file, runtime.state.screen == Screen::match ? match_frame_to_keep(runtime) : frontend_view(runtime).frame);
 }
 
 void print_session(Runtime& runtime) {
@@ -57,7 +62,41 @@ void print_session(Runtime& runtime) {
       match_meteors(runtime).enabled ? 1u : 0u);
 }
 
+// False when the campaign has ended without it.
+bool reach_end_panel(Runtime& runtime, std::size_t mission) {
+  present_match_outcome(runtime);
+  write_stage_snapshot(runtime, "outcome-" + std::to_string(mission));
+  step_outcome_to_end_screen(runtime);
+  if (runtime.state.screen != Screen::campaign_end) {
+    throw std::runtime_error("the finished mission did not open the end screen: " + runtime.state.status_text);
+  }
+  if (step_end_screen_to_panel(runtime)) return true;
+  if (runtime.state.screen == Screen::campaign_end) throw std::runtime_error("the end screen did not reach its panel");
+  return false;
+}
+
+std::string start_next_mission(Runtime& runtime, u64 run_tick) {
+  const CampaignState& state = campaign_state(runtime);
+  exercise_click(runtime, "Start");
+  if (runtime.state.screen != Screen::briefing) {
+    throw std::runtime_error("the end screen's Start did not open the next briefing: " + runtime.state.status_text);
+  }
+  write_stage_snapshot(runtime, "briefing-" + std::to_string(state.selected_mission));
+  exercise_click(runtime, "Start");
+  if (!in_campaign_mission(runtime)) {
+    throw std::runtime_error("the next briefing's Start did not enter the mission: " + runtime.state.status_text);
+  }
+  const std::string& name = state.mission_titles.at(state.selected_mission);
+  std::printf("campaign advance: run tick %zu: mission %zu (%s), %s\n", static_cast<std::size_t>(run_tick),
+              state.selected_mission, name.c_str(), state.campaign.mission_name.c_str());
+  return name;
+}
+
 }  // namespace
+
+bool in_campaign_mission(Runtime& runtime) {
+  return runtime.state.screen == Screen::match && runtime.match && campaign_state(runtime).session_active;
+}
 
 std::string start_headless_campaign_mission(Runtime& runtime) {
   const std::string& name = runtime.options.campaign;
@@ -75,7 +114,7 @@ std::string start_headless_campaign_mission(Runtime& runtime) {
   }
   write_stage_snapshot(runtime, "briefing-" + std::to_string(mission));
   start_campaign_mission(runtime);
-  if (runtime.state.screen != Screen::match || !runtime.match || !state.session_active) {
+  if (!in_campaign_mission(runtime)) {
     throw std::runtime_error("campaign Start did not enter the mission: " + runtime.state.status_text);
   }
   const auto& preferences = frontend_session(runtime).preferences;
@@ -84,6 +123,29 @@ std::string start_headless_campaign_mission(Runtime& runtime) {
               static_cast<u32>(preferences.difficulty));
   print_session(runtime);
   return state.mission_titles[mission];
+}
+
+std::string advance_headless_campaign(Runtime& runtime, u64 run_tick) {
+  constexpr i32 victory = 1;
+  const std::size_t mission = campaign_state(runtime).selected_mission;
+  const std::string name = campaign_state(runtime).campaign.mission_name;
+  const bool won = runtime.match->outcome == victory;
+  if (!reach_end_panel(runtime, mission)) {
+    std::printf("campaign end: the end screen of %s left for frontend state %u\n", name.c_str(),
+                static_cast<u32>(frontend_session(runtime).state.state));
+    return {};
+  }
+  write_stage_snapshot(runtime, "end-" + std::to_string(mission));
+  const auto* start = widget(runtime, "Start");
+  const bool offered = start && start->common.active;
+  if (won && offered) return start_next_mission(runtime, run_tick);
+  if (won) {
+    std::printf("campaign end: no mission follows %s\n", name.c_str());
+  } else {
+    std::printf("campaign end: %s was lost; Start %s mission %zu again\n", name.c_str(),
+                offered ? "offers" : "does not offer", mission);
+  }
+  return {};
 }
 
 }  // namespace zq::app
