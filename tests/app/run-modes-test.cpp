@@ -146,6 +146,7 @@ TEST_F(RunModes, AStageFileTypesAndOpensTheSettings) {
   testing::internal::CaptureStdout();
   prepare_headless_match(*runtime);
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "gameplay motion: original unit definitions; cinematic inertia is presentation-only\n"
             "stage: console +clock\nstage: type who is there\nstage: key Escape\nstage: settings Graphics\n");
   EXPECT_TRUE(runtime->match->world.game_options & ui::console::clock_shown);
   EXPECT_FALSE(chat_open(*runtime));

@@ -64,7 +64,7 @@ TEST_F(MatchSounds, BriefingsAreReadAloudUntilTheyAreLeft) {
   testing::internal::CaptureStdout();
   EXPECT_NO_THROW(check_briefing_narration(*runtime));
   const std::string told = testing::internal::GetCapturedStdout();
-  EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 15);
+  EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 15 + 2) << "the check's lines, and one for each match";
   for (const char* line :
        {"PrevMenu, narration silent", "Escape, narration silent", "Enter, narration silent in the mission",
         "the narration stops whenever the briefing silences it or is left"}) {

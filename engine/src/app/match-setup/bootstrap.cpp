@@ -189,6 +189,7 @@ void create_match(Runtime& runtime, const MatchBootstrap& request) {
     throw std::runtime_error(std::string("cannot start the match: ") + error);
   }
   runtime.match = std::make_unique<Match>(inputs, match_services(runtime).offline);
+  std::puts("gameplay motion: original unit definitions; cinematic inertia is presentation-only");
   try {
     raise_match_fault(*runtime.match);
   } catch (const std::exception& error) {

@@ -2,6 +2,7 @@
 #include "app/output/output-layers.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/menu-item.h"
 #include "app/startup/sdl-start.h"
 #include "app/view/game-cursors.h"
 #include "base/float-precision.h"
@@ -37,6 +38,7 @@ void initialize_sdl(Runtime& runtime) {
     runtime.sdl.initialized = true;
   }
   if (windowless) return;
+  install_engine_settings_menu_item();
   start_gamepads();
   if (!runtime.sdl.window) open_window(runtime);
   apply_output_mode(runtime);

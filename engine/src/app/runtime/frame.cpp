@@ -23,6 +23,7 @@
 #include "app/runtime/runtime.h"
 #include "app/services/game-code-services.h"
 #include "app/settings/menu-host.h"
+#include "app/settings/menu-item.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "app/touch/camera-and-modifiers.h"
@@ -124,6 +125,7 @@ void idle_tick(Runtime& runtime) {
   poll_cinematic_panel(runtime);
   state.view_moved = false;
   tick_screen_packages(runtime);
+  sync_engine_settings_menu_item(runtime);
   step_music(runtime);
   present_unit_announcements(runtime);
   if (state.quit) return;

@@ -33,7 +33,9 @@ void run_own_tick(Runtime& runtime) {
   runtime.match->state.world->game_tick = static_cast<i32>(clock.timing.tick);
   run_due_stage_lines(runtime);
   runtime.match->tick();
+  if (runtime.match->fault.set) return;  // a tick that broke off says nothing of how long ticks take
   note_frame_measure(runtime, frame_pacing::FrameMeasure::tick, began);
+  frame_clock(runtime).profile.simulation += frame_pacing::steady_now_ns() - began;
 }
 
 // False when the rest of the frame's ticks is to be dropped.

@@ -89,6 +89,7 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
     sdl.borrowed = true;
     if (host) take_renderer_names(*this, host);
   }
+  unit_sound_catalog(*this);  // a game whose catalogue is damaged is refused now, not in its first match
   set_up(*this);
   load_front_end(*this);
   load_catalogues(*this);

@@ -17,6 +17,7 @@
 #include "app/saves/load-campaign.h"
 #include "app/saves/modern-save.h"
 #include "app/saves/save-load-state.h"
+#include "app/settings/next-game.h"
 #include "app/settings/profile-layers.h"
 #include "app/settings/settings-state.h"
 #include "app/startup/text-paths.h"
@@ -192,7 +193,7 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const persist::Continu
   bootstrap_match(runtime, request);
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   restore_session(runtime, bank, continuity);
-  engine_settings_state(runtime).unit_limit_of_run = summary.unit_limit;
+  next_game_unit_limit(runtime) = summary.unit_limit;
   enter_match_view(runtime);
 }
 

@@ -24,6 +24,7 @@
 #include "app/runtime/runtime.h"
 #include "app/services/offline-services.h"
 #include "app/settings/game-options.h"
+#include "app/settings/next-game.h"
 #include "app/settings/settings-state.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
@@ -141,7 +142,7 @@ void load_engine_settings(Runtime& runtime) {
   settle_mod_folder(runtime.options, state, stored);
   state.settings.game_options = stored.game_options;  // in effect already
   apply_engine_settings(runtime, stored);
-  state.unit_limit_of_run = stored.unit_limit;
+  next_game_unit_limit(runtime) = stored.unit_limit;
   apply_hack_overrides(runtime);
 }
 
@@ -154,7 +155,7 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   write_game_options(frontend_session(runtime).preferences, now);
   if (options != old_options) apply_sound(runtime, old_options, options);
   apply_to_match(runtime, old_options, options);
-  if (now.unit_limit != before.unit_limit) state.unit_limit_of_run = now.unit_limit;
+  if (now.unit_limit != before.unit_limit) next_game_unit_limit(runtime) = now.unit_limit;
   if (before.wheel_zoom && !now.wheel_zoom && runtime.match) zoom_about_centre(runtime, 1.0f);
   if (before.wheel_zoom != now.wheel_zoom) megamap_wheel_zoom_changed(runtime);
   apply_output(runtime, before, now);

@@ -22,6 +22,7 @@
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 #include "app/settings/mod-options.h"
+#include "app/settings/next-game.h"
 #include "app/settings/profile-layers.h"
 #include "app/settings/settings-state.h"
 #include "app/sound/music-host.h"
@@ -178,7 +179,7 @@ bool cancel(Runtime& runtime) {
   apply_engine_settings(runtime, state.dialog->initial);
   if (runtime.match && match_camera(runtime).target_zoom != state.zoom_at_open)
     zoom_about_centre(runtime, state.zoom_at_open);
-  state.unit_limit_of_run = state.unit_limit_at_open;
+  next_game_unit_limit(runtime) = state.unit_limit_at_open;
   close_dialog(state);
   return true;
 }
@@ -208,7 +209,7 @@ void open_engine_options(Runtime& runtime) {
   begin_settings_music(runtime);
   EngineSettingsState& state = engine_settings_state(runtime);
   if (runtime.match) state.zoom_at_open = match_camera(runtime).target_zoom;
-  state.unit_limit_at_open = state.unit_limit_of_run;
+  state.unit_limit_at_open = next_game_unit_limit(runtime);
   state.renderer_retry_seen = 0;
 
   ui::engine_settings::AccelerationStatus status;

@@ -10,6 +10,7 @@
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
 #include "app/settings/match-host.h"
+#include "app/settings/menu-item.h"
 #include "app/settings/settings-state.h"
 #include "app/sound/sounds.h"
 #include "app/user-folder/player-notices.h"
@@ -177,6 +178,10 @@ void register_engine_settings_overlays(ScreenRegistry& registry) {
                               .draw = draw_menu_dialog});
 }
 
+bool screen_offers_engine_settings(const Runtime& runtime) {
+  return menu_allows(runtime) || runtime.state.screen == Screen::match;
+}
+
 void request_engine_settings(Runtime& runtime) {
   if (runtime.state.screen == Screen::match) {
     open_engine_settings_in_match(runtime, DialogKind::engine);
@@ -187,9 +192,10 @@ void request_engine_settings(Runtime& runtime) {
 
 bool take_engine_settings_request(Runtime& runtime, const SDL_Event& event) {
   note_pointer_source(runtime, event);
-  const bool asked = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
-                     engine_settings_shortcut(static_cast<i32>(event.key.key), static_cast<u16>(event.key.mod)) &&
-                     (menu_allows(runtime) || runtime.state.screen == Screen::match);
+  const bool shortcut = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
+                        engine_settings_shortcut(static_cast<i32>(event.key.key), static_cast<u16>(event.key.mod)) &&
+                        screen_offers_engine_settings(runtime);
+  const bool asked = shortcut || is_engine_settings_menu_event(event);
   if (asked) request_engine_settings(runtime);
   return asked;
 }

@@ -21,6 +21,7 @@ struct EngineSettingsMenuState {
 
 void register_engine_settings_overlays(ScreenRegistry& registry);
 ui::frontend_renderer::SourceRect settings_menu_button(Runtime&);  // empty while it isn't shown
+bool screen_offers_engine_settings(const Runtime&);
 // From a menu or from a match, wherever it may open now.
 void request_engine_settings(Runtime&);
 bool take_engine_settings_request(Runtime&, const SDL_Event&);

@@ -14,6 +14,7 @@
 #include "app/pacing/frame-stats-panel.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/next-game.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground-search.h"
 #include "ui/engine-settings/dialog/hints.h"
@@ -41,13 +42,11 @@ ui::engine_settings::Inputs settings_inputs(const Runtime& runtime) {
 }
 
 u16 run_unit_limit(Runtime& runtime) {
-  const EngineSettingsState& state = engine_settings_state(runtime);
-  return state.unit_limit_of_run ? state.unit_limit_of_run : state.settings.unit_limit;
+  const u16 settled = next_game_unit_limit(runtime);
+  return settled ? settled : engine_settings_state(runtime).settings.unit_limit;
 }
 
-void keep_run_unit_limit(Runtime& runtime) {
-  engine_settings_state(runtime).unit_limit_of_run = run_unit_limit(runtime);
-}
+void keep_run_unit_limit(Runtime& runtime) { next_game_unit_limit(runtime) = run_unit_limit(runtime); }
 
 u16 restart_unit_limit(Runtime& runtime) {
   const u16 running = runtime.match ? runtime.match->world.units_per_player : u16{0};

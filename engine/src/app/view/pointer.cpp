@@ -7,6 +7,7 @@
 #include "app/frontend/panel-placement.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/match-hud.h"
+#include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
 #include "app/view/armed-commands.h"
@@ -59,8 +60,10 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   constexpr i32 normal = 19;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   follow_shift_release(runtime);
-  update_match_pointer(runtime, x, y);
-  build_tool_motion(runtime, x, y);
+  if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
+    update_match_pointer(runtime, x, y);
+    build_tool_motion(runtime, x, y);
+  }
   hover_match_hud(runtime, x, y);
   if (hud_page(runtime).hovered || match_menu_shown(runtime)) {
     select_game_cursor(runtime, normal);
