@@ -211,6 +211,7 @@ TEST_F(GameFilesOnScreen, TheSettingsTellOfTheFilesAndOpenTheScreen) {
   take_engine_settings_action(runtime, DialogAction::manage_game_files);
   EXPECT_EQ(dialog.installed_first, "Brunmark");
   EXPECT_TRUE(SDL_HasEvent(SDL_EVENT_QUIT));
+  SDL_FlushEvents(SDL_EVENT_QUIT, SDL_EVENT_QUIT);  // or it ends the match of a later test
 }
 
 TEST_F(GameFilesOnScreen, ALanguageIsSavedOnlyWhenItIsConfirmed) {
