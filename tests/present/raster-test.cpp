@@ -181,6 +181,21 @@ TEST(BitmapText, DrawsGlyphsWithoutGaps) {
   EXPECT_EQ(text_of(to.surface).substr(0, 27), "55......\n575555..\n75.5....\n");
 }
 
+TEST(BitmapText, AFontsOwnOffsetDoesNotLeadOutOfTheSurface) {
+  test::TestDisplay display;
+  set_text_colors(5, 0);
+  for (const i8 offset : {3, -3}) {
+    std::vector<u8> shifted(std::begin(font), std::end(font));
+    shifted[2] = static_cast<u8>(offset);
+    set_active_font(shifted.data());
+    auto memory = create_surface(8, 16);
+    Surface middle;
+    init_surface(middle, 8, 6, 8, &memory.storage[5 * 8]);
+    draw_text(&middle, "A", 1, 1, -1);
+    EXPECT_EQ(drawn(memory), 0u) << int{offset};
+  }
+}
+
 TEST(BitmapText, CutsWhatIsTooWideAndLeavesOutWhatIsClipped) {
   test::TestDisplay display;
   set_active_font(font);

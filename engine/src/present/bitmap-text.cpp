@@ -131,6 +131,9 @@ void draw_text(const Surface* surface, const char* text, i32 x, i32 y, i32 max_w
   require_no_band(*surface, "draw_text does");
   const Rect32 box{x, y, x + width, y + font_height(font)};
   if (!surface->pixels || !base::geometry::rect_contains_rect(&box, &surface->clip)) return;
+  // The font says how far above its box it stands, and mods bring fonts.
+  const i32 top = y - static_cast<i8>(font[2]);
+  if (top < 0 || top + font_height(font) > surface->height) return;
   draw_font_text(surface->pixels, surface->pitch, font, text, x, y, static_cast<u8>(context->text_fg),
                  static_cast<u8>(context->text_bg), static_cast<u8>(context->text_transparent));
 }
