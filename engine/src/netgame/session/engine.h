@@ -1,0 +1,129 @@
+// Session engine: which players are in a session, on which machines. It knows no socket and no clock.
+#pragma once
+
+#include <deque>
+#include <optional>
+
+#include "netgame/session/messages.h"
+
+namespace zq::netgame::dplay {
+
+struct EngineConfig {
+  Address stream, datagram;
+  u16 enumeration_port = 0;
+  u32 seed = 0;
+  u32 timeout_ms = 15000;  // bounds a request that waits for its answer; silence alone removes nobody
+};
+
+// None of these may call back into the engine.
+struct EngineIo {
+  void* context = nullptr;
+  bool (*send_stream)(void*, const Address& to, const u8*, std::size_t) = nullptr;
+  bool (*send_datagram)(void*, const Address& to, const u8*, std::size_t) = nullptr;
+  bool (*local_address)(void*, const Address& toward, u8 (&ip)[4]) = nullptr;
+  bool (*listen_enumeration)(void*) = nullptr;
+};
+
+// Each machine has one system player, which stands for the machine itself, and its humans and computers.
+struct EnginePlayer {
+  bool in_use = false;
+  bool local = false;
+  u32 flags = 0;
+  u32 id = 0;
+  Address stream, datagram;
+  std::string name;
+  u32 machine = 0;        // the id of its machine's system player
+  bool expelled = false;  // told by this host to go: no longer heard, but known until it has gone
+};
+
+struct EngineEvent {
+  enum class Kind : u8 { player_created, player_refused, player_destroyed, data, session_lost };
+  Kind kind = Kind::data;
+  u32 player = 0;  // data: its sender
+  u32 machine = 0;
+  u32 to = 0;
+  bool datagram = false;
+  u8 verdict = admitted;
+  std::string name{};
+  std::vector<u8> bytes{};
+};
+
+struct FoundSession {
+  SessionDescription description;
+  Address host;
+  u32 round = 0;  // the search during which it was last heard of
+};
+
+// The one request for a player that may be under way.
+struct PendingRequest {
+  bool waiting = false;
+  u32 sent_ms = 0;
+  u8 result = admitted;
+  u32 player = 0;
+};
+
+// Streams keep no order among each other: a newcomer's first words may arrive before the host's news of him.
+struct EarlyMessage {
+  Address from;
+  std::vector<u8> bytes;
+  u32 arrived_ms = 0;
+};
+
+enum class EngineState : u8 { idle, joining, joined, hosting };
+
+struct Engine {
+  EngineConfig config;
+  EngineIo io;
+  EnginePlayer players[max_engine_players];
+  EngineState state = EngineState::idle;
+  SessionDescription session;
+  std::string password;  // only a host has it
+  u32 own_machine = 0;
+  u32 host_machine = 0;  // stays when the host has left
+  Address host_address;
+  u32 next_id = 0;
+  u64 random = 0;
+  PendingRequest request;
+  std::vector<FoundSession> found;
+  u32 search_round = 0;
+  std::deque<EarlyMessage> early;
+  std::deque<EngineEvent> events;
+  std::size_t event_bytes = 0;
+};
+
+// What the transport calls.
+void engine_init(Engine& engine, const EngineConfig& config, const EngineIo& io);
+void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
+void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
+void engine_on_stream_closed(Engine& engine, const Address& from);
+void engine_poll(Engine& engine, u32 now_ms);
+// So many events wait that a transport which can hold its streams back should do so.
+bool engine_congested(const Engine& engine);
+
+// None for 0 and for ids that are not in use.
+const EnginePlayer* engine_find_player(const Engine& engine, u32 id);
+// The system player of the other machine that has this stream address.
+const EnginePlayer* engine_machine_at(const Engine& engine, const Address& stream);
+// The system players of the other machines, but for those expelled.
+std::vector<u32> engine_other_machines(const Engine& engine);
+bool engine_in_session(const Engine& engine);
+
+// Begins a search; sessions that were silent throughout the last one are forgotten.
+void engine_begin_search(Engine& engine);
+bool engine_ask_for_sessions(Engine& engine, const u8 (&ip)[4]);
+
+// The id of the host's own player; 0 when the session cannot be offered.
+u32 engine_host(Engine& engine, SessionDescription session, const std::string& password, const std::string& name);
+void engine_describe(Engine& engine, const SessionDescription& session);
+// These two leave their outcome in `engine.request`, at once or when the host has answered.
+void engine_join(Engine& engine, const PlayerRequest& request, u32 now_ms);
+void engine_add_player(Engine& engine, const std::string& name, u32 now_ms);
+// A player of this machine; a host may also name another machine's, which is then told to go.
+void engine_remove_player(Engine& engine, u32 id);
+void engine_leave(Engine& engine);
+
+// From a player of this machine to one of another.
+bool engine_send(Engine& engine, u32 from, u32 to, std::span<const u8> data, bool datagram);
+std::optional<EngineEvent> engine_next_event(Engine& engine);
+
+}  // namespace zq::netgame::dplay

@@ -1,0 +1,15 @@
+// Session lobby: a connection as the multiplayer screens see it.
+#pragma once
+
+#include "netgame/session/connection.h"
+
+namespace zq::ui::frontend_multiplayer {
+struct LobbyNet;  // netgame/lobby-net.h
+}
+
+namespace zq::netgame::match {
+
+// The table points at `connection`. Its `receive` pumps once in each pass.
+ui::frontend_multiplayer::LobbyNet session_lobby_net(NetConnection& connection);
+
+}  // namespace zq::netgame::match
