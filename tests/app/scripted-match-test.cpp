@@ -35,6 +35,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/orders/gameplay-input.h"
 #include "support/places.h"
+#include "support/virtual-display.h"
 #include "ui/display-layout/layout-mapping.h"
 
 using namespace zq;
@@ -224,38 +225,6 @@ class Player {
   u64 time_ = frame_pacing::steady_now_ns();
 };
 
-// A display that only this test sees. Without the program for it there is none.
-class VirtualDisplay {
- public:
-  VirtualDisplay() {
-    int ends[2];
-    if (pipe(ends) != 0) return;
-    server_ = fork();
-    if (server_ == 0) {
-      const std::string number = std::to_string(ends[1]);
-      execlp("Xvfb", "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1024x768x24", "-nolisten", "tcp",
-             static_cast<char*>(nullptr));
-      _exit(127);
-    }
-    close(ends[1]);
-    char letter;
-    while (read(ends[0], &letter, 1) == 1 && letter != '\n') name_ += letter;
-    close(ends[0]);
-  }
-  VirtualDisplay(const VirtualDisplay&) = delete;
-  VirtualDisplay& operator=(const VirtualDisplay&) = delete;
-  ~VirtualDisplay() {
-    if (server_ <= 0) return;
-    kill(server_, SIGKILL);
-    waitpid(server_, nullptr, 0);
-  }
-  std::string name() const { return name_.empty() ? "" : ":" + name_; }
-
- private:
-  pid_t server_ = -1;
-  std::string name_;
-};
-
 struct ScriptedMatch : testing::Test {
   test::TemporaryFolder folder;
   AssetStore assets{test::program_folder() / "Content", 10'000};
@@ -344,7 +313,7 @@ TEST_F(ScriptedMatch, IsWonByMouseAndKeys) {
 }
 
 TEST_F(ScriptedMatch, IsWonOnADisplayToo) {
-  const VirtualDisplay display;
+  const test::VirtualDisplay display{1024, 768};
   if (display.name().empty()) GTEST_SKIP() << "there is no Xvfb";
   setenv("DISPLAY", display.name().c_str(), 1);
   const PlayedMatch played = play_with_events("x11");

@@ -10,7 +10,7 @@
 #include "app/runtime/runtime.h"
 #include "app/startup/host-window.h"
 #include "app/touch/touch-state.h"
-#include "platform/forms/forms.h"
+#include "platform/forms/loop.h"
 
 namespace zq::app {
 namespace {
