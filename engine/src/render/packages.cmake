@@ -1,0 +1,1 @@
+target_link_libraries(zq-render PUBLIC direct3d11)

@@ -1,0 +1,263 @@
+// The numbers and records of Direct3D 11 that our layer understands. Include "direct3d11.h" instead.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+using HRESULT = std::int32_t;
+using BOOL = int;
+using INT = int;
+using UINT = unsigned;
+using UINT8 = std::uint8_t;
+using UINT64 = std::uint64_t;
+using LONG = std::int32_t;
+using ULONG = std::uint32_t;
+using DWORD = std::uint32_t;
+using FLOAT = float;
+using SIZE_T = std::size_t;
+using WCHAR = char16_t;
+using LPCSTR = const char*;
+using LPCVOID = const void*;
+using HMODULE = void*;
+
+#ifndef TRUE
+#define TRUE 1
+#define FALSE 0
+#endif
+
+inline constexpr HRESULT S_OK = 0, S_FALSE = 1;
+inline constexpr HRESULT E_NOTIMPL = HRESULT(0x80004001), E_NOINTERFACE = HRESULT(0x80004002),
+                         E_FAIL = HRESULT(0x80004005), E_OUTOFMEMORY = HRESULT(0x8007000E),
+                         E_INVALIDARG = HRESULT(0x80070057);
+inline constexpr HRESULT DXGI_ERROR_INVALID_CALL = HRESULT(0x887A0001), DXGI_ERROR_NOT_FOUND = HRESULT(0x887A0002),
+                         DXGI_ERROR_UNSUPPORTED = HRESULT(0x887A0004), DXGI_ERROR_DEVICE_REMOVED = HRESULT(0x887A0005),
+                         DXGI_ERROR_DEVICE_RESET = HRESULT(0x887A0007),
+                         DXGI_ERROR_WAS_STILL_DRAWING = HRESULT(0x887A000A);
+constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
+constexpr bool FAILED(HRESULT result) { return result < 0; }
+
+// Adapters
+
+struct LUID {
+  DWORD LowPart;
+  LONG HighPart;
+};
+struct DXGI_ADAPTER_DESC {
+  WCHAR Description[128];
+  UINT VendorId, DeviceId, SubSysId, Revision;
+  SIZE_T DedicatedVideoMemory, DedicatedSystemMemory, SharedSystemMemory;
+  LUID AdapterLuid;
+};
+struct DXGI_ADAPTER_DESC1 : DXGI_ADAPTER_DESC {
+  UINT Flags;
+};
+inline constexpr UINT DXGI_ADAPTER_FLAG_SOFTWARE = 2;
+enum DXGI_MEMORY_SEGMENT_GROUP { DXGI_MEMORY_SEGMENT_GROUP_LOCAL };
+struct DXGI_QUERY_VIDEO_MEMORY_INFO {
+  UINT64 Budget, CurrentUsage, AvailableForReservation, CurrentReservation;
+};
+
+// Devices
+
+inline constexpr UINT D3D11_SDK_VERSION = 7, D3D11_CREATE_DEVICE_BGRA_SUPPORT = 0x20;
+enum D3D_DRIVER_TYPE { D3D_DRIVER_TYPE_UNKNOWN = 0, D3D_DRIVER_TYPE_HARDWARE = 1, D3D_DRIVER_TYPE_WARP = 5 };
+enum D3D_FEATURE_LEVEL { D3D_FEATURE_LEVEL_11_0 = 0xB000, D3D_FEATURE_LEVEL_11_1 = 0xB100 };
+enum D3D11_DEVICE_CONTEXT_TYPE { D3D11_DEVICE_CONTEXT_IMMEDIATE, D3D11_DEVICE_CONTEXT_DEFERRED };
+enum D3D11_QUERY { D3D11_QUERY_EVENT };
+struct D3D11_QUERY_DESC {
+  D3D11_QUERY Query;
+  UINT MiscFlags;
+};
+
+// Formats
+
+enum DXGI_FORMAT {
+  DXGI_FORMAT_UNKNOWN = 0,
+  DXGI_FORMAT_R32G32B32A32_FLOAT = 2,
+  DXGI_FORMAT_R32G32B32_FLOAT = 6,
+  DXGI_FORMAT_R16G16B16A16_FLOAT = 10,
+  DXGI_FORMAT_R32G32_FLOAT = 16,
+  DXGI_FORMAT_R8G8B8A8_UNORM = 28,
+  DXGI_FORMAT_R8G8B8A8_UNORM_SRGB = 29,
+  DXGI_FORMAT_R16G16_FLOAT = 34,
+  DXGI_FORMAT_R32_TYPELESS = 39,
+  DXGI_FORMAT_D32_FLOAT = 40,
+  DXGI_FORMAT_R32_FLOAT = 41,
+  DXGI_FORMAT_R32_UINT = 42,
+  DXGI_FORMAT_R8_UNORM = 61,
+  DXGI_FORMAT_B8G8R8A8_UNORM = 87,
+};
+inline constexpr UINT D3D11_FORMAT_SUPPORT_TEXTURE2D = 0x20, D3D11_FORMAT_SUPPORT_RENDER_TARGET = 0x4000,
+                      D3D11_FORMAT_SUPPORT_DEPTH_STENCIL = 0x10000, D3D11_FORMAT_SUPPORT_MULTISAMPLE_RESOLVE = 0x40000,
+                      D3D11_FORMAT_SUPPORT_MULTISAMPLE_RENDERTARGET = 0x200000;
+
+// Buffers and textures
+
+enum D3D11_USAGE { D3D11_USAGE_DEFAULT = 0, D3D11_USAGE_IMMUTABLE = 1, D3D11_USAGE_STAGING = 3 };
+inline constexpr UINT D3D11_BIND_VERTEX_BUFFER = 1, D3D11_BIND_INDEX_BUFFER = 2, D3D11_BIND_CONSTANT_BUFFER = 4,
+                      D3D11_BIND_SHADER_RESOURCE = 8, D3D11_BIND_RENDER_TARGET = 0x20, D3D11_BIND_DEPTH_STENCIL = 0x40,
+                      D3D11_BIND_UNORDERED_ACCESS = 0x80;
+inline constexpr UINT D3D11_CPU_ACCESS_READ = 0x20000;
+inline constexpr UINT D3D11_RESOURCE_MISC_GENERATE_MIPS = 1, D3D11_RESOURCE_MISC_TEXTURECUBE = 4,
+                      D3D11_RESOURCE_MISC_BUFFER_STRUCTURED = 0x40;
+enum D3D11_MAP { D3D11_MAP_READ = 1 };
+inline constexpr UINT D3D11_MAP_FLAG_DO_NOT_WAIT = 0x100000;
+
+struct D3D11_BUFFER_DESC {
+  UINT ByteWidth;
+  D3D11_USAGE Usage;
+  UINT BindFlags, CPUAccessFlags, MiscFlags, StructureByteStride;
+};
+struct DXGI_SAMPLE_DESC {
+  UINT Count, Quality;
+};
+struct D3D11_TEXTURE2D_DESC {
+  UINT Width, Height, MipLevels, ArraySize;
+  DXGI_FORMAT Format;
+  DXGI_SAMPLE_DESC SampleDesc;
+  D3D11_USAGE Usage;
+  UINT BindFlags, CPUAccessFlags, MiscFlags;
+};
+struct D3D11_SUBRESOURCE_DATA {
+  const void* pSysMem;
+  UINT SysMemPitch, SysMemSlicePitch;
+};
+struct D3D11_MAPPED_SUBRESOURCE {
+  void* pData;
+  UINT RowPitch, DepthPitch;
+};
+struct D3D11_BOX {
+  UINT left, top, front, right, bottom, back;
+};
+
+// Views
+
+struct D3D11_BUFFER_SRV {
+  UINT FirstElement, NumElements;
+};
+struct D3D11_LEVEL_RANGE {
+  UINT MostDetailedMip, MipLevels;
+};
+struct D3D11_ONE_LEVEL {
+  UINT MipSlice;
+};
+struct D3D11_SLICE_RANGE {
+  UINT MipSlice, FirstArraySlice, ArraySize;
+};
+
+enum D3D11_SRV_DIMENSION {
+  D3D11_SRV_DIMENSION_BUFFER = 1,
+  D3D11_SRV_DIMENSION_TEXTURE2D = 4,
+  D3D11_SRV_DIMENSION_TEXTURECUBE = 9
+};
+struct D3D11_SHADER_RESOURCE_VIEW_DESC {
+  DXGI_FORMAT Format;
+  D3D11_SRV_DIMENSION ViewDimension;
+  union {
+    D3D11_BUFFER_SRV Buffer;
+    D3D11_LEVEL_RANGE Texture2D, TextureCube;
+  };
+};
+enum D3D11_RTV_DIMENSION { D3D11_RTV_DIMENSION_TEXTURE2D = 4, D3D11_RTV_DIMENSION_TEXTURE2DARRAY = 5 };
+struct D3D11_RENDER_TARGET_VIEW_DESC {
+  DXGI_FORMAT Format;
+  D3D11_RTV_DIMENSION ViewDimension;
+  union {
+    D3D11_SLICE_RANGE Texture2DArray;
+    D3D11_ONE_LEVEL Texture2D;
+  };
+};
+enum D3D11_DSV_DIMENSION { D3D11_DSV_DIMENSION_TEXTURE2D = 3 };
+struct D3D11_DEPTH_STENCIL_VIEW_DESC {
+  DXGI_FORMAT Format;
+  D3D11_DSV_DIMENSION ViewDimension;
+  UINT Flags;
+  D3D11_ONE_LEVEL Texture2D;
+};
+enum D3D11_UAV_DIMENSION { D3D11_UAV_DIMENSION_TEXTURE2D = 4, D3D11_UAV_DIMENSION_TEXTURE2DARRAY = 5 };
+struct D3D11_UNORDERED_ACCESS_VIEW_DESC {
+  DXGI_FORMAT Format;
+  D3D11_UAV_DIMENSION ViewDimension;
+  union {
+    D3D11_SLICE_RANGE Texture2DArray;
+    D3D11_ONE_LEVEL Texture2D;
+  };
+};
+
+// Programs
+
+inline constexpr UINT D3DCOMPILE_ENABLE_STRICTNESS = 0x800, D3DCOMPILE_IEEE_STRICTNESS = 0x2000;
+struct D3D_SHADER_MACRO {
+  LPCSTR Name, Definition;
+};
+enum D3D11_INPUT_CLASSIFICATION { D3D11_INPUT_PER_VERTEX_DATA };
+struct D3D11_INPUT_ELEMENT_DESC {
+  LPCSTR SemanticName;
+  UINT SemanticIndex;
+  DXGI_FORMAT Format;
+  UINT InputSlot, AlignedByteOffset;
+  D3D11_INPUT_CLASSIFICATION InputSlotClass;
+  UINT InstanceDataStepRate;
+};
+enum D3D11_PRIMITIVE_TOPOLOGY { D3D11_PRIMITIVE_TOPOLOGY_TRIANGLELIST = 4 };
+
+// States
+
+enum D3D11_COMPARISON_FUNC { D3D11_COMPARISON_NEVER = 1, D3D11_COMPARISON_LESS_EQUAL = 4, D3D11_COMPARISON_ALWAYS = 8 };
+enum D3D11_FILTER {
+  D3D11_FILTER_MIN_MAG_MIP_POINT = 0,
+  D3D11_FILTER_MIN_MAG_MIP_LINEAR = 0x15,
+  D3D11_FILTER_ANISOTROPIC = 0x55,
+  D3D11_FILTER_COMPARISON_MIN_MAG_MIP_POINT = 0x80,
+  D3D11_FILTER_COMPARISON_MIN_MAG_LINEAR_MIP_POINT = 0x94,
+};
+enum D3D11_TEXTURE_ADDRESS_MODE { D3D11_TEXTURE_ADDRESS_WRAP = 1, D3D11_TEXTURE_ADDRESS_CLAMP = 3 };
+struct D3D11_SAMPLER_DESC {
+  D3D11_FILTER Filter;
+  D3D11_TEXTURE_ADDRESS_MODE AddressU, AddressV, AddressW;
+  FLOAT MipLODBias;
+  UINT MaxAnisotropy;
+  D3D11_COMPARISON_FUNC ComparisonFunc;
+  FLOAT BorderColor[4], MinLOD, MaxLOD;
+};
+
+enum D3D11_BLEND {
+  D3D11_BLEND_ZERO = 1,
+  D3D11_BLEND_ONE = 2,
+  D3D11_BLEND_SRC_ALPHA = 5,
+  D3D11_BLEND_INV_SRC_ALPHA = 6
+};
+enum D3D11_BLEND_OP { D3D11_BLEND_OP_ADD = 1 };
+inline constexpr UINT8 D3D11_COLOR_WRITE_ENABLE_ALL = 15;
+struct D3D11_RENDER_TARGET_BLEND_DESC {
+  BOOL BlendEnable;
+  D3D11_BLEND SrcBlend, DestBlend;
+  D3D11_BLEND_OP BlendOp;
+  D3D11_BLEND SrcBlendAlpha, DestBlendAlpha;
+  D3D11_BLEND_OP BlendOpAlpha;
+  UINT8 RenderTargetWriteMask;
+};
+struct D3D11_BLEND_DESC {
+  BOOL AlphaToCoverageEnable, IndependentBlendEnable;
+  D3D11_RENDER_TARGET_BLEND_DESC RenderTarget[8];
+};
+
+enum D3D11_DEPTH_WRITE_MASK { D3D11_DEPTH_WRITE_MASK_ZERO, D3D11_DEPTH_WRITE_MASK_ALL };
+struct D3D11_DEPTH_STENCIL_DESC {
+  BOOL DepthEnable;
+  D3D11_DEPTH_WRITE_MASK DepthWriteMask;
+  D3D11_COMPARISON_FUNC DepthFunc;
+  BOOL StencilEnable;
+};
+inline constexpr UINT D3D11_CLEAR_DEPTH = 1;
+
+enum D3D11_FILL_MODE { D3D11_FILL_SOLID = 3 };
+enum D3D11_CULL_MODE { D3D11_CULL_NONE = 1 };
+struct D3D11_RASTERIZER_DESC {
+  D3D11_FILL_MODE FillMode;
+  D3D11_CULL_MODE CullMode;
+  BOOL DepthClipEnable, MultisampleEnable;
+};
+struct D3D11_VIEWPORT {
+  FLOAT TopLeftX, TopLeftY, Width, Height, MinDepth, MaxDepth;
+};
