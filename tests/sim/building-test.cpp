@@ -41,6 +41,13 @@ TEST(Building, TurnsWorkIntoAUnitAndItsCost) {
   EXPECT_EQ(frame.work_flags, 1u << 15);
 }
 
+TEST(Building, DividesItsWorkInDoublePrecision) {
+  SiteHost host;
+  Unit builder{.index = 1}, frame{.index = 2, .type = &frame_type, .build_remaining = 0.015625f};
+  apply_build_progress(builder, frame, 15, host);
+  EXPECT_EQ(frame.build_remaining, 0.000625f);  // 0.000625000335 with a quotient in single precision
+}
+
 TEST(Building, StandsStillWhileItsBuilderOwes) {
   SiteHost host;
   Unit builder{.index = 1}, frame{.index = 2, .type = &frame_type, .build_remaining = 1};

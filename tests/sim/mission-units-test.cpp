@@ -24,6 +24,7 @@ MissionUnit unit_of(const char* type, const char* script, i32 x = 300, u8 player
 }
 
 struct Missions : test::PayingMatch {
+  using PayingMatch::PayingMatch;
   std::vector<u8> orders(u16 type) {
     std::vector<u8> result;
     match->visit_primary_queue(
@@ -79,6 +80,20 @@ TEST(MissionUnits, ScriptsBecomeOrders) {
     EXPECT_EQ(match.orders(test::type_tank), c.orders) << c.script;
     const bool busy = !c.orders.empty();
     EXPECT_EQ((match.unit(match.newest(test::type_tank)).state_flags & unit_state::selectable) == 0, busy) << c.script;
+  }
+}
+
+TEST(MissionUnits, TypesToAttackMayBeginLikeNumbers) {
+  for (const std::string name : {"INFANTRY", "NANOTANK", "4WHEELER"}) {
+    test::MatchSetup setup = test::flat_setup();
+    // Types are sorted by name.
+    const u16 type = name[0] == '4' ? test::type_aircraft : test::type_factory;
+    setup.kinds[type].definition.unit_name = name;
+    Missions match(std::move(setup));
+    const std::string script = "a " + name;
+    const MissionUnit units[] = {unit_of("TANK", script.c_str())};
+    ASSERT_TRUE(match_runtime::create_mission_units(*match, units));
+    EXPECT_THAT(match.orders(test::type_tank), ElementsAre(kinds::attack_unit_type, kinds::make_selectable)) << name;
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match-dynamics.h"
+#include "sim/match-runtime/unit-instance.h"
 
 namespace zq::sim::match_runtime {
 namespace {
@@ -104,6 +105,38 @@ TEST_F(PhysicalUnits, AWalkerIsCarriedOverARise) {
   EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(walker), 450, 200); }, 1800));
   match.tick(60);
   EXPECT_NEAR(match.unit(walker).y >> 16, 26, 1);
+}
+
+TEST_F(PhysicalUnits, GaitScriptsAreKnownInAnyCase) {
+  test::MatchSetup walking = setup();
+  test::FixtureKind& kind = walking.kinds[test::type_builder];
+  kind.definition.unit_name = "ARMROCK";
+  kind.model = walker_model();
+  test::ScriptAssembler script;
+  script.function("Walk").answer(0).function("WALK").answer(0).function("Wave").answer(0);
+  kind.script = std::make_shared<formats::cob::CobProgram>(script.program);
+  MatchFixture match(walking);
+  const u16 walker = match.add(0, test::type_builder, 200, 200);
+  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  script_vm::Vm& vm = match->instance(walker)->script->vm;
+  for (u32 function = 0; function < 3; ++function) {
+    const u64 context = vm.start(function, {}).context;
+    EXPECT_EQ(vm.clock_state().context_gait.at(context), function < 2) << function;
+  }
+}
+
+TEST_F(PhysicalUnits, ARestoredPitchCountsAsAMove) {
+  MatchFixture match(setup());
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  match.tick(30);
+  const std::vector<u8> state = match->modern_dynamics_state();
+  for (const i16 tilt : {0, 500}) {
+    match.unit(tank).pitch += tilt;
+    match.unit(tank).state_flags &= ~unit_state::moved;
+    ASSERT_TRUE(match->restore_modern_dynamics(state)) << match->fault.text;
+    EXPECT_EQ((match.unit(tank).state_flags & unit_state::moved) != 0, tilt != 0);
+  }
 }
 
 TEST_F(PhysicalUnits, TwoMatchesAndARestoredOneStayTheSame) {

@@ -10,6 +10,7 @@ namespace {
 struct RangeHost final : Host {
   bool has_target(u32) override { return target; }
   Target resolve_target(u32) override { return {}; }
+  void ask_target(u32) override {}
   FixedVec3 source_position() override { return {}; }
   bool begin_turret_aim(u32, const Target&) override { return ++aims, true; }
   void begin_vlaunch_aim(u32) override { ++aims; }

@@ -201,6 +201,7 @@ u32 Match::self_destruct_remaining(u16 unit) {
   const RuntimeOrder* order = runtime_order(self_destruct_order(view));
   if (!order || order->parameter != 0) return 0;
   const u32 left = static_cast<u32>(order->parameter2);
+  // The whole mark goes, or what is left of it would count as seconds.
   if (left & counting) return (left & ~counting) + 1;
   return (match_unit_def(*this, view.legacy).ability_flags & unit_ability_countdown) >> unit_ability_countdown_shift;
 }

@@ -1,6 +1,7 @@
 // Units that move as bodies: how they get one, and the tick that all of them share.
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
+#include "formats/cob.h"
 #include "sim/match-runtime/match-dynamics.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
@@ -181,9 +182,11 @@ bool same_unit(Match& match, const zq::Unit& unit, const PhysicalBinding& bindin
 void set_gait_scripts(UnitInstance& instance, bool releases) {
   if (!instance.script) return;
   std::vector<u32> gait, release;
+  const auto& scripts = instance.script->program->scripts;
   const auto add = [&](std::vector<u32>& list, const char* name) {
-    const i32 script = instance.script->find(name);
-    if (script >= 0) list.push_back(static_cast<u32>(script));
+    for (u32 script = 0; script < scripts.size(); ++script) {
+      if (base::same_letters(scripts[script].name, name)) list.push_back(script);
+    }
   };
   for (const char* name : {"walk", "walklegs", "MoveRate1", "MoveRate2", "MoveRate3"}) add(gait, name);
   if (releases) add(release, "walk");

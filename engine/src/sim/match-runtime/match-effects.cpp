@@ -197,8 +197,8 @@ void Match::projectile_trail_effects(Projectile& shot, i32 height_before) {
     spawn_light_puff(shot.position);
     shot.launch_tick += weapon->smoke_delay_ticks;  // when the next puff is due
   }
-  const i32 sea = static_cast<u8>(world.sea_level) * whole;
-  if (height_before <= sea || shot.position.y > sea || effects->no_sea_level_trigger) return;
+  const i32 sea = static_cast<u8>(world.sea_level);  // whole world units, as `height_before`
+  if (height_before <= sea || shot.position.y >> 16 > sea || effects->no_sea_level_trigger) return;
   const spatial_state::Plot* const plot = plot_at(shot.position.x, shot.position.z);
   if (!plot || plot->height_high >= static_cast<u8>(world.sea_level)) return;
   effect_particles::log_explosion(*effects, world, effect_host(), shot.position,

@@ -30,7 +30,7 @@ void credit_reclaim(void* user, zq::Unit& unit, f32 energy, f32 metal) {
   Match& match = match_of(user);
   const auto& multipliers = match.inputs.rules.ai_income_multipliers;
   unit_health::IncomeMultipliers table;
-  std::copy(std::begin(multipliers.production), std::end(multipliers.production), table.by_difficulty);
+  std::copy(std::begin(multipliers.reclaim), std::end(multipliers.reclaim), table.by_difficulty);
   const unit_health::IncomeMultipliers* const used = multipliers.on ? &table : nullptr;
   match.credit_energy(unit, energy, used);
   match.credit_metal(unit, metal, used);

@@ -134,6 +134,14 @@ void add_movement_maps(StateWords& out, const Match& match) {
   }
 }
 
+// The chains of the buckets: units near each other are looked at in their order.
+// The links of carried units stand in their own records.
+void add_chains(StateWords& out, const Match& match) {
+  for (const zq::Unit& unit : match.state.units) {
+    out.add(unit.carried_by != 0 ? u16{0} : match.spatial_world.units[unit.index].next);
+  }
+}
+
 // Who stood where when the last search began.
 void add_occupancy(StateWords& out, const Match& match) {
   const auto& changes = match.search_jobs.begin.changes;
@@ -201,6 +209,7 @@ std::vector<u32> Match::future_state_words(u32 next_film_tick) const {
   const Places places(*this);
   StateWords out;
   add_world(out, world, next_film_tick);
+  add_chains(out, *this);
   add_orders(out, *this, places);
   add_search(out, *this, places);
   add_movement_maps(out, *this);

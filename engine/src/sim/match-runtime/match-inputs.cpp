@@ -22,7 +22,8 @@ void MatchFault::raise(std::string_view what, std::string_view detail) {
 SharedRandom SharedRandom::seeded(u32 seed) {
   SharedRandom random;
   base::game_math::seed_random(random.word, seed);
-  // From these words every further draw would repeat the last.
+  // From these words every further draw would repeat the last, so they start as 1 does. Peers and recordings rely on
+  // that.
   if (static_cast<i32>(random.word) % 2147483647 == 0) random.word = 1;
   return random;
 }

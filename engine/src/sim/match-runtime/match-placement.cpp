@@ -52,6 +52,9 @@ spatial_state::Unit& Match::project_spatial(Slot& slot) {
   record.x = unit.x;
   record.y = unit.y;
   record.z = unit.z;
+  if (unit.index < vicinity.places.size()) {
+    vicinity.places[unit.index] = {static_cast<i16>(unit.x >> 16), static_cast<i16>(unit.z >> 16)};
+  }
   record.footprint_x = unit.footprint_x;
   record.footprint_z = unit.footprint_z;
   record.footprint_width = unit.footprint_width;

@@ -134,6 +134,7 @@ void Match::reset_sight_buffers(bool clear_mapping) {
     if (player.active == 0 || player.controller < 1 || player.controller > 3 || player.player_id == no_player) continue;
     std::fill(coverage_grids[p].begin(), coverage_grids[p].end(), seen);
   }
+  remembered_sight.count = 0;  // its stamps went with the grids, and must not be taken back a second time
   const SightContext context = sight_context();
   for (std::size_t i = 1; i < slots.size(); ++i) {
     if (state.units[i].type_index != 0) stamp(*this, state.units[i], stamp_unit_sight, context);

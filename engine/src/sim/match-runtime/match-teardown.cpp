@@ -20,7 +20,7 @@ constexpr u32 remembered_ticks = 60;
 constexpr i32 lethal = 30000;
 constexpr i32 smoke_interval = 15, smoke_ticks = 900;
 constexpr u32 smoke_layer = 9;
-constexpr i32 sunk_by = -11468;  // 16.16: how far a wreck lies in the water
+constexpr i32 sinking_speed = -11468;  // 16.16 world units in a tick
 
 // What sight needs to know of a unit; none when its type or owner is not known.
 struct Observer {
@@ -196,7 +196,7 @@ void Match::spawn_corpse(Slot& slot, u8 level, bool smoke) {
   const UnitDef* def = definition_of(world, unit);
   if (!def) return;
   const u16 feature = corpse_feature(world, *def, level);
-  const i32 column = unit.x >> 20, row = unit.z >> 20;
+  const i32 column = unit.footprint_x, row = unit.footprint_z;
   if (feature == feature_word::none || !world.plots || column < 0 || row < 0 || column >= world.width_cells ||
       row >= world.height_cells) {
     return;
@@ -209,7 +209,7 @@ void Match::spawn_corpse(Slot& slot, u8 level, bool smoke) {
       feature_runtime::place_feature(world, feature_host(), plot, feature, &position, &angles, unit.player_id);
   if (placed && ground <= static_cast<u8>(world.sea_level)) {
     smoke = false;
-    if (!(world.feature_defs[feature].flags & feature_flag_sprite)) placed->velocity.y = sunk_by;
+    if (!(def->unit_flags & unit_flag_is_feature)) placed->velocity.y = sinking_speed;  // walls stay afloat
   }
   if (world.plots[plot].feature == feature) {
     wrecks.push_back(

@@ -27,9 +27,10 @@ ballistics::ReachUnitGeometry geometry_of(Match& match, const zq::Unit& unit) {
 
 // --- Who is near ---
 
-// Searches ask for the same thousands of enemies hundreds of times in a tick. Where all units stood when the first
-// search of the tick began is enough to leave most of them out; who may have come near since then is looked at.
-constexpr i32 longest_step = 64;  // world units in one tick
+// Searches ask for the same thousands of enemies hundreds of times in a tick. A list of where all units stand is
+// enough to leave most of them out. It is made at the tick's first search, and `project_spatial` corrects it whenever
+// a unit takes other plots, so no unit is further from its entry than a plot is wide.
+constexpr i32 longest_step = 64;  // world units
 
 void note_places(Match& match) {
   Match::Vicinity& vicinity = match.vicinity;
@@ -166,7 +167,8 @@ u8 TargetHost::resolve_order(u8 command, const combat_state::AttackSource& sourc
 
 bool TargetHost::commit_orders(const combat_state::AttackSource& source,
                                std::span<const combat_state::AttackOrderRequest> orders) {
-  // Rolling charges wait for their player's word, and buildings have no way back to where they stand.
+  // Rolling charges wait for their player's word, and buildings have no way back to where they stand. Sound data comes
+  // here, so the refusal is no fault. Peers and recordings rely on that.
   if (!std::ranges::all_of(orders, may_request_attack, &combat_state::AttackOrderRequest::kind)) return false;
   return match.commit_attack_orders(source, orders);
 }

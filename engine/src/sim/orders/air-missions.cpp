@@ -48,7 +48,11 @@ void TickHost::AirMission::install_with_altitude(air::AirGoal goal, i16 altitude
 }
 
 i16 TickHost::AirMission::cruise_altitude() { return def().cruise_alt; }
-i32 TickHost::AirMission::reach() { return weapons().range(0); }
+
+// An empty slot is bound to weapon 0, whose range is that of the whole map.
+i32 TickHost::AirMission::reach() {
+  return slot.legacy.weapons[0].weapon_flags & combat_state::WeaponSlot::has_weapon ? weapons().range(0) : 0;
+}
 
 // --- What turns an aircraft back ---
 

@@ -313,7 +313,9 @@ bool DriveController::publish(Unit& unit, Movement& movement, u32 game_tick, boo
 bool DriveController::publish_restored(Unit& unit, Movement& movement, Host& host) {
   if (!bound()) return false;
   const BodyState at = world->body_state(body);
+  const i16 pitch_before = unit.pitch;
   take_angles(unit, at);
+  if (unit.pitch != pitch_before) unit.state_flags |= unit_state::moved;
   const u16 heading = unit.heading;
   const i16 pitch = unit.pitch;
   const FixedVec3 place = unit_position(*this, at);

@@ -2,6 +2,15 @@
 
 namespace zq::sim::map_runtime {
 
+u16 feature_word_at(std::span<const CollisionPlot> plots, u32 index, u32 width) {
+  if (index >= plots.size()) return feature_word::none;
+  const CollisionPlot& plot = plots[index];
+  if (plot.feature <= feature_word::last_feature) return plot.feature;
+  if (plot.feature != feature_word::covered) return feature_word::none;
+  const i64 anchor = i64{index} - (i64{plot.dy} * width + plot.dx);
+  return anchor < 0 ? feature_word::none : plots[static_cast<std::size_t>(anchor)].feature;
+}
+
 u16 feature_at_position(i32 x, i32 z, std::span<const CollisionPlot> plots, u32 width, u32 height,
                         std::span<const FeatureTerrain> terrains, FeaturePlace* place) {
   i32 column = x >> 20, row = z >> 20;

@@ -125,6 +125,7 @@ struct FeaturePlace {
   i32 column = 0, row = 0;  // first plot
   i16 footprint_x = 0, footprint_z = 0;
 };
+u16 feature_word_at(std::span<const CollisionPlot> plots, u32 index, u32 width);
 u16 feature_at_position(i32 x, i32 z, std::span<const CollisionPlot> plots, u32 width, u32 height,
                         std::span<const FeatureTerrain> terrains, FeaturePlace* place = nullptr);
 // `height` answers whole world units for 16.16 x and z.

@@ -392,6 +392,7 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
     for (u16 next = head; next != 0;) {
       if (next >= world.units.size() || ++steps > world.units.size()) return Error::chain;
       Unit& unit = world.units[next];
+      touch(unit, world);
       next = unit.next;
       if (const Error error = each(unit); error != Error::none) return error;
     }

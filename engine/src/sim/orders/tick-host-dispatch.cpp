@@ -138,7 +138,7 @@ u32 OwnMissions::circle(const zq::UnitDef& def) {
     order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
   } else {
     if (match().spatial_world.units.at(slot.index).first_carried == 0) {
-      match().issue_order(slot.index, kinds::vtol_land_if_can, true, 0, nullptr, 0, 0);
+      match().insert_ground_order(slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
       return simulation_state::step_done;
     }
     RuntimeOrder& runtime = host.owned(order);
@@ -223,7 +223,7 @@ void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
     default:
       return;
   }
-  RuntimeOrder& order = match.issue_order(unit.index, kind, true, 0, nullptr, 0, 0);
+  RuntimeOrder& order = match.insert_ground_order(unit.index, kind, nullptr, 0, 0);
   order.order_flags |= simulation_state::order_flag::transient;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "sim/rules/unit-limits.h"
 
 namespace zq::sim::unit_spawn {
 
@@ -239,9 +240,11 @@ zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host&
   u32 count = 0;
   zq::Unit* const first = world_player_units(world, player, count);
   if (!first) return player.first_slot || player.last_slot ? fail(SpawnFault::slot_range) : nullptr;
-  if (def->unit_limit != -1) {
+  if (def->unit_limit != unit_health::no_unit_limit) {
     const auto owned = std::count_if(first, first + count, [&](auto& u) { return u.type_index == request.type; });
-    if (owned >= def->unit_limit) return nullptr;
+    if (!unit_health::within_unit_limit(request.type, world.unit_def_count, def->unit_limit, static_cast<i32>(owned))) {
+      return nullptr;
+    }
   }
   if (world.game_tick == 0) std::fill(tables.rules.reuse_ticks.begin(), tables.rules.reuse_ticks.end(), 0);
   zq::Unit* const slot = choose_slot(world, tables, request, first, count);

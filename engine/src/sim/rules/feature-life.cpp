@@ -188,7 +188,8 @@ bool reclaim_feature(World& world, const FeatureHost& host, Unit& unit, const Fi
   const FeatureDef* const def = place ? definition_of(world, world.plots[*place].feature) : nullptr;
   if (!def || ((world.plots[*place].flags & has_record) && (def->flags & feature_flag_sprite))) return false;
   if (host.credit_reclaim) host.credit_reclaim(host.user, unit, def->energy, def->metal);
-  // The whole feature goes, whichever of its plots was named.
+  // The whole feature goes, whichever of its plots was named, so that it pays only once. Peers and recordings rely on
+  // that.
   const i32 x = static_cast<i32>(*place) % world.width_cells, z = static_cast<i32>(*place) / world.width_cells;
   start_feature_sequence(world, host, x, z, SequenceKind::reclaim);
   if (host.feature_changed) host.feature_changed(host.user, FeatureChange::reclaimed, x, z, &unit);
@@ -295,7 +296,8 @@ void tick_features(World& world, const FeatureHost& host) {
   if (!world.plots) return;
   reproduce(world, host);
 
-  // Fire and blasts may take away features that come later.
+  // Fire and blasts may take away features that come later; those are passed over, since their links then lead into the
+  // free list. Peers and recordings rely on that.
   std::array<u16, pool_size> places;
   u32 count = 0;
   for (const PlacedFeature* record = feature_record(world, world.feature_list_active); record && count < pool_size;

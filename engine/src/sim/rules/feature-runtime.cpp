@@ -165,7 +165,9 @@ PlacedFeature* place_feature(World& world, const FeatureHost& host, u32 plot, u1
     const u32 index = alloc_feature_slot(world);
     if (index == pool_size) return nullptr;
     record = &world.feature_records[index];
-    record->flags = 0;  // a burnt or reclaimed tree may have had it before
+    // A burnt or reclaimed tree may have had the record before, and a wreck must not go on burning. Peers and
+    // recordings rely on that.
+    record->flags = 0;
     record->damage_taken = 0;
     record->def = feature;
     record->x = static_cast<i16>(column);
@@ -219,6 +221,17 @@ bool clear_plot_feature(World& world, const FeatureHost& host, u32 plot, bool fo
   const i32 column = static_cast<i32>(*place) % world.width_cells, row = static_cast<i32>(*place) / world.width_cells;
   if (host.footprint_changed) host.footprint_changed(host.user, column, row, def->footprint_x, def->footprint_z);
   return true;
+}
+
+void release_feature_objects(World& world, const FeatureHost& host) {
+  if (!host.release_object) return;
+  for (const FeatureList list : {FeatureList::settled, FeatureList::active}) {
+    for (const PlacedFeature* record = feature_record(world, feature_list_head(world, list)); record;
+         record = feature_record(world, record->next)) {
+      const FeatureDef* const def = definition_of(world, record->def);
+      if (def && !(def->flags & feature_flag_sprite)) host.release_object(host.user, record->object);
+    }
+  }
 }
 
 void clear_all_features(World& world, const FeatureHost& host) {

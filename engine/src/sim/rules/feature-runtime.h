@@ -110,6 +110,8 @@ PlacedFeature* place_feature(World& world, const FeatureHost& host, u32 plot, u1
                              const Angles* angles, u8 owner);
 bool clear_plot_feature(World& world, const FeatureHost& host, u32 plot, bool force);
 void clear_all_features(World& world, const FeatureHost& host);
+// Of all models, the settled ones first. Their records stay.
+void release_feature_objects(World& world, const FeatureHost& host);
 void replace_with_remnant(World& world, const FeatureHost& host, i32 column, i32 row, SequenceKind kind);
 void start_feature_sequence(World& world, const FeatureHost& host, i32 column, i32 row, SequenceKind kind);
 void ignite_feature(World& world, const FeatureHost& host, i32 column, i32 row, bool quiet);

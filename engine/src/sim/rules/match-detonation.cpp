@@ -24,21 +24,23 @@ ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
   ContactPlot result{
       .unit_a = plot.ground_occupant, .unit_b = plot.air_occupant, .top = plot.height_high, .bottom = plot.height_low};
   const spatial_state::World& map = match.spatial_world;
+  const i64 place = &plot - map.plots.data();
+  if (match.world.feature_def_count != 0) {
+    const FeatureDef* const feature = plot_feature_def(match.world, match.world.plots[place]);
+    result.has_feature = feature != nullptr;
+    result.feature_height = feature ? feature->height : u8{0};
+    return result;
+  }
+  // A match without definitions knows its features from the collision plots alone.
   const spatial_state::Plot* anchor = &plot;
   if (plot.feature == feature_word::covered) {
-    const i64 place = &plot - map.plots.data(), width = map.width;
-    const i64 column = place % width - plot.dx, row = place / width - plot.dy;
+    const i64 width = map.width, column = place % width - plot.dx, row = place / width - plot.dy;
     if (column < 0 || row < 0) return result;
     anchor = &map.plots[static_cast<std::size_t>(row * width + column)];
   }
   if (anchor->feature > feature_word::last_feature) return result;
-  if (match.world.feature_def_count == 0) {
-    result.has_feature = true;
-    result.feature_height = anchor->feature_height;
-  } else if (anchor->feature < match.world.feature_def_count) {
-    result.has_feature = true;
-    result.feature_height = match.world.feature_defs[anchor->feature].height;
-  }
+  result.has_feature = true;
+  result.feature_height = anchor->feature_height;
   return result;
 }
 

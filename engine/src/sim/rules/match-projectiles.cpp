@@ -103,6 +103,8 @@ void Flight::fly_ballistic() {
   } else {
     match.spawn_light_puff(shot.position);
   }
+  // Even one that outlives its blasts: it moves no more, and would go off in every tick to come. Peers and
+  // recordings rely on that.
   retire();
 }
 
@@ -140,7 +142,8 @@ void Flight::drive() {
   if (now >= shot.expiry_tick) {
     if (weapon.flags & weapon_flag_burn_blow) {
       match.detonate(shot, nullptr);
-      return retire();
+      if (!(shot.state & retired)) advance();
+      return;
     }
     shot.velocity.y -= gravity;
     if ((weapon.flags & weapon_flag_two_phase) && !(shot.state & second_phase)) {

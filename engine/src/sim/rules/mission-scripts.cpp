@@ -126,7 +126,7 @@ class Script {
 };
 
 void Script::attack(Arguments& arguments) {
-  if (read_point(arguments)) {
+  if (Arguments numbers = arguments; read_point(numbers)) {  // a name may begin like a number: "INFANTRY"
     go(OrderCategory::attack_point);
     stays_withheld_ = true;
   } else if (const u16 type = type_of(arguments.name())) {

@@ -35,7 +35,7 @@ bool is_side_commander(const World& world, const Unit& unit) {
   const u32 owner = unit.owner_ref - 1;
   const PlayerSetupInfo* const setup = owner < player_count ? setup_of(world, world.players[owner]) : nullptr;
   if (!def || !setup || setup->side >= std::size(world.sides)) return false;
-  return std::string_view(def->unit_name) == world.sides[setup->side].commander;
+  return base::same_letters(def->unit_name, world.sides[setup->side].commander);
 }
 
 void look_up_type(Condition& condition, const World& world) {

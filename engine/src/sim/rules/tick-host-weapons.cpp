@@ -58,6 +58,14 @@ class WeaponTickHost final : public weapon_execution::Host {
     return {unit_target_point(match_.state.units[index], weapon), index};
   }
 
+  void ask_target(u32 weapon) override {
+    const UnitWeapon& record = unit_.weapons[weapon];
+    if (record.target_z != no_weapon_target) return;
+    const UnitInstance* posed = match_.instance(static_cast<u16>(record.target_unit));
+    std::array<i32, 4> unused{};
+    if (posed && posed->script) posed->script->query("SweetSpot", unused);
+  }
+
   FixedVec3 source_position() override { return {unit_.x, unit_.y, unit_.z}; }
 
   bool begin_turret_aim(u32 weapon, const Target& target) override {

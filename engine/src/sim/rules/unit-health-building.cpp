@@ -74,7 +74,7 @@ BuildStep apply_build_progress(Unit& builder, Unit& target, f32 work, Constructi
 
   const UnitType& type = *target.type;
   const f64 before = target.build_remaining;
-  const f64 after = std::min(1.0, std::max(0.0, before - work / type.build_time));
+  const f64 after = std::min(1.0, std::max(0.0, before - f64{work} / type.build_time));
   const i32 gain = points(before, type.max_health) - points(after, type.max_health);
   BuildStep step;
   step.metal = static_cast<f32>(type.build_cost_metal * (before - after));

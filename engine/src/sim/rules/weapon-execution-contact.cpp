@@ -3,6 +3,7 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "sim/rules/feature-plots.h"
 #include "sim/rules/weapon-execution.h"
 
 namespace zq::sim::weapon_execution {
@@ -71,6 +72,30 @@ Contact projectile_plot_contact(const World& world, Projectile& record, const Co
   if (!(weapon->flags & weapon_flag_ground_bounce)) return touches(ContactKind::ground);
   record.velocity.y = -(record.velocity.y >> 2);
   return touches(ContactKind::bounce);
+}
+
+const FeatureDef* plot_feature_def(const World& world, const MapPlot& plot) {
+  const MapPlot* const anchor = feature_anchor(world, plot);
+  return anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;
+}
+
+ContactPlot contact_plot(const World& world, const MapPlot& plot) {
+  const FeatureDef* const feature = plot_feature_def(world, plot);
+  return {.unit_a = plot.occupant,
+          .unit_b = plot.air_occupant,
+          .top = plot.max_height,
+          .bottom = plot.min_height,
+          .has_feature = feature != nullptr,
+          .feature_height = feature ? feature->height : u8{0}};
+}
+
+Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water) {
+  const i32 column = record.position.x >> 20, row = record.position.z >> 20;
+  if (!world.plots || column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) {
+    return {.kind = ContactKind::unusable};
+  }
+  const ContactPlot plot = contact_plot(world, world.plots[row * world.width_cells + column]);
+  return projectile_plot_contact(world, record, &plot, stay_above_water);
 }
 
 bool note_blast_unit(AreaBlastVisits& visits, u16 unit) {

@@ -85,7 +85,8 @@ void retire_projectile(World& world, Projectile& record) {
   record.state |= retired;
 }
 
-// Shots that chase others keep their quarry; one whose quarry is gone chases nothing.
+// Shots that chase others keep their quarry; one whose quarry is gone chases nothing, rather than the shot that took
+// its place. `number` is the place after closing up, for the same reason. Peers and recordings rely on that.
 void compact_projectiles(World& world) {
   const i32 count = records_in_use(world);
   std::array<u16, projectile_capacity + 1> new_number{};  // by old number, all + 1

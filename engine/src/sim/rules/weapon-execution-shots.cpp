@@ -92,7 +92,8 @@ ProjectileLaunch launch_vertical_projectile(const WeaponDef& weapon, u32 tick) {
 ProjectileLaunch launch_ballistic_projectile(const WeaponDef& weapon, const UnitWeapon& record, i32 gravity,
                                              const FixedVec3& source, const FixedVec3& target, u32 tick) {
   const u16 heading = static_cast<u16>(record.aim_heading), pitch = static_cast<u16>(record.aim_pitch);
-  // The shell falls already on its way through the barrel.
+  // The shell falls already on its way through the barrel. The offset has a sign: read without, a muzzle behind the
+  // turret would throw the shell into the ground. Peers and recordings rely on that.
   const i32 drop = weapon.velocity != 0 ? record.muzzle_offset / weapon.velocity * gravity : 0;
   const i32 along = cosine_scaled(pitch, weapon.velocity);
   ProjectileLaunch launch{.heading = heading, .pitch = pitch, .burst = weapon.burst};

@@ -14,7 +14,8 @@ using combat_state::WeaponSlot;
 
 constexpr u16 fired = 1u << 10, fired_by_command = 1u << 11, out_of_reach = 1u << 12;  // of the work flags
 
-// A slot that only waits for its reload has no use for the place of its target, which its script must be asked for.
+// A slot that only waits for its reload has no use for the place of its target. The target's script is asked all the
+// same: it may count, draw lots, or leave values on its stack.
 bool only_reloads(const SlotState& slot) {
   if (slot.record->reload_left == 0) return false;
   const bool aims_by_place = slot.weapon && (slot.weapon->flags & weapon_flag_turret);
@@ -70,7 +71,12 @@ Outcome tick_slot(UnitState& unit, u32 number, Host& host) {
   if (!slot.weapon || !slot.weapon->has_weapon) return Outcome::waiting;
 
   // A weapon aims while it reloads.
-  const Target target = only_reloads(slot) ? Target{} : host.resolve_target(number);
+  Target target;
+  if (only_reloads(slot)) {
+    host.ask_target(number);
+  } else {
+    target = host.resolve_target(number);
+  }
   start_aiming(slot, number, target, host);
   if (slot.record->reload_left != 0) return Outcome::waiting;
 

@@ -87,6 +87,7 @@ struct Host {
   virtual ~Host() = default;
   virtual bool has_target(u32 slot) = 0;
   virtual Target resolve_target(u32 slot) = 0;  // of a slot that has one
+  virtual void ask_target(u32 slot) = 0;        // does all that `resolve_target` does, but works out no place
   virtual FixedVec3 source_position() = 0;
   virtual bool begin_turret_aim(u32 slot, const Target& target) = 0;
   virtual void begin_vlaunch_aim(u32 slot) = 0;
@@ -249,6 +250,10 @@ struct Contact {
 };
 
 Contact projectile_plot_contact(const World& world, Projectile& record, const ContactPlot* plot, bool stay_above_water);
+// The same by the world's own plots, whose occupants are those of the last tick's end.
+const FeatureDef* plot_feature_def(const World& world, const MapPlot& plot);  // none where no feature lies
+ContactPlot contact_plot(const World& world, const MapPlot& plot);
+Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water);
 
 // What one explosion has damaged already.
 struct AreaBlastVisits {

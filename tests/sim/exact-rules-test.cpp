@@ -1,0 +1,288 @@
+// Rules that show only where two pieces of a match meet.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/target-host.h"
+#include "sim/match-runtime/unit-instance.h"
+#include "sim/orders/map-runtime.h"
+#include "sim/paying-match.h"
+#include "sim/rules/effect-particles.h"
+#include "sim/rules/feature-runtime.h"
+#include "sim/rules/unit-limits.h"
+#include "sim/rules/weapon-execution.h"
+
+namespace zq::test {
+namespace {
+
+using namespace sim;
+using match_runtime::DeathKind;
+namespace kinds = data::mission_types;
+
+constexpr u16 wreck = 0;
+
+// Tanks leave a wreck of their own size.
+MatchSetup with_wrecks(u32 sea_level = 0) {
+  MatchSetup setup = flat_setup();
+  setup.map.sea_level = static_cast<u8>(sea_level);
+  FeatureDef& def = setup.features.emplace_back();
+  def.footprint_x = def.footprint_z = 2;
+  def.flags = feature_flag_reclaimable | feature_flag_blocking;
+  def.height = 10;
+  def.metal = 100;
+  setup.kinds[type_tank].definition.corpse = wreck;
+  return setup;
+}
+
+const MapPlot& plot(MatchFixture& match, i32 column, i32 row) {
+  return match->world.plots[row * match->world.width_cells + column];
+}
+
+// A tank of player 0 that stood on the plots from 24, 24 on.
+void leave_wreck(MatchFixture& match) { match->kill_unit(match.add(0, type_tank, 400, 400), DeathKind::left_wreck); }
+
+TEST(ExactRules, WrecksLieOnThePlotsOfTheirUnit) {
+  MatchFixture match(with_wrecks());
+  leave_wreck(match);
+  EXPECT_EQ(plot(match, 24, 24).feature, wreck);
+  EXPECT_EQ(plot(match, 25, 25).feature, feature_word::covered);
+  EXPECT_EQ(plot(match, 26, 26).feature, feature_word::none);
+}
+
+TEST(ExactRules, WrecksSinkUnlessTheirUnitWasAWall) {
+  for (const bool wall : {false, true}) {
+    MatchSetup setup = with_wrecks(25);
+    if (wall) setup.kinds[type_tank].definition.unit_flags |= unit_flag_is_feature;
+    MatchFixture match(std::move(setup));
+    leave_wreck(match);
+    ASSERT_EQ(plot(match, 24, 24).feature, wreck);
+    EXPECT_EQ(match->world.feature_records[plot(match, 24, 24).feature_slot].velocity.y < 0, !wall);
+  }
+}
+
+TEST(ExactRules, ComputersReclaimByTheirOwnTable) {
+  MatchSetup setup = with_wrecks();
+  setup.rules.ai_income_multipliers = {.on = true, .production = {2, 2, 2}, .reclaim = {3, 3, 3}};
+  MatchFixture match(std::move(setup));
+  match->world.players[1].controller = controller::computer;
+  leave_wreck(match);
+  zq::Unit& builder = match.unit(match.add(1, type_builder, 500, 400));
+  ASSERT_TRUE(match->reclaim_feature(builder, at(400, 400)));
+  EXPECT_EQ(builder.economy.metal.produced, 300);
+}
+
+TEST(ExactRules, FeaturesAreFoundFromEachOfTheirPlots) {
+  MatchFixture match(with_wrecks());
+  leave_wreck(match);
+  const struct {
+    i32 x, y, z;
+    weapon_execution::ContactKind kind;
+  } cases[] = {{410, 25, 410, weapon_execution::ContactKind::feature},
+               {410, 31, 410, weapon_execution::ContactKind::none},
+               {420, 25, 410, weapon_execution::ContactKind::none},
+               {420, 19, 410, weapon_execution::ContactKind::ground},
+               {-1, 25, 410, weapon_execution::ContactKind::unusable}};
+  for (const auto& c : cases) {
+    Projectile shot{.weapon = cannon + 1, .position = {c.x << 16, c.y << 16, c.z << 16}, .origin = {}};
+    EXPECT_EQ(weapon_execution::projectile_map_contact(match->world, shot, false).kind, c.kind) << c.x << " " << c.y;
+  }
+
+  std::vector<map_runtime::CollisionPlot> plots(4);
+  plots[0].feature = 7;
+  plots[1] = {.feature = feature_word::covered, .dx = 1, .dy = 1};  // its first plot would lie before the map
+  plots[3] = plots[1];
+  const u16 words[] = {7, feature_word::none, feature_word::none, 7, feature_word::none};
+  for (u32 i = 0; i < std::size(words); ++i) EXPECT_EQ(map_runtime::feature_word_at(plots, i, 2), words[i]) << i;
+}
+
+TEST(ExactRules, ObjectsOfWrecksAreGivenBackWithoutTheirRecords) {
+  MatchFixture match(with_wrecks());
+  leave_wreck(match);
+  match->world.feature_records[plot(match, 24, 24).feature_slot].object = 77;
+  std::vector<u32> released;
+  feature_runtime::release_feature_objects(match->world,
+                                           {.user = &released, .release_object = [](void* all, u32 object) {
+                                              static_cast<std::vector<u32>*>(all)->push_back(object);
+                                            }});
+  EXPECT_THAT(released, testing::ElementsAre(77));
+  EXPECT_EQ(plot(match, 24, 24).feature, wreck);
+}
+
+TEST(ExactRules, LimitsHoldForEachType) {
+  MatchSetup setup = flat_setup();
+  setup.kinds[type_tank].definition.unit_limit = 1;
+  MatchFixture match(std::move(setup));
+  EXPECT_NE(match.add(0, type_tank, 200, 200), 0);
+  EXPECT_EQ(match.add(0, type_tank, 300, 200), 0);
+  const i32 rows[] = {-1, 2, -1, -1};
+  EXPECT_FALSE(unit_health::within_unit_limit_row(0, 1, 2, rows, 2));
+  EXPECT_TRUE(unit_health::within_unit_limit_row(1, 1, 2, rows, 2));
+  EXPECT_FALSE(unit_health::within_unit_limit_row(1, 0, 2, rows, 0));
+  EXPECT_FALSE(unit_health::within_unit_limit_row(2, 1, 2, rows, 0));
+}
+
+// --- Shots ---
+
+Projectile& launch(MatchFixture& match, i32 height, const FixedVec3& velocity) {
+  match->launch_meteor(cannon + 1, {400 << 16, height << 16, 400 << 16}, velocity, false);
+  return match->world.projectiles[0];
+}
+
+TEST(ExactRules, ShotsSplashOnceWhereTheyEnterTheSea) {
+  MatchSetup setup = with_wrecks(60);
+  setup.weapons[0].flags = weapon_flag_meteor | weapon_flag_water_weapon;
+  MatchFixture match(std::move(setup));
+  launch(match, 66, {0, -4 << 16, 0});
+  for (const u32 splashes : {0, 1, 1}) {
+    match->update_projectiles();
+    EXPECT_EQ(match->effects->explosion_count, splashes);
+  }
+}
+
+TEST(ExactRules, MissilesThatOutliveTheirBlastFlyOnAfterTheirTime) {
+  for (const bool outlives : {false, true}) {
+    MatchSetup setup = flat_setup();
+    setup.weapons[0].flags = weapon_flag_self_prop | weapon_flag_burn_blow | (outlives ? weapon_flag_no_explode : 0u);
+    MatchFixture match(std::move(setup));
+    const Projectile& shot = launch(match, 100, {4 << 16, 0, 0});
+    match.tick();
+    EXPECT_EQ(match->world.projectile_count, outlives);
+    EXPECT_EQ(shot.position.x >> 16, outlives ? 404 : 400);
+  }
+}
+
+TEST(ExactRules, TargetsAreAskedForTheirSweetSpotInEveryTickOfAReload) {
+  constexpr u32 push_static = 0x10021004, pop_static = 0x10023004, add = 0x10031000;
+  MatchSetup setup = flat_setup();
+  ScriptAssembler counter;
+  counter.program.pieces = {"base"};
+  counter.program.static_count = 1;
+  counter.function("SweetSpot").word(push_static).word(0).push(1).word(add).word(pop_static).word(0).answer_piece(0);
+  setup.kinds[type_builder].script = std::make_shared<formats::cob::CobProgram>(counter.program);
+  MatchFixture match(std::move(setup));
+  const u16 tank = match.add(0, type_tank, 400, 400), prey = match.add(1, type_builder, 500, 400);
+  ASSERT_TRUE(match->issue_attack_command(tank, prey, false));
+  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).weapons[0].reload_left > 20; }, 300));
+  const auto asked = [&] { return *match->instance(prey)->script->vm.static_value(0); };
+  const i32 before = asked();
+  match.tick(10);
+  EXPECT_EQ(asked() - before, 10);
+}
+
+TEST(ExactRules, SearchesFindWhoWasSetDownInTheSameTick) {
+  MatchFixture match;
+  match.add(0, type_builder, 400, 400);
+  const u16 enemy = match.add(1, type_builder, 550, 400);
+  ASSERT_TRUE(match.run_until([&] { return !match->sightings[0].sighted_units().empty(); }, 100));
+  match_runtime::TargetHost host(*match);
+  EXPECT_TRUE(host.gather_nearby(0, at(200, 400), 100).empty());
+  match->place_unit(match->slots[enemy], 250 << 16, 20 << 16, 400 << 16, unit_state::on_ground);
+  EXPECT_EQ(host.gather_nearby(0, at(200, 400), 100).size(), 1u);
+}
+
+// --- Places ---
+
+TEST(ExactRules, WhoGetsItsPlotsBackWaitsNoLonger) {
+  MatchFixture match;
+  const u16 first = match.add(0, type_builder, 400, 400), second = match.add(0, type_builder, 400, 400);
+  ASSERT_TRUE(match.unit(second).state_flags & spatial_state::pending);
+  match->place_unit(match->slots[first], 800 << 16, 20 << 16, 800 << 16, unit_state::on_ground);
+  EXPECT_FALSE(match.unit(second).state_flags & spatial_state::pending);
+}
+
+TEST(ExactRules, PassengersThatChangedPlacesFormNoRing) {
+  MatchFixture match;
+  const u16 carrier = match.add(0, type_builder, 400, 400);
+  const u16 a = match.add(0, type_aircraft, 440, 400), b = match.add(0, type_aircraft, 480, 400);
+  for (const u16 plane : {a, b}) match->set_carry_link(plane, carrier, 0, 0);
+  match->issue_ground_move(carrier, at(460, 400), false);
+  match.tick(150);
+  match->set_carry_link(a, 0, -1, 1);
+  match->set_carry_link(a, carrier, 0, 0);
+  match.tick();
+  const u16 leaving = match.add(0, type_aircraft, 520, 440);
+  match.add(0, type_aircraft, 520, 440);
+  match->issue_ground_move(leaving, at(900, 900), false);
+  EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(leaving), 900, 900); }, 600));
+}
+
+TEST(ExactRules, TheOrderOfNeighboursBelongsToTheFuture) {
+  MatchFixture match;
+  const u16 first = match.add(0, type_builder, 400, 400);
+  match.add(0, type_builder, 440, 400);
+  const std::vector<u32> before = match->future_state_words();
+  spatial_state::Unit& record = match->spatial_world.units[first];
+  spatial_state::Bucket& bucket = spatial_state::unit_bucket(match->spatial_world, record);
+  ASSERT_EQ(spatial_state::bucket_unlink(bucket, record, match->spatial_world), spatial_state::Error::none);
+  spatial_state::bucket_push_front(bucket, record);
+  EXPECT_NE(match->future_state_words(), before);
+}
+
+TEST(ExactRules, SightOfTheDeadIsNotTakenBackFromEmptiedGrids) {
+  MatchFixture match;
+  match.add(0, type_builder, 900, 900);
+  match->kill_unit(match.add(0, type_tank, 300, 300), DeathKind::weapon);
+  ASSERT_EQ(match->remembered_sight.count, 1);
+  match->reset_sight_buffers(false);
+  match.tick(70);
+  EXPECT_EQ(std::ranges::min(match->player_coverage(0)), 0);
+}
+
+// --- Orders ---
+
+MatchSetup with_unarmed_aircraft() {
+  MatchSetup setup = flat_setup(128);
+  auto& plane = setup.kinds[type_aircraft].definition;
+  plane.weapons[0] = {};
+  plane.weapon[0] = 0;
+  plane.unit_flags &= ~unit_flag_has_weapons;
+  plane.default_mission = kinds::vtol_standby;
+  return setup;
+}
+
+TEST(ExactRules, UnarmedGuardsStayWhereTheirChargeDied) {
+  PayingMatch match(with_unarmed_aircraft());
+  const u16 plane = match.add(0, type_aircraft, 1000, 1000), tank = match.add(0, type_tank, 1060, 1000);
+  match->issue_guard(plane, tank, false);
+  match.tick(100);
+  match->kill_unit(tank, DeathKind::reclaimed);
+  EXPECT_FALSE(match.run_until([&] { return !stands_near(match.unit(plane), 1060, 1000, 500); }, 900));
+}
+
+TEST(ExactRules, IdleOrdersAndTheLandingThatFollowsGiveWayAtOnce) {
+  PayingMatch match(with_unarmed_aircraft());
+  const u16 plane = match.add(0, type_aircraft, 400, 400), tank = match.add(0, type_tank, 900, 900);
+  match.tick(5);
+  const auto* idle = match->runtime_order(match->unit_views[tank].queue.primary);
+  ASSERT_TRUE(idle);
+  EXPECT_EQ(idle->queue_flags, 0);
+  EXPECT_EQ(idle->order_flags, simulation_state::order_flag::transient);
+
+  match->issue_ground_move(plane, at(600, 400), false);
+  ASSERT_TRUE(match.run_until([&] { return match.order_of(plane) == kinds::vtol_land_if_can; }, 900));
+  match->issue_ground_move(plane, at(400, 400), true);
+  EXPECT_EQ(match.order_of(plane), kinds::vtol_move);
+}
+
+TEST(ExactRules, CommandersAreKnownInAnyCase) {
+  MatchSetup setup = flat_setup();
+  setup.keys["KillEnemyCommander"] = "1";
+  MatchFixture match(std::move(setup));
+  match->outcome_settings.campaign = true;
+  std::strcpy(match->world.sides[0].commander, "Tank");
+  match->world.side_count = 1;
+  match->world.players[1].setup_index = 2;
+  match.add(0, type_builder, 100, 100);
+  match.add(1, type_builder, 900, 100);
+  const u16 commander = match.add(1, type_tank, 900, 900);
+  match.tick(200);
+  ASSERT_EQ(match->outcome, 0);
+  match->kill_unit(commander, DeathKind::weapon);
+  EXPECT_TRUE(match.run_until([&] { return match->outcome == 1; }, 600));
+}
+
+}  // namespace
+}  // namespace zq::test
