@@ -101,6 +101,8 @@ struct Message {
   std::vector<AnnouncedPlayer> players;  // 41; the first is the host's system player
 };
 
+Message message_of(Command command, u32 player_id = 0);
+
 enum DecodeResult : int { decoded, too_short, no_marker, wrong_length, no_signature, bad_address, bad_body };
 
 // A `DecodeResult`. Whatever was read before a failure stays in `message`.

@@ -1,11 +1,8 @@
 // Session lobby: a connection as the multiplayer screens see it.
 #pragma once
 
+#include "netgame/lobby-net.h"
 #include "netgame/session/connection.h"
-
-namespace zq::ui::frontend_multiplayer {
-struct LobbyNet;  // netgame/lobby-net.h
-}
 
 namespace zq::netgame::match {
 

@@ -1,0 +1,293 @@
+// Session engine: finding a session, being in it, and leaving it.
+#include "netgame/session/engine.h"
+
+#include <utility>
+
+#include "base/little-endian.h"
+#include "netgame/session/engine-players.h"
+
+namespace zq::netgame::dplay {
+namespace {
+
+constexpr std::size_t max_found_sessions = 64;
+constexpr std::size_t max_early_messages = 512;
+constexpr std::size_t max_early_from_one = 64;
+
+void quit_session(Engine& engine) {
+  if (engine.own_machine) send_to_others(engine, message_of(delete_player, engine.own_machine));
+  std::ranges::fill(engine.players, EnginePlayer{});
+  engine.state = EngineState::idle;
+  engine.session = {};
+  engine.password.clear();
+  engine.own_machine = 0;
+  engine.early.clear();
+}
+
+void fail_request(Engine& engine, u8 result) {
+  if (!engine.request.waiting) return;
+  engine.request = {.result = result};
+  if (engine.state == EngineState::joining) engine_leave(engine);
+}
+
+bool from_host(const Engine& engine, const Address& from) {
+  if (engine.state == EngineState::joining) return from == engine.host_address;
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  return engine.state == EngineState::joined && machine && machine->id == engine.host_machine;
+}
+
+// The host does not know how others reach it, nor a machine that has joined it through its loopback interface.
+AnnouncedPlayer as_seen_from_here(const Engine& engine, AnnouncedPlayer player) {
+  const bool beside_host = address_is_loopback(player.stream) && !address_is_loopback(engine.host_address);
+  if (player.id == engine.host_machine || beside_host) {
+    player.stream = address_of(engine.host_address.ip, player.stream.port);
+    player.datagram = address_of(engine.host_address.ip, player.datagram.port);
+  }
+  return player;
+}
+
+// Only an open stream tells when the other end has died.
+void open_stream_to(Engine& engine, const Address& machine) { send_message(engine, machine, message_of(ping)); }
+
+void deliver(Engine& engine, const EnginePlayer& sender, std::span<const u8> players_and_data, bool datagram) {
+  if (sender.expelled || is_system_player(sender)) return;
+  const auto data = players_and_data.subspan(datagram_header_bytes);
+  push_event(engine, {.player = sender.id,
+                      .machine = sender.machine,
+                      .to = base::load<u32>(players_and_data.data() + sizeof(u32)),
+                      .datagram = datagram,
+                      .bytes = {data.begin(), data.end()}});
+}
+
+// False when the sender is not known yet.
+bool take_stream_data(Engine& engine, const Address& from, std::span<const u8> bytes) {
+  const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(bytes.data() + stream_players_offset));
+  if (sender && !sender->local && sender->stream == from)
+    deliver(engine, *sender, bytes.subspan(stream_players_offset), false);
+  return sender != nullptr;
+}
+
+void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
+  if (engine.state == EngineState::idle || engine.state == EngineState::hosting) return;
+  const std::size_t own = std::ranges::count(engine.early, from, &EarlyMessage::from);
+  if (own < max_early_from_one && engine.early.size() < max_early_messages)
+    engine.early.push_back({from, {bytes.begin(), bytes.end()}, now_ms});
+}
+
+void take_early(Engine& engine) {
+  std::deque<EarlyMessage> waiting = std::exchange(engine.early, {});
+  for (auto& message : waiting)
+    if (!take_stream_data(engine, message.from, message.bytes)) engine.early.push_back(std::move(message));
+}
+
+void take_table(Engine& engine, const Message& table) {
+  if (engine.state != EngineState::joining || engine.own_machine || table.players.empty()) return;
+  engine.session = table.session;
+  engine.own_machine = table.player_id;
+  engine.host_machine = table.players.front().id;
+  for (const auto& announced : table.players) {
+    const EnginePlayer* player = enter_player(engine, as_seen_from_here(engine, announced));
+    if (player && !player->local && !is_system_player(*player)) tell_created(engine, *player);
+  }
+  take_early(engine);
+}
+
+void take_announcement(Engine& engine, const AnnouncedPlayer& announced) {
+  const EnginePlayer* player = enter_player(engine, as_seen_from_here(engine, announced));
+  if (!player) return;
+  if (is_system_player(*player)) return open_stream_to(engine, player->stream);
+  tell_created(engine, *player);
+  take_early(engine);
+}
+
+void take_reply(Engine& engine, const Message& reply) {
+  const EnginePlayer* player = engine_find_player(engine, reply.player_id);
+  const bool granted = reply.result == admitted && player && player->local && !is_system_player(*player);
+  if (!engine.request.waiting) {
+    if (granted) engine_remove_player(engine, reply.player_id);  // nobody waits for it any more
+    return;
+  }
+  if (!granted)
+    return fail_request(engine, reply.result && reply.result <= host_has_left ? reply.result : u32{refused});
+  engine.request = {.player = reply.player_id};
+  if (engine.state != EngineState::joining) return;
+  engine.state = EngineState::joined;
+  for (const u32 machine : engine_other_machines(engine))
+    if (machine != engine.host_machine) open_stream_to(engine, engine_find_player(engine, machine)->stream);
+}
+
+void lose_session(Engine& engine) {
+  fail_request(engine, connection_lost);
+  if (!engine_in_session(engine)) return;
+  quit_session(engine);
+  push_event(engine, {.kind = EngineEvent::Kind::session_lost});
+}
+
+void lose_player(Engine& engine, u32 id) {
+  strike_player(engine, id);
+  if (id == engine.host_machine) fail_request(engine, host_has_left);
+}
+
+void take_deletion(Engine& engine, const Address& from, u32 id) {
+  const EnginePlayer* player = engine_find_player(engine, id);
+  if (!player) return;
+  const bool by_owner = !player->local && player->stream == from;
+  if (!by_owner && !from_host(engine, from)) return;
+  if (id == engine.own_machine) return lose_session(engine);
+  if (engine.state == EngineState::hosting && !is_system_player(*player))
+    send_to_others(engine, message_of(delete_player, id), player->machine);
+  lose_player(engine, id);
+}
+
+void take_from_host(Engine& engine, const Message& message) {
+  switch (message.command) {
+    case super_enum_players_reply:
+      return take_table(engine, message);
+    case add_forward:
+    case create_player:
+      return take_announcement(engine, message.announced);
+    case request_player_reply:
+      return take_reply(engine, message);
+    case you_are_dead:
+      return lose_session(engine);
+  }
+}
+
+void note_session(Engine& engine, const Address& from, const Message& answer) {
+  FoundSession heard{answer.session, address_of(from.ip, answer.sender.port), engine.search_round};
+  const auto known = std::ranges::find_if(engine.found, [&](const FoundSession& session) {
+    return session.host == heard.host || session.description.instance == heard.description.instance;
+  });
+  if (known == engine.found.end()) {
+    if (engine.found.size() < max_found_sessions) engine.found.push_back(std::move(heard));
+  } else if (known->host == heard.host) {  // nobody takes over a listed game by repeating its id
+    *known = std::move(heard);
+  }
+}
+
+void ask_host(Engine& engine, const PlayerRequest& request, u32 now_ms) {
+  Message message = message_of(request_player_id);
+  message.request = request;
+  message.request.datagram_port = engine.config.datagram.port;
+  engine.request = {.waiting = true, .sent_ms = now_ms};
+  if (!send_message(engine, engine.host_address, message)) fail_request(engine, connection_lost);
+}
+
+}  // namespace
+
+void engine_init(Engine& engine, const EngineConfig& config, const EngineIo& io) {
+  engine = {};
+  engine.config = config;
+  engine.io = io;
+  engine.random = config.seed;
+}
+
+bool engine_in_session(const Engine& engine) {
+  return engine.state == EngineState::joined || engine.state == EngineState::hosting;
+}
+
+void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms) {
+  Message message;
+  const int result = decode_message(bytes, length, &message);
+  if (result == no_signature && !take_stream_data(engine, from, {bytes, length}))
+    keep_early(engine, from, {bytes, length}, now_ms);
+  if (result != decoded) return;
+
+  if (message.command == delete_player) return take_deletion(engine, from, message.player_id);
+  if (from_host(engine, from)) return take_from_host(engine, message);
+  if (message.command == request_player_id && engine.state == EngineState::hosting)
+    answer_player_request(engine, from, message);
+}
+
+void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32) {
+  Message message;
+  if (decode_message(bytes, length, &message) == decoded) {
+    if (message.command == enum_sessions && engine.state == EngineState::hosting) answer_search(engine, from);
+    if (message.command == enum_sessions_reply && engine.state == EngineState::idle)
+      note_session(engine, from, message);
+    return;
+  }
+  if (length < datagram_header_bytes || engine_congested(engine)) return;
+  const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(bytes));
+  if (sender && !sender->local && sender->datagram == from) deliver(engine, *sender, {bytes, length}, true);
+}
+
+void engine_on_stream_closed(Engine& engine, const Address& from) {
+  if (engine.state == EngineState::joining && from == engine.host_address) return fail_request(engine, connection_lost);
+  std::erase_if(engine.early, [&](const EarlyMessage& message) { return message.from == from; });
+  if (const EnginePlayer* machine = engine_machine_at(engine, from)) lose_player(engine, machine->id);
+}
+
+void engine_poll(Engine& engine, u32 now_ms) {
+  if (now_ms - engine.request.sent_ms >= engine.config.timeout_ms) fail_request(engine, connection_lost);
+  while (!engine.early.empty() && now_ms - engine.early.front().arrived_ms >= engine.config.timeout_ms)
+    engine.early.pop_front();
+}
+
+void engine_begin_search(Engine& engine) {
+  std::erase_if(engine.found, [&](const FoundSession& session) { return session.round != engine.search_round; });
+  ++engine.search_round;
+}
+
+bool engine_ask_for_sessions(Engine& engine, const u8 (&ip)[4]) {
+  return send_message(engine, address_of(ip, engine.config.enumeration_port), message_of(enum_sessions), true);
+}
+
+void engine_join(Engine& engine, const PlayerRequest& request, u32 now_ms) {
+  engine_leave(engine);
+  const auto session = std::ranges::find(engine.found, request.instance,
+                                         [](const FoundSession& found) { return found.description.instance; });
+  engine.request = {.result = refused};
+  if (session == engine.found.end()) return;
+  engine.state = EngineState::joining;
+  engine.host_address = session->host;
+  PlayerRequest first = request;
+  first.new_machine = true;
+  ask_host(engine, first, now_ms);
+}
+
+void engine_add_player(Engine& engine, const std::string& name, u32 now_ms) {
+  if (engine.state == EngineState::hosting) {
+    engine.request = add_player_as_host(engine, engine.own_machine, name);
+  } else if (engine.state == EngineState::joined && engine_find_player(engine, engine.host_machine)) {
+    ask_host(engine, {engine.session.instance, false, false, 0, name, {}}, now_ms);
+  } else {
+    engine.request = {.result = refused};
+  }
+}
+
+void engine_remove_player(Engine& engine, u32 id) {
+  const EnginePlayer* player = engine_find_player(engine, id);
+  if (!player || is_system_player(*player)) return;
+  if (!player->local) {
+    if (engine.state == EngineState::hosting) expel_machine(engine, player->machine);
+    return;
+  }
+  // While there is a host it passes the news on: only it knows every machine that has been told of the player.
+  const Message news = message_of(delete_player, id);
+  if (engine.state == EngineState::joined && engine_find_player(engine, engine.host_machine))
+    send_message(engine, engine.host_address, news);
+  else
+    send_to_others(engine, news);
+  strike_player(engine, id);
+}
+
+void engine_leave(Engine& engine) {
+  if (engine.request.waiting) engine.request = {.result = connection_lost};
+  quit_session(engine);
+  engine.host_machine = 0;
+  engine.events.clear();
+  engine.event_bytes = 0;
+}
+
+bool engine_send(Engine& engine, u32 from, u32 to, std::span<const u8> data, bool datagram) {
+  const EnginePlayer* sender = engine_find_player(engine, from);
+  const EnginePlayer* receiver = engine_find_player(engine, to);
+  if (!sender || !sender->local || !receiver || receiver->local || receiver->expelled) return false;
+  if (data.size() > max_message_bytes - stream_header_bytes) return false;
+  const auto send = datagram ? engine.io.send_datagram : engine.io.send_stream;
+  const auto bytes =
+      datagram ? encode_datagram_data(from, to, data) : encode_stream_data(engine.config.stream, from, to, data);
+  return send && send(engine.io.context, datagram ? receiver->datagram : receiver->stream, bytes.data(), bytes.size());
+}
+
+}  // namespace zq::netgame::dplay

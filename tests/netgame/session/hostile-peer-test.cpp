@@ -1,0 +1,187 @@
+// A session among peers that forge, flood and fall asleep.
+#include <gmock/gmock.h>
+
+#include "machines.h"
+#include "netgame/session/socket-host.h"
+
+namespace zq::test {
+namespace {
+
+using namespace netgame::dplay;
+using namespace netgame::match;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Kind = Arrival::Kind;
+
+Bytes frame_of(const Bytes& record) {
+  Bytes plain;
+  append_frame_record(plain, record);
+  return encode_frame(plain, true);
+}
+
+Bytes numbered(u8 number, const Bytes& frame) {
+  Bytes bytes = {number, 0, 0, 0};
+  bytes.insert(bytes.end(), frame.begin(), frame.end());
+  return bytes;
+}
+
+struct HostilePeer : testing::Test {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& victim = machines.join();
+  Machine& rogue = machines.join();
+
+  void SetUp() override {
+    machines.settle(rogue, victim);
+    machines.settle(victim, host);
+    host.heard.clear();
+    victim.heard.clear();
+  }
+  void send_stream(Machine& to, const Bytes& bytes) {
+    rogue.engine().io.send_stream(rogue.engine().io.context, to.stream_address(), bytes.data(), bytes.size());
+  }
+  void send_datagram(Machine& to, const Bytes& bytes) {
+    rogue.engine().io.send_datagram(rogue.engine().io.context, to.engine().config.datagram, bytes.data(), bytes.size());
+  }
+  Bytes as_host(Message message) {
+    message.sender = host.stream_address();
+    return encode_message(message);
+  }
+};
+
+TEST_F(HostilePeer, ForgeriesChangeNothing) {
+  Message phantom = message_of(create_player);
+  phantom.announced = {77, false, {}, {}, 0, rogue.engine().own_machine, "Phantom"};
+  Message machine = message_of(add_forward);
+  machine.announced = {78, true, {{127, 0, 0, 1}, 9}, {}, system_player_flag, 78, ""};
+  Bytes inflating = encode_frame(Bytes(60000, 1), true);
+  inflating[1] = 0;
+  inflating[2] = 4;
+  const Address own = rogue.stream_address();
+  const Bytes forgeries[] = {
+      as_host(message_of(you_are_dead)),
+      as_host(message_of(delete_player, host.id)),
+      as_host(message_of(delete_player, victim.id)),
+      as_host(message_of(delete_player, host.engine().own_machine)),
+      as_host(message_of(delete_player, victim.engine().own_machine)),
+      as_host(message_of(request_player_reply, victim.id)),
+      as_host(phantom),
+      as_host(machine),
+      encode_stream_data(host.stream_address(), host.id, victim.id, frame_of({8})),
+      encode_stream_data(own, victim.id, host.id, frame_of({5, 'x'})),
+      encode_stream_data(own, 12345, victim.id, frame_of({5, 'x'})),
+      encode_stream_data(own, rogue.id, victim.id, inflating),
+      encode_stream_data(own, rogue.id, victim.id, encode_frame(Bytes(60000, 1), true)),
+      encode_stream_data(own, rogue.id, victim.id, Bytes{0, 3, 0, 9, 0, 5}),
+      encode_stream_data(own, rogue.id, victim.id, {}),
+  };
+  for (Machine* target : {&host, &victim}) {
+    send_datagram(*target, encode_datagram_data(host.id, victim.id, numbered(1, frame_of({65}))));
+    send_datagram(*target, encode_datagram_data(victim.id, host.id, numbered(1, frame_of({65}))));
+    for (const Bytes& forgery : forgeries) {
+      send_stream(*target, forgery);
+      send_datagram(*target, forgery);
+    }
+    machines.settle(rogue, *target);
+  }
+  machines.settle(host, victim);
+  machines.settle(victim, host);
+  for (Machine* target : {&host, &victim}) {
+    EXPECT_THAT(target->heard, IsEmpty());
+    EXPECT_EQ(target->connection->packets.traffic.frames_refused, 4u);
+    EXPECT_EQ(engine_other_machines(target->engine()).size(), 2u);
+  }
+}
+
+TEST_F(HostilePeer, ASecondCallerCannotTakeAMachinesPlace) {
+  const u8 any[4] = {};
+  const auto caller = netgame::sock::connect_stream(any, victim.stream_address());
+  const Bytes launch = encode_stream_data(host.stream_address(), host.id, victim.id, frame_of({8}));
+  ASSERT_TRUE(machines.until([&] { return send_bytes(caller, launch).value_or(0) > 0; }));
+  u8 answer[1];
+  ASSERT_TRUE(machines.until([&] { return !receive_bytes(caller, answer); }));
+  machines.settle(host, victim);
+  EXPECT_THAT(victim.heard, IsEmpty());
+}
+
+TEST_F(HostilePeer, SilentCallersDoNotKeepPlayersOut) {
+  const u8 any[4] = {};
+  std::vector<netgame::sock::Socket> callers;
+  for (int i = 0; i < 100; ++i) {
+    callers.push_back(netgame::sock::connect_stream(any, host.stream_address()));
+    machines.pump(&rogue);
+  }
+  machines.settle(machines.join(), host);
+  EXPECT_THAT(host.players(Kind::left), IsEmpty());
+}
+
+TEST_F(HostilePeer, GarbageOnAStreamEndsOnlyItsSender) {
+  send_stream(victim, Bytes(64, 0xEE));
+  ASSERT_TRUE(machines.until([&] { return !victim.heard.empty(); }));
+  machines.settle(host, victim);
+  EXPECT_THAT(victim.players(Kind::left), ElementsAre(rogue.id));
+}
+
+TEST_F(HostilePeer, OvertakenDatagramsAreDropped) {
+  for (const u8 number : {5, 4, 5, 6})
+    send_datagram(victim, encode_datagram_data(rogue.id, victim.id, numbered(number, frame_of({65, number}))));
+  ASSERT_TRUE(machines.until([&] { return victim.heard.size() >= 2; }));
+  EXPECT_THAT(victim.records(), ElementsAre(Bytes{65, 5}, Bytes{65, 6}));
+}
+
+TEST_F(HostilePeer, WhoStopsReadingIsWaitedForAndThenDropped) {
+  host.connection->packets.compression = false;
+  const Bytes large(4000, 70);
+  rogue.stopped = true;
+  constexpr std::size_t bearable = netgame::sock::max_unsent_bytes / 2 / 4000;
+  for (std::size_t i = 0; i < bearable; ++i) host.say(rogue.id, large);
+  machines.settle(host, victim);
+  rogue.heard.clear();
+  rogue.stopped = false;
+  machines.settle(host, rogue);
+  EXPECT_EQ(rogue.heard.size(), bearable);
+
+  rogue.stopped = true;
+  ASSERT_TRUE(machines.until([&] {
+    for (int i = 0; i < 100; ++i) host.say(rogue.id, large);
+    return !host.heard.empty();
+  }));
+  EXPECT_THAT(host.players(Kind::left), ElementsAre(rogue.id));
+  machines.settle(host, victim);
+}
+
+// Two engines without sockets, so that the order of arrival is the test's to choose.
+TEST(SessionEngine, KeepsWordsThatOvertakeTheHostsNewsAndGivesUpOnASilentHost) {
+  const Address host{{10, 0, 0, 1}, 1}, newcomer{{10, 0, 0, 3}, 1};
+  const auto begin_joining = [&](Engine& engine) {
+    engine_init(engine, {}, {.send_stream = [](void*, const Address&, const u8*, std::size_t) { return true; }});
+    engine.found.push_back({{}, host, 0});
+    engine_join(engine, {}, 1000);
+  };
+  Engine engine;
+  const auto hear = [&](const Address& from, const Bytes& bytes) {
+    engine_on_stream(engine, from, bytes.data(), bytes.size(), 1000);
+  };
+  begin_joining(engine);
+  engine_poll(engine, 15999);
+  EXPECT_TRUE(engine.request.waiting);
+  engine_poll(engine, 16000);
+  EXPECT_EQ(engine.request.result, connection_lost);
+
+  begin_joining(engine);
+  Message table = message_of(super_enum_players_reply, 2);
+  table.players = {{1, true, host, {}, 1, 1, ""}, {2, true, {}, {}, 1, 2, ""}, {3, false, {}, {}, 0, 2, "Me"}};
+  Message machine = message_of(add_forward), player = message_of(create_player);
+  machine.announced = {4, true, newcomer, {}, 1, 4, ""};
+  player.announced = {5, false, {}, {}, 0, 4, "New"};
+  hear(newcomer, encode_stream_data(newcomer, 5, 3, Bytes{1}));
+  hear({{10, 0, 0, 9}, 1}, encode_stream_data(newcomer, 5, 3, Bytes{2}));
+  for (const Message& message : {table, message_of(request_player_reply, 3), machine, player})
+    hear(host, encode_message(message));
+  EXPECT_EQ(engine_next_event(engine)->name, "New");
+  EXPECT_EQ(engine_next_event(engine)->bytes, Bytes{1});
+  EXPECT_FALSE(engine_next_event(engine));
+}
+
+}  // namespace
+}  // namespace zq::test

@@ -1,0 +1,122 @@
+// Machines: several ends of one session in one thread, over real sockets on the loopback interface.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <list>
+
+#include "netgame/session/engine.h"
+#include "netgame/session/session-lobby.h"
+#include "netgame/session/sockets.h"
+
+namespace zq::test {
+
+using netgame::match::Arrival;
+using Bytes = std::vector<u8>;
+
+struct Machine {
+  netgame::match::NetConnection* connection = nullptr;
+  ui::frontend_multiplayer::LobbyNet net;
+  u32 id = 0;
+  bool stopped = false;  // it reads nothing
+  std::vector<Arrival> heard;
+
+  ~Machine() { net_connection_destroy(connection); }
+  netgame::dplay::Engine& engine() { return *connection->driver.engine; }
+  netgame::dplay::Address stream_address() { return {{127, 0, 0, 1}, engine().config.stream.port}; }
+  void say(u32 to, const Bytes& record) { net.send_from(net.context, id, to, record.data(), record.size(), true); }
+
+  std::vector<u32> players(Arrival::Kind kind) const {
+    std::vector<u32> ids;
+    for (const Arrival& arrival : heard)
+      if (arrival.kind == kind && arrival.verdict == 0) ids.push_back(arrival.player);
+    return ids;
+  }
+  std::vector<Bytes> records() const {
+    std::vector<Bytes> all;
+    for (const Arrival& arrival : heard)
+      if (arrival.kind == Arrival::Kind::record) all.push_back(arrival.record);
+    return all;
+  }
+};
+
+struct Machines {
+  static constexpr u8 watchers_allowed = 0x80;
+  std::list<Machine> all;
+  u16 enumeration_port = bound_address_of_any().port;
+
+  static netgame::dplay::Address bound_address_of_any() {
+    return netgame::sock::bound_address(netgame::sock::bind_datagrams({{127, 0, 0, 1}, 0}));
+  }
+
+  Machine& add(const char* address = "127.0.0.1") {
+    netgame::match::SessionLobbyConfig config;
+    config.host = {.local_ip = {127, 0, 0, 1},
+                   .broadcast_ip = {127, 0, 0, 1},
+                   .stream_first = 0,
+                   .stream_last = 0,
+                   .datagram_first = 0,
+                   .datagram_last = 0,
+                   .enumeration_port = enumeration_port};
+    Machine& machine = all.emplace_back();
+    machine.connection = net_connection_create(config);
+    machine.connection->while_waiting = [this, &machine] { pump(&machine); };
+    machine.net = session_lobby_net(*machine.connection);
+    EXPECT_TRUE(machine.net.open(machine.net.context, nullptr, address));
+    return machine;
+  }
+
+  Machine& host(const char* password = "", u32 max_players = 10) {
+    Machine& machine = add();
+    const u8 data[16] = {0, 0, watchers_allowed};
+    const ui::frontend_multiplayer::HostRequest request{"Game", "Host", password, max_players, nullptr, nullptr, data};
+    EXPECT_EQ(machine.net.host(machine.net.context, &request, &machine.id), 0);
+    return machine;
+  }
+
+  ui::frontend_multiplayer::SessionEntry find_game(Machine& machine) {
+    ui::frontend_multiplayer::SessionEntry entry;
+    EXPECT_TRUE(until([&] { return machine.net.enumerate(machine.net.context, &entry, 1) == 1; }));
+    return entry;
+  }
+
+  int try_join(Machine& machine, const char* password = "", bool watch = false) {
+    const auto entry = find_game(machine);
+    const ui::frontend_multiplayer::JoinRequest request{entry.instance_id.data(), "Guest", password, watch, nullptr};
+    return machine.net.join(machine.net.context, &request, &machine.id);
+  }
+
+  Machine& join(const char* password = "") {
+    Machine& machine = add();
+    EXPECT_EQ(try_join(machine, password), 0);
+    return machine;
+  }
+
+  void pump(const Machine* except = nullptr) {
+    for (Machine& machine : all) {
+      if (&machine == except || machine.stopped) continue;
+      net_connection_pump(*machine.connection, except ? 0 : 1);
+      for (Arrival arrival; net_connection_receive(*machine.connection, arrival);) machine.heard.push_back(arrival);
+    }
+  }
+
+  template <class Done>
+  [[nodiscard]] bool until(Done done) {
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds{30};
+    while (!done()) {
+      if (std::chrono::steady_clock::now() > deadline) return false;
+      pump();
+    }
+    return true;
+  }
+
+  // Everything that `from` has said to `to` so far has been heard afterwards.
+  void settle(Machine& from, Machine& to) {
+    const Bytes mark = {200};
+    from.say(to.id, mark);
+    ASSERT_TRUE(until([&] { return std::erase_if(to.heard, [&](const Arrival& a) { return a.record == mark; }) > 0; }));
+  }
+};
+
+}  // namespace zq::test

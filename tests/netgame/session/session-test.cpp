@@ -1,0 +1,251 @@
+// Sessions over sockets: finding, joining, talking and leaving.
+#include <gmock/gmock.h>
+
+#include "machines.h"
+
+namespace zq::test {
+namespace {
+
+using namespace netgame::match;
+using namespace ui::frontend_multiplayer;
+using testing::ElementsAre;
+using Kind = Arrival::Kind;
+
+TEST(Session, ListsAGameAsItsHostDescribesIt) {
+  Machines machines;
+  Machine& host = machines.host();
+  machines.join();
+  const u8 data[16] = {1, 2, 3};
+  host.net.describe(host.net.context, "Evening         Quarry", data, 36, 4);
+  host.net.describe(host.net.context, "Evening         Quarry", data, 4, 4);
+  const SessionEntry entry = machines.find_game(machines.add(""));
+  EXPECT_STREQ(entry.name, "Evening         Quarry");
+  EXPECT_EQ(std::tuple(entry.max_players, entry.current_players, entry.flags), std::tuple(4u, 2u, 36u));
+  EXPECT_EQ(entry.session_data[2], 3);
+
+  Machine& lost = machines.add("300.1.2.3");
+  SessionEntry none;
+  EXPECT_LT(lost.net.enumerate(lost.net.context, &none, 1), 0);
+}
+
+TEST(Session, EverybodyLearnsOfEverybodyBeforeHearingThem) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& first = machines.join();
+  u32 computer = 0;
+  ASSERT_EQ(first.net.add_player(first.net.context, "AI:Guest", "", &computer), 0);
+  first.stopped = true;  // the newcomer's word will lie there before the host's news is read
+  Machine& second = machines.join();
+  second.say(0, {5, 'h', 'i'});
+  machines.settle(second, host);
+  first.stopped = false;
+  machines.settle(second, first);
+
+  EXPECT_THAT(host.players(Kind::joined), ElementsAre(first.id, computer, second.id));
+  EXPECT_THAT(first.players(Kind::joined), ElementsAre(host.id, computer, second.id));
+  EXPECT_THAT(second.players(Kind::joined), ElementsAre(host.id, first.id, computer));
+  EXPECT_THAT(first.records(), ElementsAre(Bytes{5, 'h', 'i'}));
+  EXPECT_EQ(first.heard.back().kind, Kind::record);
+  EXPECT_EQ(net_connection_machine_of(*second.connection, computer), net_connection_own_machine(*first.connection));
+
+  first.net.remove_player(first.net.context, computer);
+  EXPECT_TRUE(machines.until([&] { return second.players(Kind::left) == std::vector{computer}; }));
+}
+
+TEST(Session, RefusesWithTheReason) {
+  const struct {
+    const char* password;
+    bool watch;
+    u16 options;
+    u32 flags, max_players;
+    int code;
+  } cases[] = {
+      {"sesame", false, 0, 4, 2, refusal::none},        {"Sesame", false, 0, 4, 2, refusal::wrong_password},
+      {"", false, 0, 4, 2, refusal::wrong_password},    {"sesame", false, 0, 4, 1, refusal::full},
+      {"sesame", false, 0x8000, 4, 2, refusal::closed}, {"sesame", false, 0, 36, 2, refusal::closed},
+      {"sesame", true, 0, 4, 2, refusal::no_watching},  {"sesame", true, 0x80, 4, 2, refusal::none},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    Machines machines;
+    Machine& host = machines.host("sesame");
+    const u8 data[16] = {0, 0, static_cast<u8>(c.options), static_cast<u8>(c.options >> 8)};
+    host.net.describe(host.net.context, "Game", data, c.flags, c.max_players);
+    Machine& guest = machines.add();
+    EXPECT_EQ(machines.try_join(guest, c.password, c.watch), c.code);
+    ASSERT_EQ(host.heard.size(), 1u);
+    EXPECT_EQ(host.heard[0].verdict, c.code);
+    EXPECT_EQ(engine_other_machines(host.engine()).size(), c.code ? 0u : 1u);
+    EXPECT_EQ(net_connection_in_session(*guest.connection), c.code == 0);
+  }
+}
+
+TEST(Session, GoesOnWithoutItsHostAndHearsLastWordsFirst) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& first = machines.join();
+  Machine& second = machines.join();
+  host.say(0, {5, 'b', 'y', 'e'});
+  host.connection->driver.close(host.connection->driver.context);  // as when it is killed
+  host.stopped = true;
+  ASSERT_TRUE(
+      machines.until([&] { return !first.players(Kind::left).empty() && !second.players(Kind::left).empty(); }));
+  EXPECT_EQ(first.heard.back().kind, Kind::left);
+  EXPECT_THAT(first.records(), ElementsAre(Bytes{5, 'b', 'y', 'e'}));
+  machines.settle(first, second);
+  EXPECT_THAT(second.players(Kind::left), ElementsAre(host.id));
+}
+
+TEST(Session, AGuestLeavesAndComesBack) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  Machine& other = machines.join();
+  const u32 before = guest.id;
+  machines.settle(guest, other);
+  guest.net.leave(guest.net.context);
+  ASSERT_EQ(machines.try_join(guest), 0);
+  machines.settle(guest, other);
+  EXPECT_THAT(host.players(Kind::left), ElementsAre(before));
+  EXPECT_THAT(other.players(Kind::left), ElementsAre(before));
+}
+
+TEST(Session, AnExpelledMachineLosesTheSession) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  Machine& other = machines.join();
+  machines.settle(guest, other);
+  host.net.remove_player(host.net.context, guest.id);
+  ASSERT_TRUE(machines.until([&] { return !other.players(Kind::left).empty(); }));
+  EXPECT_EQ(guest.heard.back().kind, Kind::session_lost);
+  EXPECT_THAT(host.players(Kind::left), ElementsAre(guest.id));
+}
+
+TEST(Session, TheRoomReadsNothingPastTheLaunch) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  guest.stopped = true;
+  for (const Bytes& record : {Bytes(187, 5), Bytes{8, 1}, Bytes{82}})
+    host.net.send(host.net.context, guest.id, record.data(), record.size());
+  host.net.flush(host.net.context);
+  std::vector<u8> kinds;
+  ASSERT_TRUE(machines.until([&] {
+    for (LobbyEvent event; guest.net.receive(guest.net.context, &event);) {
+      EXPECT_TRUE(event.hosts);
+      if (event.kind == LobbyEventKind::message) kinds.push_back(event.payload[0]);
+    }
+    return !kinds.empty();
+  }));
+  EXPECT_THAT(kinds, ElementsAre(8));
+  guest.stopped = false;
+  EXPECT_TRUE(machines.until([&] { return guest.records() == std::vector(1, Bytes{82}); }));
+  EXPECT_EQ(machines.try_join(machines.add()), refusal::closed);
+}
+
+TEST(Session, AnswersPings) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  guest.say(host.id, {2, 9, 9, 9, 9, 0, 0, 0, 0, 7, 7, 7, 7});
+  guest.say(0, {2, 8, 8, 8, 8, 0, 0, 0, 0, 7, 7, 7, 7});
+  machines.settle(guest, host);
+  machines.settle(host, guest);
+  machines.settle(guest, host);
+  EXPECT_THAT(guest.records(),
+              ElementsAre(Bytes{2, 9, 9, 9, 9, 1, 0, 0, 0, 7, 7, 7, 7}, Bytes{2, 8, 8, 8, 8, 1, 0, 0, 0, 7, 7, 7, 7}));
+  EXPECT_EQ(host.records().size(), 2u);
+}
+
+TEST(Session, DroppedFramesLoseChatButNothingThatChangesTheWorld) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  PacketLayer& packets = host.connection->packets;
+  packets.send_error_percent = 30;
+  std::vector<Bytes> kills;
+  constexpr int rounds = 200;
+  for (u8 i = 0; i < rounds; ++i) {
+    host.say(0, kills.emplace_back(Bytes{69, i}));
+    host.say(0, {5, i});
+    const u8 state[] = {65, i};
+    net_connection_send_datagram(*host.connection, host.id, 0, state, sizeof state);
+    machines.pump(&host);
+  }
+  packets.send_error_percent = 0;
+  machines.settle(host, guest);
+  std::map<u8, std::vector<Bytes>> by_kind;
+  for (const Bytes& record : guest.records()) by_kind[record[0]].push_back(record);
+  EXPECT_EQ(by_kind[69], kills);
+  for (const u8 kind : {5, 65}) {
+    EXPECT_LT(by_kind[kind].size(), rounds * 0.9);
+    EXPECT_GT(by_kind[kind].size(), rounds * 0.3);
+  }
+  EXPECT_GT(packets.traffic.frames_dropped, 0u);
+}
+
+TEST(Session, SendsAtItsPaceAndCompressesWhenAllowed) {
+  static u32 now;
+  now = 0;
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.add();
+  guest.connection->host.now_ms = [](void*) { return now; };
+  ASSERT_TRUE(guest.net.open(guest.net.context, nullptr, "127.0.0.1"));
+  ASSERT_EQ(machines.try_join(guest), 0);
+  PacketLayer& packets = guest.connection->packets;
+  for (const auto& [rate, interval] : {std::pair{1, 500u}, {99, 33u}, {-1, 33u}, {0, 200u}}) {
+    EXPECT_EQ(netgame::send_pacing(packets, rate), rate >= 0);
+    EXPECT_EQ(packets.send_interval_ms, interval);
+  }
+  const Bytes line(65, 'a');
+  for (const bool compression : {true, false}) {
+    packets.compression = compression;
+    packets.traffic = {};
+    for (int i = 0; i < 100; ++i) guest.net.send(guest.net.context, host.id, line.data(), line.size());
+    now += 199;
+    machines.pump();
+    EXPECT_EQ(packets.traffic.frames_sent, 0u);
+    now += 1;
+    machines.pump();
+    EXPECT_EQ(packets.traffic.frames_sent, 2u);
+    EXPECT_EQ(packets.traffic.frames_stored, compression ? 0u : 2u);
+  }
+  EXPECT_TRUE(machines.until([&] { return host.records() == std::vector(200, line); }));
+  u32 send = 0, receive = 0;
+  traffic_stats_rates(packets.traffic, now + 500, &send, &receive);
+  EXPECT_EQ(send, packets.traffic.bytes_sent);
+  traffic_stats_rates(packets.traffic, now + 1200, &send, &receive);
+  EXPECT_EQ(send, 0u);
+}
+
+TEST(Connection, RefusesAnIncompleteDriverAndContainsWhatAHookThrows) {
+  struct Fake {
+    netgame::dplay::Engine engine;
+    int released = 0;
+  } fake;
+  SessionLobbyConfig config;
+  config.driver = {.context = &fake,
+                   .engine = &fake.engine,
+                   .open = [](void*, const netgame::sock::HostConfig&) { return true; },
+                   .close = [](void*) {},
+                   .release = [](void* context) { ++static_cast<Fake*>(context)->released; },
+                   .pump = [](void*, u32) { throw std::runtime_error{"cut"}; },
+                   .now_ms = [](void*) { return 0u; }};
+  SessionLobbyConfig incomplete = config;
+  EXPECT_EQ(net_connection_create(incomplete), nullptr);
+  EXPECT_EQ(incomplete.driver.engine, nullptr);
+  EXPECT_EQ(fake.released, 1);
+
+  config.driver.listen = [](void*) { return true; };
+  NetConnection* connection = net_connection_create(config);
+  ASSERT_TRUE(net_connection_open(*connection));
+  net_connection_pump(*connection, 0);
+  EXPECT_STREQ(net_connection_error(*connection), "cut");
+  net_connection_destroy(connection);
+  EXPECT_EQ(fake.released, 2);
+}
+
+}  // namespace
+}  // namespace zq::test
