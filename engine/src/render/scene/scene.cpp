@@ -3,15 +3,15 @@
 
 #include <algorithm>
 
+#include "render/scene/mesh-measures.h"
+
 namespace kry::render {
 
 void fit_bounds(Mesh& mesh) {
   mesh.bounds_center = {};
   mesh.bounds_radius = -1;
   if (mesh.vertices.empty()) return;
-  Box box{mesh.vertices.front().position, mesh.vertices.front().position};
-  for (const Vertex& vertex : mesh.vertices) box.include(vertex.position);
-  mesh.bounds_center = box.center();
+  mesh.bounds_center = box_of(mesh).center();
   double farthest = 0;
   for (const Vertex& vertex : mesh.vertices) {
     const Vec3d offset = widen(vertex.position) - widen(mesh.bounds_center);
