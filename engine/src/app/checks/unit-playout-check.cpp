@@ -220,8 +220,9 @@ class MirroredPass {
     match_models(runtime_).presentation.watched = {mirrored_, {}};
   }
 
+  // A table of its own: the hooks of the program would be called with the wrong user data.
   Extension hooks() {
-    Extension extension = runtime_.extension;
+    Extension extension;
     extension.user_data = this;
     extension.simulation_step = [](void* pass, Runtime& runtime) {
       step_match_simulation(runtime);

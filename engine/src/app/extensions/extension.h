@@ -54,11 +54,19 @@ struct FrontendEntry {
   const char* nickname = nullptr;  // overrides the player's own
 };
 
+struct RecordingStatus {
+  u32 tick = 0;
+  bool finished = false, clean = false;
+  bool paced = false;  // the periodic records came at the spacing that the recording states
+  u32 errors = 0;
+  const char* last_error = nullptr;  // good until the next step
+};
+
 struct ReplayHooks {
   void* user_data = nullptr;
-  void (*step)(void* user_data) = nullptr;
-  void (*status)(void* user_data) = nullptr;
-  void (*close)(void* user_data) = nullptr;
+  Hook<"step", bool()> step;  // one tick; false when the replay cannot go on
+  Hook<"status", void(RecordingStatus&)> status;
+  Hook<"close", void()> close;
 };
 
 struct RecordingInput {
@@ -69,7 +77,7 @@ struct RecordingInput {
 };
 
 struct RecordingInfo {
-  u32 value = 0;
+  u32 value = 0;     // the tick at which it ends, 0 when it does not say
   u64 duration = 0;  // milliseconds
   u8 viewer = 0;
   u8 player_count = 0;

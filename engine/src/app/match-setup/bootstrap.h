@@ -6,6 +6,7 @@
 namespace zq::app {
 
 class Runtime;
+struct SharedStart;
 
 // What the ways to start a match differ in.
 struct MatchBootstrap {
@@ -18,6 +19,7 @@ struct MatchBootstrap {
   bool demo_playback = false;
   bool resuming = false;  // features and units come from a saved game
   UnitMarker marker;
+  const SharedStart* shared = nullptr;  // with `network` or `demo_playback`: who plays, and by which rules
 };
 
 // The match before it is released. Throws when there can't be one, saying why; look at `Runtime::match` afterwards.

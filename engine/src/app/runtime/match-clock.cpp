@@ -26,18 +26,6 @@ void set_pause_flag(base::game_loop::Timing& timing, bool paused) {
   timing.flags = static_cast<u16>((timing.flags & ~flag) | (paused ? flag : 0));
 }
 
-void run_own_tick(Runtime& runtime) {
-  MatchClock& clock = match_clock(runtime);
-  const u64 began = frame_pacing::steady_now_ns();
-  ++clock.timing.tick;
-  runtime.match->state.world->game_tick = static_cast<i32>(clock.timing.tick);
-  run_due_stage_lines(runtime);
-  runtime.match->tick();
-  if (runtime.match->fault.set) return;  // a tick that broke off says nothing of how long ticks take
-  note_frame_measure(runtime, frame_pacing::FrameMeasure::tick, began);
-  frame_clock(runtime).profile.simulation += frame_pacing::steady_now_ns() - began;
-}
-
 // False when the rest of the frame's ticks is to be dropped.
 bool run_tick(Runtime& runtime) {
   try {
@@ -82,6 +70,18 @@ base::game_loop::Timing saved_match_timing(Runtime& runtime) {
   base::game_loop::Timing timing = match_clock(runtime).timing;
   if (runtime.match) set_pause_flag(timing, match_clock(runtime).paused);
   return timing;
+}
+
+void run_own_tick(Runtime& runtime) {
+  MatchClock& clock = match_clock(runtime);
+  const u64 began = frame_pacing::steady_now_ns();
+  ++clock.timing.tick;
+  runtime.match->state.world->game_tick = static_cast<i32>(clock.timing.tick);
+  run_due_stage_lines(runtime);
+  runtime.match->tick();
+  if (runtime.match->fault.set) return;  // a tick that broke off says nothing of how long ticks take
+  note_frame_measure(runtime, frame_pacing::FrameMeasure::tick, began);
+  frame_clock(runtime).profile.simulation += frame_pacing::steady_now_ns() - began;
 }
 
 void advance_match_clock(Runtime& runtime, u32 now_ms) {

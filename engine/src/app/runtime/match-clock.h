@@ -36,6 +36,8 @@ unsigned current_extension_state(const Runtime&);
 bool match_clock_steps(Runtime&);
 base::game_loop::Timing saved_match_timing(Runtime&);
 
+// One tick of this machine's match, for extensions that take over the step.
+void run_own_tick(Runtime&);
 // Runs the ticks that are due, five at most. A tick that fails is reported, and the next frame tries again.
 void advance_match_clock(Runtime&, u32 now_ms);
 void report_match_tick_error(Runtime&, std::string_view message);

@@ -6,6 +6,7 @@
 
 #include "base/numbers.h"
 #include "data/side-def.h"
+#include "sim/match-runtime/session-records.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::sim::feature_runtime {
@@ -124,11 +125,14 @@ struct Unit {
 
 // Bits of `PlayerSetupInfo::flags` and `PlayerSetupInfo::options`.
 namespace setup_flag {
-constexpr u8 shares_radar = 1 << 6;
+constexpr u8 host = 1, shares_metal = 1 << 1, shares_energy = 1 << 2, shares_mapping = 1 << 5, shares_radar = 1 << 6;
 }
 namespace setup_option {
-constexpr u16 watching = 1 << 6;
-}
+constexpr u16 player_count_mask = 0xF, started = 1 << 4, ready = 1 << 5, watching = 1 << 6, watchers_allowed = 1 << 7;
+constexpr u16 mapping = 1 << 8, line_of_sight = 1 << 9, altitude_sight = 1 << 10;
+constexpr u16 commander_shift = 11, commander_mask = 3 << commander_shift;
+constexpr u16 cheats = 1 << 13, fixed_starts = 1 << 14, closed = 1 << 15;
+}  // namespace setup_option
 
 #pragma pack(push, 1)
 // What a machine tells about its seat. Travels as it stands: read and write members directly.
@@ -186,6 +190,7 @@ struct Player {
   u16 kills = 0, losses = 0, commander_kills = 0, commander_losses = 0;
   u8 board_rank = 0, leave_reason = 0;
   i32 sight_width = 0, sight_height = 0;
+  PlayerLink link;
 };
 
 // Words that stand in `MapPlot::feature` in place of a feature definition.
@@ -296,7 +301,7 @@ struct World {
 
   u8 sight_rules = 0;   // 0 mapping, 1 line of sight, 2 altitude model, 3 fog picture up to date
   u8 redraw_flags = 0;  // bit 2 refill the radar's mapped layer
-  u8 tick_flags = 0;    // bit 0 a network game
+  u8 tick_flags = 0;    // `game_flag`
   u8 view_mode = 0;     // bit 1 observer camera
   i16 viewpoint_countdown = 0;
   u16 game_options = 0;  // 0x8 features take weapon damage, 0x10 no shake, 0x80 double, 0x100 half shot, 0x400 ShootAll
@@ -343,6 +348,7 @@ struct World {
   u16 hover_unit = 0;
 
   WorldView view;
+  SessionRecord session;
 };
 using Game = World;
 

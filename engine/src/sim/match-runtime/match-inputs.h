@@ -182,6 +182,8 @@ struct ReplicationHooks {
   void (*unit_finished)(void* user, u16 unit, u16 builder) = nullptr;
   void (*unit_transferred)(void* user, u16 unit, u8 owner) = nullptr;
   void (*commander_placed)(void* user) = nullptr;
+  // A builder here has paid for `progress` (1 is the whole) of another machine's frame.
+  void (*build_helped)(void* user, u16 unit, u16 builder, f32 progress) = nullptr;
 };
 
 struct StatisticsHooks {
