@@ -8,6 +8,8 @@
 #include "app/campaign/endgame.h"
 #include "app/campaign/mission-start.h"
 #include "app/checks/headless-match.h"
+#include "app/checks/match-dialogs/panel-clicks.h"
+#include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
@@ -103,7 +105,7 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
   for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
   EXPECT_NE(match_world_digest(*runtime), world);
   press("LOADGAME");
-  press("GAMES");
+  press("LOAD");
   ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
   EXPECT_FALSE(match_menu_shown(*runtime));
@@ -207,4 +209,39 @@ TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
   press("DELETE");
   EXPECT_TRUE(exists(saves / "hill.SAV"));
   EXPECT_FALSE(exists(saves / "hill.2.SAV"));
+}
+
+TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
+  start(0);
+  const auto saves = save_roots(*runtime).saves;
+  const auto long_ago = std::filesystem::file_time_type::clock::now() - std::chrono::hours{1};
+  for (const std::string name : {"one", "two"}) {
+    ASSERT_TRUE(save_match_game(*runtime, saves / (name + ".SAV"), name, 1));
+    last_write_time(saves / (name + ".SAV"), long_ago);
+  }
+  const auto written = last_write_time(saves / "one.SAV");
+  show_match_pause_menu(*runtime);
+  open_save_dialog(*runtime);
+  const Rect32 list = panel_gadget_rect(*runtime, "GAMES");
+  const MapPoint first_row{list.left + 10, list.top + 6};
+  click_check_point(*runtime, first_row);
+  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, first_row, SDL_BUTTON_LEFT, 2);
+  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, first_row, SDL_BUTTON_LEFT, 2);
+  const std::string chosen = text("GAMENAME");
+  for (const char* letter : {" ", "d", "d", "s", "l", "c", "x"}) {
+    press_check_key(*runtime, static_cast<u32>(*letter));
+    type(letter);
+  }
+  press_check_key(*runtime, SDLK_BACKSPACE);
+  type("\t\xC3\xA4");
+  ASSERT_TRUE(save_dialog_open(*runtime));
+  EXPECT_EQ(text("GAMENAME"), chosen + " ddslc");
+  for (const char* file : {"one.SAV", "two.SAV"}) EXPECT_EQ(last_write_time(saves / file), written) << file;
+
+  type(std::string(200, 'W').c_str());  // far wider than the box
+  const auto& box = std::get<ui::gui_layout::TextBoxFields>(panel_gadget("GAMENAME")->fields);
+  EXPECT_EQ(std::ssize(text("GAMENAME")), box.maxchars);
+  press_check_key(*runtime, SDLK_RETURN);
+  EXPECT_FALSE(save_dialog_open(*runtime));
+  EXPECT_EQ(saved(), 3u);
 }

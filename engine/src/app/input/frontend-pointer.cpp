@@ -74,7 +74,7 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
     } else if (campaigns && (name == "Campaign" || name == "Missions")) {
       choose_campaign_row(runtime, name, button);
     } else if (screen == Screen::load_game && name == "GAMES") {
-      choose_saved_game_row(runtime, button.y, button.clicks > 1);
+      choose_saved_game_row(runtime, button.y);
     } else {
       click_selected_frontend_gadget(runtime);
     }

@@ -57,12 +57,11 @@ void leave_load_game(const ScreenContext& context, void*) {
   context.runtime->save_load.make().titles.clear();
 }
 
-void choose_saved_game_row(Runtime& runtime, f32 y, bool loads) {
+void choose_saved_game_row(Runtime& runtime, f32 y) {
   const auto row = frontend_list_row_at(runtime, list, y);
   if (!row || *row >= runtime.save_load.make().titles.size()) return;
   select_frontend_list_row(runtime, list, *row);
   choose(runtime, *row);
-  if (loads) return click_load_screen(runtime, "LOAD");
   rebuild_surface(runtime);
 }
 

@@ -1,6 +1,9 @@
 #include "app/saves/save-dialogs.h"
 
+#include <SDL3/SDL.h>
+
 #include <ctime>
+#include <exception>
 #include <string>
 
 #include "app/frontend/frontend-services.h"
@@ -13,13 +16,13 @@
 #include "app/saves/save-match.h"
 #include "app/user-folder/player-folder.h"
 #include "assets/store/asset-store.h"
+#include "base/ascii.h"
 #include "data/data-layout.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/panel-focus.h"
 #include "ui/gadgets/panel-scrolling.h"
-#include "base/ascii.h"
 
 namespace zq::app {
 namespace {
@@ -92,6 +95,15 @@ void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   if (!count) set_gadget_active_by_name(panel, "DELETE", false);
 }
 
+// Whatever goes wrong, the dialog can still be left.
+void show_games(Runtime& runtime, GadgetPanel& panel) {
+  try {
+    fill_list(runtime, panel, 0);
+  } catch (const std::exception& error) {
+    runtime.state.status_text = error.what();
+  }
+}
+
 void hide(Dialog& dialog, std::initializer_list<const char*> gadgets) {
   for (const char* gadget : gadgets) {
     const i32 index = dialog_find(dialog, gadget);
@@ -103,14 +115,17 @@ void press_save_button(Runtime& runtime, const std::string& gadget);
 
 Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, const std::string&)) {
   const bool at_end = runtime.state.screen == Screen::campaign_end;  // where it has its own place
-  Dialog* dialog = ui::frontend_dialogs::open_panel(
-      screen_context(runtime), "loadgame.gui", flag::shades_below | (at_end ? 0 : flag::centred),
-      [&runtime, press](const std::string& gadget) { press(runtime, gadget); },
-      runtime.assets.file_size(picture) ? picture : nullptr);
-  if (!dialog) {
-    runtime.state.status_text = "Saved games unavailable";
-    return nullptr;
+  Dialog* dialog = nullptr;
+  try {
+    dialog = ui::frontend_dialogs::open_panel(
+        screen_context(runtime), "loadgame.gui", flag::shades_below | (at_end ? 0 : flag::centred),
+        [&runtime, press](const std::string& gadget) { press(runtime, gadget); },
+        runtime.assets.file_size(picture) ? picture : nullptr);
+    if (!dialog) runtime.state.status_text = "Saved games unavailable";
+  } catch (const std::exception& error) {
+    runtime.state.status_text = error.what();
   }
+  if (!dialog) return nullptr;
   if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
     keys->crdefault = "LOAD";
     keys->escdefault = "CANCEL";
@@ -126,7 +141,7 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
 // --- Loading ---
 
 void press_load_button(Runtime& runtime, const std::string& gadget) {
-  if (gadget == "LOAD" || gadget == list) {
+  if (gadget == "LOAD") {
     GadgetPanel* panel = live_panel();
     return load_offered_game(runtime, panel ? offered_game(runtime, chosen_row(*panel)) : nullptr);
   }
@@ -173,9 +188,28 @@ void press_save_button(Runtime& runtime, const std::string& gadget) {
   if (!panel) return;
   if (gadget == "DELETE") {
     delete_chosen(runtime, *panel);
-  } else if (gadget == "LOAD" || gadget == list || gadget == name_box) {
+  } else if (gadget == "LOAD") {
     save_typed(runtime, *panel);
   }
+}
+
+// Wherever the player has clicked, what is typed goes to the end of the name.
+void type_name(Runtime& runtime, const ScreenInput& input) {
+  const auto key = input.kind == ScreenInputKind::key_down ? static_cast<SDL_Keycode>(input.key) : SDLK_UNKNOWN;
+  if (key == SDLK_ESCAPE) return press_save_button(runtime, "CANCEL");
+  if (key == SDLK_RETURN || key == SDLK_KP_ENTER) return press_save_button(runtime, "LOAD");
+  GadgetPanel* panel = live_panel();
+  const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
+  if (box < 0) return;
+  const auto& record = gadget_at(*panel, box);
+  const i32 limit = record.kind == ui::gui_layout::kinds::text_box ? record.text_box.max_chars : longest_name;
+  std::string name{ui::gui_input::gadget_text(record)};
+  if (key == SDLK_BACKSPACE && !name.empty()) name.pop_back();
+  for (const char letter : std::string_view{input.kind == ScreenInputKind::text && input.text ? input.text : ""}) {
+    if (letter >= ' ' && letter <= '~' && std::ssize(name) < limit) name += letter;
+  }
+  set_text_box_text(*panel, box, name);
+  set_focus(*panel, box);
 }
 
 }  // namespace
@@ -197,7 +231,7 @@ void open_load_dialog(Runtime& runtime) {
     Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_button);
     if (!dialog) return;
     hide(*dialog, {"DELETE", name_box, "SaveGame"});
-    dialog->on_open = [&runtime](GadgetPanel& panel) { fill_list(runtime, panel, 0); };
+    dialog->on_open = [&runtime](GadgetPanel& panel) { show_games(runtime, panel); };
   }
   if (none) show_frontend_message(runtime, "There are no saved games to choose from", message_width);
 }
@@ -207,12 +241,11 @@ void open_save_dialog(Runtime& runtime) {
   if (!dialog) return;
   hide(*dialog, {"LoadGame"});
   set_dialog_text(*dialog, "TITLE", "Save Game");
-  set_dialog_text(*dialog, "LOAD", "Save");
   dialog->on_open = [&runtime](GadgetPanel& panel) {
-    fill_list(runtime, panel, 0);
-    const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
-    if (box >= 0) focus_text_box(panel, box);
+    show_games(runtime, panel);
+    focus_gadget_by_name(panel, name_box);
   };
+  dialog->on_typing = [&runtime](const ScreenInput& input) { type_name(runtime, input); };
   start_text_input(runtime, {});
 }
 

@@ -23,12 +23,17 @@ constexpr u8 left_button = 1;
 // The character of the quick key that has just pressed a button must not reach a field of text.
 char pressed_quick_key = 0;
 
-void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
-  auto& layout = dialog.resources.layout;
-  if (index <= 0 || static_cast<std::size_t>(index) >= layout.size()) return;
+bool can_be_pressed(const Dialog& dialog, i32 index) {
+  const auto& layout = dialog.resources.layout;
+  if (index <= 0 || static_cast<std::size_t>(index) >= layout.size()) return false;
   const gui_layout::Gadget& gadget = layout[static_cast<std::size_t>(index)];
   const auto* button = std::get_if<ButtonFields>(&gadget.fields);
-  if ((button ? button->grayedout : dialog.kind != DialogKind::panel) || !gadget.common.active) return;
+  return gadget.common.active && (button ? !button->grayedout : dialog.kind == DialogKind::panel);
+}
+
+void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
+  if (!can_be_pressed(dialog, index)) return;
+  const gui_layout::Gadget& gadget = dialog.resources.layout[static_cast<std::size_t>(index)];
   u8& stage = dialog.stages[static_cast<std::size_t>(index)];
   stage = static_cast<u8>(gui_input::released_button_stage(gadget, stage));
   const std::string name = gadget.common.name;  // the dialog may be gone afterwards
@@ -98,7 +103,11 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape;
   const std::string usual = !panel ? "" : escapes ? panel->escdefault : key == enter ? panel->crdefault : "";
-  if (!usual.empty()) return activate(context, dialog, dialog_find(dialog, usual));
+  const i32 button = usual.empty() ? -1 : dialog_find(dialog, usual);
+  if (can_be_pressed(dialog, button)) return activate(context, dialog, button);
+  if (key == enter && dialog.kind == DialogKind::panel && !typing) {  // the focused button stands in
+    return activate(context, dialog, send_panel_key(dialog, key, shift));
+  }
   const bool question = dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
   if (question && !(input.modifiers & command_keys) && input.key > 0 && input.key < 128) {
     press_quick_key(context, dialog, static_cast<char>(input.key));
@@ -118,6 +127,11 @@ i32 dialog_event(const app::ScreenContext& context, void*) {
   if (echo_of_quick_key(input)) return 1;
   Dialog* dialog = dialog_top();
   if (!dialog) return 0;
+  if (dialog->on_typing && (input.kind == ScreenInputKind::key_down || input.kind == ScreenInputKind::text)) {
+    const auto on_typing = dialog->on_typing;  // which may close the dialog
+    on_typing(input);
+    return 1;
+  }
   switch (input.kind) {
     case ScreenInputKind::key_down:
       press_key(context, *dialog, input);

@@ -75,6 +75,7 @@ void paint_message_face(Dialog& dialog) {
 }
 
 bool takes_quick_keys(const Dialog& dialog) {
+  if (dialog.on_typing) return false;
   return dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
 }
 

@@ -12,7 +12,8 @@
 
 namespace zq::app {
 struct ScreenContext;
-}
+struct ScreenInput;
+}  // namespace zq::app
 
 namespace zq::ui::frontend_dialogs {
 
@@ -40,7 +41,9 @@ struct Dialog {
   std::function<void(NoticeChoice choice)> on_notice;
   std::function<void(const std::string& gadget)> on_button;    // or on the list or text box that was activated
   std::function<void(gui_input::GadgetPanel& panel)> on_open;  // fills lists and text boxes, which open empty
-  bool held = false;                                           // the left button is down
+  // Takes every key and text in the place of the gadgets, which then have no quick keys.
+  std::function<void(const app::ScreenInput& input)> on_typing;
+  bool held = false;  // the left button is down
   i32 help_page = 0;
   std::size_t help_base = 0;  // gadgets before the lines of a page
 

@@ -75,10 +75,11 @@ class BriefingReader : DialogDriver {
       require(std::ranges::none_of(controls, overlaps), "Back, Resume or MOREBAR overlap");
       controls.push_back({own.x, own.y, own.width, own.height});
     }
+    // No frame runs in between: in one, a narration that has come to its end switches itself off.
     const bool narrates = briefing().narration_on;
-    click("SHUTUP");
+    click_check_point(runtime, centre("SHUTUP"));
     require(briefing().narration_on != narrates, "narration toggle did not change its state");
-    click("SHUTUP");
+    click_check_point(runtime, centre("SHUTUP"));
     require(briefing().narration_on == narrates, "narration replay did not restore its state");
   }
 
