@@ -26,7 +26,9 @@ int copy_out(const std::vector<Entry>& entries, Entry* out, int capacity) {
   return count;
 }
 
-int providers(void* context, Provider* out, int capacity) { return copy_out(net_of(context).provider_list, out, capacity); }
+int providers(void* context, Provider* out, int capacity) {
+  return copy_out(net_of(context).provider_list, out, capacity);
+}
 
 bool open(void* context, const Provider*, const char* address) {
   net_of(context).is_open = true;
@@ -46,7 +48,8 @@ int host(void* context, const HostRequest* request, u32* player_id) {
   std::string padded = request->game_name;
   padded.resize(listed_name_length, ' ');
   set_text(session.name, request->session_name ? request->session_name : padded.c_str());
-  if (request->session_data) std::copy_n(request->session_data, session.session_data.size(), session.session_data.begin());
+  if (request->session_data)
+    std::copy_n(request->session_data, session.session_data.size(), session.session_data.begin());
   if (!loopback_add_session(net, session)) return 1;
   net.hosted_session = static_cast<i32>(net.sessions.size()) - 1;
   *player_id = net.local_player_id = net.next_player_id++;
@@ -131,7 +134,8 @@ void loopback_reset(LoopbackNet& net) {
 }
 
 LobbyNet loopback_lobby_net(LoopbackNet& net) {
-  return {&net, providers, open, enumerate, host, join, send, receive, describe, leave, close, add_player, remove_player, send_from, flush};
+  return {&net,     providers, open,  enumerate,  host,          join,      send, receive,
+          describe, leave,     close, add_player, remove_player, send_from, flush};
 }
 
 bool loopback_inject(LoopbackNet& net, const LobbyEvent& event) {

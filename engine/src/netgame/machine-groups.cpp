@@ -9,7 +9,8 @@ namespace zq::netgame {
 namespace {
 
 std::ptrdiff_t members(const Game& game, u32 group) {
-  return std::ranges::count_if(seats(game), [&](const Player& p) { return slot_active(p) && p.link.machine_group == group; });
+  return std::ranges::count_if(seats(game),
+                               [&](const Player& p) { return slot_active(p) && p.link.machine_group == group; });
 }
 
 }  // namespace

@@ -3,7 +3,8 @@
 namespace zq::netgame {
 
 u32 player_slot_id(const Game& game, u8 slot) {
-  return slot < player_count && game.players[slot].controller != controller::none ? id_of(game.players[slot]) : no_player_id;
+  return slot < player_count && game.players[slot].controller != controller::none ? id_of(game.players[slot])
+                                                                                  : no_player_id;
 }
 
 u8 player_slot_of(const Game& game, u32 id) {

@@ -33,17 +33,24 @@ int recorder_read_base(std::string_view text, RecorderBase& base) {
 
 const char* recorder_base_read_text(int status) {
   switch (status) {
-    case read: return "The base was read";
-    case too_far: return "A building of the base is over 2048 from the commander";
-    case too_many: return "A base has at most 64 buildings";
-    case no_buildings: return "The base file names no building";
-    default: return "Each line of a base file must read: UNIT X Z";
+    case read:
+      return "The base was read";
+    case too_far:
+      return "A building of the base is over 2048 from the commander";
+    case too_many:
+      return "A base has at most 64 buildings";
+    case no_buildings:
+      return "The base file names no building";
+    default:
+      return "Each line of a base file must read: UNIT X Z";
   }
 }
 
 void recorder_standard_base(RecorderBase& base) {
-  const std::string energy{RecorderBase::any_energy}, metal{RecorderBase::any_metal}, factory{RecorderBase::any_factory};
-  base.buildings = {{energy, -112, -96}, {energy, -112, 0}, {energy, -112, 96}, {metal, 0, -112}, {metal, 0, 112}, {factory, 144, 0}};
+  const std::string energy{RecorderBase::any_energy}, metal{RecorderBase::any_metal},
+      factory{RecorderBase::any_factory};
+  base.buildings = {{energy, -112, -96}, {energy, -112, 0}, {energy, -112, 96},
+                    {metal, 0, -112},    {metal, 0, 112},   {factory, 144, 0}};
 }
 
 }  // namespace zq::netgame

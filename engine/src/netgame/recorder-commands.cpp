@@ -38,7 +38,8 @@ constexpr struct {
 };
 
 bool has_trait(RecorderCommand kind, Trait trait) {
-  return std::ranges::any_of(commands, [&](const auto& command) { return command.kind == kind && (command.traits & trait); });
+  return std::ranges::any_of(commands,
+                             [&](const auto& command) { return command.kind == kind && (command.traits & trait); });
 }
 
 i8 speed_argument(const RecorderCommandLine& command, std::size_t index) {
@@ -50,7 +51,8 @@ i8 speed_argument(const RecorderCommandLine& command, std::size_t index) {
 }  // namespace
 
 RecorderCommandLine parse_recorder_command(std::string_view line) {
-  if (const std::size_t name_end = line.find("> "); line.starts_with('<') && name_end != line.npos) line.remove_prefix(name_end + 2);
+  if (const std::size_t name_end = line.find("> "); line.starts_with('<') && name_end != line.npos)
+    line.remove_prefix(name_end + 2);
   std::istringstream words{std::string{line}};
   std::string word;
   RecorderCommandLine parsed;
@@ -74,11 +76,20 @@ bool recorder_apply_host_command(RecorderSession& session, const RecorderCommand
       session.lower = speed_argument(command, 0);
       session.upper = std::max(session.lower, speed_argument(command, 1));
       break;
-    case syncoff: session.speed_lock = 0; break;
-    case autopause: session.autopause = 1; break;
-    case f1off: session.f1off = 1; break;
-    case cmdwarp: session.command_warp = !session.command_warp; break;
-    default: break;
+    case syncoff:
+      session.speed_lock = 0;
+      break;
+    case autopause:
+      session.autopause = 1;
+      break;
+    case f1off:
+      session.f1off = 1;
+      break;
+    case cmdwarp:
+      session.command_warp = !session.command_warp;
+      break;
+    default:
+      break;
   }
   return session != before;
 }
@@ -87,7 +98,10 @@ std::string plain_file_name(std::string_view name) {
   name.remove_prefix(name.find_last_of("/\\") + 1);
   name.remove_prefix(std::min(name.find_first_not_of(". "), name.size()));
   std::string plain{name};
-  std::ranges::replace_if(plain, [](char c) { return static_cast<u8>(c) < ' ' || std::string_view{":*?\"<>|"}.find(c) != std::string_view::npos; }, '_');
+  std::ranges::replace_if(
+      plain,
+      [](char c) { return static_cast<u8>(c) < ' ' || std::string_view{":*?\"<>|"}.find(c) != std::string_view::npos; },
+      '_');
   return plain;
 }
 

@@ -10,8 +10,24 @@
 namespace zq::netgame {
 
 enum class RecorderCommand : u8 {
-  none = 0, report = 1, reportmod = 3, syncon = 6, syncoff = 7, autopause = 8, voteready = 9, ready = 10, cmdwarp = 11,
-  votego = 12, forcego = 13, base = 20, baseoff = 22, record = 23, f1off = 26, fakewatch = 27, randmap = 28, randmapex = 29
+  none = 0,
+  report = 1,
+  reportmod = 3,
+  syncon = 6,
+  syncoff = 7,
+  autopause = 8,
+  voteready = 9,
+  ready = 10,
+  cmdwarp = 11,
+  votego = 12,
+  forcego = 13,
+  base = 20,
+  baseoff = 22,
+  record = 23,
+  f1off = 26,
+  fakewatch = 27,
+  randmap = 28,
+  randmapex = 29
 };
 
 struct RecorderCommandLine {

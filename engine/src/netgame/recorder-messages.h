@@ -28,7 +28,8 @@ struct RecorderMessage {
 constexpr std::size_t recorder_head_bytes = 3;  // 251, the body's length, the kind
 
 // Each answers 0 on success.
-int encode_recorder_message(u8 kind, const u8* body, std::size_t length, u8* out, std::size_t capacity, std::size_t* out_length);
+int encode_recorder_message(u8 kind, const u8* body, std::size_t length, u8* out, std::size_t capacity,
+                            std::size_t* out_length);
 int decode_recorder_message(const u8* bytes, std::size_t length, RecorderMessage* message);
 int encode_recorder_host_options(const RecorderHostOptions& options, u8 (&out)[6]);
 int decode_recorder_host_options(const u8* body, std::size_t length, RecorderHostOptions* options);

@@ -21,7 +21,8 @@ TeamStep alliance(std::size_t from, std::size_t to, bool allied) {
 void pull_in_allies(const TeamSlots& slots, std::size_t seat, i32 group, SeatNumbers& groups) {
   groups[seat] = group;
   for (std::size_t other = 0; other < player_count; ++other) {
-    if (!groups[other] && counted(slots[other]) && slots[seat].allied[other]) pull_in_allies(slots, other, group, groups);
+    if (!groups[other] && counted(slots[other]) && slots[seat].allied[other])
+      pull_in_allies(slots, other, group, groups);
   }
 }
 
@@ -67,7 +68,8 @@ void put_a_computer_last(const TeamSlots& slots, SeatNumbers& positions) {
   const auto last_of = [&](u8 state) {
     i32* last = nullptr;
     for (std::size_t seat = 0; seat < player_count; ++seat) {
-      if (counted(slots[seat]) && slots[seat].state == state && (!last || positions[seat] > *last)) last = &positions[seat];
+      if (counted(slots[seat]) && slots[seat].state == state && (!last || positions[seat] > *last))
+        last = &positions[seat];
     }
     return last;
   };
@@ -82,7 +84,8 @@ TeamSlots team_slots(const Game& game) {
   TeamSlots slots;
   for (std::size_t seat = 0; seat < player_count; ++seat) {
     const Player& player = game.players[seat];
-    const PlayerSetupInfo& setup = game.setups[player.setup_index - 1 < std::size(game.setups) ? player.setup_index - 1 : 0];
+    const PlayerSetupInfo& setup =
+        game.setups[player.setup_index - 1 < std::size(game.setups) ? player.setup_index - 1 : 0];
     slots[seat] = {.in_use = player.active != 0,
                    .status = player.controller,
                    .watching = (setup.options & setup_option::watching) != 0,
@@ -110,7 +113,9 @@ ReceivedTeam receive_team_number(const TeamSlots& slots, u32 seat, u8 number, bo
   return received;
 }
 
-bool alliance_requested(const TeamSlot& slot, u32 flag) { return runs_here(slot) && flag == netgame::alliance_flag::requested; }
+bool alliance_requested(const TeamSlot& slot, u32 flag) {
+  return runs_here(slot) && flag == netgame::alliance_flag::requested;
+}
 
 TeamSteps resend_alliances(const TeamSlots& slots, u32 seat, AllianceResend how) {
   TeamSteps steps;
@@ -179,7 +184,8 @@ TeamSteps alliances_by_position(const SeatNumbers& positions, i32 teams) {
   return steps;
 }
 
-SeatNumbers team_start_positions(const TeamSlots& slots, bool shuffle, bool computers_last, const ShuffleRandom& random) {
+SeatNumbers team_start_positions(const TeamSlots& slots, bool shuffle, bool computers_last,
+                                 const ShuffleRandom& random) {
   const SeatNumbers groups = groups_of(slots);
   SeatNumbers sizes{};
   for (const i32 group : groups) {
@@ -191,7 +197,8 @@ SeatNumbers team_start_positions(const TeamSlots& slots, bool shuffle, bool comp
   std::vector<i32> order, lone_computers;
   for (const i32 seat : all) {
     if (!groups[at(seat)]) continue;
-    const bool last = computers_last && slots[at(seat)].status == controller::computer && sizes[at(groups[at(seat)] - 1)] == 1;
+    const bool last =
+        computers_last && slots[at(seat)].status == controller::computer && sizes[at(groups[at(seat)] - 1)] == 1;
     (last ? lone_computers : order).push_back(seat);
   }
   order.insert(order.end(), lone_computers.begin(), lone_computers.end());

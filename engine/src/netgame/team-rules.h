@@ -63,7 +63,8 @@ void shuffle_slots(SeatNumbers& order, const ShuffleRandom& random);
 TeamSteps deal_teams(const TeamSlots& slots, const SeatNumbers& order, i32 teams);
 TeamSteps alliances_by_position(const SeatNumbers& positions, i32 teams);
 // For each seat; -1 for those that don't play.
-SeatNumbers team_start_positions(const TeamSlots& slots, bool shuffle, bool computers_last, const ShuffleRandom& random);
+SeatNumbers team_start_positions(const TeamSlots& slots, bool shuffle, bool computers_last,
+                                 const ShuffleRandom& random);
 
 // "%s" stands for the name and "%d" for the number. At most 16 characters.
 std::string format_computer_name(std::string_view format, std::string_view name, i32 number);

@@ -34,7 +34,8 @@ std::optional<u32> terrain_hash(std::string_view terrain) {
   const u64 cells = u64{file.dword(4)} * file.dword(8), attributes = file.dword(16), table = file.dword(32);
   const i32 features = file.integer(28);
   if (cells > terrain.size() || !file.has(attributes, cells * terrain_cell_bytes)) return {};
-  const u32 hash = hash_of(file.bytes.first(terrain_header_bytes)) ^ hash_of({file.at(attributes), cells * terrain_cell_bytes});
+  const u32 hash =
+      hash_of(file.bytes.first(terrain_header_bytes)) ^ hash_of({file.at(attributes), cells * terrain_cell_bytes});
   if (features <= 0) return hash;
   const u64 table_bytes = static_cast<u64>(features) * terrain_feature_bytes;
   if (!file.has(table, table_bytes)) return {};
@@ -51,7 +52,8 @@ u32 unit_type_id(std::string_view unit_name) {
 
 u32 unit_file_checksum(std::string_view file) { return hash_of(bytes_of(file)); }
 
-UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::string_view unit_name, u32 precomputed, u32 seed) {
+UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::string_view unit_name, u32 precomputed,
+                                    u32 seed) {
   if (unit_name.find_first_of("/\\") != unit_name.npos) return {.error = "unit name contains a path separator"};
   if (precomputed) return {precomputed};
   const std::string name{unit_name};
@@ -62,7 +64,8 @@ UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::string_
   return {seed ^ hash ^ file_hash(files, data_path(DataDirectory::download, name + ".tdf"))};
 }
 
-u32 map_compute_content_hash(data::campaign::CampaignFile& map, const data::campaign::CampaignFiles& files, MapHashCache& cache) {
+u32 map_compute_content_hash(data::campaign::CampaignFile& map, const data::campaign::CampaignFiles& files,
+                             MapHashCache& cache) {
   if (map.terrain_hash) return map.terrain_hash ^ map.header_hash;
   const std::string* path = campaign_path(&map, data::campaign::CampaignPath::terrain);
   if (!path || path->empty()) return 0;
@@ -78,7 +81,10 @@ u32 map_compute_content_hash(data::campaign::CampaignFile& map, const data::camp
 }
 
 u32 map_memory_mb(i32 terrain_bytes) {
-  constexpr struct { i32 below; u32 megabytes; } needs[] = {{4'089'446, 16}, {0x600000, 24}, {0x800000, 32}, {0xA00000, 48}, {0xC00000, 64}};
+  constexpr struct {
+    i32 below;
+    u32 megabytes;
+  } needs[] = {{4'089'446, 16}, {0x600000, 24}, {0x800000, 32}, {0xA00000, 48}, {0xC00000, 64}};
   for (const auto& need : needs) {
     if (terrain_bytes < need.below) return need.megabytes;
   }

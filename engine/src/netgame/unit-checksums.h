@@ -28,12 +28,14 @@ struct UnitChecksum {
   const char* error = nullptr;
 };
 // Mixes the unit's script, build pages and download file into `seed`. A `precomputed` other than 0 is the answer.
-UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::string_view unit_name, u32 precomputed, u32 seed);
+UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::string_view unit_name, u32 precomputed,
+                                    u32 seed);
 
 using MapHashCache = std::map<std::string, u32>;  // by the terrain file's name in small letters
 
 // 0 when the terrain can't be read.
-u32 map_compute_content_hash(data::campaign::CampaignFile& map, const data::campaign::CampaignFiles& files, MapHashCache& cache);
+u32 map_compute_content_hash(data::campaign::CampaignFile& map, const data::campaign::CampaignFiles& files,
+                             MapHashCache& cache);
 
 // Megabytes that a machine needs for a terrain file of that size.
 u32 map_memory_mb(i32 terrain_bytes);

@@ -1,7 +1,7 @@
 #include "netgame/wire-rules.h"
 
 #include "data/mods/mod-profile.h"
-#include "sim/match-runtime/legacy-records.h"
+#include "netgame/lobby-records.h"
 
 namespace zq::netgame {
 

@@ -27,7 +27,17 @@ struct ConnectState {
 
 // What a screen answers to a press.
 enum class ConnectAction : u8 {
-  none, leave, settings, provider_chosen, providers, game_list, new_game, host, join, watch, host_not_found
+  none,
+  leave,
+  settings,
+  provider_chosen,
+  providers,
+  game_list,
+  new_game,
+  host,
+  join,
+  watch,
+  host_not_found
 };
 
 ProviderKind provider_kind(const Guid& guid);

@@ -44,8 +44,8 @@ struct ScreenHost {
   ConnectState connect;
   LoopbackNet loopback;  // the network while no other is bound
   ScreenHostHooks hooks;
-  // The room is over, and its connection belongs to the match. On the host this is to send the slot table and the launch
-  // record; elsewhere that record is `Lobby::launch_record`. Called from `multiplayer_tick` only.
+  // The room is over, and its connection belongs to the match. On the host this is to send the slot table and the
+  // launch record; elsewhere that record is `Lobby::launch_record`. Called from `multiplayer_tick` only.
   std::function<void(Lobby&)> start_match;
   std::function<u32()> clock;  // milliseconds, in place of the real ones
   u64 started_ms = 0;
@@ -81,7 +81,8 @@ ScreenHost& multiplayer_host();
 void multiplayer_bind_net(const LobbyNet& net, ScreenHost& host = multiplayer_host());  // an empty one: the loopback
 void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host = multiplayer_host());
 void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, ScreenHost& host = multiplayer_host());
-void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_view banner, ScreenHost& host = multiplayer_host());
+void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_view banner,
+                                 ScreenHost& host = multiplayer_host());
 void multiplayer_bind_lobby_buttons(u8 bits, ScreenHost& host = multiplayer_host());
 void multiplayer_bind_player_timeout(i32 seconds, ScreenHost& host = multiplayer_host());
 void multiplayer_bind_launch_link(const LaunchLink& link, ScreenHost& host = multiplayer_host());
@@ -98,7 +99,9 @@ bool multiplayer_request_exit_confirm(ScreenHost& host = multiplayer_host());
 // The catalogue of units is read again before the next battle room.
 void multiplayer_reload_unit_headers(ScreenHost& host = multiplayer_host());
 
-inline bool multiplayer_showing(const ScreenHost& host = multiplayer_host()) { return host.screen != MultiplayerScreen::none; }
+inline bool multiplayer_showing(const ScreenHost& host = multiplayer_host()) {
+  return host.screen != MultiplayerScreen::none;
+}
 inline Game& multiplayer_game(ScreenHost& host = multiplayer_host()) { return *host.game; }
 inline Lobby& multiplayer_lobby(ScreenHost& host = multiplayer_host()) { return host.lobby; }
 inline ConnectState& multiplayer_connect(ScreenHost& host = multiplayer_host()) { return host.connect; }

@@ -30,7 +30,8 @@ struct MapSelect {
 struct PictureSize {
   i32 width = 0, height = 0;
 };
-// The playable part of a map's small picture in the middle of a box; `map` in pixels. Empty for sizes that make no sense.
+// The playable part of a map's small picture in the middle of a box; `map` in pixels. Empty for sizes that make no
+// sense.
 std::vector<u8> fit_map_picture(std::span<const u8> pixels, PictureSize picture, PictureSize box, PictureSize map);
 void map_summary_update(Lobby& lobby, Panel& panel);
 std::string selected_map_title(const Lobby& lobby);

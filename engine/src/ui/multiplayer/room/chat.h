@@ -5,9 +5,12 @@
 
 namespace zq::ui::frontend_multiplayer {
 
+constexpr i32 chat_line_height = 14;
+
 void lobby_post_chat(Lobby& lobby, std::string_view line);  // on this machine only
 void lobby_say(Lobby& lobby, const Player& player, std::string_view text);
-std::vector<std::string> lobby_chat_lines(const Lobby& lobby);  // the oldest first
+// The newest ones, of which the oldest comes first.
+std::vector<std::string> lobby_chat_lines(const Lobby& lobby, std::size_t most = ChatRing::line_count);
 
 bool lobby_run_setup_command(Lobby& lobby, std::string_view text);  // was it one?
 // What the local player has typed.

@@ -25,10 +25,11 @@ struct CampaignFile;
 
 namespace zq::ui::frontend_multiplayer {
 
-using zq::PlayerSetupInfo;
 using netgame::blocked_seat, netgame::id_of, netgame::no_colour, netgame::no_team, netgame::other_remote;
 using netgame::runs_elsewhere, netgame::runs_here, netgame::seats, netgame::slot_active, netgame::slot_participating;
 using netgame::set_text, netgame::text_of;
+using zq::PlayerSetupInfo;
+namespace setup_flag2 = netgame::setup_flag2;
 
 constexpr i32 seat_count = player_count;
 constexpr u32 room_ticks_per_second = 30;
@@ -102,6 +103,7 @@ struct Lobby {
   std::string banner;  // what recorder reports call this program
   u8 lobby_buttons = 0;
   bool launch_locked = false;
+  u16 memory_mb = 0;  // of this machine
 
   std::vector<LobbyUnit> units;  // entry 0 is never used
   UnitSync sync;
@@ -113,6 +115,7 @@ struct Lobby {
   i32 published_player_count = -1;
   i16 start_counter = 0;
   u32 start_timer = 0, keepalive_timer = 0;
+  std::optional<u32> missing_map;  // hash of the host's map that this machine has said it lacks
   u8 confirm_seat = no_player;
   u32 timed_out_player = 0, timeout_restart = 0;
   u32 extra_target = 0;  // also hears what goes to everybody, while he is told why he is refused
@@ -133,6 +136,8 @@ void lobby_leave_battleroom(Lobby& lobby);
 // --- Who sits where. Seats are clamped to the ten; a broken index means the first setup record. ---
 
 Player& slot_player(const Lobby& lobby, i32 seat);
+SeatNotes& seat_notes(Lobby& lobby, i32 seat);
+const SeatNotes& seat_notes(const Lobby& lobby, i32 seat);
 Player& local_player(const Lobby& lobby);
 PlayerSetupInfo& player_info(const Lobby& lobby, const Player& player);
 PlayerSetupInfo& slot_info(const Lobby& lobby, i32 seat);
@@ -142,6 +147,7 @@ i32 slot_for_player_id(const Lobby& lobby, u32 id);     // -1 for none
 i32 lobby_host_slot(const Lobby& lobby);                // `no_player` for none
 const PlayerSetupInfo* host_info(const Lobby& lobby);   // null without a host
 bool local_seat_hosts(const Lobby& lobby);
+bool same_machine(const Lobby& lobby, const Player& a, const Player& b);
 
 bool slot_remote_playing(const Lobby& lobby, const Player& player);   // a human elsewhere
 bool slot_remote_defeated(const Lobby& lobby, const Player& player);  // a computer elsewhere
@@ -152,8 +158,8 @@ void slot_set_status(const Lobby& lobby, Player& player, u8 status);
 
 void lobby_swap_slots(Lobby& lobby, i32 from, i32 to);  // `from` is empty afterwards
 void lobby_compact_slots(Lobby& lobby);
-// Forgets the team, the alliances and all else that the seat's last player left behind.
-void clear_seat_ties(Lobby& lobby, i32 seat);
+// Nothing stays of its last player: no team, no alliance, no setup.
+void lobby_empty_seat(Lobby& lobby, i32 seat);
 
 // --- Options ---
 
@@ -163,6 +169,10 @@ inline void set_option(PlayerSetupInfo& setup, u16 bits, bool on) {
 }
 inline void set_flag2(PlayerSetupInfo& setup, u16 bits, bool on) {
   setup.flags2 = static_cast<u16>(on ? setup.flags2 | bits : setup.flags2 & ~bits);
+}
+// Versions up to 1.1 take every map and unit of the same name for the same.
+inline bool compares_content(const PlayerSetupInfo& setup) {
+  return setup.version_major > 1 || (setup.version_major == 1 && setup.version_minor > 1);
 }
 constexpr u32 deathmatch = 2;  // of the commander modes
 u32 commander_mode(const PlayerSetupInfo& setup);
@@ -181,6 +191,7 @@ void take_selected_map(Lobby& lobby);  // into the local setup record
 
 // The id of a player who has been silent for too long, when only his machine is; else 0.
 u32 lobby_check_timeouts(Lobby& lobby);
+bool lobby_player_silent(const Lobby& lobby, const Player& player);
 
 // --- Services that may be missing ---
 

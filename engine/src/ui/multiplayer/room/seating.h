@@ -7,17 +7,15 @@ namespace zq::ui::frontend_multiplayer {
 
 // Reserves the seat; the computer sits when the network has announced it.
 void lobby_add_computer(Lobby& lobby, i32 seat);
-bool lobby_add_player(Lobby& lobby, u32 id, std::string_view name);
+// `machine` and `hosts` as the network has told them.
+bool lobby_add_player(Lobby& lobby, u32 id, std::string_view name, u32 machine = 0, bool hosts = false);
 // Once, for a map whose own units need an owner.
 bool seat_neutral_computer(Lobby& lobby);
 
 // Refuses or removes a player. A human takes his machine's computers along.
 void lobby_reject(Lobby& lobby, u32 id, u8 code);
 void retire_slot(Lobby& lobby, Player& player);
-void lobby_player_left(Lobby& lobby, Player& player);
 // Whoever may still speak for this machine.
 Player* first_seated_here(const Lobby& lobby, const Player* except = nullptr);
-
-bool same_machine(const Lobby& lobby, const Player& a, const Player& b);
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -12,10 +12,13 @@ struct Panel;
 void lobby_set_alliance(Lobby& lobby, Player& from, Player& to, bool allied, bool forced);
 // Tells everybody, or asks the machine of `from` to.
 void lobby_announce_alliance(Lobby& lobby, Player& from, Player& to, bool allied);
-void lobby_send_alliance(const Lobby& lobby, const Player& from, const Player& to, bool allied, u32 flag);
+// Notes in both rows what a machine has told.
+void lobby_note_alliance(Lobby& lobby, Player& from, Player& to, bool allied, bool forced);
+// The alliances of this machine's players, for a newcomer.
+void lobby_tell_alliances(const Lobby& lobby, u32 newcomer);
 void lobby_send_team(const Lobby& lobby, const Player& player);
 
-void lobby_leave_team(Lobby& lobby, i32 seat);  // breaks the alliances and keeps the number
+void lobby_change_team(Lobby& lobby, i32 seat, u8 team);  // breaks the alliances with the old one
 void lobby_cycle_team(Lobby& lobby, Panel& panel, i32 seat);
 void lobby_update_ally_matrix(Lobby& lobby);
 void lobby_update_team_icons(Lobby& lobby, Panel& panel);
