@@ -49,8 +49,8 @@ struct TeamSteps {
 using ShuffleRandom = std::function<u32(u32 bound)>;  // a number below the bound; empty for no shuffling
 
 struct ReceivedTeam {
-  std::optional<u8> team;  // to be stored
-  TeamSteps steps;
+  std::optional<u8> team{};  // to be stored
+  TeamSteps steps{};
 };
 ReceivedTeam receive_team_number(const TeamSlots& slots, u32 seat, u8 number, bool bit7_keeps_alliances);
 bool alliance_requested(const TeamSlot& slot, u32 flag);

@@ -42,6 +42,7 @@ u32 frontend_tick(const Runtime& runtime) {
 }
 
 bool frame_owned_by_package(Runtime& runtime) {
+  if (runtime.state.screen > Screen::briefing) return true;  // an extension's screen draws all of itself
   return runtime.state.screen == Screen::main_menu &&
          frontend_session(runtime).state.state == ui::frontend_state::at::package;
 }

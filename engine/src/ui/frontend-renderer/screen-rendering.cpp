@@ -294,6 +294,11 @@ void render_screen_into(Surface& surface, const ScreenResources& screen, std::sp
     throw std::runtime_error("GUI background has inconsistent RGB data");
   }
   surface.pixels = background.rgb;
+  render_gadgets_onto(surface, screen, buttons, lists, picture);
+}
+
+void render_gadgets_onto(Surface& surface, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
+                         std::span<const ListPresentation> lists, PanelPicture picture) {
   const Colours colours{screen};
   for (const Gadget& gadget : screen.layout) draw_gadget(surface, colours, gadget, buttons, lists);
   if (screen.layout.empty()) return;

@@ -16,5 +16,8 @@ enum class PanelPicture : u8 { in_place, alone };
 // `surface` takes the size of the background. Throws std::runtime_error for resources that don't fit together.
 void render_screen_into(Surface& surface, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
                         std::span<const ListPresentation> lists, PanelPicture picture = PanelPicture::in_place);
+// The gadgets alone, over what the surface already shows.
+void render_gadgets_onto(Surface& surface, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
+                         std::span<const ListPresentation> lists, PanelPicture picture = PanelPicture::in_place);
 
 }  // namespace zq::ui::frontend_renderer

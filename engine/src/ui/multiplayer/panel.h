@@ -20,12 +20,12 @@ constexpr u8 left_button = 1, right_button = 2;  // press values
 
 // Bits of `Control::attribs`.
 namespace control_attrib {
-constexpr u32 left = 1, centre = 2, no_sprite = 0x10, toggle = 0x80, art_cycle = 0x100, plain_face = 0x8000;
+constexpr u32 left = 1, centre = 2, no_sprite = 0x10, toggle = 0x80, art_cycle = 0x100, plain_face = 0x8000, no_quick_key = 0x10000;
 }
 
 struct Control {
-  std::string name;
-  std::string link;  // a second name
+  std::string name{};
+  std::string link{};  // a second name
   ControlType kind = ControlType::header;
   i16 x = 0, y = 0, width = 0, height = 0;
   u32 attribs = 0;
@@ -36,22 +36,22 @@ struct Control {
   i16 value = 0;  // a toggle's state; the longest text of a text box, 0 for the longest there is
   char quick_key = 0;
   u8 phase = 0;  // of a button's glow, 0 to 31
-  std::string text;
+  std::string text{};
 
-  std::vector<std::string> items;
+  std::vector<std::string> items{};
   i16 selected_row = 0, top_row = 0, row_pitch = 0, last_top_row = 0;
 
-  gui_input::ScrollBar scroll_bar;
+  gui_input::ScrollBar scroll_bar{};
   void (*on_change)(Panel&, Lobby&) = nullptr;  // after the bar has moved
   bool press_on_change = false;                 // without such a function: a move is a press
 
-  std::vector<u8> picture;  // indices of the game's palette, as large as the control
-  std::string sprite;       // the name under which the layout has it, and its pictures go
+  std::vector<u8> picture{};  // indices of the game's palette, as large as the control
+  std::string sprite{};       // the name under which the layout has it, and its pictures go
 };
 
 struct Panel {
-  std::string name;
-  std::vector<Control> controls;  // the header first; their places last until the next load
+  std::string name{};
+  std::vector<Control> controls{};  // the header first; their places last until the next load
   i32 pressed = -1, focus = -1;
   u8 press_value = left_button;
   i16 row_pitch = 0;  // a line of the font
@@ -82,6 +82,18 @@ void panel_set_focus(Panel& panel, std::string_view name);
 i32 panel_hit(const Panel& panel, i32 x, i32 y);  // the topmost control there, or -1
 bool panel_press(Panel& panel, i32 index, u8 press_value = left_button);
 bool panel_press(Panel& panel, std::string_view name, u8 press_value = left_button);
+
+// The pending press, for as long as it is being handled; afterwards there is none.
+class Press {
+ public:
+  explicit Press(Panel& panel) : panel_(panel) {}
+  Press(const Press&) = delete;
+  ~Press() { panel_.pressed = -1; }
+  bool is(std::string_view name) const { return panel_selected_is(panel_, name); }
+
+ private:
+  Panel& panel_;
+};
 
 // Each answers the index of the copy, or -1.
 i32 panel_clone(Panel& panel, i32 index, char last_character, i32 down);

@@ -14,15 +14,15 @@ struct RestrictEntry {
   i32 limit = no_unit_limit;
   i32 opening_limit = no_unit_limit;
   bool available = false;  // every machine holds it
+  bool picture_asked = false;
   u32 picture = 0;         // a handle; 0 for none
 };
 
 struct RestrictPanel {
-  std::vector<RestrictEntry> entries;
+  std::vector<RestrictEntry> entries{};
   bool editable = false;
   i32 first_entry = 0;  // that of the first slider
   u32 picture_clock = 0;
-  std::size_t next_picture = 0;
 };
 
 enum class RestrictAction : u8 { none, close, load, save };

@@ -22,6 +22,7 @@ struct LoadedPanel {
   Panel panel;
   frontend_renderer::ScreenResources resources;
   bool own_scroll_art = false;
+  i32 x = 0, y = 0;  // on the screen
 };
 
 // What the screens ask of the program. Each may be missing.
@@ -31,7 +32,6 @@ struct ScreenHostHooks {
   std::function<std::vector<DisplayMode>()> display_modes;
   std::function<std::string()> read_address;
   std::function<void(const std::string& address)> write_address;
-  std::function<void(const std::string& text)> show_message;  // in a box that has to be answered
   std::function<void()> main_menu, options, quit;
 };
 
@@ -54,7 +54,7 @@ struct ScreenHost {
   data::campaign::CampaignFiles map_files;
   data::campaign::MapList maps;
   std::unique_ptr<data::campaign::CampaignFile> map;  // the selected one
-  std::string map_name;
+  std::string map_name, map_description;
   netgame::sync::MapHashCache map_hashes;
   std::vector<Image> pictures;  // by handle, from 1
 
@@ -66,11 +66,12 @@ struct ScreenHost {
   u32 silent_player = 0;  // whom the timeout panel is about
   bool match_due = false;
   std::optional<u32> room_pass;  // the tick of the last one
-  std::string message;
+  std::string message;  // lies over everything until it is answered
 
   gui_input::ScrollHold hold;
   i32 held_control = -1, last_pressed = -1;
   u32 last_press_ms = 0;
+  bool swallow_text = false;  // the letter of a quick key is not typed into the screen that it opens
 };
 
 // The program's own. A check that plays two machines makes a second one, and names it in every call.
@@ -113,5 +114,7 @@ inline Panel& multiplayer_top_panel(ScreenHost& host = multiplayer_host()) {
 
 // Gives the topmost panel's pending press to its screen.
 void multiplayer_handle_press(ScreenHost& host);
+// The message tells of a wait, and can't be answered.
+inline bool multiplayer_waits(const ScreenHost& host) { return host.connect.waiting || host.connect.exiting; }
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -44,6 +44,11 @@ void lobby_say(Lobby& lobby, const Player& player, std::string_view text) {
   recorder_chat_line(lobby, seat_of(lobby, player), line);
 }
 
+void lobby_say_alliance(Lobby& lobby, const Player& other, bool allied) {
+  const std::string deed = lobby_translate(lobby, allied ? "allied with" : "broke alliance with");
+  lobby_say(lobby, local_player(lobby), " " + deed + " " + std::string{text_of(other.name)});
+}
+
 std::vector<std::string> lobby_chat_lines(const Lobby& lobby, std::size_t most) {
   const ChatRing& chat = lobby.game->session.chat;
   std::vector<std::string> lines;

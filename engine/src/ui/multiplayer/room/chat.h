@@ -9,6 +9,7 @@ constexpr i32 chat_line_height = 14;
 
 void lobby_post_chat(Lobby& lobby, std::string_view line);  // on this machine only
 void lobby_say(Lobby& lobby, const Player& player, std::string_view text);
+void lobby_say_alliance(Lobby& lobby, const Player& other, bool allied);  // of the local player
 // The newest ones, of which the oldest comes first.
 std::vector<std::string> lobby_chat_lines(const Lobby& lobby, std::size_t most = ChatRing::line_count);
 

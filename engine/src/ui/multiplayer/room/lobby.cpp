@@ -146,9 +146,13 @@ void slot_set_status(const Lobby& lobby, Player& player, u8 status) {
 
 void lobby_empty_seat(Lobby& lobby, i32 seat) {
   Player& player = slot_player(lobby, seat);
-  player = {.player_id = no_player, .setup_index = player.setup_index, .team = no_team};
+  const u32 setup_index = std::exchange(player, {}).setup_index;
+  player.setup_index = setup_index;
+  player.player_id = no_player;
+  player.team = no_team;
   player_info(lobby, player) = {.colour = no_colour};
   seat_notes(lobby, seat) = {};
+  if (lobby.confirm_seat == seat) lobby.confirm_seat = no_player;
   for (Player& other : seats(*lobby.game)) other.allies[clamped(seat)] = other.allied_by[clamped(seat)] = 0;
 }
 

@@ -53,9 +53,8 @@ struct LobbyServices {
   std::function<std::vector<DisplayMode>()> display_modes;
   std::function<void(LobbyNotice)> notice;
   std::function<u32(const LobbyUnit&)> unit_checksum;
-  std::function<u32(const std::string& path, i16& width, i16& height)> load_picture;  // a handle, or 0
+  std::function<u32(const std::string& unit)> load_picture;  // a handle, or 0
   std::function<void(u32 handle)> free_picture;
-  std::function<std::string(const std::string& unit)> picture_path;
   std::function<std::string(const std::string& text)> translate;
   std::function<u32(u32 bound)> random_below;
   std::function<std::optional<std::string>(const std::string& path, std::size_t largest)> read_file;

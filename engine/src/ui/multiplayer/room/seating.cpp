@@ -152,6 +152,13 @@ void lobby_reject(Lobby& lobby, u32 id, u8 code) {
   retire_slot(lobby, player);
 }
 
+void lobby_reject_unwanted_watchers(Lobby& lobby) {
+  if (has_option(local_info(lobby), setup_option::watchers_allowed)) return;
+  for (const Player& player : seats(*lobby.game)) {
+    if (runs_elsewhere(player) && slot_watches(lobby, player)) lobby_reject(lobby, id_of(player), refusal::no_watching);
+  }
+}
+
 void retire_slot(Lobby& lobby, Player& player) {
   const bool launched = lobby_launched(lobby);
   const bool ours_to_remove = player.controller == controller::computer || player.controller == other_remote;

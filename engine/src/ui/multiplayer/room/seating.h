@@ -14,6 +14,7 @@ bool seat_neutral_computer(Lobby& lobby);
 
 // Refuses or removes a player. A human takes his machine's computers along.
 void lobby_reject(Lobby& lobby, u32 id, u8 code);
+void lobby_reject_unwanted_watchers(Lobby& lobby);
 void retire_slot(Lobby& lobby, Player& player);
 // Whoever may still speak for this machine.
 Player* first_seated_here(const Lobby& lobby, const Player* except = nullptr);

@@ -40,7 +40,7 @@ struct UnitSyncRecord {
 struct UnitSyncPeer {
   u32 player_id = 0;
   u32 units_expected = 0;
-  std::map<u32, u32> units_got;  // checksums by id
+  std::map<u32, u32> units_got{};  // checksums by id
   u32 sent = 0, acknowledged = 0;
 };
 
@@ -48,9 +48,9 @@ struct UnitSync {
   bool is_host = false;
   u32 received = 0;
   u32 next_unit = 0;  // of the catalogue, to be reported
-  std::map<u32, UnitSyncRecord> records;
-  std::deque<u32> changed;
-  std::vector<UnitSyncPeer> peers;
+  std::map<u32, UnitSyncRecord> records{};
+  std::deque<u32> changed{};
+  std::vector<UnitSyncPeer> peers{};
 };
 
 void unit_sync_create(Lobby& lobby, bool hosts);
