@@ -1,6 +1,6 @@
 #include "app/network/multiplayer-screens.h"
 
-#include <SDL3/SDL.h>
+#include <unistd.h>
 
 #include <algorithm>
 
@@ -40,20 +40,27 @@ std::vector<DisplayMode> display_modes() {
   return modes;
 }
 
+u16 memory_megabytes() {
+  return static_cast<u16>(std::clamp<i64>(i64{sysconf(_SC_PHYS_PAGES)} * sysconf(_SC_PAGESIZE) >> 20, 0, UINT16_MAX));
+}
+
 ScreenHostHooks hooks_of(Runtime& runtime) {
-  return {.play_sound = [&](const char* name) { runtime_services.play_sound(&runtime, name); },
-          .translate = [](const std::string& text) { return translate_ui(text); },
-          .display_modes = display_modes,
-          .read_address = [&] { return read_preference_text(runtime, address_section, address_key).value_or(""); },
-          .write_address = [&](const std::string& address) { write_preference_text(runtime, address_section, address_key, address); },
-          .main_menu = [&] { return_to_main_menu(runtime); },
-          .options = [&] { request_engine_settings(runtime); },
-          .quit = [&] { runtime_services.quit(&runtime, nullptr, 0); }};
+  return {
+      .play_sound = [&](const char* name) { runtime_services.play_sound(&runtime, name); },
+      .translate = [](const std::string& text) { return translate_ui(text); },
+      .display_modes = display_modes,
+      .read_address = [&] { return read_preference_text(runtime, address_section, address_key).value_or(""); },
+      .write_address =
+          [&](const std::string& address) { write_preference_text(runtime, address_section, address_key, address); },
+      .main_menu = [&] { return_to_main_menu(runtime); },
+      .options = [&] { request_engine_settings(runtime); },
+      .quit = [&] { runtime_services.quit(&runtime, nullptr, 0); }};
 }
 
 u8 lobby_buttons(const data::mod_profile::ModProfile* profile) {
   u8 bits = 0;
-  for (u8 i = 0; profile && profile->ui.share_dialog_and_lobby_buttons.on && i < data::mod_profile::lobby_button_count; ++i) {
+  for (u8 i = 0; profile && profile->ui.share_dialog_and_lobby_buttons.on && i < data::mod_profile::lobby_button_count;
+       ++i) {
     if (profile->ui.share_dialog_and_lobby_buttons.lobby_buttons[i]) bits |= static_cast<u8>(1 << i);
   }
   return bits;
@@ -78,7 +85,8 @@ void remember_game(Runtime& runtime) {
   const StartRecord& start = session.start;
   preferences.nickname = session.nickname;
   preferences.game_name = session.game_name;
-  preferences.multi_rules = {static_cast<i32>(start.commander_mode), static_cast<i32>(start.mapping), static_cast<i32>(start.line_of_sight), static_cast<i32>(start.altitude_sight)};
+  preferences.multi_rules = {static_cast<i32>(start.commander_mode), static_cast<i32>(start.mapping),
+                             static_cast<i32>(start.line_of_sight), static_cast<i32>(start.altitude_sight)};
   frontend_hosts(runtime).save_preferences();
 }
 
@@ -113,10 +121,11 @@ void bind_multiplayer_screens(Runtime& runtime) {
   const data::mod_profile::ModProfile* profile = runtime.options.mod_profile.get();
   ScreenHost& host = multiplayer_host();
   host.hooks = hooks_of(runtime);
-  host.lobby.memory_mb = static_cast<u16>(std::clamp(SDL_GetSystemRAM(), 0, int{UINT16_MAX}));
+  host.lobby.memory_mb = memory_megabytes();
   multiplayer_bind_assets(&runtime.assets);
   multiplayer_bind_rules(profile ? &profile->match_rules : nullptr);
-  multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile), profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
+  multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
+                              profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
   multiplayer_bind_lobby_buttons(lobby_buttons(profile));
 }
 
@@ -127,12 +136,18 @@ void register_multiplayer_screens(ScreenRegistry& registry) {
                              .leave = leave,
                              .input = take_input,
                              .tick = [](const ScreenContext&, void*) { multiplayer_tick(); },
-                             .draw = [](const ScreenContext& context, void*) { multiplayer_draw(multiplayer_host(), *context.frame); }});
+                             .draw = [](const ScreenContext& context,
+                                        void*) { multiplayer_draw(multiplayer_host(), *context.frame); }});
   overlay_register(registry, {.name = "netgame-launch", .screen = Screen::main_menu, .tick = follow_launch});
-  const auto open = [](const ScreenContext& context, void*) { context.services->request_screen(context.runtime, static_cast<u16>(multiplayer_screen)); };
+  const auto open = [](const ScreenContext& context, void*) {
+    context.services->request_screen(context.runtime, static_cast<u16>(multiplayer_screen));
+  };
   step_register(registry, states::open_multiplayer_screens, open, nullptr);
-  step_register(registry, machine::Step::before_dispatch, [](const ScreenContext&, void*) { multiplayer_reload_unit_headers(); }, nullptr);
-  query_register(registry, states::transport_kind, [](const ScreenContext&, void*) { return u32{1}; }, nullptr);
+  step_register(
+      registry, machine::Step::before_dispatch, [](const ScreenContext&, void*) { multiplayer_reload_unit_headers(); },
+      nullptr);
+  query_register(
+      registry, states::transport_kind, [](const ScreenContext&, void*) { return u32{1}; }, nullptr);
 }
 
 }  // namespace zq::app

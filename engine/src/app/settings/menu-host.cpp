@@ -50,7 +50,7 @@ bool menu_allows(const Runtime& runtime) {
     case Screen::any_mission:
       return true;
     default:
-      return false;
+      return runtime.state.screen > Screen::briefing;  // those of extensions
   }
 }
 

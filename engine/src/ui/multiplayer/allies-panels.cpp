@@ -92,14 +92,16 @@ void allies_update_rows(const Lobby& lobby, Panel& panel, bool without_local) {
   }
   i32 row = 0;
   for (const Player& player : seats(*lobby.game)) {
-    if (listed(lobby, player) && !(without_local && &player == &local_player(lobby))) fill_row(lobby, panel, row++, player);
+    if (listed(lobby, player) && !(without_local && &player == &local_player(lobby)))
+      fill_row(lobby, panel, row++, player);
   }
 }
 
 void allies_update_indicators(const Lobby& lobby, Panel& panel) {
   const Player& self = local_player(lobby);
   for (i32 seat = 0; seat < seat_count; ++seat) {
-    if (seat != lobby.game->local_player) panel_set_stage(panel, numbered("LIVEALLY", seat), self.allies[seat] + 2u * self.allied_by[seat]);
+    if (seat != lobby.game->local_player)
+      panel_set_stage(panel, numbered("LIVEALLY", seat), self.allies[seat] + 2u * self.allied_by[seat]);
   }
 }
 

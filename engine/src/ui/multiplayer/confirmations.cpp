@@ -26,13 +26,15 @@ void confirm_open(Lobby& lobby, Panel& panel, u8 seat) {
 
 bool confirm_handle_event(Lobby& lobby, Panel& panel) {
   const Press press{panel};
-  if (press.is("CHOICE1") && lobby.confirm_seat < seat_count) lobby_reject(lobby, id_of(slot_player(lobby, lobby.confirm_seat)), refusal::rejected);
+  if (press.is("CHOICE1") && lobby.confirm_seat < seat_count)
+    lobby_reject(lobby, id_of(slot_player(lobby, lobby.confirm_seat)), refusal::rejected);
   return press.is("CHOICE1") || press.is("CHOICE2");
 }
 
 void exit_confirm_open(Lobby& lobby, Panel& panel) {
   const bool launched = lobby.game->session.frontend_flags & frontend_flag::from_launcher;
-  ask(lobby, panel, lobby_translate(lobby, launched ? "Exit the Battle" : "Surrender this battle and exit to the system?"));
+  ask(lobby, panel,
+      lobby_translate(lobby, launched ? "Exit the Battle" : "Surrender this battle and exit to the system?"));
   panel_set_focus(panel, "CHOICE2");
 }
 
@@ -55,12 +57,16 @@ bool timeout_open(Lobby& lobby, Panel& panel, u32 player_id) {
 
 bool timeout_tick(Lobby& lobby, Panel& panel, u32 player_id) {
   if (const Control* output = panel_control(panel, "OUTPUT")) {
-    panel_set_items(panel, "OUTPUT", lobby_chat_lines(lobby, static_cast<std::size_t>(std::max(output->height / chat_line_height - 2, 0))));
+    panel_set_items(
+        panel, "OUTPUT",
+        lobby_chat_lines(lobby, static_cast<std::size_t>(std::max(output->height / chat_line_height - 2, 0))));
   }
   const i32 seat = slot_for_player_id(lobby, player_id);
   if (seat < 0 || !lobby_player_silent(lobby, slot_player(lobby, seat))) return true;
-  const u32 silence = base::game_loop::scaled_clock_elapsed(lobby_now(lobby), slot_player(lobby, seat).link.last_heard_tick);
-  const i32 left = lobby.game->session.player_timeout + seconds_of_grace - static_cast<i32>(silence / room_ticks_per_second);
+  const u32 silence =
+      base::game_loop::scaled_clock_elapsed(lobby_now(lobby), slot_player(lobby, seat).link.last_heard_tick);
+  const i32 left =
+      lobby.game->session.player_timeout + seconds_of_grace - static_cast<i32>(silence / room_ticks_per_second);
   panel_set_text(panel, "TIMETEXT", "will be rejected in " + std::to_string(std::max(left, 0)) + " seconds");
   if (left <= 0) lobby_reject(lobby, player_id, refusal::connection_lost);
   return left <= 0;

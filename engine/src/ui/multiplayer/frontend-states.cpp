@@ -11,9 +11,9 @@ using namespace ui::frontend_state;
 
 // Steps and queries for a program that has these screens in its state machine. Ours has a screen host, and binds none.
 namespace hook {
-constexpr Step refresh_games{259}, lobby_start{265}, network_setup{267}, open_games{281}, close_games{282}, enter_game{283},
-    open_room{287}, load_match{288}, room_entered{289}, run_room{290}, close_room{291}, leave_room{292}, leave_session{293},
-    forget_players{294}, leave_program{295};
+constexpr Step refresh_games{259}, lobby_start{265}, network_setup{267}, open_games{281}, close_games{282},
+    enter_game{283}, open_room{287}, load_match{288}, room_entered{289}, run_room{290}, close_room{291},
+    leave_room{292}, leave_session{293}, forget_players{294}, leave_program{295};
 constexpr Query started_by_lobby{512}, lobby_present{513}, lobby_waits{514}, service_open{515};
 }  // namespace hook
 
@@ -74,7 +74,8 @@ struct Pass {
   void run_main_menu() {
     steps({Step::menu});
     switch (state.signal) {
-      case signal::entered: return enter_main_menu();
+      case signal::entered:
+        return enter_main_menu();
       case signal::settled:
         steps({Step::idle});
         if (std::exchange(frontend.netsetup, false)) steps({hook::network_setup});
@@ -87,11 +88,13 @@ struct Pass {
         choose_multiplayer();
         enter(entry_state);
         return steps({Step::leave_menu});
-      case signal::restart: return enter(at::start_up);
+      case signal::restart:
+        return enter(at::start_up);
       case signal::exit:
         steps({Step::clear_selection, Step::leave_menu});
         return host.shut_down(state);
-      case signal::credits: return enter(at::closing_movie);
+      case signal::credits:
+        return enter(at::closing_movie);
     }
   }
 
@@ -103,11 +106,13 @@ struct Pass {
         if (follow_lobby()) return;
         steps({open_multiplayer_screens});
         return signal(signal::settled);
-      case signal::settled: return steps({Step::idle});
+      case signal::settled:
+        return steps({Step::idle});
       case signal::launch:
         if (ask(hook::service_open)) enter(games_state);
         return;
-      case signal::back: return enter(at::main_menu);
+      case signal::back:
+        return enter(at::main_menu);
       case signal::load_game:
         enter(at::load_game);
         steps({Step::set_up_load_game});
@@ -121,18 +126,21 @@ struct Pass {
       case signal::entered:
         signal(signal::settled);
         return steps({Step::reset_player_slots, hook::open_games, hook::refresh_games});
-      case signal::settled: return steps({Step::idle, hook::refresh_games});
+      case signal::settled:
+        return steps({Step::idle, hook::refresh_games});
       case signal::back:
         steps({hook::close_games});
         return enter(entry_state);
       case game_chosen:
         steps({hook::enter_game});
         return enter(room_state);
-      case lobby_game: return signal(signal::entered);
+      case lobby_game:
+        return signal(signal::entered);
       case watch_game:
         local_descriptor().flags |= watching_flag;
         return signal(signal::entered);
-      case game_waits: return steps({Step::idle});
+      case game_waits:
+        return steps({Step::idle});
       case join_game:
         local_descriptor().word &= static_cast<u16>(~1);
         local_entry().flags &= static_cast<u8>(~2);
@@ -164,7 +172,8 @@ struct Pass {
         if (!(state.flags & game_launched)) return;
         steps({hook::load_match, hook::close_room});
         return signal(game_chosen);
-      case signal::back: return leave_room();
+      case signal::back:
+        return leave_room();
       case game_chosen:
         steps({hook::load_match});
         state.flags |= game_launched;
@@ -178,14 +187,23 @@ bool run_state(MultiplayerFrontend& frontend, State& state, Host& host) {
   if (const i32 mode = std::exchange(frontend.pending_app_mode, 0)) host.set_app_mode(state, mode);
   Pass pass{frontend, state, host};
   switch (state.state) {
-    case at::main_menu: pass.run_main_menu(); break;
-    case entry_state: pass.run_entry(); break;
-    case games_state: pass.run_games(); break;
-    case room_state: pass.run_room(); break;
+    case at::main_menu:
+      pass.run_main_menu();
+      break;
+    case entry_state:
+      pass.run_entry();
+      break;
+    case games_state:
+      pass.run_games();
+      break;
+    case room_state:
+      pass.run_room();
+      break;
     case waiting_state:
       if (state.signal == signal::settled) pass.steps({Step::idle});
       break;
-    default: return false;
+    default:
+      return false;
   }
   return true;
 }
@@ -194,11 +212,15 @@ i32 handover_mode(const MultiplayerFrontend&, const State& state) {
   return state.state == room_state && (state.flags & game_launched) ? match_mode : 0;
 }
 
-void reset_frontend_ui(MultiplayerFrontend&, State& state, Host& host) { set_frontend_state(state, host, at::start_up); }
+void reset_frontend_ui(MultiplayerFrontend&, State& state, Host& host) {
+  set_frontend_state(state, host, at::start_up);
+}
 
 StateHandler state_handler(MultiplayerFrontend& frontend) {
   return {&frontend,
-          [](void* own, State& state, Host& host) { return run_state(*static_cast<MultiplayerFrontend*>(own), state, host); },
+          [](void* own, State& state, Host& host) {
+            return run_state(*static_cast<MultiplayerFrontend*>(own), state, host);
+          },
           [](void* own, State& state) { return handover_mode(*static_cast<MultiplayerFrontend*>(own), state); }};
 }
 

@@ -6,14 +6,16 @@
 namespace zq::ui::frontend_multiplayer {
 namespace {
 
-constexpr const char* columns[] = {"GAMENAME", "PLAYERS", "MAPNAME", "STATUS", "METAL", "ENERGY", "PING", "COMMANDER", "FULLMAP", "LOS"};
+constexpr const char* columns[] = {"GAMENAME", "PLAYERS", "MAPNAME",   "STATUS",  "METAL",
+                                   "ENERGY",   "PING",    "COMMANDER", "FULLMAP", "LOS"};
 constexpr std::size_t listed_game_name = 16;
 constexpr u32 host_wait_ms = 20'000, host_poll_ms = 500, exit_notice_ms = 4'000;
 
 // As much of the host's setup record as a listing has.
 PlayerSetupInfo listed_setup(const SessionEntry& session) {
   PlayerSetupInfo setup;
-  std::memcpy(reinterpret_cast<u8*>(&setup) + offsetof(PlayerSetupInfo, memory), session.session_data.data(), session.session_data.size());
+  std::memcpy(reinterpret_cast<u8*>(&setup) + offsetof(PlayerSetupInfo, memory), session.session_data.data(),
+              session.session_data.size());
   return setup;
 }
 
@@ -40,7 +42,9 @@ std::array<std::string, std::size(columns)> row_of(const Lobby& lobby, const Ses
           to_string(host.metal * 100),
           to_string(host.energy * 100),
           to_string(host.best_ping),
-          commander == 0 ? "No" : commander == 1 ? "Yes" : "DM",
+          commander == 0   ? "No"
+          : commander == 1 ? "Yes"
+                           : "DM",
           has_option(host, setup_option::mapping) ? "Blk" : "Gray",
           has_option(host, setup_option::line_of_sight) ? "No" : "Yes"};
 }
@@ -48,7 +52,8 @@ std::array<std::string, std::size(columns)> row_of(const Lobby& lobby, const Ses
 const SessionEntry* selected_session(const ConnectState& state, const Panel& panel) {
   const Control* list = panel_control(panel, "GAMENAME");
   if (!list || state.sessions.empty()) return nullptr;
-  return &state.sessions[std::min<std::size_t>(static_cast<std::size_t>(std::max<i32>(list->selected_row, 0)), state.sessions.size() - 1)];
+  return &state.sessions[std::min<std::size_t>(static_cast<std::size_t>(std::max<i32>(list->selected_row, 0)),
+                                               state.sessions.size() - 1)];
 }
 
 ConnectAction start_new_game(Lobby& lobby, const Panel& panel) {
@@ -65,7 +70,8 @@ ConnectAction choose_game(Lobby& lobby, ConnectState& state, Panel& panel, bool 
   const SessionEntry* session = selected_session(state, panel);
   if (!session) return ConnectAction::none;
   const PlayerSetupInfo host = listed_setup(*session);
-  if ((host.flags2 & setup_flag2::launched) && !lobby_launch_active(lobby)) return refuse("You must join this game via the Quillmoor.");
+  if ((host.flags2 & setup_flag2::launched) && !lobby_launch_active(lobby))
+    return refuse("You must join this game via the Quillmoor.");
   if (!compatible(lobby, host)) return refuse("You do not have a compatible version for this game.");
   if (has_option(host, setup_option::closed | setup_option::started)) {
     lobby_sound(lobby, "Previous");
@@ -99,7 +105,8 @@ ConnectAction poll_host(Lobby& lobby, ConnectState& state, Panel& panel) {
 ConnectAction give_up(Lobby& lobby, ConnectState& state) {
   end_wait(lobby, state);
   if (state.launched_wait) {
-    if (const auto& tell = lobby.launch_link.join_failed) tell("Host not found - Host may have left the game before you arrived.");
+    if (const auto& tell = lobby.launch_link.join_failed)
+      tell("Host not found - Host may have left the game before you arrived.");
     return ConnectAction::leave;
   }
   lobby_message(lobby, "Host not found.  Exiting...");
@@ -116,15 +123,24 @@ void show_wait(const Lobby& lobby, u32 seconds) {
 
 const char* reject_reason_text(u8 code) {
   switch (code) {
-    case refusal::closed: return "The game is closed";
-    case refusal::wrong_password: return "You did not have the correct password";
-    case refusal::full: return "The game is full";
-    case refusal::connection_lost: return "You have lost connection with the game";
-    case refusal::missing_unit: return "You need a unit you don't have for this game";
-    case refusal::old_version: return "You need a newer version of the game to enter";
-    case refusal::no_watching: return "No watching is allowed for this game";
-    case refusal::host_left: return "The creator has left the game";
-    default: return "You were rejected from the game";
+    case refusal::closed:
+      return "The game is closed";
+    case refusal::wrong_password:
+      return "You did not have the correct password";
+    case refusal::full:
+      return "The game is full";
+    case refusal::connection_lost:
+      return "You have lost connection with the game";
+    case refusal::missing_unit:
+      return "You need a unit you don't have for this game";
+    case refusal::old_version:
+      return "You need a newer version of the game to enter";
+    case refusal::no_watching:
+      return "No watching is allowed for this game";
+    case refusal::host_left:
+      return "The creator has left the game";
+    default:
+      return "You were rejected from the game";
   }
 }
 
@@ -137,7 +153,8 @@ bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
     state.join_pending = addressed && !block->hosts && lobby_launch_active(lobby);
   }
   panel_set_text(panel, "PASSWORD", session.password);
-  panel_set_text(panel, "NICKNAME", session.nickname[0] || !state.settings_user ? session.nickname : state.settings_user());
+  panel_set_text(panel, "NICKNAME",
+                 session.nickname[0] || !state.settings_user ? session.nickname : state.settings_user());
   panel_set_value(panel, "PASSWORD", sizeof session.password - 1);
   panel_set_value(panel, "NICKNAME", sizeof session.nickname - 1);
   state.sessions.clear();
@@ -170,10 +187,12 @@ bool game_list_update(Lobby& lobby, ConnectState& state, Panel& panel) {
 void game_list_refresh_join(const Lobby& lobby, const ConnectState& state, Panel& panel) {
   const SessionEntry* session = selected_session(state, panel);
   const PlayerSetupInfo host = session ? listed_setup(*session) : PlayerSetupInfo{};
-  const bool open = session && compatible(lobby, host) && !has_option(host, setup_option::closed | setup_option::started);
+  const bool open =
+      session && compatible(lobby, host) && !has_option(host, setup_option::closed | setup_option::started);
   panel_set_grayed(panel, "JOINGAME", !open);
   panel_set_grayed(panel, "WATCH", !open || !has_option(host, setup_option::watchers_allowed));
-  for (const char* name : {"PASSWORDTEXT", "PASSWORD"}) panel_set_active(panel, name, host.flags2 & setup_flag2::password);
+  for (const char* name : {"PASSWORDTEXT", "PASSWORD"})
+    panel_set_active(panel, name, host.flags2 & setup_flag2::password);
 }
 
 ConnectAction game_list_handle_event(Lobby& lobby, ConnectState& state, Panel& panel) {
@@ -190,7 +209,8 @@ ConnectAction game_list_handle_event(Lobby& lobby, ConnectState& state, Panel& p
     return ConnectAction::none;
   }
   const bool on_list = std::ranges::any_of(columns, [&](const char* column) { return press.is(column); });
-  if (!on_list && !press.is("JOINGAME") && !press.is("WATCH") && !press.is("NICKNAME") && !press.is("PASSWORD")) return ConnectAction::none;
+  if (!on_list && !press.is("JOINGAME") && !press.is("WATCH") && !press.is("NICKNAME") && !press.is("PASSWORD"))
+    return ConnectAction::none;
   return choose_game(lobby, state, panel, press.is("WATCH"));
 }
 

@@ -40,7 +40,8 @@ void service_free_picture(ScreenHost& host, u32 handle) {
 
 u32 service_unit_checksum(const ScreenHost& host, const LobbyUnit& unit) {
   if (!host.assets) return unit.checksum;
-  const auto mixed = netgame::sync::mix_unit_file_checksum(data::defs::asset_files(*host.assets), unit.file_name, unit.checksum, unit.seed);
+  const auto mixed = netgame::sync::mix_unit_file_checksum(data::defs::asset_files(*host.assets), unit.file_name,
+                                                           unit.checksum, unit.seed);
   return mixed.error ? unit.checksum : mixed.checksum;
 }
 
@@ -50,7 +51,9 @@ std::optional<std::string> service_read_file(const ScreenHost& host, const std::
 }
 
 const std::vector<std::string>& map_list(ScreenHost& host) {
-  if (!host.maps.names) host.maps.names = host.assets ? map_build_multiplayer_list(host.maps, host.map_files, {}, false) : std::vector<std::string>{};
+  if (!host.maps.names)
+    host.maps.names =
+        host.assets ? map_build_multiplayer_list(host.maps, host.map_files, {}, false) : std::vector<std::string>{};
   return *host.maps.names;
 }
 
@@ -58,7 +61,8 @@ const std::vector<std::string>& map_list(ScreenHost& host) {
 bool maps_select(ScreenHost& host, const std::string& name) {
   if (host.map && name == host.map_name) return true;
   if (std::ranges::count(map_list(host), name) == 0) return false;
-  const campaign::CampaignEnv env{.files = &host.map_files};
+  campaign::CampaignEnv env;
+  env.files = &host.map_files;
   auto map = std::make_unique<campaign::CampaignFile>();
   campaign_file_construct(*map, campaign::SessionKind::multiplayer, env);
   if (!campaign_select_mission(*map, env, name)) return false;
@@ -82,7 +86,9 @@ void bind_map_services(ScreenHost& host) {
   maps.description = [&] { return host.map_description; };
   maps.size = [&] { return host.map ? host.map->memory : ""; };
   maps.select = [&](const std::string& name) { return maps_select(host, name); };
-  maps.hash = [&] { return host.map ? netgame::sync::map_compute_content_hash(*host.map, host.map_files, host.map_hashes) : 0; };
+  maps.hash = [&] {
+    return host.map ? netgame::sync::map_compute_content_hash(*host.map, host.map_files, host.map_hashes) : 0;
+  };
   maps.memory = [&] { return maps_memory(host); };
   maps.list = [&] { return map_list(host); };
   maps.bound_map_context = [&] { return host.map.get(); };
@@ -96,19 +102,29 @@ void bind_map_services(ScreenHost& host) {
 void bind_host_services(ScreenHost& host) {
   host.started_ms = real_milliseconds();
   LobbyServices& services = host.lobby.services;
-  services.milliseconds = [&] { return host.clock ? host.clock() : static_cast<u32>(real_milliseconds() - host.started_ms); };
+  services.milliseconds = [&] {
+    return host.clock ? host.clock() : static_cast<u32>(real_milliseconds() - host.started_ms);
+  };
   services.tick = [&] { return static_cast<u32>(u64{services.milliseconds()} * room_ticks_per_second / 1000); };
   services.play_sound = [&](const char* name) {
     if (host.hooks.play_sound) host.hooks.play_sound(name);
   };
-  services.translate = [&](const std::string& text) { return host.hooks.translate ? host.hooks.translate(text) : text; };
+  services.translate = [&](const std::string& text) {
+    return host.hooks.translate ? host.hooks.translate(text) : text;
+  };
   services.message = [&](const std::string& text) { host.message = text; };
-  services.display_modes = [&] { return host.hooks.display_modes ? host.hooks.display_modes() : std::vector<DisplayMode>{}; };
-  services.random_below = [random = std::minstd_rand{std::random_device{}()}](u32 bound) mutable { return bound < 2 ? 0 : static_cast<u32>(random() % bound); };
+  services.display_modes = [&] {
+    return host.hooks.display_modes ? host.hooks.display_modes() : std::vector<DisplayMode>{};
+  };
+  services.random_below = [random = std::minstd_rand{std::random_device{}()}](u32 bound) mutable {
+    return bound < 2 ? 0 : static_cast<u32>(random() % bound);
+  };
   services.unit_checksum = [&](const LobbyUnit& unit) { return service_unit_checksum(host, unit); };
   services.load_picture = [&](const std::string& unit) { return service_load_picture(host, unit); };
   services.free_picture = [&](u32 handle) { service_free_picture(host, handle); };
-  services.read_file = [&](const std::string& path, std::size_t largest) { return service_read_file(host, path, largest); };
+  services.read_file = [&](const std::string& path, std::size_t largest) {
+    return service_read_file(host, path, largest);
+  };
   bind_map_services(host);
 
   host.connect.settings_read = [&] { return host.hooks.read_address ? host.hooks.read_address() : ""; };
@@ -130,17 +146,24 @@ void select_default_map(ScreenHost& host) {
 std::vector<LobbyUnit> load_units(const AssetStore& assets) {
   const data::defs::Files files = data::defs::asset_files(assets);
   std::vector<LobbyUnit> units(1);
-  for (const std::string& name : list_files(files, directory_name(DataDirectory::units), data::defs::unit_extension())) {
+  for (const std::string& name :
+       list_files(files, directory_name(DataDirectory::units), data::defs::unit_extension())) {
     const std::string path = data_path(DataDirectory::units, name);
     const data::defs::FileBytes file{files, path.c_str()};
     formats::tdf::OwnedDocument document;
     UnitDef header;
-    if (!file || !document.parse(file.text()) || !load_unit_header(files, path.c_str(), header, {}) || data::defs::unit_def_is_unavailable(header)) continue;
+    if (!file || !document.parse(file.text()) || !load_unit_header(files, path.c_str(), header, {}) ||
+        data::defs::unit_def_is_unavailable(header))
+      continue;
     const u32 id = netgame::sync::unit_type_id(header.unit_name);
     if (std::ranges::count(units, id, &LobbyUnit::id)) continue;  // a second file for the same unit
     const data::defs::TextKeys keys{find_child(&document.root, "UNITINFO")};
-    units.push_back({.id = id, .file_name = header.unit_name, .name = header.name, .description = header.description,
-                     .energy = keys.real("buildcostenergy"), .metal = keys.real("buildcostmetal"),
+    units.push_back({.id = id,
+                     .file_name = header.unit_name,
+                     .name = header.name,
+                     .description = header.description,
+                     .energy = keys.real("buildcostenergy"),
+                     .metal = keys.real("buildcostmetal"),
                      .unrestrictable = keys.flag("commander"),  // no match could begin without it
                      .seed = netgame::sync::unit_file_checksum(file.text())});
   }

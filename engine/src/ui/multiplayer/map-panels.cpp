@@ -13,24 +13,32 @@ namespace {
 constexpr i32 dead_columns = 32, dead_rows = 128;  // at a map's right and lower edge nobody plays
 constexpr i32 largest_picture = 65535, largest_box = 2048, pixels_per_cell = 16;
 
-bool within(PictureSize size, i32 largest) { return size.width >= 1 && size.height >= 1 && size.width <= largest && size.height <= largest; }
+bool within(PictureSize size, i32 largest) {
+  return size.width >= 1 && size.height >= 1 && size.width <= largest && size.height <= largest;
+}
 
 i32 share(i32 whole, i32 part, i32 of) { return static_cast<i32>(i64{whole} * part / of); }
 
-const data::campaign::CampaignFile* map_of(const Lobby& lobby) { return lobby.maps.bound_map_context ? lobby.maps.bound_map_context() : nullptr; }
+const data::campaign::CampaignFile* map_of(const Lobby& lobby) {
+  return lobby.maps.bound_map_context ? lobby.maps.bound_map_context() : nullptr;
+}
 
 std::string map_name(const Lobby& lobby) { return lobby.maps.name ? lobby.maps.name() : ""; }
 
 std::vector<u8> map_picture(Lobby& lobby, PictureSize box) {
   const std::string* terrain = campaign_path(map_of(lobby), data::campaign::CampaignPath::terrain);
   if (!terrain || !lobby.maps.read) return {};
-  const formats::tnt::FileReader reader{&lobby.maps, [](void* maps, const char* path, u32 offset, u32 count, void* out) {
-    return static_cast<MapServices*>(maps)->read(path, offset, count, out);
-  }};
+  const formats::tnt::FileReader reader{&lobby.maps,
+                                        [](void* maps, const char* path, u32 offset, u32 count, void* out) {
+                                          return static_cast<MapServices*>(maps)->read(path, offset, count, out);
+                                        }};
   const auto radar = load_radar_picture(reader, terrain->c_str());
   if (!radar) return {};
-  const auto size = [](u32 width, u32 height, i32 scale) { return PictureSize{static_cast<i32>(width & 0xFFFF) * scale, static_cast<i32>(height & 0xFFFF) * scale}; };
-  return fit_map_picture(radar->picture.pixels, size(radar->picture.width, radar->picture.height, 1), box, size(radar->map_width, radar->map_height, pixels_per_cell));
+  const auto size = [](u32 width, u32 height, i32 scale) {
+    return PictureSize{static_cast<i32>(width & 0xFFFF) * scale, static_cast<i32>(height & 0xFFFF) * scale};
+  };
+  return fit_map_picture(radar->picture.pixels, size(radar->picture.width, radar->picture.height, 1), box,
+                         size(radar->map_width, radar->map_height, pixels_per_cell));
 }
 
 void tell_map(Lobby& lobby) {
@@ -48,14 +56,17 @@ std::vector<u8> fit_map_picture(std::span<const u8> pixels, PictureSize picture,
     return {};
   }
   const bool upright = width < height;
-  const PictureSize drawn = upright ? PictureSize{share(box.width, width, height), box.height} : PictureSize{box.width, share(box.height, height, width)};
-  const PictureSize source = upright ? PictureSize{share(picture.width, width, height), picture.height} : PictureSize{picture.width, share(picture.height, height, width)};
+  const PictureSize drawn = upright ? PictureSize{share(box.width, width, height), box.height}
+                                    : PictureSize{box.width, share(box.height, height, width)};
+  const PictureSize source = upright ? PictureSize{share(picture.width, width, height), picture.height}
+                                     : PictureSize{picture.width, share(picture.height, height, width)};
   std::vector<u8> fitted(static_cast<std::size_t>(box.width * box.height));
   if (!within(drawn, largest_box) || !within(source, largest_picture)) return fitted;
 
   std::vector<u8> padded{pixels.begin(), pixels.end()};  // the textures of models are read this far
   padded.resize(std::max<std::size_t>(padded.size(), 65536));
-  const Sprite texture{.width = static_cast<u16>(picture.width), .height = static_cast<u16>(picture.height), .pixels = padded.data()};
+  const Sprite texture{
+      .width = static_cast<u16>(picture.width), .height = static_cast<u16>(picture.height), .pixels = padded.data()};
   Surface surface;
   present::init_surface(surface, box.width, box.height, box.width, fitted.data());
   const i32 left = (box.width - drawn.width) / 2, top = (box.height - drawn.height) / 2;
@@ -74,9 +85,13 @@ std::string selected_map_title(const Lobby& lobby) {
 void map_summary_update(Lobby& lobby, Panel& panel) {
   const auto* map = map_of(lobby);
   panel_set_text(panel, "MAPNAME", selected_map_title(lobby));
-  panel_set_text(panel, "SIZE", map ? map->memory + "  " + lobby_translate(lobby, "Players") + ": " + map->num_players : lobby.maps.size ? lobby.maps.size() : "");
+  panel_set_text(panel, "SIZE",
+                 map               ? map->memory + "  " + lobby_translate(lobby, "Players") + ": " + map->num_players
+                 : lobby.maps.size ? lobby.maps.size()
+                                   : "");
   panel_set_text(panel, "DESCRIPTION", lobby.maps.description ? lobby.maps.description() : "");
-  if (Control* place = panel_control(panel, "MAPPIC")) place->picture = map_picture(lobby, {place->width, place->height});
+  if (Control* place = panel_control(panel, "MAPPIC"))
+    place->picture = map_picture(lobby, {place->width, place->height});
 }
 
 void viewmap_open(Lobby& lobby, Panel& panel) { map_summary_update(lobby, panel); }
@@ -108,7 +123,8 @@ bool mapselect_open(Lobby& lobby, MapSelect& choice, Panel& panel) {
   std::ranges::sort(choice.map_names);
   panel_fill_list(panel, "MAPNAMES", choice.map_names);
   const auto current = std::ranges::find(choice.map_names, choice.current_map);
-  if (current != choice.map_names.end()) panel_select_list_row(panel, "MAPNAMES", static_cast<i32>(current - choice.map_names.begin()));
+  if (current != choice.map_names.end())
+    panel_select_list_row(panel, "MAPNAMES", static_cast<i32>(current - choice.map_names.begin()));
   mapselect_preview(lobby, choice, panel);
   return true;
 }

@@ -23,7 +23,8 @@ void take_id(Lobby& lobby, u32 id) {
 
 void new_game_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   SessionRecord& session = lobby.game->session;
-  if (lobby_launch_block_active(lobby) && !lobby.launch_link.block->nickname.empty()) set_text(session.nickname, lobby.launch_link.block->nickname);
+  if (lobby_launch_block_active(lobby) && !lobby.launch_link.block->nickname.empty())
+    set_text(session.nickname, lobby.launch_link.block->nickname);
   if (!session.nickname[0] && state.settings_user) set_text(session.nickname, state.settings_user());
   const auto show = [&](const char* name, const auto& field) {
     panel_set_text(panel, name, field);
@@ -49,7 +50,8 @@ ConnectAction new_game_handle_event(Lobby& lobby, ConnectState&, Panel& panel) {
   SessionRecord& session = lobby.game->session;
   lobby_sound(lobby, "BigButton");
   set_text(session.password, panel_text(panel, "PASSWORD"));
-  for (const auto& [name, wish] : {std::pair{"GAMENAME", "You must enter a game name"}, std::pair{"NICKNAME", "You must enter your name"}}) {
+  for (const auto& [name, wish] :
+       {std::pair{"GAMENAME", "You must enter a game name"}, std::pair{"NICKNAME", "You must enter your name"}}) {
     if (!panel_text(panel, name).empty()) continue;
     panel_set_focus(panel, name);
     lobby_message(lobby, wish);
@@ -68,7 +70,8 @@ bool connect_host(Lobby& lobby, ConnectState&) {
   const u32 most = wanted >= 2 && wanted < player_count ? wanted : player_count;
   session.player_limit = static_cast<i32>(most);
   const SessionDescription description = lobby_session_description(lobby);
-  const HostRequest request{session.game_name, session.nickname, session.password, most, lobby.game->players, description.text.c_str(), description.data.data()};
+  const HostRequest request{session.game_name,   session.nickname,         session.password,       most,
+                            lobby.game->players, description.text.c_str(), description.data.data()};
   u32 id = 0;
   if (lobby.net.host(lobby.net.context, &request, &id) != 0) return false;
   take_id(lobby, id);
@@ -78,7 +81,8 @@ bool connect_host(Lobby& lobby, ConnectState&) {
 bool connect_join(Lobby& lobby, ConnectState& state, bool watch) {
   if (!lobby.net.join) return false;
   const SessionRecord& session = lobby.game->session;
-  const JoinRequest request{state.chosen_session.instance_id.data(), session.nickname, session.password, watch, lobby.game->players};
+  const JoinRequest request{state.chosen_session.instance_id.data(), session.nickname, session.password, watch,
+                            lobby.game->players};
   u32 id = 0;
   if (const int code = lobby.net.join(lobby.net.context, &request, &id)) {
     lobby_message(lobby, reject_reason_text(static_cast<u8>(code)));

@@ -8,7 +8,8 @@
 
 namespace zq::ui::frontend_multiplayer {
 
-LoadedPanel load_panel(const AssetStore& assets, const std::string& layout, const char* picture, const LoadedPanel* below) {
+LoadedPanel load_panel(const AssetStore& assets, const std::string& layout, const char* picture,
+                       const LoadedPanel* below) {
   const auto if_there = [&](const std::string& path) { return assets.file_size(path) ? path : ""; };
   LoadedPanel loaded;
   auto& resources = loaded.resources = frontend_renderer::load_screen(
@@ -18,7 +19,8 @@ LoadedPanel load_panel(const AssetStore& assets, const std::string& layout, cons
                .sprites = if_there("anims/" + layout + ".gaf"),
                .shared_sprites = "anims/commongui.gaf"});
   if (resources.layout.empty()) throw std::runtime_error(layout + ".gui has no gadgets");
-  if (!resources.background.palette) resources.background.palette = below ? below->resources.background.palette : resources.game_palette;
+  if (!resources.background.palette)
+    resources.background.palette = below ? below->resources.background.palette : resources.game_palette;
 
   Panel& panel = loaded.panel;
   panel_load(panel, layout + ".gui", resources.layout);
@@ -29,7 +31,9 @@ LoadedPanel load_panel(const AssetStore& assets, const std::string& layout, cons
   panel_bind_sliders(panel, art);
 
   const Control& header = panel.controls.front();  // a place below 0 means the middle
-  const auto place = [](i32 wanted, i32 size, i32 room) { return wanted < 0 || wanted + size > room ? std::max(room - size, 0) / 2 : wanted; };
+  const auto place = [](i32 wanted, i32 size, i32 room) {
+    return wanted < 0 || wanted + size > room ? std::max(room - size, 0) / 2 : wanted;
+  };
   loaded.x = place(header.x, header.width, screen_width);
   loaded.y = place(header.y, header.height, screen_height);
   return loaded;

@@ -30,7 +30,9 @@ Control* list_at(Panel& panel, i32 index) {
   return control && control->kind == ControlType::list ? control : nullptr;
 }
 
-Control* bar_control(Panel& panel, i32 list) { return panel_at(panel, panel_group_member(panel, list, ControlType::scroll_bar)); }
+Control* bar_control(Panel& panel, i32 list) {
+  return panel_at(panel, panel_group_member(panel, list, ControlType::scroll_bar));
+}
 
 ScrollBar* bar_of(Panel& panel, i32 list) {
   Control* bar = bar_control(panel, list);
@@ -46,14 +48,16 @@ i32 panel_group_member(const Panel& panel, i32 index, ControlType kind) {
   if (index < 1 || index >= std::ssize(panel.controls)) return -1;
   for (std::size_t i = 1; i < panel.controls.size(); ++i) {
     const Control& other = panel.controls[i];
-    if (other.kind == kind && grouped(other, panel.controls[static_cast<std::size_t>(index)])) return static_cast<i32>(i);
+    if (other.kind == kind && grouped(other, panel.controls[static_cast<std::size_t>(index)]))
+      return static_cast<i32>(i);
   }
   return -1;
 }
 
 void panel_bind_lists(Panel& panel) {
   for (Control& control : panel.controls) {
-    if (control.kind == ControlType::list) change_list(control, [&](ScrollList& list) { scroll_list_trim(list, panel.row_pitch); });
+    if (control.kind == ControlType::list)
+      change_list(control, [&](ScrollList& list) { scroll_list_trim(list, panel.row_pitch); });
   }
 }
 
@@ -86,7 +90,8 @@ void panel_select_list_row(Panel& panel, std::string_view name, i32 row) {
   const i32 index = panel_find(panel, name);
   Control* control = list_at(panel, index);
   if (!control) return;
-  change_list(*control, [&](ScrollList& list) { scroll_list_select(list, bar_of(panel, index), panel.row_pitch, row); });
+  change_list(*control,
+              [&](ScrollList& list) { scroll_list_select(list, bar_of(panel, index), panel.row_pitch, row); });
   panel_sync_group(panel, index);
 }
 
@@ -94,7 +99,8 @@ bool panel_step_list(Panel& panel, i32 index, bool down) {
   Control* control = list_at(panel, index);
   if (!control) return false;
   bool moved = false;
-  change_list(*control, [&](ScrollList& list) { moved = scroll_list_step(list, bar_of(panel, index), panel.row_pitch, down); });
+  change_list(*control,
+              [&](ScrollList& list) { moved = scroll_list_step(list, bar_of(panel, index), panel.row_pitch, down); });
   panel_sync_group(panel, index);
   return moved;
 }
@@ -116,7 +122,8 @@ ListPress panel_press_list(Panel& panel, i32 index, i32 y) {
 bool panel_scroll_list(Panel& panel, i32 index, i32 rows) {
   Control* control = list_at(panel, index);
   if (!control) return false;
-  const i16 top = static_cast<i16>(std::clamp<i32>(control->top_row + rows, 0, std::max<i32>(control->last_top_row, 0)));
+  const i16 top =
+      static_cast<i16>(std::clamp<i32>(control->top_row + rows, 0, std::max<i32>(control->last_top_row, 0)));
   if (std::exchange(control->top_row, top) == top) return false;
   panel_sync_group(panel, index);
   return true;
@@ -147,7 +154,8 @@ ScrollBar& slider_bar(Control& control) {
 
 i32 slider_press(Panel& panel, gui_input::ScrollHold& hold, i32 index, i32 x, i32 y, u32 tick) {
   Control* control = panel_at(panel, index);
-  if (control && control->kind == ControlType::scroll_bar) return scroll_press(slider_bar(*control), hold, index, x, y, tick) ? index : -1;
+  if (control && control->kind == ControlType::scroll_bar)
+    return scroll_press(slider_bar(*control), hold, index, x, y, tick) ? index : -1;
   scroll_let_go(hold);
   scroll_move(hold, x, y);
   return -1;

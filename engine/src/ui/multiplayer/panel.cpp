@@ -11,9 +11,16 @@ namespace {
 
 Control control_of(const gui_layout::Gadget& gadget) {
   const gui_layout::CommonFields& common = gadget.common;
-  Control control{.name = common.name, .kind = static_cast<ControlType>(common.id), .x = common.xpos, .y = common.ypos,
-                  .width = common.width, .height = common.height, .attribs = common.attribs, .group = common.assoc,
-                  .active = common.active != 0, .sprite = common.name};
+  Control control{.name = common.name,
+                  .kind = static_cast<ControlType>(common.id),
+                  .x = common.xpos,
+                  .y = common.ypos,
+                  .width = common.width,
+                  .height = common.height,
+                  .attribs = common.attribs,
+                  .group = common.assoc,
+                  .active = common.active != 0,
+                  .sprite = common.name};
   if (const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields)) {
     control.text = button->text;
     control.stage = static_cast<u8>(button->status);
@@ -117,8 +124,12 @@ std::string numbered(std::string_view name, i32 number) { return std::string{nam
 
 void panel_set_stage(Panel& panel, std::string_view name, u32 stage) { set_field(panel, name, &Control::stage, stage); }
 void panel_set_value(Panel& panel, std::string_view name, i32 value) { set_field(panel, name, &Control::value, value); }
-void panel_set_active(Panel& panel, std::string_view name, bool active) { set_field(panel, name, &Control::active, active); }
-void panel_set_grayed(Panel& panel, std::string_view name, bool grayed) { set_field(panel, name, &Control::grayed, grayed); }
+void panel_set_active(Panel& panel, std::string_view name, bool active) {
+  set_field(panel, name, &Control::active, active);
+}
+void panel_set_grayed(Panel& panel, std::string_view name, bool grayed) {
+  set_field(panel, name, &Control::grayed, grayed);
+}
 void panel_set_focus(Panel& panel, std::string_view name) { panel.focus = panel_find(panel, name); }
 
 void panel_set_text(Panel& panel, std::string_view name, std::string_view text) {
@@ -149,7 +160,8 @@ i32 panel_hit(const Panel& panel, i32 x, i32 y) {
 
 bool panel_press(Panel& panel, i32 index, u8 press_value) {
   Control* control = panel_at(panel, index);
-  if (!control || control->grayed || !control->active || (control->kind == ControlType::surface && !control->hot)) return false;
+  if (!control || control->grayed || !control->active || (control->kind == ControlType::surface && !control->hot))
+    return false;
   if (control->kind == ControlType::button) {
     if (control->stages > 1) control->stage = static_cast<u8>((control->stage + 1) % control->stages);
     if (control->attribs & control_attrib::toggle) control->value = !control->value;
@@ -159,7 +171,9 @@ bool panel_press(Panel& panel, i32 index, u8 press_value) {
   return panel.redraw = true;
 }
 
-bool panel_press(Panel& panel, std::string_view name, u8 press_value) { return panel_press(panel, panel_find(panel, name), press_value); }
+bool panel_press(Panel& panel, std::string_view name, u8 press_value) {
+  return panel_press(panel, panel_find(panel, name), press_value);
+}
 
 i32 panel_clone(Panel& panel, i32 index, char last_character, i32 down) {
   Control* copy = append_copy(panel, index);

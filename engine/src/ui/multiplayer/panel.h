@@ -20,7 +20,8 @@ constexpr u8 left_button = 1, right_button = 2;  // press values
 
 // Bits of `Control::attribs`.
 namespace control_attrib {
-constexpr u32 left = 1, centre = 2, no_sprite = 0x10, toggle = 0x80, art_cycle = 0x100, plain_face = 0x8000, no_quick_key = 0x10000;
+constexpr u32 left = 1, centre = 2, no_sprite = 0x10, toggle = 0x80, art_cycle = 0x100, plain_face = 0x8000,
+              no_quick_key = 0x10000;
 }
 
 struct Control {

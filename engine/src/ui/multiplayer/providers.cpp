@@ -26,7 +26,11 @@ ConnectAction accept_address(Lobby& lobby, ConnectState& state, const Panel& pan
 
 ProviderKind provider_kind(const Guid& guid) {
   using enum ProviderKind;
-  return guid == kProviderGuidModem ? modem : guid == kProviderGuidTcpip ? tcpip : guid == kProviderGuidIpx ? ipx : guid == kProviderGuidSerial ? serial : other;
+  return guid == kProviderGuidModem    ? modem
+         : guid == kProviderGuidTcpip  ? tcpip
+         : guid == kProviderGuidIpx    ? ipx
+         : guid == kProviderGuidSerial ? serial
+                                       : other;
 }
 
 void providers_open(Lobby& lobby, ConnectState& state, Panel& panel) {
@@ -45,7 +49,8 @@ void providers_open(Lobby& lobby, ConnectState& state, Panel& panel) {
 }
 
 bool providers_take_launch(Lobby& lobby, ConnectState& state) {
-  constexpr ProviderKind launched[] = {ProviderKind::tcpip, ProviderKind::ipx, ProviderKind::modem, ProviderKind::serial};
+  constexpr ProviderKind launched[] = {ProviderKind::tcpip, ProviderKind::ipx, ProviderKind::modem,
+                                       ProviderKind::serial};
   LaunchBlock* block = lobby.launch_link.block;
   if (!block || block->kind < launch_kind::tcpip || block->kind > launch_kind::serial) return false;
   const ProviderKind wanted = launched[std::exchange(block->kind, launch_kind::none) - launch_kind::tcpip];
@@ -80,7 +85,10 @@ ConnectAction providers_handle_event(Lobby& lobby, ConnectState& state, Panel& p
 void tcp_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   const LaunchBlock* block = lobby.launch_link.block;
   state.launch_address = block && !block->address.empty();
-  panel_set_text(panel, "ADDRESS", state.launch_address ? block->address : state.settings_read ? state.settings_read() : "");
+  panel_set_text(panel, "ADDRESS",
+                 state.launch_address  ? block->address
+                 : state.settings_read ? state.settings_read()
+                                       : "");
   panel_set_focus(panel, "ADDRESS");
 }
 

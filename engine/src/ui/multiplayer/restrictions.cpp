@@ -23,7 +23,10 @@ void set_limit(Lobby& lobby, RestrictEntry& entry, i32 limit) {
 }
 
 void show_count(const Lobby& lobby, Panel& panel, i32 row, const RestrictEntry* entry) {
-  panel_set_text(panel, numbered("COUNT", row), !entry ? "" : entry->limit < 0 ? lobby_translate(lobby, "No Limit") : std::to_string(entry->limit));
+  panel_set_text(panel, numbered("COUNT", row),
+                 !entry             ? ""
+                 : entry->limit < 0 ? lobby_translate(lobby, "No Limit")
+                                    : std::to_string(entry->limit));
 }
 
 void restrict_update_sliders(const Lobby& lobby, RestrictPanel& state, Panel& panel) {
@@ -60,7 +63,8 @@ i32 hidden_entries(const RestrictPanel& state) { return std::max(entry_count(sta
 
 void scroll_to(Lobby& lobby, RestrictPanel& state, Panel& panel, i32 entry) {
   state.first_entry = std::clamp(entry, 0, hidden_entries(state));
-  if (Control* list = panel_control(panel, "DESCLIST")) list->top_row = static_cast<i16>(state.first_entry * lines_per_entry);
+  if (Control* list = panel_control(panel, "DESCLIST"))
+    list->top_row = static_cast<i16>(state.first_entry * lines_per_entry);
   restrict_update_sliders(lobby, state, panel);
 }
 
@@ -102,10 +106,15 @@ void restrict_open(Lobby& lobby, RestrictPanel& state, Panel& panel) {
     if (unit.unrestrictable || unit.name.empty()) continue;
     const UnitSyncRecord record = unit_sync_lookup(lobby, unit.id);
     state.entries.push_back({.title = std::string{data::languages::unit_display_name(unit.file_name, unit.name)},
-                             .details = unit.description + " " + std::to_string(trunc_i32(unit.metal)) + "M  " + std::to_string(trunc_i32(unit.energy)) + "E",
-                             .unit = i, .limit = record.limit, .opening_limit = record.limit, .available = record.agreed});
+                             .details = unit.description + " " + std::to_string(trunc_i32(unit.metal)) + "M  " +
+                                        std::to_string(trunc_i32(unit.energy)) + "E",
+                             .unit = i,
+                             .limit = record.limit,
+                             .opening_limit = record.limit,
+                             .available = record.agreed});
   }
-  std::ranges::stable_sort(state.entries, {}, [](const RestrictEntry& entry) { return std::tie(entry.title, entry.details); });
+  std::ranges::stable_sort(state.entries, {},
+                           [](const RestrictEntry& entry) { return std::tie(entry.title, entry.details); });
   std::vector<std::string> lines;
   for (const RestrictEntry& entry : state.entries) lines.insert(lines.end(), {entry.title, entry.details});
   panel_fill_list(panel, "DESCLIST", std::move(lines));
@@ -118,7 +127,8 @@ void restrict_follow_list(Lobby& lobby, RestrictPanel& state, Panel& panel) {
   const Control* list = panel_control(panel, "DESCLIST");
   const i32 top = list ? list->top_row : 0;  // half an entry counts as a whole one, in the direction of the move
   scroll_to(lobby, state, panel, (top + (top > state.first_entry * lines_per_entry)) / lines_per_entry);
-  if (Control* slider = panel_control(panel, "SCROLLSLIDER")) scroll_set_value(slider->scroll_bar, static_cast<u32>(state.first_entry));
+  if (Control* slider = panel_control(panel, "SCROLLSLIDER"))
+    scroll_set_value(slider->scroll_bar, static_cast<u32>(state.first_entry));
   restrict_update_totals(lobby, state, panel);
 }
 
@@ -150,10 +160,12 @@ RestrictAction restrict_handle_event(Lobby& lobby, RestrictPanel& state, Panel& 
     return RestrictAction::close;
   }
   if (press.is("Reset")) {
-    for (RestrictEntry& entry : state.entries) set_limit(lobby, entry, lobby.units[entry.unit].restricted ? 0 : greatest_limit);
+    for (RestrictEntry& entry : state.entries)
+      set_limit(lobby, entry, lobby.units[entry.unit].restricted ? 0 : greatest_limit);
     restrict_update_sliders(lobby, state, panel);
   }
-  if (press.is("SCROLLSLIDER")) scroll_to(lobby, state, panel, static_cast<i32>(scroll_value(panel_control(panel, "SCROLLSLIDER")->scroll_bar)));
+  if (press.is("SCROLLSLIDER"))
+    scroll_to(lobby, state, panel, static_cast<i32>(scroll_value(panel_control(panel, "SCROLLSLIDER")->scroll_bar)));
   for (i32 row = 0; row < restrict_rows; ++row) {
     if (press.is(numbered("SLIDER", row))) restrict_on_count_slider(lobby, state, panel, row);
   }
@@ -162,7 +174,8 @@ RestrictAction restrict_handle_event(Lobby& lobby, RestrictPanel& state, Panel& 
 
 void restrict_close(Lobby& lobby, RestrictPanel& state) {
   restrict_free_pictures(lobby, state);
-  for (const RestrictEntry& entry : state.entries) unit_sync_set_enabled(lobby, lobby.units[entry.unit].id, entry.limit != 0);
+  for (const RestrictEntry& entry : state.entries)
+    unit_sync_set_enabled(lobby, lobby.units[entry.unit].id, entry.limit != 0);
 }
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -15,7 +15,7 @@ struct RestrictEntry {
   i32 opening_limit = no_unit_limit;
   bool available = false;  // every machine holds it
   bool picture_asked = false;
-  u32 picture = 0;         // a handle; 0 for none
+  u32 picture = 0;  // a handle; 0 for none
 };
 
 struct RestrictPanel {

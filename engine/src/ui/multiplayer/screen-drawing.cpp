@@ -23,7 +23,8 @@ constexpr Rect32 whole_screen{0, 0, screen_width - 1, screen_height - 1};
 constexpr u32 caret_blink_ms = 500;
 
 const Sequence* find_sequence(const formats::gaf::Archive& archive, std::string_view name) {
-  const auto found = std::ranges::find_if(archive.sequences, [&](const Sequence& s) { return base::same_letters(s.name, name); });
+  const auto found =
+      std::ranges::find_if(archive.sequences, [&](const Sequence& s) { return base::same_letters(s.name, name); });
   return found == archive.sequences.end() || found->frames.empty() ? nullptr : &*found;
 }
 
@@ -54,10 +55,12 @@ void draw_skin(Frame& frame, const ScreenResources& art, const char* name, const
   const Sequence* tiles = find_sequence(art.shared_sprites, name);
   const i32 width = rect.right - rect.left + 1, height = rect.bottom - rect.top + 1;
   if (width < 1 || height < 1) return;
-  Frame skin{static_cast<u32>(width), static_cast<u32>(height), std::vector<u8>(static_cast<std::size_t>(width * height * 3))};
+  Frame skin{static_cast<u32>(width), static_cast<u32>(height),
+             std::vector<u8>(static_cast<std::size_t>(width * height * 3))};
   if (tiles && tiles->frames.size() >= 9) {
     for (const auto& tile : gui_layout::skin_tiles(width, height, tiles->frames[0].width, tiles->frames[0].height)) {
-      if (const auto picture = render_normal(tiles->frames[tile.frame])) blit(skin, *picture.value, tile.x, tile.y, screen_palette(art));
+      if (const auto picture = render_normal(tiles->frames[tile.frame]))
+        blit(skin, *picture.value, tile.x, tile.y, screen_palette(art));
     }
   }
   stretch(frame, {rect.left, rect.top, width, height}, skin, {0, 0, width, height});
@@ -94,43 +97,59 @@ class PanelPainter {
 
   void draw_face() {
     const Control& header = panel_.controls.front();
-    if (!has_picture()) return draw_skin(frame_, art_, "BackTile", rect_at(loaded_.x, loaded_.y, header.width, header.height));
+    if (!has_picture())
+      return draw_skin(frame_, art_, "BackTile", rect_at(loaded_.x, loaded_.y, header.width, header.height));
     const Image& picture = art_.background;
     const i32 width = std::min<i32>(picture.width, header.width), height = std::min<i32>(picture.height, header.height);
-    if (width == screen_width && picture.rgb.size() == frame_.pixels.size()) return void(std::ranges::copy(picture.rgb, frame_.pixels.begin()));
+    if (width == screen_width && picture.rgb.size() == frame_.pixels.size())
+      return void(std::ranges::copy(picture.rgb, frame_.pixels.begin()));
     draw_image(frame_, picture, rect_at(loaded_.x, loaded_.y, width, height), width, height);
   }
 
-  Gadget& add_gadget(const Control& control) { return art_.layout.emplace_back(gadget_of(control, loaded_.x, loaded_.y)); }
+  Gadget& add_gadget(const Control& control) {
+    return art_.layout.emplace_back(gadget_of(control, loaded_.x, loaded_.y));
+  }
 
   void add(Control& control, i32 index) {
     switch (control.kind) {
-      case ControlType::button: return add_button(control, index);
-      case ControlType::list: return add_list(control);
-      case ControlType::text_box: return draw_text_box(control, on_top_ && panel_.focus == index);
-      case ControlType::scroll_bar: return add_scroll_bar(control, index);
-      case ControlType::label: return add_label(control);
-      case ControlType::surface: return draw_indicator(control) ? void() : draw_picture(control);
-      default: return;
+      case ControlType::button:
+        return add_button(control, index);
+      case ControlType::list:
+        return add_list(control);
+      case ControlType::text_box:
+        return draw_text_box(control, on_top_ && panel_.focus == index);
+      case ControlType::scroll_bar:
+        return add_scroll_bar(control, index);
+      case ControlType::label:
+        return add_label(control);
+      case ControlType::surface:
+        return draw_indicator(control) ? void() : draw_picture(control);
+      default:
+        return;
     }
   }
 
   // A control without a caption whose pictures are its stages.
   bool draw_indicator(const Control& control) {
     const Sequence* own = find_sequence(art_.sprites, control.sprite);
-    const Sequence* pictures = own ? own : control.sprite.starts_with("LOGO") ? find_sequence(art_.logos, "32xlogos") : nullptr;
+    const Sequence* pictures = own                                  ? own
+                               : control.sprite.starts_with("LOGO") ? find_sequence(art_.logos, "32xlogos")
+                                                                    : nullptr;
     if (!pictures || !control.text.empty() || (control.attribs & control_attrib::toggle)) return false;
-    const auto picture = render_normal(pictures->frames[std::min<std::size_t>(control.stage, pictures->frames.size() - 1)]);
+    const auto picture =
+        render_normal(pictures->frames[std::min<std::size_t>(control.stage, pictures->frames.size() - 1)]);
     if (!picture) return true;
     const Rect32 area = area_of(control);
-    blit_stretched(frame_, *picture.value, area.left, area.top, own ? picture.value->width : control.width, own ? picture.value->height : control.height, screen_palette(art_));
+    blit_stretched(frame_, *picture.value, area.left, area.top, own ? picture.value->width : control.width,
+                   own ? picture.value->height : control.height, screen_palette(art_));
     return true;
   }
 
   void add_button(const Control& control, i32 index) {
     if (draw_indicator(control)) return;
     Gadget& gadget = add_gadget(control);
-    gadget.common.colorf = static_cast<i16>(std::min(control.phase, static_cast<u8>(31 - control.phase)));  // swells and fades
+    gadget.common.colorf =
+        static_cast<i16>(std::min(control.phase, static_cast<u8>(31 - control.phase)));  // swells and fades
     const bool toggle = control.attribs & control_attrib::toggle;
     const bool down = toggle ? control.value != 0 : on_top_ && host_.held_control == index;
     ButtonPresentation& look = buttons_.emplace_back();
@@ -158,7 +177,8 @@ class PanelPainter {
 
   void add_list(const Control& control) {
     const bool chat = control.name == "OUTPUT";
-    if (const Rect32 area = area_of(control); !has_picture()) draw_skin(frame_, art_, "LISTBOX", {area.left - 2, area.top - 2, area.right + 2, area.bottom + 2});
+    if (const Rect32 area = area_of(control); !has_picture())
+      draw_skin(frame_, art_, "LISTBOX", {area.left - 2, area.top - 2, area.right + 2, area.bottom + 2});
     Gadget& gadget = add_gadget(control);
     if (chat) gadget.fields = gui_layout::ListBoxFields{chat_line_height};
     lists_.push_back({control.name, control.items, static_cast<u64>(std::max<i16>(control.top_row, 0)), std::nullopt});
@@ -182,11 +202,14 @@ class PanelPainter {
     const std::string whole = control.name == "PASSWORD" ? std::string(control.text.size(), '*') : control.text;
     std::string_view text = whole;  // its end stays in view
     const auto width = [&] { return measure_fnt_game_text({art_.font, text}); };
-    while (!text.empty() && (width() > control.width - 2 * margin || (text.size() < whole.size() && (text[0] & 0xC0) == 0x80))) text.remove_prefix(1);
+    while (!text.empty() &&
+           (width() > control.width - 2 * margin || (text.size() < whole.size() && (text[0] & 0xC0) == 0x80)))
+      text.remove_prefix(1);
     const i32 top = area.top + (control.height - panel_.row_pitch) / 2, end = area.left + margin + width();
     draw_clipped_text(frame_, art_.font, text, area.left + margin, top, area, screen_palette(art_));
     const Rgb ink = fnt_font_colour(art_.font, screen_palette(art_));
-    if (typing && milliseconds(host_.lobby) / caret_blink_ms % 2 == 0) fill(frame_, {end + 1, area.top + 3, end + 1, area.bottom - 3}, &ink.red);
+    if (typing && milliseconds(host_.lobby) / caret_blink_ms % 2 == 0)
+      fill(frame_, {end + 1, area.top + 3, end + 1, area.bottom - 3}, &ink.red);
   }
 
   void draw_picture(const Control& control) {
@@ -215,15 +238,18 @@ void draw_unit_pictures(const ScreenHost& host, Frame& frame) {
   const Control* place = panel_control(host.over.panel, "PICLIST");
   const Control* texts = panel_control(host.over.panel, "DESCLIST");
   const RestrictPanel& state = host.restrictions;
-  for (i32 row = 0; place && texts && row < restrict_rows && state.first_entry + row < std::ssize(state.entries); ++row) {
+  for (i32 row = 0; place && texts && row < restrict_rows && state.first_entry + row < std::ssize(state.entries);
+       ++row) {
     const RestrictEntry& entry = state.entries[static_cast<std::size_t>(state.first_entry + row)];
-    const Rect32 box = rect_at(host.over.x + place->x, host.over.y + place->y + row * restrict_row_height + 1, restrict_row_height - 1, restrict_row_height - 1);
+    const Rect32 box = rect_at(host.over.x + place->x, host.over.y + place->y + row * restrict_row_height + 1,
+                               restrict_row_height - 1, restrict_row_height - 1);
     if (entry.picture - 1 < host.pictures.size()) {
       const Image& picture = host.pictures[entry.picture - 1];
       if (!picture.rgb.empty()) draw_image(frame, picture, box, picture.width, picture.height);
     }
     if (entry.available && entry.limit != 0) continue;
-    gray_and_shade(frame, {box.left, box.top, host.over.x + texts->x + texts->width - 1, box.bottom}, host.over.resources);
+    gray_and_shade(frame, {box.left, box.top, host.over.x + texts->x + texts->width - 1, box.bottom},
+                   host.over.resources);
   }
 }
 
@@ -249,11 +275,17 @@ void draw_message(ScreenHost& host, Frame& frame) {
   const Rect32 box = rect_at((screen_width - width) / 2, (screen_height - height) / 2, width, height);
   draw_skin(frame, art, "BackTile", box);
   for (i32 y = box.top + margin; const std::string& line : lines) {
-    draw_clipped_text(frame, art.font, line, (screen_width - measure_fnt_game_text({art.font, line})) / 2, y, box, screen_palette(art));
+    draw_clipped_text(frame, art.font, line, (screen_width - measure_fnt_game_text({art.font, line})) / 2, y, box,
+                      screen_palette(art));
     y += pitch;
   }
   if (multiplayer_waits(host)) return;
-  const Control button{.name = "OK", .kind = ControlType::button, .width = button_width, .height = button_height, .attribs = control_attrib::centre, .text = lobby_translate(host.lobby, "OK")};
+  const Control button{.name = "OK",
+                       .kind = ControlType::button,
+                       .width = button_width,
+                       .height = button_height,
+                       .attribs = control_attrib::centre,
+                       .text = lobby_translate(host.lobby, "OK")};
   art.layout = {gadget_of(button, (screen_width - button_width) / 2, box.top + margin + text_height + margin / 2)};
   render_gadgets_onto(frame, art, {}, {});
 }
@@ -267,7 +299,8 @@ void darken(const ScreenHost& host, Frame& frame) {
 void multiplayer_draw(ScreenHost& host, Frame& frame) {
   if (!multiplayer_showing(host)) return;
   const bool asks = !host.message.empty(), covered = host.side != SidePanel::none;
-  const bool hidden = covered && host.over.panel.controls.front().width >= screen_width && host.over.panel.controls.front().height >= screen_height;
+  const bool hidden = covered && host.over.panel.controls.front().width >= screen_width &&
+                      host.over.panel.controls.front().height >= screen_height;
   std::ranges::fill(frame.pixels, 0);
   if (!hidden) PanelPainter{host, host.main, frame, !covered && !asks}.paint();
   if (covered && !hidden) darken(host, frame);

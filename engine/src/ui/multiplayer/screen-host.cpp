@@ -81,12 +81,14 @@ void open_provider(ScreenHost& host) {
     case ProviderKind::serial:
       return lobby_message(host.lobby, "Modem and serial connections are not available in this build.");
     default:
-      return follow(host, connect_open_service(host.lobby, connect, "") ? ConnectAction::game_list : ConnectAction::providers);
+      return follow(
+          host, connect_open_service(host.lobby, connect, "") ? ConnectAction::game_list : ConnectAction::providers);
   }
 }
 
 void open_game_list(ScreenHost& host) {
-  if (!game_list_open(host.lobby, host.connect, show_screen(host, MultiplayerScreen::game_list, "selgame"))) return open_providers(host);
+  if (!game_list_open(host.lobby, host.connect, show_screen(host, MultiplayerScreen::game_list, "selgame")))
+    return open_providers(host);
   connect_show_error_text(host.lobby, host.connect);
 }
 
@@ -108,18 +110,26 @@ void leave_battle_room(ScreenHost& host) {
 
 void follow(ScreenHost& host, ConnectAction action) {
   switch (action) {
-    case ConnectAction::none: return;
-    case ConnectAction::leave: return return_to_main_menu(host);
-    case ConnectAction::host_not_found: return leave_program(host, true);
-    case ConnectAction::settings: return host.hooks.options ? host.hooks.options() : void();
-    case ConnectAction::provider_chosen: return open_provider(host);
-    case ConnectAction::providers: return open_providers(host);
-    case ConnectAction::game_list: return open_game_list(host);
+    case ConnectAction::none:
+      return;
+    case ConnectAction::leave:
+      return return_to_main_menu(host);
+    case ConnectAction::host_not_found:
+      return leave_program(host, true);
+    case ConnectAction::settings:
+      return host.hooks.options ? host.hooks.options() : void();
+    case ConnectAction::provider_chosen:
+      return open_provider(host);
+    case ConnectAction::providers:
+      return open_providers(host);
+    case ConnectAction::game_list:
+      return open_game_list(host);
     case ConnectAction::new_game:
       new_game_open(host.lobby, host.connect, show_screen(host, MultiplayerScreen::new_game, "newmulti"));
       return follow(host, host.connect.host_now ? ConnectAction::host : ConnectAction::none);
     case ConnectAction::host:
-      return connect_host(host.lobby, host.connect) ? open_battle_room(host) : lobby_message(host.lobby, "The game could not be created.");
+      return connect_host(host.lobby, host.connect) ? open_battle_room(host)
+                                                    : lobby_message(host.lobby, "The game could not be created.");
     case ConnectAction::join:
     case ConnectAction::watch:
       if (connect_join(host.lobby, host.connect, action == ConnectAction::watch)) open_battle_room(host);
@@ -129,17 +139,24 @@ void follow(ScreenHost& host, ConnectAction action) {
 void follow(ScreenHost& host, LobbyAction action) {
   Lobby& lobby = host.lobby;
   switch (action) {
-    case LobbyAction::none: return;
-    case LobbyAction::leave: return leave_battle_room(host);
+    case LobbyAction::none:
+      return;
+    case LobbyAction::leave:
+      return leave_battle_room(host);
     case LobbyAction::start:
       host.match_due = true;
       return;
     case LobbyAction::choose_map:
-      if (!mapselect_open(lobby, host.map_choice, show_side_panel(host, SidePanel::map_choice, "selmap", "dselectmap2"))) close_side_panel(host);
+      if (!mapselect_open(lobby, host.map_choice,
+                          show_side_panel(host, SidePanel::map_choice, "selmap", "dselectmap2")))
+        close_side_panel(host);
       return;
-    case LobbyAction::view_map: return viewmap_open(lobby, show_side_panel(host, SidePanel::map_view, "viewmap"));
-    case LobbyAction::restrictions: return restrict_open(lobby, host.restrictions, show_side_panel(host, SidePanel::restrictions, "restrict2"));
-    case LobbyAction::confirm_removal: return confirm_open(lobby, show_side_panel(host, SidePanel::rejection, "yesorno"), lobby.confirm_seat);
+    case LobbyAction::view_map:
+      return viewmap_open(lobby, show_side_panel(host, SidePanel::map_view, "viewmap"));
+    case LobbyAction::restrictions:
+      return restrict_open(lobby, host.restrictions, show_side_panel(host, SidePanel::restrictions, "restrict2"));
+    case LobbyAction::confirm_removal:
+      return confirm_open(lobby, show_side_panel(host, SidePanel::rejection, "yesorno"), lobby.confirm_seat);
   }
 }
 
@@ -148,13 +165,18 @@ bool handle_side_press(ScreenHost& host) {
   Lobby& lobby = host.lobby;
   Panel& panel = host.over.panel;
   switch (host.side) {
-    case SidePanel::rejection: return confirm_handle_event(lobby, panel);
-    case SidePanel::timeout: return timeout_handle_event(lobby, panel, host.silent_player);
-    case SidePanel::map_view: return viewmap_handle_event(lobby, panel);
-    case SidePanel::map_choice: return mapselect_handle_event(lobby, host.map_choice, panel);
+    case SidePanel::rejection:
+      return confirm_handle_event(lobby, panel);
+    case SidePanel::timeout:
+      return timeout_handle_event(lobby, panel, host.silent_player);
+    case SidePanel::map_view:
+      return viewmap_handle_event(lobby, panel);
+    case SidePanel::map_choice:
+      return mapselect_handle_event(lobby, host.map_choice, panel);
     case SidePanel::restrictions: {
       const RestrictAction action = restrict_handle_event(lobby, host.restrictions, panel);
-      if (action == RestrictAction::load || action == RestrictAction::save) lobby_message(lobby, "Restriction lists are loaded and saved by the options package.");
+      if (action == RestrictAction::load || action == RestrictAction::save)
+        lobby_message(lobby, "Restriction lists are loaded and saved by the options package.");
       return action == RestrictAction::close;
     }
     case SidePanel::exit: {
@@ -174,15 +196,19 @@ void tick_side_panel(ScreenHost& host) {
     host.silent_player = lobby.timed_out_player;
     timeout_open(lobby, show_side_panel(host, SidePanel::timeout, "timeout"), host.silent_player);
   }
-  if (host.side == SidePanel::timeout && timeout_tick(lobby, host.over.panel, host.silent_player)) close_side_panel(host);
-  if (host.side == SidePanel::rejection && lobby.confirm_seat == no_player) close_side_panel(host);  // he has gone by himself
+  if (host.side == SidePanel::timeout && timeout_tick(lobby, host.over.panel, host.silent_player))
+    close_side_panel(host);
+  if (host.side == SidePanel::rejection && lobby.confirm_seat == no_player)
+    close_side_panel(host);  // he has gone by himself
   if (host.side == SidePanel::restrictions) restrict_tick(lobby, host.restrictions, host.over.panel);
 }
 
 void tick_battle_room(ScreenHost& host) {
   const u32 now = lobby_now(host.lobby);
   if (host.match_due || std::exchange(host.room_pass, now) == now) return;
-  const LobbyFront front = host.side == SidePanel::none ? LobbyFront::room : host.side == SidePanel::map_view ? LobbyFront::map_view : LobbyFront::other;
+  const LobbyFront front = host.side == SidePanel::none       ? LobbyFront::room
+                           : host.side == SidePanel::map_view ? LobbyFront::map_view
+                                                              : LobbyFront::other;
   const LobbyAction action = lobby_tick(host.lobby, host.main.panel, front, &host.over.panel);
   action == LobbyAction::none ? tick_side_panel(host) : follow(host, action);
 }
@@ -217,7 +243,9 @@ ScreenHost& multiplayer_host() {
   return host;
 }
 
-void multiplayer_bind_net(const LobbyNet& net, ScreenHost& host) { host.lobby.net = net.context ? net : loopback_lobby_net(host.loopback); }
+void multiplayer_bind_net(const LobbyNet& net, ScreenHost& host) {
+  host.lobby.net = net.context ? net : loopback_lobby_net(host.loopback);
+}
 
 void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host) {
   host.assets = assets;
@@ -243,7 +271,9 @@ void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_vi
 
 void multiplayer_bind_lobby_buttons(u8 bits, ScreenHost& host) { host.lobby.lobby_buttons = bits; }
 
-void multiplayer_bind_player_timeout(i32 seconds, ScreenHost& host) { host.game->session.player_timeout = seconds > 0 ? seconds : default_player_timeout; }
+void multiplayer_bind_player_timeout(i32 seconds, ScreenHost& host) {
+  host.game->session.player_timeout = seconds > 0 ? seconds : default_player_timeout;
+}
 
 void multiplayer_bind_launch_link(const LaunchLink& link, ScreenHost& host) { host.lobby.launch_link = link; }
 
@@ -268,7 +298,8 @@ void multiplayer_open(ScreenHost& host) {
 void multiplayer_tick(ScreenHost& host) {
   if (!multiplayer_showing(host)) return;
   tick_held_slider(host);
-  if (host.screen == MultiplayerScreen::game_list) follow(host, game_list_tick(host.lobby, host.connect, host.main.panel));
+  if (host.screen == MultiplayerScreen::game_list)
+    follow(host, game_list_tick(host.lobby, host.connect, host.main.panel));
   if (host.screen == MultiplayerScreen::battle_room) tick_battle_room(host);
   if (std::exchange(host.match_due, false)) hand_over_to_match(host);
 }
@@ -279,11 +310,16 @@ void multiplayer_handle_press(ScreenHost& host) {
   if (host.match_due) return;
   if (host.side != SidePanel::none) return handle_side_press(host) ? close_side_panel(host) : void();
   switch (host.screen) {
-    case MultiplayerScreen::providers: return follow(host, providers_handle_event(lobby, host.connect, panel));
-    case MultiplayerScreen::game_list: return follow(host, game_list_handle_event(lobby, host.connect, panel));
-    case MultiplayerScreen::new_game: return follow(host, new_game_handle_event(lobby, host.connect, panel));
-    case MultiplayerScreen::battle_room: return follow(host, lobby_handle_event(lobby, panel));
-    case MultiplayerScreen::none: return;
+    case MultiplayerScreen::providers:
+      return follow(host, providers_handle_event(lobby, host.connect, panel));
+    case MultiplayerScreen::game_list:
+      return follow(host, game_list_handle_event(lobby, host.connect, panel));
+    case MultiplayerScreen::new_game:
+      return follow(host, new_game_handle_event(lobby, host.connect, panel));
+    case MultiplayerScreen::battle_room:
+      return follow(host, lobby_handle_event(lobby, panel));
+    case MultiplayerScreen::none:
+      return;
   }
 }
 

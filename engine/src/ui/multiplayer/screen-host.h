@@ -66,7 +66,7 @@ struct ScreenHost {
   u32 silent_player = 0;  // whom the timeout panel is about
   bool match_due = false;
   std::optional<u32> room_pass;  // the tick of the last one
-  std::string message;  // lies over everything until it is answered
+  std::string message;           // lies over everything until it is answered
 
   gui_input::ScrollHold hold;
   i32 held_control = -1, last_pressed = -1;

@@ -33,7 +33,8 @@ void list_changed(ScreenHost& host) {
   Panel& panel = top(host).panel;
   if (host.side == SidePanel::map_choice) mapselect_preview(host.lobby, host.map_choice, panel);
   if (host.side == SidePanel::restrictions) restrict_follow_list(host.lobby, host.restrictions, panel);
-  if (host.side == SidePanel::none && host.screen == MultiplayerScreen::game_list) game_list_refresh_join(host.lobby, host.connect, panel);
+  if (host.side == SidePanel::none && host.screen == MultiplayerScreen::game_list)
+    game_list_refresh_join(host.lobby, host.connect, panel);
 }
 
 void notify_slider(ScreenHost& host, i32 index) {
@@ -61,11 +62,17 @@ bool click(ScreenHost& host, i32 index, i32 y, u8 value) {
   const bool soon = now - std::exchange(host.last_press_ms, now) < double_click_ms;
   if (!control || control->grayed || !control->active) return false;
   switch (control->kind) {
-    case ControlType::list: click_list(host, index, y, same && soon); return true;
-    case ControlType::text_box: panel.focus = index; return true;
+    case ControlType::list:
+      click_list(host, index, y, same && soon);
+      return true;
+    case ControlType::text_box:
+      panel.focus = index;
+      return true;
     case ControlType::scroll_bar:
-    case ControlType::label: return false;
-    default: return press(host, index, value);
+    case ControlType::label:
+      return false;
+    default:
+      return press(host, index, value);
   }
 }
 
@@ -77,16 +84,19 @@ void turn_wheel(ScreenHost& host, i32 index, i32 rows) {
   const i32 list = control->kind == ControlType::list ? index : panel_group_member(panel, index, ControlType::list);
   if (list >= 0) {
     if (panel_scroll_list(panel, list, rows) && host.side == SidePanel::restrictions) list_changed(host);
-  } else if (control->kind == ControlType::scroll_bar && !control->grayed && scroll_step(slider_bar(*control), rows < 0)) {
+  } else if (control->kind == ControlType::scroll_bar && !control->grayed &&
+             scroll_step(slider_bar(*control), rows < 0)) {
     notify_slider(host, index);
   }
 }
 
 void pointer_event(ScreenHost& host, const ScreenInput& input) {
   Panel& panel = top(host).panel;
-  const i32 x = trunc_i32(input.x, 0) - top(host).x, y = trunc_i32(input.y, 0) - top(host).y, hit = panel_hit(panel, x, y);
+  const i32 x = trunc_i32(input.x, 0) - top(host).x, y = trunc_i32(input.y, 0) - top(host).y,
+            hit = panel_hit(panel, x, y);
   if (input.kind == ScreenInputKind::motion) return scroll_move(host.hold, x, y);
-  if (input.kind == ScreenInputKind::wheel) return input.wheel != 0 ? turn_wheel(host, hit, input.wheel > 0 ? -1 : 1) : void();
+  if (input.kind == ScreenInputKind::wheel)
+    return input.wheel != 0 ? turn_wheel(host, hit, input.wheel > 0 ? -1 : 1) : void();
   if (input.button != SDL_BUTTON_LEFT && input.button != SDL_BUTTON_RIGHT) return;
   if (input.kind == ScreenInputKind::button_down) {
     host.held_control = hit;
@@ -103,7 +113,8 @@ void pointer_event(ScreenHost& host, const ScreenInput& input) {
 
 void type_text(Control& box, std::string_view utf8) {
   const std::string text = present::encode_game_text(utf8, present::game_text_settings().utf8);
-  const std::size_t longest = box.value > 0 ? std::min<std::size_t>(static_cast<std::size_t>(box.value), max_control_text) : max_control_text;
+  const std::size_t longest =
+      box.value > 0 ? std::min<std::size_t>(static_cast<std::size_t>(box.value), max_control_text) : max_control_text;
   if (std::ranges::any_of(text, [](char c) { return static_cast<u8>(c) < ' '; })) return;
   box.text = netgame::cut_chat(box.text + text, longest);
 }
@@ -115,7 +126,9 @@ void focus_next_field(Panel& panel, bool backwards) {
     const Control* control = panel_at(panel, index);
     if (!control || !control->active || control->grayed || control->name == "OUTPUT") continue;
     const bool captioned = control->kind == ControlType::button && !control->text.empty();
-    const bool first_list = control->kind == ControlType::list && static_cast<u32>(panel_group_member(panel, index, ControlType::list)) > static_cast<u32>(index);
+    const bool first_list =
+        control->kind == ControlType::list &&
+        static_cast<u32>(panel_group_member(panel, index, ControlType::list)) > static_cast<u32>(index);
     if (!captioned && !first_list && control->kind != ControlType::text_box) continue;
     panel.focus = index;
     return;
@@ -134,7 +147,8 @@ void step_list(ScreenHost& host, bool down) {
 void press_quick_key(ScreenHost& host, i32 key) {
   Panel& panel = top(host).panel;
   for (i32 index = 1; const Control* control = panel_at(panel, index); ++index) {
-    const bool answers = control->kind == ControlType::button && control->quick_key && base::lower(control->quick_key) == key;
+    const bool answers =
+        control->kind == ControlType::button && control->quick_key && base::lower(control->quick_key) == key;
     if (!answers || !control->active || control->grayed) continue;
     host.swallow_text = true;
     press(host, index);
@@ -149,7 +163,8 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
       // In the list of maps a press only shows the map, and Enter is to take it.
-      press(host, host.side == SidePanel::map_choice && focused(panel, ControlType::list) ? panel_find(panel, "LOAD") : panel.focus);
+      press(host, host.side == SidePanel::map_choice && focused(panel, ControlType::list) ? panel_find(panel, "LOAD")
+                                                                                          : panel.focus);
       return;
     case SDLK_ESCAPE:
       for (const char* name : {"PREVMENU", "PREV", "CANCEL", "CHOICE2", "OK"}) {
@@ -157,11 +172,15 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
       }
       return;
     case SDLK_BACKSPACE:
-      if (box && !box->text.empty()) box->text.resize(present::game_text_settings().utf8 ? present::last_character_start(box->text) : box->text.size() - 1);
+      if (box && !box->text.empty())
+        box->text.resize(present::game_text_settings().utf8 ? present::last_character_start(box->text)
+                                                            : box->text.size() - 1);
       return;
-    case SDLK_TAB: return focus_next_field(panel, input.modifiers & SDL_KMOD_SHIFT);
+    case SDLK_TAB:
+      return focus_next_field(panel, input.modifiers & SDL_KMOD_SHIFT);
     case SDLK_UP:
-    case SDLK_DOWN: return step_list(host, static_cast<SDL_Keycode>(input.key) == SDLK_DOWN);
+    case SDLK_DOWN:
+      return step_list(host, static_cast<SDL_Keycode>(input.key) == SDLK_DOWN);
     default:
       if (!box && !(input.modifiers & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI))) press_quick_key(host, input.key);
   }
@@ -170,7 +189,8 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
 bool answers_message(const ScreenInput& input) {
   const auto key = static_cast<SDL_Keycode>(input.key);
   return input.kind == ScreenInputKind::button_up ||
-         (input.kind == ScreenInputKind::key_down && (key == SDLK_RETURN || key == SDLK_KP_ENTER || key == SDLK_ESCAPE));
+         (input.kind == ScreenInputKind::key_down &&
+          (key == SDLK_RETURN || key == SDLK_KP_ENTER || key == SDLK_ESCAPE));
 }
 
 }  // namespace
@@ -190,9 +210,11 @@ void screen_event(ScreenHost& host, const ScreenInput& input) {
       host.swallow_text = false;
       return;
     case ScreenInputKind::text:
-      if (Control* box = focused(top(host).panel, ControlType::text_box); box && input.text && !host.swallow_text) type_text(*box, input.text);
+      if (Control* box = focused(top(host).panel, ControlType::text_box); box && input.text && !host.swallow_text)
+        type_text(*box, input.text);
       return;
-    default: return pointer_event(host, input);
+    default:
+      return pointer_event(host, input);
   }
 }
 

@@ -13,12 +13,14 @@ constexpr std::size_t longest_return_label = 11;
 
 // A knob has fewer places than there are values: what is shown and sent is the record's value, not the knob's.
 void show_slider(Panel& panel, const std::string& name, u32 knob_value, u32 shown, bool move_knob) {
-  if (Control* slider = panel_control(panel, name); slider && move_knob) scroll_set_value(slider->scroll_bar, knob_value);
+  if (Control* slider = panel_control(panel, name); slider && move_knob)
+    scroll_set_value(slider->scroll_bar, knob_value);
   panel_set_text(panel, name + "TEXT", std::to_string(shown));
 }
 
 void show_sliders(Panel& panel, const PlayerSetupInfo& setup, bool move_knobs) {
-  show_slider(panel, "MAXUNITS", static_cast<u32>(std::max(setup.max_units - least_unit_limit, 0)), setup.max_units, move_knobs);
+  show_slider(panel, "MAXUNITS", static_cast<u32>(std::max(setup.max_units - least_unit_limit, 0)), setup.max_units,
+              move_knobs);
   show_slider(panel, "METAL", setup.metal * resource_step, setup.metal * resource_step, move_knobs);
   show_slider(panel, "ENERGY", setup.energy * resource_step, setup.energy * resource_step, move_knobs);
 }
@@ -69,7 +71,8 @@ void take_launch_block(Lobby& lobby, const LaunchBlock& block) {
   if (block.energy) setup.energy = static_cast<u16>(block.energy / resource_step);
   if (block.metal) setup.metal = static_cast<u16>(block.metal / resource_step);
   if (block.side) setup.side = block.side != 1;
-  if (block.team >= 1 && block.team <= no_team) lobby_change_team(lobby, lobby.game->local_player, static_cast<u8>(block.team - 1));
+  if (block.team >= 1 && block.team <= no_team)
+    lobby_change_team(lobby, lobby.game->local_player, static_cast<u8>(block.team - 1));
   if (block.line_of_sight) set_option(setup, line_of_sight, block.line_of_sight < 3);
   choose(block.line_of_sight, 1, altitude_sight);
   choose(block.cheats, 2, cheats);
@@ -105,7 +108,8 @@ void choose_options(Lobby& lobby) {
 
 void gray_what_is_not_ours(const Lobby& lobby, Panel& panel) {
   const bool hosts = local_seat_hosts(lobby), fixed = !hosts || lobby_options_locked(lobby);
-  for (const char* name : {"COMMANDER", "MAPPING", "LOSTYPE", "WATCHING", "CHEATING", "FIXEDLOC", "GAMEOPEN", "MAXUNITS", "METAL", "ENERGY"}) {
+  for (const char* name : {"COMMANDER", "MAPPING", "LOSTYPE", "WATCHING", "CHEATING", "FIXEDLOC", "GAMEOPEN",
+                           "MAXUNITS", "METAL", "ENERGY"}) {
     panel_set_grayed(panel, name, fixed);
   }
   if (lobby_launch_active(lobby)) panel_set_grayed(panel, "COMMANDER", true);
@@ -120,7 +124,9 @@ void gray_what_is_not_ours(const Lobby& lobby, Panel& panel) {
 void name_the_way_back(const Lobby& lobby, Panel& panel) {
   if (!(lobby.game->session.frontend_flags & frontend_flag::from_launcher) && !lobby_launch_active(lobby)) return;
   const std::string label = lobby.launch_link.block ? lobby.launch_link.block->return_label : "";
-  panel_set_text(panel, "PREVMENU", label.empty() || label.size() > longest_return_label ? lobby_translate(lobby, "Previous Menu") : label);
+  panel_set_text(
+      panel, "PREVMENU",
+      label.empty() || label.size() > longest_return_label ? lobby_translate(lobby, "Previous Menu") : label);
 }
 
 }  // namespace
@@ -151,7 +157,8 @@ void lobby_enter_battleroom(Lobby& lobby, Panel& panel) {
   panel_set_active(panel, "battlestart", true);
   panel_set_value(panel, "MESSAGE", max_control_text);
   panel_set_focus(panel, "MESSAGE");
-  lobby_bind_slider(panel, "MAXUNITS", static_cast<u32>(lobby.game->session.unit_limit - least_unit_limit), lobby_on_max_units);
+  lobby_bind_slider(panel, "MAXUNITS", static_cast<u32>(lobby.game->session.unit_limit - least_unit_limit),
+                    lobby_on_max_units);
   lobby_bind_slider(panel, "METAL", resource_range, lobby_on_metal);
   lobby_bind_slider(panel, "ENERGY", resource_range, lobby_on_energy);
   show_sliders(panel, local_info(lobby), true);

@@ -23,7 +23,8 @@ void commit(Lobby& lobby) {
 
 void offer_computer(Lobby& lobby, i32 seat) {
   const PlayerSetupInfo* host = host_info(lobby);
-  if (host && has_option(*host, setup_option::closed)) return lobby_message(lobby, "Can't add another player when game is closed.");
+  if (host && has_option(*host, setup_option::closed))
+    return lobby_message(lobby, "Can't add another player when game is closed.");
   if (lobby.launch_locked || (host && commander_mode(*host) == deathmatch)) return;
   const bool has_one = std::ranges::count(seats(*lobby.game), controller::computer, &Player::controller) > 0;
   if (has_one && !lobby_rules(lobby).setup_multiple_local_ai.on) return;
@@ -72,7 +73,8 @@ void press_side(Lobby& lobby, const Player& player) {
     setup.side = 0;
   } else if (++setup.side >= lobby.game->side_count) {
     setup.side = 0;
-    set_option(setup, setup_option::watching, player.controller == controller::human && host && has_option(*host, setup_option::watchers_allowed));
+    set_option(setup, setup_option::watching,
+               player.controller == controller::human && host && has_option(*host, setup_option::watchers_allowed));
   }
   lobby_notice(lobby, LobbyNotice::sides_changed);
 }
@@ -89,9 +91,11 @@ void press_ally(Lobby& lobby, Player& other) {
 void lobby_cycle_resolution(Lobby& lobby, bool backwards) {
   PlayerSetupInfo& setup = local_info(lobby);
   const auto modes = lobby.services.display_modes ? lobby.services.display_modes() : std::vector<DisplayMode>{};
-  const auto now = std::ranges::find_if(modes, [&](const DisplayMode& m) { return m.width == setup.screen_width && m.height == setup.screen_height; });
+  const auto now = std::ranges::find_if(
+      modes, [&](const DisplayMode& m) { return m.width == setup.screen_width && m.height == setup.screen_height; });
   if (now == modes.end()) return;
-  const DisplayMode next = modes[(static_cast<std::size_t>(now - modes.begin()) + (backwards ? modes.size() - 1 : 1)) % modes.size()];
+  const DisplayMode next =
+      modes[(static_cast<std::size_t>(now - modes.begin()) + (backwards ? modes.size() - 1 : 1)) % modes.size()];
   setup.screen_width = static_cast<u16>(lobby.game->session.screen_width = next.width);
   setup.screen_height = static_cast<u16>(lobby.game->session.screen_height = next.height);
 }
@@ -138,9 +142,14 @@ std::optional<LobbyAction> press_in_row(Lobby& lobby, Panel& panel, i32 seat) {
 
 bool press_option(Lobby& lobby, const Panel& panel) {
   using namespace setup_option;
-  constexpr std::pair<const char*, u16> switches[] = {{"WATCHING", watchers_allowed}, {"CHEATING", cheats}, {"FIXEDLOC", fixed_starts}, {"MAPPING", mapping}, {"GAMEOPEN", closed}};
+  constexpr std::pair<const char*, u16> switches[] = {{"WATCHING", watchers_allowed},
+                                                      {"CHEATING", cheats},
+                                                      {"FIXEDLOC", fixed_starts},
+                                                      {"MAPPING", mapping},
+                                                      {"GAMEOPEN", closed}};
   PlayerSetupInfo& setup = local_info(lobby);
-  const auto pressed = std::ranges::find_if(switches, [&](const auto& one) { return panel_selected_is(panel, one.first); });
+  const auto pressed =
+      std::ranges::find_if(switches, [&](const auto& one) { return panel_selected_is(panel, one.first); });
   if (pressed != std::end(switches)) {
     set_option(setup, pressed->second, !has_option(setup, pressed->second));
     if (!has_option(setup, watchers_allowed)) set_option(setup, watching, false);

@@ -11,7 +11,8 @@
 namespace zq::ui::frontend_multiplayer {
 namespace {
 
-constexpr std::string_view kRowKeys[] = {"PLAYERx", "READYx", "LOGOx", "SIDEx", "PINGx", "MEMx", "RESx", "ALLYx", "TEAMICONSx"};
+constexpr std::string_view kRowKeys[] = {"PLAYERx", "READYx", "LOGOx", "SIDEx",     "PINGx",
+                                         "MEMx",    "RESx",   "ALLYx", "TEAMICONSx"};
 constexpr i32 row_height = 20;
 constexpr u32 watching_side = 2;  // stage of the side button
 
@@ -48,7 +49,8 @@ void show_empty_row(const Lobby& lobby, Row row, bool ready) {
   const bool blocked = slot_player(lobby, row.seat).controller == blocked_seat;
   row["PLAYER"].text = lobby_translate(lobby, blocked ? "[BLOCKED]" : "UNUSED");
   row["PLAYER"].grayed = ready;
-  for (const char* name : {"LOGO", "SIDE", "TEAMICONS", "RES", "PING", "MEM", "ALLY", "READY"}) row[name].active = false;
+  for (const char* name : {"LOGO", "SIDE", "TEAMICONS", "RES", "PING", "MEM", "ALLY", "READY"})
+    row[name].active = false;
   row["READY"].value = 0;
   row["READY"].grayed = true;
 }
@@ -77,7 +79,8 @@ void show_player_row(const Lobby& lobby, Row row, bool ready) {
   logo.hot = !ready;
   show("SIDE", true, fixed).stage = static_cast<u8>(watches ? watching_side : setup.side);
   show("TEAMICONS", !watches, fixed);
-  show("RES", true, ready).text = human ? std::to_string(setup.screen_width) + "x" + std::to_string(setup.screen_height) : "";
+  show("RES", true, ready).text =
+      human ? std::to_string(setup.screen_width) + "x" + std::to_string(setup.screen_height) : "";
   show("PING", true, false).text = ping_text(lobby, player);
   show("MEM", true, false).text = human ? std::to_string(setup.memory) : "";
   const bool may_ally = !slot_watches(lobby, self) && !watches && !runs_here(player) && !slot_computer(lobby, player);
@@ -88,7 +91,10 @@ void show_player_row(const Lobby& lobby, Row row, bool ready) {
 void show_map_line(const Lobby& lobby, Panel& panel) {
   const PlayerSetupInfo* host = host_info(lobby);
   const bool lacking = host && !local_seat_hosts(lobby) && !lobby_has_host_map(lobby);
-  panel_set_text(panel, "MAPNAME", lacking ? std::string{text_of(host->map_name)} : lobby_has_map(lobby) ? selected_map_title(lobby) : lobby_translate(lobby, "NOT SELECTED"));
+  panel_set_text(panel, "MAPNAME",
+                 lacking                ? std::string{text_of(host->map_name)}
+                 : lobby_has_map(lobby) ? selected_map_title(lobby)
+                                        : lobby_translate(lobby, "NOT SELECTED"));
   panel_set_grayed(panel, "MAP", lacking);
 }
 
@@ -124,7 +130,8 @@ void lobby_build_rows(Lobby& lobby, Panel& panel) {
   for (const std::string_view key : kRowKeys) panel_set_active(panel, key, false);
   for (i32 row = 0; row < seat_count; ++row) {
     for (const std::string_view key : kRowKeys) {
-      Control* copy = panel_at(panel, panel_clone(panel, panel_find(panel, key), static_cast<char>('0' + row), row * row_height));
+      Control* copy =
+          panel_at(panel, panel_clone(panel, panel_find(panel, key), static_cast<char>('0' + row), row * row_height));
       if (copy) adapt_copy(*copy, key, row == lobby.game->local_player);
     }
   }
@@ -152,7 +159,8 @@ void lobby_share_readiness(Lobby& lobby) {
 
 void lobby_update_status(Lobby& lobby, Panel& panel) {
   if (const Control* output = panel_control(panel, "OUTPUT")) {
-    panel_set_items(panel, "OUTPUT", lobby_chat_lines(lobby, static_cast<std::size_t>(std::max(output->height / chat_line_height, 0))));
+    panel_set_items(panel, "OUTPUT",
+                    lobby_chat_lines(lobby, static_cast<std::size_t>(std::max(output->height / chat_line_height, 0))));
   }
   lobby_update_option_buttons(lobby, panel);
   show_map_line(lobby, panel);
@@ -163,7 +171,8 @@ void lobby_update_status(Lobby& lobby, Panel& panel) {
   const bool ready = has_option(local_info(lobby), setup_option::ready);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const Player& player = slot_player(lobby, seat);
-    (slot_active(player) || slot_watches(lobby, player) ? show_player_row : show_empty_row)(lobby, {panel, seat}, ready);
+    (slot_active(player) || slot_watches(lobby, player) ? show_player_row : show_empty_row)(lobby, {panel, seat},
+                                                                                            ready);
   }
   panel.redraw = true;
   if (local_seat_hosts(lobby)) publish_best_ping(lobby);

@@ -68,7 +68,8 @@ void keep_alive(Lobby& lobby) {
   for (const Player& player : seats(*lobby.game)) {
     if (!runs_here(player)) continue;
     const u32 id = id_of(player);
-    lobby_send(lobby, id, everybody, netgame::record_bytes(netgame::PingRecord{.time_ms = milliseconds(lobby), .pinger = id}), true);
+    lobby_send(lobby, id, everybody,
+               netgame::record_bytes(netgame::PingRecord{.time_ms = milliseconds(lobby), .pinger = id}), true);
     lobby_send(lobby, id, everybody, netgame::record_bytes(netgame::lobby_kind::keep_alive));
     if (player_info(lobby, player).colour == no_colour) lobby_request_color(lobby, player, 0);
   }
@@ -80,10 +81,13 @@ void keep_alive(Lobby& lobby) {
 
 bool lobby_ready_to_start(const Lobby& lobby) {
   const auto all = seats(*lobby.game);
-  const auto waits = [&](const Player& p) { return p.active && !has_option(player_info(lobby, p), setup_option::ready); };
+  const auto waits = [&](const Player& p) {
+    return p.active && !has_option(player_info(lobby, p), setup_option::ready);
+  };
   const auto plays = [&](const Player& p) { return p.active && !slot_watches(lobby, p); };
   const bool company = lobby_rules(lobby).setup_allow_start_with_ai.on || std::ranges::any_of(all, runs_elsewhere);
-  return company && lobby.game->session.player_count > 1 && std::ranges::none_of(all, waits) && std::ranges::any_of(all, plays);
+  return company && lobby.game->session.player_count > 1 && std::ranges::none_of(all, waits) &&
+         std::ranges::any_of(all, plays);
 }
 
 LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side_panel) {
@@ -102,7 +106,8 @@ LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side
   if (!lobby.launch_record.empty()) return LobbyAction::start;
 
   lobby_compact_slots(lobby);
-  if (std::exchange(lobby.published_player_count, session.player_count) != session.player_count) lobby_publish_session(lobby);
+  if (std::exchange(lobby.published_player_count, session.player_count) != session.player_count)
+    lobby_publish_session(lobby);
   unit_sync_tick(lobby);
   if (front == LobbyFront::room && local_seat_hosts(lobby)) animate_start(lobby, panel);
   lobby_update_status(lobby, panel);  // also under a side panel, around which the room can be seen
