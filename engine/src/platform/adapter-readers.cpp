@@ -71,7 +71,6 @@ bool read_gl_adapter(AdapterFacts& facts) {
 }
 
 #ifndef _WIN32
-bool read_direct3d_adapter(SDL_Renderer*, AdapterFacts&) { return false; }
 DeviceState direct3d9_device_state(SDL_Renderer*) { return DeviceState::no_answer; }
 bool running_under_wine() { return false; }
 #endif
