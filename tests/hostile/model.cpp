@@ -5,7 +5,7 @@
 namespace zq::test {
 namespace {
 
-const FileFormat format{"Model", [] { return fixture_file("objects3d/fxstone.3do"); },
+const FileFormat format{"Model", [] { return fixture_file("objects3d/asteroid6.3do"); },
                         [](std::span<const u8> file) { return problem(formats::objects3d::load_3do(file)); }};
 
 }  // namespace

@@ -21,9 +21,10 @@ struct Game {
   std::filesystem::path sources;  // the folder `content`
   Files packed;                   // what goes into the archive
   Files loose;                    // what lies beside it
-  Files visuals;                  // pictures for screens of high resolution, a folder of their own
+  Files visuals;                  // for screens of high resolution and the 3D view, a folder of their own
   std::vector<Block> units;       // complete definitions, in the order of their source, with the keys of the generator
   std::vector<Block> features;    // what may stand on maps, wrecks too
+  std::map<std::string, std::string> planets;        // of each map, by the path of its terrain
   std::map<std::string, Sprite> stills;              // the pictures of standing features, by sequence
   std::map<std::string, std::vector<float>> sounds;  // samples of -1 to 1
 

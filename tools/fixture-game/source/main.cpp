@@ -5,6 +5,8 @@
 #include <stdexcept>
 
 #include "game-files.h"
+#include "packs/unit-pack.h"
+#include "packs/world-packs.h"
 
 namespace fixture {
 namespace {
@@ -77,7 +79,7 @@ constexpr const char* usage =
     "Writes the game into FOLDER.\n"
     "  --variant NAME     changed for a check: few campaigns, a tall page, or bare of maps\n"
     "  --files FOLDER     writes it once more as single files, to look at\n"
-    "  --visuals FOLDER   writes the pictures for screens of high resolution\n"
+    "  --visuals FOLDER   writes the packs of the 3D view, and pictures for screens of high resolution\n"
     "  --import FOLDER    writes folders that a game, a mod and nothing can be imported from\n";
 
 int run(const std::vector<std::string>& arguments) {
@@ -103,6 +105,8 @@ int run(const std::vector<std::string>& arguments) {
   if (!options["--files"].empty()) replace_folder(options["--files"], {&game.loose, &game.packed});
   if (!options["--visuals"].empty()) {
     add_visuals(game);
+    add_unit_pack(game.visuals, prepare_units(game));
+    add_world_packs(game.visuals, game);
     replace_folder(options["--visuals"], {&game.visuals});
   }
   if (!options["--import"].empty()) {

@@ -113,6 +113,7 @@ void MapPlan::add_to(Game& game) {
   if (!painted) paint();
   const std::string path = "maps/" + lower(name);
   game.text(path + ".ota", text_of(header));
+  game.planets[path + ".tnt"] = header.get("planet");
   game.packed[path + ".tnt"] = terrain_file(land, *painted, features, placed, metal);
 }
 

@@ -14,20 +14,9 @@ namespace {
 
 constexpr float pi = 3.14159265f;
 
-Point cross(Point a, Point b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
-float dot(Point a, Point b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-Point unit(Point a) {
-  const float length = std::sqrt(dot(a, a));
-  return length > 0 ? Point{a.x / length, a.y / length, a.z / length} : Point{0, 1, 0};
-}
 Point outward(const std::vector<Point>& corners) {
   return unit(cross(corners[1] - corners[0], corners[2] - corners[1]));
 }
-
-struct Material {
-  Colour colour;
-  std::string texture;
-};
 
 // Reads the shapes of one text into a model.
 struct Builder {
@@ -36,24 +25,25 @@ struct Builder {
   bool mirrored = false;
   float scale = 1;  // of all shapes, not of the ground that selects the unit
 
-  Material material(const Line& line, const std::string& name) const {
+  Finish material(const Line& line, const std::string& name) const {
     static const std::map<std::string, std::pair<const char*, unsigned>> textured = {
-        {"team", {"32xlogos", 0x808080}}, {"plate", {"FXPlate", 0x8494A3}},  {"rust", {"FXRust", 0xA2684A}},
-        {"panel", {"FXPanel", 0x4A5664}}, {"lamp", {"FXLamp", 0xFFE9A0}},    {"glass", {"FXGlass", 0x2F7FB0}},
-        {"cells", {"FXCells", 0x2B62B8}}, {"hazard", {"FXHazard", 0xB08C22}}};
-    if (name == "hull") return {livery.hull, ""};
-    if (name == "trim") return {livery.trim, ""};
-    if (name == "dark") return {livery.dark, ""};
-    if (name == "light") return {livery.light, ""};
+        {"team", {"32xlogos", 0x808080}}, {"plate", {"FXPlate", 0x8494A3}},   {"rust", {"FXRust", 0xA2684A}},
+        {"panel", {"FXPanel", 0x4A5664}}, {"lamp", {"FXLamp", 0xFFE9A0}},     {"glass", {"FXGlass", 0x2F7FB0}},
+        {"cells", {"FXCells", 0x2B62B8}}, {"hazard", {"FXHazard", 0xB08C22}}, {"tyre", {"", 0x20242A}},
+        {"tread", {"", 0x23282F}}};
+    if (name == "hull") return {name, livery.hull, ""};
+    if (name == "trim") return {name, livery.trim, ""};
+    if (name == "dark") return {name, livery.dark, ""};
+    if (name == "light") return {name, livery.light, ""};
     if (const auto found = textured.find(name); found != textured.end())
-      return {rgb(found->second.second), found->second.first};
+      return {name, rgb(found->second.second), found->second.first};
     if (name.size() == 7 && name[0] == 'x')
-      return {rgb(static_cast<unsigned>(std::stoul(name.substr(1), nullptr, 16))), ""};
+      return {name, rgb(static_cast<unsigned>(std::stoul(name.substr(1), nullptr, 16))), ""};
     line.fail("there is no material " + name);
   }
 
   // `inside` lies behind the face, which is turned to look away from it.
-  void face(std::vector<Point> corners, Point inside, const Material& of) {
+  void face(std::vector<Point> corners, Point inside, const Finish& of) {
     if (mirrored) {
       for (Point& p : corners) p.x = -p.x;
       inside.x = -inside.x;
@@ -73,9 +63,13 @@ struct Builder {
     piece.faces.push_back(std::move(out));
   }
 
-  // Walls between two rims of equal corner counts, and the lids on both.
-  void body(const std::vector<Point>& low, const std::vector<Point>& high, const Material& wall, const Material& lid,
-            bool bottom) {
+  // Walls between two rims of equal corner counts, and a lid on the high one.
+  void body(const std::vector<Point>& low, const std::vector<Point>& high, const Finish& wall, const Finish& lid,
+            bool round) {
+    Solid& solid = model.pieces.back().solids.emplace_back(Solid{low, high, wall, lid, round});
+    if (mirrored)
+      for (auto* rim : {&solid.low, &solid.high})
+        for (Point& p : *rim) p.x = -p.x;
     Point middle{};
     for (const Point& p : low) middle = middle + p;
     for (const Point& p : high) middle = middle + p;
@@ -88,12 +82,11 @@ struct Builder {
       face(corners, middle, wall);
     }
     if (dot(high[0] - high[1], high[0] - high[1]) > 1e-6f) face(high, middle, lid);
-    if (bottom) face(low, middle, wall);
   }
 
   void box(const Line& line, std::size_t at) {
-    const Material wall = material(line, line.word(at));
-    const Material lid = material(line, line.option("top", line.word(at)));
+    const Finish wall = material(line, line.word(at));
+    const Finish lid = material(line, line.option("top", line.word(at)));
     const float x0 = line.number(at + 1), x1 = line.number(at + 2), y0 = line.number(at + 3), y1 = line.number(at + 4),
                 z0 = line.number(at + 5), z1 = line.number(at + 6);
     const auto in = split(line.option("in", "0,0"), ',');
@@ -109,8 +102,8 @@ struct Builder {
   }
 
   void tube(const Line& line, std::size_t at, bool ahead) {
-    const Material wall = material(line, line.word(at));
-    const Material lid = material(line, line.option("top", line.word(at)));
+    const Finish wall = material(line, line.word(at));
+    const Finish lid = material(line, line.option("top", line.word(at)));
     const Point from{line.number(at + 1), line.number(at + 2), line.number(at + 3)};
     const float radius = line.number(at + 4), length = line.number(at + 5);
     const int sides = line.whole(at + 6);
@@ -125,12 +118,12 @@ struct Builder {
         low.push_back(from + Point{c * radius, 0, s * radius}), high.push_back(from + Point{c * end, length, s * end});
       }
     }
-    body(low, high, wall, lid, false);
+    body(low, high, wall, lid, sides > 4);
   }
 
   void slab(const Line& line, std::size_t at) {
-    const Material wall = material(line, line.word(at));
-    const Material lid = material(line, line.option("top", line.word(at)));
+    const Finish wall = material(line, line.word(at));
+    const Finish lid = material(line, line.option("top", line.word(at)));
     const float y0 = line.number(at + 1), y1 = line.number(at + 2), in = std::stof(line.option("in", "0"));
     std::vector<Point> low, high;
     Point middle{};
@@ -267,7 +260,19 @@ Canvas draw(const Model& model, int player, int width, int height, const View& v
 
 std::int32_t fixed(float value) { return static_cast<std::int32_t>(std::lround(value * 65536)); }
 
+// The corner of a solid's box that lies furthest towards `side`, which is 1 or -1.
+Point box_corner(const Solid& solid, float side) {
+  Point most = solid.low[0] * side;
+  for (const auto* rim : {&solid.low, &solid.high})
+    for (const Point& p : *rim)
+      most = {std::max(most.x, p.x * side), std::max(most.y, p.y * side), std::max(most.z, p.z * side)};
+  return most * side;
+}
+
 }  // namespace
+
+Point Solid::least() const { return box_corner(*this, -1); }
+Point Solid::size() const { return box_corner(*this, 1) - least(); }
 
 Point Model::place(std::size_t piece) const {
   Point out{};
@@ -288,6 +293,9 @@ Model read_model(const std::filesystem::path& path, const Livery& livery) {
   for (Piece& piece : builder.model.pieces) {
     piece.offset = piece.offset * builder.scale;
     for (Point& point : piece.points) point = point * builder.scale;
+    for (Solid& solid : piece.solids)
+      for (auto* rim : {&solid.low, &solid.high})
+        for (Point& point : *rim) point = point * builder.scale;
   }
   return std::move(builder.model);
 }

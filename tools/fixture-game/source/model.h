@@ -18,6 +18,30 @@ struct Point {
 inline Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
 inline Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
 inline Point operator*(Point a, float by) { return {a.x * by, a.y * by, a.z * by}; }
+inline Point cross(Point a, Point b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
+inline float dot(Point a, Point b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+inline float length(Point a) { return std::sqrt(dot(a, a)); }
+inline Point unit(Point a) {
+  const float size = length(a);
+  return size > 0 ? Point{a.x / size, a.y / size, a.z / size} : Point{0, 1, 0};
+}
+
+// What a shape is made of.
+struct Finish {
+  std::string name;  // as the model's text has it
+  Colour colour;
+  std::string texture;
+};
+
+// A shape as the text gives it, before it is cut into faces: walls between two rims of equal corner counts.
+struct Solid {
+  std::vector<Point> low, high;
+  Finish wall, lid;
+  bool round = false;
+
+  Point least() const;  // corner of its box
+  Point size() const;
+};
 
 struct Face {
   std::vector<std::uint16_t> corners;  // clockwise when seen from outside
@@ -31,6 +55,7 @@ struct Piece {
   Point offset;
   std::vector<Point> points;
   std::vector<Face> faces;
+  std::vector<Solid> solids;  // the same shape, for the meshes of the 3D view
 };
 
 struct Model {

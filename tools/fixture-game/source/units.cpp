@@ -123,9 +123,13 @@ void add_units(Game& game) {
   }
   game.text("features/corpses/fxwrecks.tdf", text_of(wrecks));
   game.features = std::move(wrecks);
-  for (const char* other : {"heap", "wall", "rocket", "bomb", "torpedo", "stone"})
-    game.packed["objects3d/fx" + std::string(other) + ".3do"] =
-        model_file(read_model(game.sources / "models" / (std::string(other) + ".txt"), livery_of("ARM")));
+  const auto other = [&](const std::string& name) {
+    return model_file(read_model(game.sources / "models" / (name + ".txt"), livery_of("ARM")));
+  };
+  for (const std::string name : {"heap", "wall"}) game.packed["objects3d/fx" + name + ".3do"] = other(name);
+  // The 3D view knows projectiles by these names.
+  for (const std::string name : {"rocket", "bomb", "torpedo", "asteroid6"})
+    game.packed["objects3d/" + name + ".3do"] = other(name);
   game.text("weapons/fxweapons.tdf", text_of(read_blocks(game.sources / "weapons.tdf")));
 }
 
