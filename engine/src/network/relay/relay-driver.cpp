@@ -1,0 +1,186 @@
+// Relay driver: its life from joining the room to leaving it, and the table of hooks.
+#include "network/relay/driver-state.h"
+#include "network/rooms/active-relay.h"
+#include "platform/environment.h"
+
+namespace kry::network {
+namespace {
+
+using namespace std::chrono_literals;
+using zq::netgame::sock::HostConfig;
+
+constexpr u8 synthetic_network[2] = {10, 254};
+constexpr u32 wait_step_ms = 20;
+constexpr auto longest_connect = 10s, longest_farewell = 1s;
+
+Driver& driver_of(void* context) { return *static_cast<Driver*>(context); }
+
+// A hook that asks the client; 0 or false without one.
+template <auto question>
+auto ask(void* context) {
+  const RelayClient* client = driver_of(context).client.get();
+  return client ? (client->*question)() : decltype((client->*question)()){};
+}
+
+bool is_paused(const Driver& driver) {
+  return driver.client &&
+         (driver.client->state() == RelayState::recovering || driver.client->state() == RelayState::failed);
+}
+
+void pump_while(RelayClient& client, RelayState state, std::chrono::seconds longest) {
+  const auto deadline = std::chrono::steady_clock::now() + longest;
+  while (client.state() == state && std::chrono::steady_clock::now() < deadline) client.pump(wait_step_ms);
+}
+
+dplay::EngineIo engine_io(Driver& driver) {
+  return {.context = &driver,
+          .send_stream =
+              [](void* context, const dplay::Address& to, const u8* bytes, std::size_t length) {
+                return driver_of(context).send(to, {bytes, length}, true);
+              },
+          .send_datagram =
+              [](void* context, const dplay::Address& to, const u8* bytes, std::size_t length) {
+                return driver_of(context).send(to, {bytes, length}, false);
+              },
+          .local_address =
+              [](void* context, const dplay::Address&, u8(&ip)[4]) {
+                std::ranges::copy(address_of_participant(driver_of(context).config.participant_id).ip, ip);
+                return true;
+              },
+          .listen_enumeration = [](void*) { return true; }};
+}
+
+RelayClient* client_of(NetConnection* connection) {
+  if (!connection || !connection->driver.context || !connection->driver.submit_recovery_proof) return nullptr;
+  return driver_of(connection->driver.context).client.get();
+}
+
+}  // namespace
+
+dplay::Address address_of_participant(u32 participant) {
+  return {{synthetic_network[0], synthetic_network[1], static_cast<u8>(participant >> 8), static_cast<u8>(participant)},
+          synthetic_port};
+}
+
+u32 participant(const dplay::Address& address) {
+  if (std::ranges::equal(address.ip, dplay::everybody_ip)) return all_participants;
+  const bool synthetic = address.ip[0] == synthetic_network[0] && address.ip[1] == synthetic_network[1];
+  return synthetic ? address.ip[2] << 8 | address.ip[3] : no_participant;
+}
+
+u32 Driver::now_ms() const { return static_cast<u32>((clock() - opened_at) / 1ms); }
+
+bool Driver::open(const HostConfig& host) {
+  if (!error.empty()) return false;
+  opened_at = clock();
+  const dplay::Address own = address_of_participant(config.participant_id);
+  engine_init(engine, {own, own, synthetic_port, host.seed ? host.seed : config.participant_id * 0x9E3779B1},
+              engine_io(*this));
+  assemblies.clear();
+  held.clear();
+  held_bytes = 0;
+  client = std::make_unique<RelayClient>(
+      config,
+      RelayCallbacks{std::bind_front(&Driver::on_delivery, this), std::bind_front(&Driver::on_room, this),
+                     std::bind_front(&Driver::on_departed, this), std::bind_front(&Driver::on_notice, this)},
+      clock);
+  set_active_relay(client.get());
+  if (client->connect()) pump_while(*client, RelayState::connecting, longest_connect);
+  joined = client->state() == RelayState::joined;
+  if (!joined) error = client->error().empty() ? "Online server connection timed out" : client->error();
+  return joined;
+}
+
+void Driver::close() {
+  // A farewell that is lost would hold the others in a recovery until it fails, so the relay's answer is waited for.
+  if (client && client->state() == RelayState::joined && client->control(R"({"type":"leave"})"))
+    pump_while(*client, RelayState::joined, longest_farewell);
+  if (client) client->close();
+  if (active_relay() == client.get()) set_active_relay(nullptr);
+  client.reset();
+  joined = false;
+}
+
+void Driver::pump(u32 budget_ms) {
+  if (client) {
+    send_held();
+    client->pump(budget_ms);
+    if (client->state() == RelayState::failed && error.empty()) error = client->error();
+  }
+  if (joined && !is_paused(*this)) engine_poll(engine, now_ms());
+}
+
+void Driver::on_departed(u32 who) {
+  assemblies.erase(who);
+  const dplay::Address from = address_of_participant(who);
+  if (const dplay::EnginePlayer* machine = engine_machine_at(engine, from)) {
+    u8 farewell[128];
+    engine_on_stream(engine, from, farewell, encode_delete_player(from, 0, machine->id, farewell, sizeof farewell),
+                     now_ms());
+  }
+  engine_on_stream_closed(engine, from);  // ends a join that waits for him
+}
+
+NetDriver relay_driver(RelayConfig config, RelayClock clock) {
+  auto* driver = new Driver;
+  driver->config = std::move(config);
+  driver->clock = std::move(clock);
+  driver->opened_at = driver->clock();
+  return {
+      .context = driver,
+      .engine = &driver->engine,
+      .open = [](void* context, const HostConfig& host) { return driver_of(context).open(host); },
+      .close = [](void* context) { driver_of(context).close(); },
+      .release =
+          [](void* context) {
+            driver_of(context).close();
+            delete &driver_of(context);
+          },
+      .pump = [](void* context, u32 budget_ms) { driver_of(context).pump(budget_ms); },
+      .now_ms = [](void* context) { return driver_of(context).now_ms(); },
+      .listen = [](void*) { return true; },
+      .paused = [](void* context) { return is_paused(driver_of(context)); },
+      .error_text = [](void* context) { return driver_of(context).error.c_str(); },
+      .acknowledge_pause =
+          [](void* context, u64 tick) {
+            if (const auto& client = driver_of(context).client) client->acknowledge_pause(tick);
+          },
+      .recovery_epoch = ask<&RelayClient::recovery_epoch>,
+      .frozen = ask<&RelayClient::frozen>,
+      .replay_drained =
+          [](void* context) { return driver_of(context).held.empty() && ask<&RelayClient::replay_drained>(context); },
+      .submit_recovery_proof =
+          [](void* context, u64 tick, const char* digest) {
+            const auto& client = driver_of(context).client;
+            return client && client->submit_recovery_proof(tick, digest);
+          },
+      .recovery_revision = ask<&RelayClient::recovery_revision>,
+      .recovery_target_tick = ask<&RelayClient::recovery_target_tick>,
+      .observe_lobby_message =
+          [](void* context, u32 player, bool local, u8 team, const u8* bytes, std::size_t length) {
+            driver_of(context).observe(player, local, team, {bytes, length});
+          },
+      .forget_player =
+          [](void* context, u32 player) {
+            driver_of(context).setups.erase(player);
+            driver_of(context).publish_setup();
+          },
+      .may_host = [](void* context) { return driver_of(context).owns_room(); },
+  };
+}
+
+NetDriver relay_driver_from_environment() {
+  const std::string path = zq::platform::environment_value("KRY_RELAY_CONFIG").value_or("");
+  return path.empty() ? NetDriver{} : relay_driver(read_relay_config(path));
+}
+
+bool relay_control(NetConnection* connection, std::string_view command) {
+  RelayClient* client = client_of(connection);
+  return client && client->control(command);
+}
+
+void relay_reconnect(NetConnection* connection) {
+  if (RelayClient* client = client_of(connection)) client->reconnect();
+}
+
+}  // namespace kry::network

@@ -1,0 +1,1 @@
+target_link_libraries(test-network PRIVATE zq-test-online)
