@@ -124,6 +124,7 @@ HRESULT Context::Map(ID3D11Resource* resource, UINT subresource, D3D11_MAP, UINT
     if (FAILED(device_.GetDeviceRemovedReason())) throw Failure{DXGI_ERROR_DEVICE_REMOVED};
     if (texture.written && !device_.queue.has_run(texture.written)) {
       if (flags & D3D11_MAP_FLAG_DO_NOT_WAIT) throw Failure{DXGI_ERROR_WAS_STILL_DRAWING};
+      if (*texture.written == 0) throw Failure{DXGI_ERROR_INVALID_CALL};  // its command list was never executed
       device_.queue.wait(texture.written);
     }
     const UINT pitch = texture.description.Width * format_of(texture.description.Format).bytes;

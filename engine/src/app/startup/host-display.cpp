@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "app/input/key-bindings.h"
+#include "app/native/quality-menu.h"
 #include "app/output/video-capture.h"
 #include "app/output/window-icon.h"
 #include "app/services/platform-hooks.h"
@@ -83,6 +84,7 @@ void HostDisplay::initialize(const Options& options) {
   if (!options.headless_check && !options.preferences_file && options.continuous_motion_phase != "verify") {
     load_key_bindings(platform::preferences::data_directory());
   }
+  if (!options.headless_check && !options.unattended && !options.preferences_file) install_quality_menu();
   if (platform_hooks().window_ready) platform_hooks().window_ready(window);
 }
 
