@@ -58,7 +58,8 @@ class Scenario {
     env.difficulty = session.preferences.difficulty;
     const auto& slots = session.skirmish.slots;
     const auto last = std::find_if(slots.rbegin(), slots.rend(), [](const auto& slot) { return slot.enabled(); });
-    env.player_count = static_cast<i32>(slots.rend() - last);
+    const u32 shared = selected_map(runtime).shared_players;
+    env.player_count = shared ? static_cast<i32>(shared) : static_cast<i32>(slots.rend() - last);
     map_.kind = data::campaign::SessionKind::skirmish;
     return data::campaign::campaign_load_mission_info(map_, env, map);
   }

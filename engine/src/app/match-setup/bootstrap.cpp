@@ -18,6 +18,7 @@
 #include "app/match-setup/meteors.h"
 #include "app/match-setup/seating.h"
 #include "app/match-setup/selected-map.h"
+#include "app/match-setup/shared-seating.h"
 #include "app/match-setup/terrain.h"
 #include "app/mods/start-gaps.h"
 #include "app/runtime/match-clock.h"
@@ -99,9 +100,10 @@ u32 choose_seed(const Options& options) {
   return static_cast<u32>(now) + static_cast<u32>(now >> 32);
 }
 
-// The player's, unless a mission has its own.
-front::initialization::Rules session_rules(Runtime& runtime, bool mission) {
-  if (!mission) return frontend_session(runtime).preferences.skirmish_rules;
+// The player's, unless a host or a mission has its own.
+front::initialization::Rules session_rules(Runtime& runtime, const MatchBootstrap& request) {
+  if (request.shared) return shared_rules(*request.shared);
+  if (!request.mission) return frontend_session(runtime).preferences.skirmish_rules;
   i32 rules[4];
   campaign_session_rules(runtime, rules);
   return {rules[0], rules[1], rules[2], rules[3]};
@@ -150,10 +152,10 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   inputs.resuming = request.resuming;
 
   inputs.unit_pool_limit = request.unit_limit;
-  inputs.world_flags = sight_flags(session_rules(runtime, request.mission));
+  inputs.world_flags = sight_flags(session_rules(runtime, request));
   inputs.viewpoint = content.local_slot;
   inputs.tick_rate = match_clock_scale;
-  inputs.seed = choose_seed(runtime.options);
+  inputs.seed = request.shared ? request.shared->seed : choose_seed(runtime.options);
   inputs.definitions = &hosts;
   inputs.min_wind_speed = hosts.integer("MinWindSpeed", 0);
   inputs.max_wind_speed = hosts.integer("MaxWindSpeed", 0);
@@ -164,6 +166,12 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     return loaded_match_primitives(runtime, model, object, out);
   };
   inputs.clock = [&runtime] { return clock_milliseconds(runtime); };
+  if (request.shared) {  // units hover alike in every replay
+    constexpr u32 ms_in_tick = 33;
+    inputs.clock = [&runtime] {
+      return runtime.match ? static_cast<u32>(runtime.match->world.game_tick) * ms_in_tick : 0;
+    };
+  }
   inputs.sequence_lookup = [&runtime](std::string_view file, std::string_view sequence) {
     return explosion_sequence(runtime, file, sequence);
   };
@@ -267,7 +275,7 @@ void bind_announcements(Runtime& runtime) {
 
 void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
   const auto& preferences = frontend_session(runtime).preferences;
-  const auto rules = session_rules(runtime, request.mission);
+  const auto rules = session_rules(runtime, request);
   World& world = runtime.match->world;
   world.ai_difficulty = preferences.difficulty;
   constexpr u16 cheats = 0x380;  // double and half shots and the full radar end with their match
@@ -281,6 +289,7 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   call_hook_or_raise(runtime.extension, &Extension::match_game, world);
   bind_player_records(runtime);
   if (request.skirmish_roster || request.mission) seat_roster(runtime, request.mission);
+  if (request.shared) seat_shared_players(runtime, *request.shared);
   bind_hooks(runtime);
   reset_meteors(runtime);
   bind_effects(runtime);
@@ -304,13 +313,17 @@ void start_clock(Runtime& runtime, bool network) {
 }
 
 u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
-  bind_alliances(runtime, request, spectator);
-  start_clock(runtime, request.network);
+  const SharedStart* const shared = request.shared;
+  shared ? bind_shared_alliances(runtime, *shared, request.demo_playback) : bind_alliances(runtime, request, spectator);
+  start_clock(runtime, request.network || shared);
+  if (shared && shared->bind) shared->bind();
   configure_computer_players(runtime);
   begin_map_units(runtime);
   u32 commanders = 0;
   if (request.mission && !request.resuming) {
     commanders = spawn_campaign_units(runtime);
+  } else if (shared) {
+    commanders = start_shared_commanders(runtime, *shared);
   } else if (request.start_positions) {
     commanders = start_commanders(runtime);
   }
@@ -353,8 +366,12 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   teardown_match(runtime);
   release_endgame(runtime);
   const auto& roster = frontend_session(runtime).skirmish;
-  const bool spectator = request.skirmish_roster && !request.network && !request.demo_playback &&
-                         front::game_entry::spectator_skirmish(roster);
+  const SharedStart* const shared = request.shared;
+  const bool spectator = shared ? request.demo_playback || local_seat_watches(*shared)
+                                : request.skirmish_roster && !request.network && !request.demo_playback &&
+                                      front::game_entry::spectator_skirmish(roster);
+  selected_map(runtime).shared_players = shared ? playing_count(*shared) : 0;
+  if (shared) map_player_capacity(runtime, playing_count(*shared));
   MatchContent& content = match_content(runtime);
   content.sight_blocked = false;
   const LoadingScreenScope loading{runtime};
@@ -366,7 +383,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   load_content(runtime, request.marker);
   const LoadingPhase links{"match.links"};
   link_content(runtime, request.marker);
-  content.local_slot = choose_local_slot(roster, spectator);
+  content.local_slot = shared ? shared->local_seat : choose_local_slot(roster, spectator);
   load_effect_art(runtime);
 
   create_match(runtime, request);

@@ -67,7 +67,8 @@ std::vector<MapUnitPick> take_start(Runtime& runtime, u8 seat, i32 start) {
 
 std::vector<MapUnitPick> take_best_start(Runtime& runtime, u8 seat, StartPositions& starts) {
   auto picks = take_start(runtime, seat, starts[seat]);
-  const bool random_places = frontend_session(runtime).preferences.skirmish_location == 0;
+  const bool shared = runtime.match->world.tick_flags & game_flag::network;  // its host has chosen for all
+  const bool random_places = !shared && frontend_session(runtime).preferences.skirmish_location == 0;
   if (!picks.empty() || !random_places || !mission_units::has_neutral_map_units(units_of_map(runtime))) return picks;
   std::array<u8, player_count> controllers;
   for (u32 i = 0; i < player_count; ++i) controllers[i] = runtime.match->world.players[i].controller;

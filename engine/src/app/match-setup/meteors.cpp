@@ -52,7 +52,7 @@ i32 find_weapon(void* user, const char* name) {
   return weapon ? weapon->id + 1 : 0;
 }
 
-// The match's own source of chance, so that every machine sees the same sky.
+// The match's own source of chance, so that the same seed brings the same sky.
 i32 next_random(void* user) {
   u32& seed = static_cast<Runtime*>(user)->match->random_lcg;
   seed = seed * 214013 + 2531011;
@@ -78,7 +78,7 @@ void reset_meteors(Runtime& runtime) {
 }
 
 void step_meteors(Runtime& runtime) {
-  if (!runtime.match) return;
+  if (!runtime.match || runtime.match->world.session.judged_elsewhere) return;
   environment::step_meteors(match_meteors(runtime), runtime.match->world, {&runtime, next_random, nullptr, launch});
 }
 

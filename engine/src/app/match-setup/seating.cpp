@@ -50,18 +50,19 @@ bool lacks_sight_data(std::string_view fault) {
          fault == "the alternate altitude sight algorithm is not implemented";
 }
 
-void start_commander(Runtime& runtime, u8 slot, i32 start) {
-  const SkirmishSlot& seat = roster_of(runtime).slots[slot];
-  const sim::unit_spawn::PlayerSetup setup{static_cast<u8>(seat.side), static_cast<u8>(seat.color), seat.metal,
-                                           seat.energy};
+sim::unit_spawn::PlayerSetup setup_of(const SkirmishSlot& seat) {
+  return {static_cast<u8>(seat.side), static_cast<u8>(seat.color), seat.metal, seat.energy};
+}
+
+}  // namespace
+
+void start_commander(Runtime& runtime, u8 slot, const sim::unit_spawn::PlayerSetup& setup, i32 start) {
   Match& match = *runtime.match;
   const auto started = match.start_player(slot, setup, selected_map(runtime).start_markers, start, start_view_width,
                                           start_view_height, match_source_hosts(runtime));
   raise_match_fault(match);
   if (!started.first || !started.second) throw std::runtime_error("offline commander start failed");
 }
-
-}  // namespace
 
 void apply_skirmish_players(Runtime& runtime) { start_skirmish(runtime, run_unit_limit(runtime)); }
 
@@ -137,7 +138,8 @@ u32 start_commanders(Runtime& runtime) {
   try {
     for (u8 slot = 0; slot < player_count; ++slot) {
       if (!roster.slots[slot].enabled()) continue;
-      if (!place_map_units(runtime, slot, positions)) start_commander(runtime, slot, positions[slot]);
+      if (!place_map_units(runtime, slot, positions))
+        start_commander(runtime, slot, setup_of(roster.slots[slot]), positions[slot]);
       ++started;
     }
   } catch (const std::exception& error) {

@@ -4,6 +4,10 @@
 #include "app/match-setup/map-units.h"
 #include "ui/frontend-state/game-entry.h"
 
+namespace zq::sim::unit_spawn {
+struct PlayerSetup;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -25,6 +29,7 @@ StartPositions start_positions(Runtime&);
 // A commander for each player, or what the map has for them, and what the roster gives them to start with. Answers how
 // many players there are.
 u32 start_commanders(Runtime&);
+void start_commander(Runtime&, u8 slot, const sim::unit_spawn::PlayerSetup& setup, i32 start);  // throws on failure
 
 // The local player only looks on.
 bool local_player_watches(const Runtime&);

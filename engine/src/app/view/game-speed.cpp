@@ -76,6 +76,12 @@ void set_game_speed(Runtime& runtime, i32 speed) {
   });
 }
 
+void take_game_speed(Runtime& runtime, i32 speed) {
+  if (!runtime.match) return;
+  sim::speed::set_speed(runtime.match->world, speed, message_hooks(runtime), game_speed_range(runtime));
+  keep_speed(runtime);
+}
+
 void read_speed_lock_line(Runtime& runtime, const char* line) {
   if (!runtime.match || (current_extension_state(runtime) & network_session) != 0) return;
   const auto& rule = runtime.match->rules_view()->console_game_speed_range;

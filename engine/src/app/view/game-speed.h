@@ -15,6 +15,7 @@ class Runtime;
 i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
 void adjust_game_speed(Runtime&, i32 step);
 void set_game_speed(Runtime&, i32 speed);
+void take_game_speed(Runtime&, i32 speed);  // decided elsewhere: nobody is told
 sim::speed::Range game_speed_range(Runtime&);
 
 // A line of chat may hold the speed within bounds, or let it go, where the mod has that.

@@ -190,6 +190,9 @@ void Match::transfer_unit(u16 index, u8 owner, const TransferredUnit* given) {
   if (!simulated_here(taker) || old.legacy.type_index == 0) return;
 
   const zq::Unit& unit = old.legacy;
+  // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.
+  if (!given && unit.health == 0 && unit.build_remaining == 0 && !simulation_state::locally_simulated(world, unit))
+    return;
   Slot* made = create({.player = owner,
                        .type = unit.type_index,
                        .x = unit.x,

@@ -136,7 +136,14 @@ bool TickHost::ConstructionAdapter::build_progress(UnitView& target, f32 work) {
   built_unit.build_remaining = built.build_remaining;
   HealthHost health(host.match, slot.legacy);
   health.mirrored = &built_unit;
+  const f32 before = built.build_remaining;
   const auto step = unit_health::apply_build_progress(builder_unit, built_unit, work, health);
+  const ReplicationHooks& hooks = host.match.replication_hooks;
+  if (step.progressed && hooks.build_helped && !locally_simulated(target)) {
+    // The last step is told a little larger, so that no rounding leaves the real frame unfinished.
+    const f32 progress = before - built_unit.build_remaining + (step.completed ? 1.0f / 1024 : 0);
+    hooks.build_helped(hooks.user, built.index, slot.index, std::min(progress, 1.0f));
+  }
   target.health = built_unit.health;
   target.state_flags = built_unit.state_flags;
   target.work_flags = static_cast<u16>(built_unit.work_flags);

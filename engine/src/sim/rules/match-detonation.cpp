@@ -44,6 +44,18 @@ ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
   return result;
 }
 
+// A meteor falls on every machine of a shared match, and each takes care of what is its own.
+// The blast of a burning feature has no owner either, but never flew, and happens on one machine only.
+bool falls_everywhere(const zq::World& world, const Projectile& shot) {
+  const bool flew =
+      std::less_equal<>{}(world.projectiles, &shot) && std::less<>{}(&shot, world.projectiles + projectile_capacity);
+  return (world.tick_flags & game_flag::network) && shot.owner == no_player && flew;
+}
+
+bool spared_here(const zq::World& world, const Projectile& shot, const zq::Unit& unit) {
+  return falls_everywhere(world, shot) && !simulation_state::locally_simulated(world, unit);
+}
+
 // One explosion as it goes through the plots around it.
 struct Blast {
   Match& match;
@@ -75,7 +87,7 @@ void Blast::strike_unit(u16 index) {
   unit_spawn::Slot& unit = match.slots[index];
   if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, index)) return;
   const i32 distance = distance_to(unit);
-  if (distance >= radius) return;
+  if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
   const bool own = unit.player_id == shot.owner;
   const i32 damage =
       match.apply_projectile_damage(shot, unit, unit_health::area_damage_scale(weapon, distance, radius));
@@ -84,6 +96,7 @@ void Blast::strike_unit(u16 index) {
 
 void Blast::strike_feature(const MapPlot& plot) {
   zq::World& world = match.world;
+  if (world.session.judged_elsewhere && falls_everywhere(world, shot)) return;
   const MapPlot* anchor = feature_anchor(world, plot);
   if (!anchor || anchor->feature > feature_word::last_feature || anchor->feature >= world.feature_def_count) return;
   const u32 place = static_cast<u32>(anchor - world.plots);
@@ -166,7 +179,7 @@ void Match::detonate(Projectile& record, Slot* hit) {
     return;
   }
   if (hit && definition.area_of_effect <= direct_hit_area) {
-    strike_unit(record, *hit);
+    if (!spared_here(world, record, hit->legacy)) strike_unit(record, *hit);
     return;
   }
   const bool harmless = rules_view().weapon(weapon->weapon_id).no_map_alert == 1 && record.source_unit == 0 &&

@@ -1,0 +1,1 @@
+target_link_libraries(bench-shared-match PRIVATE zq-match-fixture)

@@ -1,0 +1,242 @@
+// Applying: what other machines tell of their units happens to the mirrors here.
+#include <algorithm>
+
+#include "base/scoped-value.h"
+#include "data/legacy-defs.h"
+#include "netgame/match/net-parts.h"
+#include "sim/match-runtime/helped-building.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/unit-instance.h"
+#include "sim/orders/ground-runtime.h"
+#include "sim/rules/unit-health.h"
+#include "sim/rules/weapon-execution.h"
+
+namespace zq::netgame::match {
+namespace {
+
+using sim::match_runtime::DeathKind;
+using sim::match_runtime::KillOutcome;
+
+constexpr Verdict not_its_unit{"the unit is not its own"}, out_of_range{"a number is out of range"};
+constexpr u8 last_layer = unit_state::in_air;
+
+u8 layer_of(const Unit& unit) { return unit.state_flags & unit_state::layer_mask; }
+
+void bury(NetMatch& net, u16 slot, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
+  const base::ScopedValue burying{net.burying_mirror, true};
+  net.match->apply_kill(slot, outcome, attacker, attacker_player);
+}
+
+Projectile* find_projectile(World& world, const ProjectileRef& ref) {
+  constexpr u16 retired = 1 << 1;
+  Projectile* nearest = nullptr;
+  i64 least = 0;
+  for (Projectile& shot : std::span{world.projectiles, static_cast<std::size_t>(world.projectile_count)}) {
+    if ((shot.state & retired) || shot.weapon != ref.weapon + 1 || std::max(shot.source_unit - 1, 0) != ref.shooter) {
+      continue;
+    }
+    const auto square = [](i32 a, i32 b) { return (i64{a >> 16} - (b >> 16)) * (i64{a >> 16} - (b >> 16)); };
+    const i64 distance = square(shot.position.x, ref.position.x) + square(shot.position.y, ref.position.y) +
+                         square(shot.position.z, ref.position.z);
+    if (nearest && distance >= least) continue;
+    nearest = &shot;
+    least = distance;
+  }
+  return nearest;
+}
+
+// Aircraft land on the pads of allies by themselves; all other links are the carrier's doing.
+bool may_link(const NetMatch& net, Sender sender, const Unit& unit, const Unit* carrier) {
+  const bool own = owns_slot(net, sender, unit.index);
+  if (carrier) {
+    return owns_slot(net, sender, carrier->index) || (own && (carrier->state_flags & unit_state::air_base));
+  }
+  return own || unit.carried_by == 0 || owns_slot(net, sender, static_cast<u16>(unit.carried_by - 1));
+}
+
+}  // namespace
+
+void take_pose(Match& match, Unit& unit, const Pose& pose, u8 layer) {
+  if (pose.place != FixedVec3{unit.x, unit.y, unit.z} || layer != layer_of(unit)) {
+    match.place_unit(match.slots[unit.index], pose.place.x, pose.place.y, pose.place.z, layer);
+  }
+  unit.heading = pose.heading;
+  unit.pitch = pose.pitch;
+  unit.roll = pose.roll;
+  if (const auto& ground = match.ground_runtimes[unit.index]) ground->project_slot();
+}
+
+// --- Birth and death ---
+
+Verdict apply(NetMatch& net, Sender sender, const UnitCreated& record) {
+  Match& match = *net.match;
+  const u16 slot = record.unit.slot;
+  if (!owns_slot(net, sender, slot)) return not_its_unit;
+  if (!near_map(match.world, record.pose.place) || record.layer > last_layer || record.quarter_turns > 3) {
+    return out_of_range;
+  }
+  const auto owner = static_cast<u8>(match.world.units[slot].owner_ref - 1);
+  if (net.seats[owner].gone) return taken;
+  if (!plays(net, owner)) return {"a watcher has no units"};
+  const auto type = net.unit_types.find(record.type);
+  if (type == net.unit_types.end() || type->second == 0) {
+    ++net.unknown_types;
+    return net.replay() ? taken : Verdict{"its kind of unit is unknown"};
+  }
+  if (match.world.units[slot].type_index != 0) return {"its slot is taken"};
+
+  net.lives[slot] = record.unit.life;
+  const FixedVec3& place = record.pose.place;
+  const auto* made = match.create({owner, type->second, place.x, place.y, place.z, record.finished != 0, record.layer,
+                                   slot, match.build_facing(type->second, record.quarter_turns)});
+  if (!made) {
+    ++net.refused_creations;
+    return net.replay() ? taken : Verdict{"the match does not allow that unit"};
+  }
+  take_pose(match, made->legacy, record.pose, record.layer);
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const UnitFinished& record) {
+  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
+  if (!in_pool(net, record.builder)) return out_of_range;
+  if (Unit* unit = living_unit(net, record.unit)) {
+    net.match->link_built_unit(net.match->slots[unit->index], net.match->slots[record.builder]);
+  }
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const UnitFlags& record) {
+  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
+  if (!living_unit(net, record.unit)) return taken;
+  auto& slot = net.match->slots[record.unit.slot];
+  net.match->set_activation(slot, record.activation, true);
+  net.match->set_activation(slot, static_cast<u8>(~record.activation), false);
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const UnitKilled& record) {
+  constexpr u8 deepest_corpse = 15;
+  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
+  if (!near_map(net.match->world, record.pose.place) || !is_share(record.build_remaining) ||
+      record.corpse_level > deepest_corpse || record.attacker >= net.lives.size()) {
+    return out_of_range;
+  }
+  Unit* const unit = living_unit(net, record.unit);
+  if (!unit) return taken;
+  take_pose(*net.match, *unit, record.pose, layer_of(*unit));
+  unit->build_remaining = record.build_remaining;
+  bury(net, unit->index, {DeathKind{record.cause}, record.severity, record.corpse_level}, record.attacker,
+       record.attacker_player);
+  return taken;
+}
+
+// --- What is done to the units of this machine ---
+
+Verdict apply(NetMatch& net, Sender sender, const Health& record) {
+  if (net.replay()) return taken;  // the target's next state says what came of it
+  if (!local_unit(net, record.target.slot)) return {"its target is not simulated here"};
+  if (record.source != 0 && !owns_slot(net, sender, record.source)) return not_its_unit;
+  if (!living_unit(net, record.target)) return taken;
+  Match& match = *net.match;
+  match.apply_damage_event(match.slots[record.target.slot], record.source ? &match.slots[record.source] : nullptr,
+                           static_cast<i16>(record.amount), record.cause, record.direction);
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const BuildHelp& record) {
+  if (net.replay()) return taken;
+  if (!local_unit(net, record.frame.slot)) return {"its target is not simulated here"};
+  if (!owns_slot(net, sender, record.builder)) return not_its_unit;
+  if (!is_share(record.progress)) return out_of_range;
+  if (living_unit(net, record.frame))
+    take_building_help(*net.match, record.frame.slot, record.builder, record.progress);
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
+  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
+  if (record.owner >= player_count || !near_map(net.match->world, record.pose.place) ||
+      !is_share(record.build_remaining)) {
+    return out_of_range;
+  }
+  Unit* const unit = living_unit(net, record.unit);
+  if (!unit || !net.seats[record.owner].local || !plays(net, record.owner)) return taken;
+  take_pose(*net.match, *unit, record.pose, layer_of(*unit));
+  const auto full = static_cast<i32>(net.match->world.unit_defs[unit->type_index].max_damage);
+  const sim::match_runtime::TransferredUnit state{
+      record.build_remaining,
+      static_cast<u16>(std::clamp<i32>(record.health, 1, std::max(full, 1))),
+      static_cast<u16>(record.pose.pitch),
+      record.pose.heading,
+      static_cast<u16>(record.pose.roll),
+      record.stockpiles};
+  net.match->transfer_unit(unit->index, record.owner, &state);
+  return taken;
+}
+
+// --- Weapons and scripts ---
+
+Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
+  Match& match = *net.match;
+  if (!near_map(match.world, record.position)) return out_of_range;
+  const bool falls = match.world.weapon_defs[record.weapon].flags & weapon_flag_meteor;
+  if (record.unit.slot == 0) {
+    // The judge that is about to be may have noticed it first.
+    if (!is_judge(net, sender)) return is_host(net, {net_match_judge(net)}) ? Verdict{"it is not the judge"} : taken;
+    if (!slow_enough(record.target)) return out_of_range;
+    match.launch_meteor(record.weapon + 1, record.position, record.target, false);
+    return taken;
+  }
+  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
+  if (!near_map(match.world, record.target) || record.weapon_slot >= sim::combat_state::weapon_slot_count ||
+      record.target_unit >= net.lives.size()) {
+    return out_of_range;
+  }
+  // A unit's shot stays its own, whatever weapon it names.
+  if (!living_unit(net, record.unit)) return taken;
+  match.apply_shot({record.position, record.target, falls ? u8{0} : record.weapon, record.interceptor, record.heading,
+                    record.pitch, record.target_unit, record.unit.slot, record.weapon_slot});
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Interception& record) {
+  World& world = net.match->world;
+  if (!owns_slot(net, sender, record.interceptor.shooter)) return not_its_unit;
+  if (!(world.weapon_defs[record.interceptor.weapon].flags & weapon_flag_interceptor)) return {"no such interceptor"};
+  if (!near_map(world, record.interceptor.position) || !near_map(world, record.target.position)) return out_of_range;
+  for (const ProjectileRef& ref : {record.interceptor, record.target}) {
+    Projectile* const shot = find_projectile(world, ref);
+    if (!shot) continue;
+    shot->position = ref.position;
+    net.match->detonate(*shot, nullptr);
+  }
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Script& record) {
+  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
+  if (record.count > record.arguments.size()) return out_of_range;
+  const auto* instance = living_unit(net, record.unit) ? net.match->instance(record.unit.slot) : nullptr;
+  // A script that the unit lacks, or has no room for, is not started.
+  if (instance && instance->script)
+    instance->script->vm.start_parameterized(record.script, record.arguments, record.count);
+  return taken;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
+  const bool set_down = record.carrier.slot == 0;
+  if (!in_pool(net, record.unit.slot) || (!set_down && !in_pool(net, record.carrier.slot)) || record.mode > 3) {
+    return out_of_range;
+  }
+  const Unit *unit = living_unit(net, record.unit), *carrier = living_unit(net, record.carrier);
+  if (!unit || (!set_down && !carrier)) return taken;
+  if (!may_link(net, sender, *unit, carrier)) return not_its_unit;
+  if (set_down && unit->carried_by == 0) return taken;
+  const auto* posed = carrier ? net.match->instance(carrier->index) : nullptr;
+  const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
+  net.match->apply_carry_link(unit->index, record.carrier.slot, has_piece ? record.piece : i8{-1}, record.mode);
+  return taken;
+}
+
+}  // namespace zq::netgame::match

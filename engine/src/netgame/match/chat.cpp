@@ -1,0 +1,112 @@
+// What players say and show each other: chat, marks on the map, and where they look.
+// Each goes only to the machines that may hear it: no other could be trusted to look away.
+#include <algorithm>
+
+#include "base/utf8.h"
+#include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::netgame::match {
+namespace {
+
+enum ChatMode : u8 { to_everyone, to_allies, to_enemies, to_chosen };
+enum RecorderKind : u8 { whiteboard = 16, camera = 17 };
+
+constexpr std::size_t recorder_head = 3, longest_batch = 100;
+constexpr u32 camera_ms = 250;
+
+bool hears(const NetMatch& net, u8 machine) {
+  const World& world = net.match->world;
+  const bool ally = world.players[net.own_machine].allies[machine];
+  switch (world.chat_mode) {
+    case to_everyone:
+      return true;
+    case to_allies:
+      return ally;
+    case to_enemies:
+      return !ally && plays(net, machine);
+    case to_chosen:
+      return world.chat_targets >> machine & 1;
+    default:
+      return false;
+  }
+}
+
+u32 send_where(NetMatch& net, Bytes record, auto wanted) {
+  if (!net.match || net.replay()) return 0;
+  tell(net.host.observe, Passage{net.own_machine, false, true}, record);
+  u32 count = 0;
+  for (u8 i = 0; i < player_count; ++i) {
+    if (!is_peer(net, i) || !wanted(i)) continue;
+    send_to_machine(net, i, record);
+    ++count;
+  }
+  return count;
+}
+
+// To allies, and to those who only watch.
+u32 show(NetMatch& net, RecorderKind kind, Bytes body) {
+  std::vector<u8> record{static_cast<u8>(Kind::recorder), static_cast<u8>(body.size()), kind};
+  record.insert(record.end(), body.begin(), body.end());
+  return send_where(net, record,
+                    [&](u8 i) { return net.match->world.players[net.own_machine].allies[i] || !plays(net, i); });
+}
+
+}  // namespace
+
+void net_match_say(NetMatch& net, std::string_view line) {
+  Chat record;
+  std::string_view cut = line.substr(0, record.text.size());
+  if (base::well_formed_utf8(line)) cut = cut.substr(0, base::find_invalid_utf8(cut));
+  std::ranges::copy(cut, record.text.begin());
+  send_where(net, encode(record), [&](u8 machine) { return hears(net, machine); });
+  tell(net.host.flush);
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Chat& record) {
+  std::string line{record.text.begin(), std::ranges::find(record.text, 0)};
+  std::ranges::replace_if(
+      line, [](char letter) { return static_cast<u8>(letter) < ' '; }, ' ');
+  if (!line.empty()) tell(net.host.chat, sender.machine, line);  // programs of mods begin theirs with a zero
+  return taken;
+}
+
+u32 net_match_send_whiteboard(NetMatch& net, Bytes batch) {
+  return batch.empty() || batch.size() > longest_batch ? 0 : show(net, whiteboard, batch);
+}
+
+bool whiteboard_marks_shown(const NetMatch& net, u8 player) {
+  if (!net.match || player >= player_count) return false;
+  return net.replay() || !plays(net, net.own_machine) || net.match->world.players[player].allies[net.own_machine];
+}
+
+void net_match_note_camera(NetMatch& net, u16 x, u16 y) {
+  constexpr u32 reminder_ms = 5000;  // for one who has become an ally since
+  if (net.replay() || net.phase != NetMatch::Phase::running) return;
+  auto& own = net.seats[net.own_machine].camera;
+  const bool moved = !own.present || own.x != x || own.y != y;
+  if (own.present && net.now() - net.last_camera_ms < (moved ? camera_ms : reminder_ms)) return;
+  own = {true, x, y};
+  net.last_camera_ms = net.now();
+  RecordWriter body;
+  body(x, y);
+  show(net, camera, body.bytes);
+}
+
+Verdict apply_recorder_message(NetMatch& net, Sender sender, Bytes record) {
+  if (record.size() < recorder_head || record.size() != recorder_head + record[1]) return {"it is malformed"};
+  const Bytes body = record.subspan(recorder_head);
+  if (record[2] == whiteboard) {
+    if (body.empty() || body.size() > longest_batch) return {"it is malformed"};
+    if (whiteboard_marks_shown(net, sender.machine)) tell(net.host.whiteboard, body);
+  } else if (record[2] == camera) {
+    RecordReader reader{body};
+    u16 x = 0, y = 0;
+    reader(x, y);
+    if (reader.failed) return {"it is malformed"};
+    net.seats[sender.machine].camera = {true, x, y};
+  }
+  return taken;
+}
+
+}  // namespace zq::netgame::match

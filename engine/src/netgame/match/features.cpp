@@ -1,0 +1,124 @@
+// Features in a match between machines. Whoever reclaims one tells all; damage, fire and growth are the judge's.
+// Two machines may see two deeds in another order, so the judge also says what a plot has come to in the end.
+#include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/feature-plots.h"
+#include "sim/rules/feature-runtime.h"
+
+namespace zq::netgame::match {
+namespace {
+
+namespace features = sim::feature_runtime;
+
+constexpr u32 ticks_for_all_plots = 15;
+constexpr u8 nobody = no_player;
+
+u32 plot_count(const World& world) {
+  return world.plots ? static_cast<u32>(world.width_cells * world.height_cells) : 0;
+}
+
+// The feature that has its first plot here.
+u16 anchored(const World& world, u32 plot) {
+  const u16 word = world.plots[plot].feature;
+  return word <= feature_word::last_feature ? word : feature_word::none;
+}
+
+u32 id_of(const NetMatch& net, u16 feature) { return feature < net.feature_ids.size() ? net.feature_ids[feature] : 0; }
+
+Verdict settle(NetMatch& net, u32 plot, u32 wanted) {
+  Match& match = *net.match;
+  const u16 present = anchored(match.world, plot);
+  if (id_of(net, present) == wanted) return taken;
+  const auto type = net.feature_types.find(wanted);
+  if (wanted != 0 && type == net.feature_types.end()) return net.replay() ? taken : Verdict{"its feature is unknown"};
+  if (present != feature_word::none) features::clear_plot_feature(match.world, match.feature_host(), plot, false);
+  if (wanted != 0)
+    features::place_feature(match.world, match.feature_host(), plot, type->second, nullptr, nullptr, nobody);
+  return taken;
+}
+
+}  // namespace
+
+void begin_feature_watch(NetMatch& net) {
+  const World& world = net.match->world;
+  FeatureWatch& watch = net.features = {};
+  watch.news.resize(plot_count(world));
+  for (u32 plot = 0; plot < plot_count(world); ++plot) watch.seen.push_back(anchored(world, plot));
+}
+
+// Every machine watches, as any may become the judge. A change is told when it has lasted for one round: by then the
+// others have heard of its cause.
+void watch_features(NetMatch& net, u32 ticks) {
+  const World& world = net.match->world;
+  FeatureWatch& watch = net.features;
+  const u32 count = plot_count(world), width = static_cast<u32>(world.width_cells);
+  for (u32 left = std::min(count, (count / ticks_for_all_plots + 1) * ticks); left > 0; --left) {
+    const u32 plot = watch.cursor;
+    if (++watch.cursor == count) watch.cursor = 0;
+    const u16 feature = anchored(world, plot);
+    if (feature != watch.seen[plot]) {
+      watch.seen[plot] = feature;
+      watch.news[plot] = true;
+    } else if (watch.news[plot]) {
+      watch.news[plot] = false;
+      if (world.session.judged_elsewhere) continue;
+      broadcast(net, encode(Feature{Feature::settled, static_cast<u16>(plot % width), static_cast<u16>(plot / width),
+                                    id_of(net, feature)}));
+    }
+  }
+}
+
+bool share_feature_hit(NetMatch& net, u8 weapon, i32 column, i32 row) {
+  if (!net.match->world.session.judged_elsewhere) return false;
+  send_to_machine(net, net_match_judge(net),
+                  encode(Feature{Feature::hit, static_cast<u16>(column), static_cast<u16>(row), weapon}));
+  return true;
+}
+
+void share_feature_change(NetMatch& net, Feature::Change change, i32 column, i32 row) {
+  broadcast(net, encode(Feature{change, static_cast<u16>(column), static_cast<u16>(row), 0}));
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
+  Match& match = *net.match;
+  World& world = match.world;
+  const i32 column = record.column, row = record.row;
+  if (!world.plots || column >= world.width_cells || row >= world.height_cells) return {"its plot is off the map"};
+  const auto plot = static_cast<u32>(row * world.width_cells + column);
+  const FeatureDef* const def = features::definition_of(world, world.plots[plot].feature);
+  const features::FeatureHost host = match.feature_host();
+
+  switch (record.change) {
+    case Feature::hit:
+      if (record.what > 255) return {"its weapon is unknown"};
+      if (!world.session.judged_elsewhere) {
+        features::damage_feature(world, host, plot, column, row, world.weapon_defs[record.what]);
+      }
+      return taken;
+    case Feature::reclaimed:
+      if (def && !(def->flags & feature_flag_indestructible)) {
+        features::start_feature_sequence(world, host, column, row, features::SequenceKind::reclaim);
+      }
+      return taken;
+    case Feature::resurrected:
+      features::clear_plot_feature(world, host, plot, false);
+      return taken;
+    case Feature::ignited:
+    case Feature::destroyed:
+    case Feature::settled:
+      break;
+    default:
+      return {"its change is unknown"};
+  }
+  // While the host is there nobody else judges. Afterwards machines may differ for a moment on who does.
+  if (!is_judge(net, sender) && is_host(net, {net_match_judge(net)})) return {"it is not the judge"};
+  if (!is_judge(net, sender)) return taken;
+  if (record.change == Feature::settled) return settle(net, plot, record.what);
+  if (record.change == Feature::ignited) features::ignite_feature(world, host, column, row, true);
+  if (record.change == Feature::destroyed) {
+    features::start_feature_sequence(world, host, column, row, features::SequenceKind::dying);
+  }
+  return taken;
+}
+
+}  // namespace zq::netgame::match

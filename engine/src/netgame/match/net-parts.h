@@ -1,0 +1,96 @@
+// Private: what the sources of a match between machines ask of each other.
+#pragma once
+
+#include "netgame/match/record-checks.h"
+
+namespace zq::netgame::match {
+
+template <class Function, class... Arguments>
+void tell(const Function& function, Arguments&&... arguments) {
+  if (function) function(std::forward<Arguments>(arguments)...);
+}
+
+// --- net-match.cpp ---
+
+void broadcast(NetMatch&, Bytes record, bool reliable = true);
+void send_to_machine(NetMatch&, u8 machine, Bytes record);
+void send_held_records(NetMatch&);
+// A seat that speaks for another machine which is still there.
+bool is_peer(const NetMatch&, u8 seat);
+PlayerSetupInfo& setup_of(const NetMatch&, u8 player);
+std::string name_of(const NetMatch&, u8 player);
+
+// --- sending.cpp, applying.cpp ---
+
+void bind_replication_hooks(NetMatch&);
+Pose pose_of(const Unit&);
+void take_pose(Match&, Unit&, const Pose&, u8 layer);
+Verdict apply(NetMatch&, Sender, const UnitCreated&);
+Verdict apply(NetMatch&, Sender, const UnitFinished&);
+Verdict apply(NetMatch&, Sender, const UnitFlags&);
+Verdict apply(NetMatch&, Sender, const UnitKilled&);
+Verdict apply(NetMatch&, Sender, const Health&);
+Verdict apply(NetMatch&, Sender, const BuildHelp&);
+Verdict apply(NetMatch&, Sender, const Shot&);
+Verdict apply(NetMatch&, Sender, const Interception&);
+Verdict apply(NetMatch&, Sender, const Script&);
+Verdict apply(NetMatch&, Sender, const CarryLink&);
+Verdict apply(NetMatch&, Sender, const Transfer&);
+
+// --- unit-states.cpp ---
+
+void send_unit_states(NetMatch&);
+Verdict apply_unit_states(NetMatch&, Sender, Bytes record);
+
+// --- features.cpp ---
+
+void begin_feature_watch(NetMatch&);
+void watch_features(NetMatch&, u32 ticks);
+bool share_feature_hit(NetMatch&, u8 weapon, i32 column, i32 row);  // true when the judge is elsewhere
+void share_feature_change(NetMatch&, Feature::Change change, i32 column, i32 row);
+Verdict apply(NetMatch&, Sender, const Feature&);
+
+// --- loading.cpp ---
+
+void advance_start(NetMatch&);
+Verdict apply(NetMatch&, Sender, const Loading&);
+Verdict apply(NetMatch&, Sender, const CommanderPlaced&);
+Verdict apply(NetMatch&, Sender, const BaseBuilding&);
+
+// --- peer-clocks.cpp ---
+
+void send_player_states(NetMatch&);
+void note_heard(NetMatch&, Sender);
+void watch_silence(NetMatch&);
+Verdict apply(NetMatch&, Sender, const PlayerState&);
+
+// --- players.cpp ---
+
+void set_alliance(NetMatch&, u8 from, u8 to, bool allied);
+Verdict apply(NetMatch&, Sender, const Setup&);
+Verdict apply(NetMatch&, Sender, const Settings&);
+Verdict apply(NetMatch&, Sender, const Alliance&);
+Verdict apply(NetMatch&, Sender, const Team&);
+Verdict apply(NetMatch&, Sender, const Speed&);
+Verdict apply(NetMatch&, Sender, const Pause&);
+
+// --- sharing.cpp, chat.cpp ---
+
+void share_with_allies(NetMatch&);
+Verdict apply(NetMatch&, Sender, const Gift&);
+Verdict apply(NetMatch&, Sender, const Sight&);
+Verdict apply(NetMatch&, Sender, const Chat&);
+Verdict apply_recorder_message(NetMatch&, Sender, Bytes record);
+
+// --- departures.cpp, votes.cpp ---
+
+void depart(NetMatch&, u8 player, u8 reason);
+void clear_away(NetMatch&, u8 player);  // the units of one who has gone
+void expel(NetMatch&, u8 player, u8 reason);
+Verdict apply(NetMatch&, Sender, const Removal&);
+Verdict apply(NetMatch&, Sender, const Departure&);
+void propose_removal(NetMatch&, u8 player, Vote::Word why);
+void count_votes(NetMatch&);
+Verdict apply(NetMatch&, Sender, const Vote&);
+
+}  // namespace zq::netgame::match

@@ -1,0 +1,165 @@
+// What players decide during a match between machines: speed, pause, alliances, teams and what they share.
+#include <cstring>
+
+#include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::netgame::match {
+namespace {
+
+constexpr u8 no_team = 5;
+constexpr u16 allied_victory = 2, highest_speed = 100;
+constexpr u8 share_flags =
+    setup_flag::shares_metal | setup_flag::shares_energy | setup_flag::shares_mapping | setup_flag::shares_radar;
+constexpr u16 host_options = setup_option::watchers_allowed | setup_option::closed;
+
+constexpr Verdict not_its_player{"the player is not its own"};
+
+bool running(const NetMatch& net) { return net.match && !net.replay() && net.phase != NetMatch::Phase::ended; }
+u32 id_of(const NetMatch& net, u8 seat) { return static_cast<u32>(net.seats[seat].player.network_id); }
+bool seated(const NetMatch& net, u8 seat) { return seat < player_count && net.seats[seat].machine != no_machine; }
+
+template <class Word>
+Word with_bits(Word word, Word source, Word mask) {
+  return static_cast<Word>((word & ~mask) | (source & mask));
+}
+
+// Computers agree to everything.
+void declare_alliance(NetMatch& net, u8 from, u8 to, bool allied) {
+  set_alliance(net, from, to, allied);
+  if (!net.seats[to].human) set_alliance(net, to, from, allied);
+}
+
+bool may_pause(const NetMatch& net, u8 machine) {
+  return !net.held_by_autopause || machine == net.host_machine || net.seats[net.host_machine].gone;
+}
+
+}  // namespace
+
+// --- Speed ---
+
+void net_match_set_speed(NetMatch& net, u16 speed) {
+  broadcast(net, encode(Speed{speed}));
+  tell(net.host.flush);
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Speed& record) {
+  if (record.speed < 1 || record.speed > highest_speed) return {"a number is out of range"};
+  if (plays(net, sender.machine)) tell(net.host.speed_changed, record.speed);
+  return taken;
+}
+
+bool net_match_set_pause(NetMatch& net, bool paused) {
+  if (!running(net) || !may_pause(net, net.own_machine)) return false;
+  net.held_by_autopause = false;
+  broadcast(net, encode(Pause{paused}));
+  tell(net.host.flush);
+  return true;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Pause& record) {
+  if (!may_pause(net, sender.machine)) return taken;
+  // The host may let go before this machine has come to hold.
+  net.rules.autopause &= !is_host(net, sender);
+  net.held_by_autopause = false;
+  tell(net.host.pause_changed, sender.machine, record.paused != 0);
+  return taken;
+}
+
+// --- Alliances and teams ---
+
+void set_alliance(NetMatch& net, u8 from, u8 to, bool allied) {
+  if (from == to) return;
+  World& world = net.match->world;
+  world.players[from].allies[to] = world.players[to].allied_by[from] = allied;
+  net.match->follow_player_alliances(from);
+}
+
+bool net_match_send_alliance(NetMatch& net, u8 from, u8 to, u8 allied) {
+  if (!running(net) || !seated(net, from) || !seated(net, to) || !net.seats[from].local) return false;
+  declare_alliance(net, from, to, allied != 0);
+  broadcast(net, encode(Alliance{id_of(net, from), id_of(net, to), allied, 0}));
+  tell(net.host.flush);
+  return true;
+}
+
+void net_match_deal_alliance(NetMatch& net, u8 from, u8 to, bool allied) {
+  if (!running(net) || !net_match_hosted_here(net) || !seated(net, from) || !seated(net, to)) return;
+  set_alliance(net, from, to, allied);
+  broadcast(net, encode(Alliance{id_of(net, from), id_of(net, to), allied, 1}));
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Alliance& record) {
+  const u8 from = net_match_seat_of(net, record.from_id), to = net_match_seat_of(net, record.to_id);
+  if (from == no_player || to == no_player) return {"its players are unknown"};
+  if (speaks_for(net, sender, from) && !record.dealt) {
+    declare_alliance(net, from, to, record.allied != 0);
+  } else if (speaks_for(net, sender, from) ||
+             (is_host(net, sender) && net.match->inputs.rules.teams_team_number_alliances.on)) {
+    set_alliance(net, from, to, record.allied != 0);
+  } else {
+    return not_its_player;
+  }
+  return taken;
+}
+
+void net_match_deal_team(NetMatch& net, u8 player, u8 team) {
+  if (!running(net) || !net_match_hosted_here(net) || !seated(net, player)) return;
+  net.match->world.players[player].team = team;
+  broadcast(net, encode(Team{id_of(net, player), static_cast<u8>(team | Team::dealt)}));
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Team& record) {
+  const u8 player = net_match_seat_of(net, record.player_id), team = record.team & ~Team::dealt;
+  const bool dealt = (record.team & Team::dealt) && is_host(net, sender) && player != no_player;
+  if (!dealt && !speaks_for(net, sender, player)) return not_its_player;
+  if (team > no_team) return {"a number is out of range"};
+  net.match->world.players[player].team = team;
+  return taken;
+}
+
+// --- Setups ---
+
+bool net_match_send_player_status(NetMatch& net) {
+  if (!running(net)) return false;
+  for (u8 i = 0; i < player_count; ++i) {
+    if (!net.seats[i].local) continue;
+    PlayerSetupInfo setup = setup_of(net, i);
+    std::memset(setup.password, 0, sizeof setup.password);
+    setup.player_id = id_of(net, i);
+    broadcast(net, encode(Setup{std::bit_cast<decltype(Setup::bytes)>(setup)}));
+    broadcast(net, encode(Team{id_of(net, i), net.match->world.players[i].team}));
+  }
+  tell(net.host.flush);
+  return true;
+}
+
+// Most of a setup was agreed on in the room and stays. Who has begun to watch cannot come back.
+Verdict apply(NetMatch& net, Sender sender, const Setup& record) {
+  const auto told = std::bit_cast<PlayerSetupInfo>(record.bytes);
+  const u8 player = net_match_seat_of(net, told.player_id);
+  if (!speaks_for(net, sender, player)) return not_its_player;
+  if ((told.flags & setup_flag::host) && !is_host(net, sender)) return {"it is not the host"};
+  PlayerSetupInfo& setup = setup_of(net, player);
+  setup.flags = with_bits<u8>(setup.flags, told.flags, share_flags);
+  setup.flags2 = with_bits<u16>(setup.flags2, told.flags2, allied_victory);
+  setup.options = setup.options | (told.options & setup_option::watching);
+  if (is_host(net, sender)) setup.options = with_bits<u16>(setup.options, told.options, host_options);
+  if (!net.rules.keep_remote_colours && told.colour < player_count) setup.colour = told.colour;
+  return taken;
+}
+
+void net_match_republish(NetMatch& net) {
+  if (!running(net) || !net_match_hosted_here(net)) return;
+  broadcast(net, encode(Settings{setup_of(net, net.host_machine).options}));
+  tell(net.host.flush);
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Settings& record) {
+  if (!is_host(net, sender)) return {"it is not the host"};
+  PlayerSetupInfo& setup = setup_of(net, net.host_machine);
+  setup.options = with_bits<u16>(setup.options, record.options, host_options);
+  return taken;
+}
+
+}  // namespace zq::netgame::match

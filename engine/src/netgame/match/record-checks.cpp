@@ -1,0 +1,50 @@
+#include "netgame/match/record-checks.h"
+
+#include <cstdlib>
+
+#include "sim/match-runtime/match.h"
+#include "sim/rules/player-setups.h"
+
+namespace zq::netgame::match {
+
+bool speaks_for(const NetMatch& net, Sender sender, u8 player) {
+  return player < player_count && net.seats[player].machine == sender.machine;
+}
+
+bool owns_slot(const NetMatch& net, Sender sender, u16 slot) {
+  return in_pool(net, slot) && speaks_for(net, sender, static_cast<u8>(net.match->world.units[slot].owner_ref - 1));
+}
+
+bool is_judge(const NetMatch& net, Sender sender) { return sender.machine == net_match_judge(net); }
+bool is_host(const NetMatch& net, Sender sender) { return sender.machine == net.host_machine; }
+
+bool plays(const NetMatch& net, u8 player) {
+  if (player >= player_count || net.seats[player].machine == no_machine || net.seats[player].gone) return false;
+  return !net.match || !sim::scenario::watches(net.match->world, net.match->world.players[player]);
+}
+
+bool in_pool(const NetMatch& net, u16 slot) { return slot != 0 && slot < net.lives.size(); }
+bool local_unit(const NetMatch& net, u16 slot) { return !net.replay() && owns_slot(net, {net.own_machine}, slot); }
+UnitRef unit_ref(const NetMatch& net, u16 slot) {
+  return in_pool(net, slot) ? UnitRef{slot, net.lives[slot]} : UnitRef{};
+}
+
+Unit* living_unit(const NetMatch& net, UnitRef ref) {
+  if (!in_pool(net, ref.slot) || net.lives[ref.slot] != ref.life) return nullptr;
+  Unit& unit = net.match->world.units[ref.slot];
+  return unit.state_flags & unit_state::in_play ? &unit : nullptr;
+}
+
+bool near_map(const World& world, const FixedVec3& point) {
+  constexpr i32 margin = 4096;  // world units
+  const auto within = [](i32 value, i32 size) { return value >> 16 >= -margin && value >> 16 <= size + margin; };
+  return within(point.x, world.map_width) && within(point.y, margin) && within(point.z, world.map_height);
+}
+
+bool slow_enough(const FixedVec3& velocity) {
+  constexpr i64 fastest = 256 << 16;  // a tick
+  return std::abs(i64{velocity.x}) <= fastest && std::abs(i64{velocity.y}) <= fastest &&
+         std::abs(i64{velocity.z}) <= fastest;
+}
+
+}  // namespace zq::netgame::match

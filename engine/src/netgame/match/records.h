@@ -1,0 +1,314 @@
+// The records that the machines of a match tell each other. Players are named by their seats, which all agree on.
+#pragma once
+
+#include <string_view>
+
+#include "netgame/match/record-coding.h"
+
+namespace zq::netgame::match {
+
+// Those below 64 are the battle room's too, and name players by their network ids.
+enum class Kind : u8 {
+  chat = 5,
+  launch = 8,
+  setup = 32,
+  alliance = 35,
+  team = 36,
+  player_state = 64,
+  unit_states,
+  unit_created,
+  unit_finished,
+  unit_flags,
+  unit_killed,
+  health,
+  shot,
+  interception,
+  script,
+  feature,
+  carry_link,
+  transfer,
+  commander_placed,
+  speed,
+  pause,
+  gift,
+  sight,
+  loading,
+  vote,
+  removal,
+  settings,
+  build_help,
+  departure,
+  base_building,
+  recorder = 251,
+};
+
+inline constexpr i32 player_state_spacing = 15, unit_state_spacing = 6;  // ticks
+inline constexpr std::size_t longest_record = 1000;                      // fits a datagram
+
+// Kinds of unit and of feature travel by this number, as the order of their tables may differ between machines.
+u32 name_id(std::string_view name);
+
+// Slots are used again at once. What is told of another life is late, and no fault of its sender.
+struct UnitRef {
+  u16 slot = 0;
+  u8 life = 0;
+  void fields(auto& code) { code(slot, life); }
+};
+
+struct Pose {
+  FixedVec3 place;
+  u16 heading = 0;
+  i16 pitch = 0, roll = 0;
+  void fields(auto& code) { code(place, heading, pitch, roll); }
+};
+
+// --- Players ---
+
+struct Launch {
+  static constexpr Kind kind = Kind::launch;
+  u32 seed = 0;
+  std::array<i8, player_count> start_positions{};  // by seat, -1 none
+  void fields(auto& code) { code(seed, start_positions); }
+};
+
+struct Loading {
+  static constexpr Kind kind = Kind::loading;
+  std::array<u8, 6> progress{};  // percent of each bar
+  u8 ready = 0;
+  void fields(auto& code) { code(progress, ready); }
+};
+
+struct Chat {
+  static constexpr Kind kind = Kind::chat;
+  std::array<u8, 64> text{};
+  void fields(auto& code) { code(text); }
+};
+
+struct Setup {
+  static constexpr Kind kind = Kind::setup;
+  std::array<u8, sizeof(PlayerSetupInfo)> bytes{};
+  void fields(auto& code) { code(bytes); }
+};
+
+struct Settings {
+  static constexpr Kind kind = Kind::settings;
+  u16 options = 0;  // of the host's setup
+  void fields(auto& code) { code(options); }
+};
+
+struct Alliance {
+  static constexpr Kind kind = Kind::alliance;
+  u32 from_id = 0, to_id = 0;
+  u8 allied = 0;
+  u32 dealt = 0;  // not 0: the host has decided it
+  void fields(auto& code) { code(from_id, to_id, allied, dealt); }
+};
+
+struct Team {
+  static constexpr Kind kind = Kind::team;
+  static constexpr u8 dealt = 0x80;
+  u32 player_id = 0;
+  u8 team = 0;
+  void fields(auto& code) { code(player_id, team); }
+};
+
+// Every `player_state_spacing` ticks, and with the same tick again and again while the match stands still.
+struct PlayerState {
+  static constexpr Kind kind = Kind::player_state;
+  u8 player = 0;
+  i32 tick = 0;
+  std::array<f32, 8> economy{};  // stores, storage, and what came and went in the last second
+  std::array<f32, 6> totals{};
+  u16 losses = 0, commander_losses = 0;
+  u16 allies = 0;  // a bit for each seat
+  void fields(auto& code) { code(player, tick, economy, totals, losses, commander_losses, allies); }
+};
+
+struct CommanderPlaced {
+  static constexpr Kind kind = Kind::commander_placed;
+  void fields(auto&) {}
+};
+
+struct Speed {
+  static constexpr Kind kind = Kind::speed;
+  u16 speed = 0;
+  void fields(auto& code) { code(speed); }
+};
+
+struct Pause {
+  static constexpr Kind kind = Kind::pause;
+  u8 paused = 0;
+  void fields(auto& code) { code(paused); }
+};
+
+struct Gift {
+  static constexpr Kind kind = Kind::gift;
+  u8 from = 0, to = 0, metal = 0;
+  f32 amount = 0;
+  void fields(auto& code) { code(from, to, metal, amount); }
+};
+
+struct Sight {
+  static constexpr Kind kind = Kind::sight;
+  u8 from = 0, to = 0;
+  void fields(auto& code) { code(from, to); }
+};
+
+struct Vote {
+  static constexpr Kind kind = Kind::vote;
+  enum Word : u8 { no, yes, proposal, silence };  // the last two open a vote
+  u32 id = 0;
+  u8 player = 0;  // who is to go
+  Word word = no;
+  void fields(auto& code) { code(id, player, word); }
+};
+
+struct Removal {
+  static constexpr Kind kind = Kind::removal;
+  u8 player = 0, reason = 0;
+  void fields(auto& code) { code(player, reason); }
+};
+
+// Never sent: it tells a recording when its machine saw a player go.
+struct Departure {
+  static constexpr Kind kind = Kind::departure;
+  u8 player = 0, reason = 0;
+  void fields(auto& code) { code(player, reason); }
+};
+
+// One building of the base that the host lets players begin with.
+struct BaseBuilding {
+  static constexpr Kind kind = Kind::base_building;
+  u16 players = 0;  // a bit for each seat
+  u32 type = 0;
+  i16 x = 0, z = 0;  // world units from the commander
+  void fields(auto& code) { code(players, type, x, z); }
+};
+
+// --- Units ---
+
+struct UnitCreated {
+  static constexpr Kind kind = Kind::unit_created;
+  UnitRef unit;
+  u32 type = 0;
+  Pose pose;
+  u8 layer = 0, quarter_turns = 0, finished = 0;
+  void fields(auto& code) { code(unit, type, pose, layer, quarter_turns, finished); }
+};
+
+struct UnitFinished {
+  static constexpr Kind kind = Kind::unit_finished;
+  UnitRef unit;
+  u16 builder = 0;
+  void fields(auto& code) { code(unit, builder); }
+};
+
+struct UnitFlags {
+  static constexpr Kind kind = Kind::unit_flags;
+  UnitRef unit;
+  u8 activation = 0;
+  void fields(auto& code) { code(unit, activation); }
+};
+
+// With the last pose, so that the wreck lies on the same plots everywhere.
+struct UnitKilled {
+  static constexpr Kind kind = Kind::unit_killed;
+  UnitRef unit;
+  u8 cause = 0;
+  i8 severity = 0;
+  u8 corpse_level = 0;
+  u16 attacker = 0;
+  u8 attacker_player = 0;
+  Pose pose;
+  f32 build_remaining = 0;
+  void fields(auto& code) {
+    code(unit, cause, severity, corpse_level, attacker, attacker_player, pose, build_remaining);
+  }
+};
+
+// To the machine of the target's owner alone.
+struct Health {
+  static constexpr Kind kind = Kind::health;
+  UnitRef target;
+  u16 source = 0, amount = 0;
+  u8 direction = 0, cause = 0;
+  void fields(auto& code) { code(target, source, amount, direction, cause); }
+};
+
+// The same way.
+struct BuildHelp {
+  static constexpr Kind kind = Kind::build_help;
+  UnitRef frame;
+  u16 builder = 0;
+  f32 progress = 0;
+  void fields(auto& code) { code(frame, builder, progress); }
+};
+
+struct Shot {
+  static constexpr Kind kind = Kind::shot;
+  UnitRef unit;                // slot 0: a meteor
+  FixedVec3 position, target;  // a meteor has its velocity as target
+  u8 weapon = 0, weapon_slot = 0, interceptor = 0;
+  u16 heading = 0, pitch = 0, target_unit = 0;
+  void fields(auto& code) {
+    code(unit, position, target, weapon, weapon_slot, interceptor, heading, pitch, target_unit);
+  }
+};
+
+// Projectiles have no number that machines share: meant is the nearest of that shooter and weapon.
+struct ProjectileRef {
+  u16 shooter = 0;
+  u8 weapon = 0;
+  FixedVec3 position;
+  void fields(auto& code) { code(shooter, weapon, position); }
+};
+
+struct Interception {
+  static constexpr Kind kind = Kind::interception;
+  ProjectileRef interceptor, target;
+  void fields(auto& code) { code(interceptor, target); }
+};
+
+struct Script {
+  static constexpr Kind kind = Kind::script;
+  UnitRef unit;
+  u16 script = 0;
+  u8 count = 0;
+  std::array<i32, 4> arguments{};
+  void fields(auto& code) {
+    code(unit, script, count);
+    for (u32 i = 0; i < count && i < arguments.size(); ++i) code(arguments[i]);
+  }
+};
+
+struct CarryLink {
+  static constexpr Kind kind = Kind::carry_link;
+  UnitRef unit, carrier;  // carrier 0 sets the unit down
+  i8 piece = 0;
+  u8 mode = 0;
+  void fields(auto& code) { code(unit, carrier, piece, mode); }
+};
+
+struct Transfer {
+  static constexpr Kind kind = Kind::transfer;
+  UnitRef unit;
+  u8 owner = 0;
+  Pose pose;
+  i16 health = 0;
+  f32 build_remaining = 0;
+  std::array<u8, 3> stockpiles{};
+  void fields(auto& code) { code(unit, owner, pose, health, build_remaining, stockpiles); }
+};
+
+// --- The map ---
+
+struct Feature {
+  static constexpr Kind kind = Kind::feature;
+  enum Change : u8 { ignited, destroyed, reclaimed, resurrected, hit, settled };
+  Change change = ignited;
+  u16 column = 0, row = 0;
+  u32 what = 0;  // the weapon of a hit; else the feature that lies or lay there, 0 none
+  void fields(auto& code) { code(change, column, row, what); }
+};
+
+}  // namespace zq::netgame::match

@@ -1,0 +1,137 @@
+// Sending: what happens to the units of this machine becomes records for the others.
+#include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/feature-runtime.h"
+#include "sim/rules/unit-health.h"
+#include "sim/rules/weapon-execution.h"
+
+namespace zq::netgame::match {
+namespace {
+
+using sim::match_runtime::KillOutcome;
+using sim::match_runtime::ShotEvent;
+
+NetMatch& of(void* user) { return *static_cast<NetMatch*>(user); }
+Unit& unit_of(const NetMatch& net, u16 slot) { return net.match->world.units[slot]; }
+u8 machine_of(const NetMatch& net, u16 slot) { return net.seats[unit_of(net, slot).owner_ref - 1].machine; }
+
+void unit_created(void* user, u16 slot) {
+  NetMatch& net = of(user);
+  if (!local_unit(net, slot)) return;
+  const Unit& unit = unit_of(net, slot);
+  ++net.lives[slot];
+  net.told[slot].due = true;  // who made it may not be done with it
+  broadcast(net, encode(UnitCreated{unit_ref(net, slot), net.unit_ids[unit.type_index], pose_of(unit),
+                                    static_cast<u8>(unit.state_flags & unit_state::layer_mask),
+                                    net.match->unit_build_facing(unit), unit.build_remaining == 0}));
+}
+
+void unit_finished(void* user, u16 slot, u16 builder) {
+  broadcast(of(user), encode(UnitFinished{unit_ref(of(user), slot), builder}));
+}
+
+void unit_flags_changed(void* user, u16 slot, u8 flags) {
+  broadcast(of(user), encode(UnitFlags{unit_ref(of(user), slot), flags}));
+}
+
+void unit_killed(void* user, u16 slot, const KillOutcome& outcome) {
+  NetMatch& net = of(user);
+  const Unit& unit = unit_of(net, slot);
+  broadcast(net, encode(UnitKilled{unit_ref(net, slot), static_cast<u8>(outcome.kind), outcome.severity,
+                                   outcome.corpse_level, static_cast<u16>(unit.last_attacker),
+                                   unit.last_attacker_player, pose_of(unit), unit.build_remaining}));
+}
+
+void health_shared(void* user, u64, const sim::unit_health::HealthEvent& event) {
+  NetMatch& net = of(user);
+  if (net.burying_mirror || !in_pool(net, event.target)) return;
+  // Passengers are hurt in the name of whoever destroyed their carrier; their own machine knows who that was.
+  const u16 source = local_unit(net, event.source) ? event.source : u16{0};
+  send_to_machine(net, machine_of(net, event.target),
+                  encode(Health{unit_ref(net, event.target), source, event.amount, event.direction, event.kind}));
+}
+
+void build_helped(void* user, u16 frame, u16 builder, f32 progress) {
+  NetMatch& net = of(user);
+  send_to_machine(net, machine_of(net, frame), encode(BuildHelp{unit_ref(net, frame), builder, progress}));
+}
+
+void script_started(void* user, u16 slot, i32 script, u8 count, const std::array<i32, 4>& arguments) {
+  NetMatch& net = of(user);
+  if (script < 0 || !local_unit(net, slot)) return;
+  broadcast(net, encode(Script{unit_ref(net, slot), static_cast<u16>(script), count, arguments}));
+}
+
+void shot_fired(void* user, const ShotEvent& shot) {
+  NetMatch& net = of(user);
+  broadcast(net, encode(Shot{unit_ref(net, shot.unit), shot.position, shot.target, shot.weapon, shot.slot,
+                             shot.interceptor, shot.heading, shot.pitch, shot.target_unit}));
+}
+
+ProjectileRef projectile_ref(const Projectile& shot) {
+  return {static_cast<u16>(std::max(shot.source_unit - 1, 0)), static_cast<u8>(shot.weapon - 1), shot.position};
+}
+
+void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
+  const Interception record{projectile_ref(interceptor), projectile_ref(target)};
+  if (local_unit(of(user), record.interceptor.shooter)) broadcast(of(user), encode(record));
+}
+
+// Told before the link changes. The scripts of mirrors carry units too, which is nobody's news.
+void carry_link_changed(void* user, u16 slot, u16 carrier, i8 piece, u8 mode) {
+  NetMatch& net = of(user);
+  const u32 carried_by = unit_of(net, slot).carried_by;
+  const bool sets_down = carrier == 0 && carried_by != 0 && local_unit(net, static_cast<u16>(carried_by - 1));
+  if (net.burying_mirror || !(sets_down || local_unit(net, slot) || local_unit(net, carrier))) return;
+  net.told[slot].due = true;
+  broadcast(net, encode(CarryLink{unit_ref(net, slot), unit_ref(net, carrier), piece, mode}));
+}
+
+void unit_transferred(void* user, u16 slot, u8 owner) {
+  NetMatch& net = of(user);
+  const Unit& unit = unit_of(net, slot);
+  const auto& weapons = unit.weapons;
+  broadcast(net, encode(Transfer{unit_ref(net, slot),
+                                 owner,
+                                 pose_of(unit),
+                                 unit.health,
+                                 unit.build_remaining,
+                                 {weapons[0].stockpile, weapons[1].stockpile, weapons[2].stockpile}}));
+}
+
+void commander_placed(void* user) {
+  NetMatch& net = of(user);
+  if (net.replay()) return;
+  net.seats[net.own_machine].commander_placed = true;
+  broadcast(net, encode(CommanderPlaced{}));
+}
+
+}  // namespace
+
+Pose pose_of(const Unit& unit) { return {{unit.x, unit.y, unit.z}, unit.heading, unit.pitch, unit.roll}; }
+
+void bind_replication_hooks(NetMatch& net) {
+  net.match->replication_hooks = {
+      .user = &net,
+      .local_player_ticked = [](void*, Player&) {},  // its news go out when the whole tick is over
+      .unit_created = unit_created,
+      .unit_flags_changed = unit_flags_changed,
+      .player_status_changed = [](void* user) { net_match_send_player_status(of(user)); },
+      .health_route = [](void* user, u16) -> u64 { return of(user).own_machine; },
+      .health_shared = health_shared,
+      .script_started = script_started,
+      .shot_fired = shot_fired,
+      .unit_killed = unit_killed,
+      .feature_hit = [](void* user, u8 weapon, i32 column,
+                        i32 row) { return share_feature_hit(of(user), weapon, column, row); },
+      .feature_changed = [](void* user, sim::feature_runtime::FeatureChange change, i32 column, i32 row,
+                            u16) { share_feature_change(of(user), static_cast<Feature::Change>(change), column, row); },
+      .shot_intercepted = shot_intercepted,
+      .carry_link_changed = carry_link_changed,
+      .unit_finished = unit_finished,
+      .unit_transferred = unit_transferred,
+      .commander_placed = commander_placed,
+      .build_helped = build_helped};
+}
+
+}  // namespace zq::netgame::match

@@ -1,0 +1,95 @@
+// Sharing between machines: gifts of metal and energy, and what a player has seen of the map.
+#include <algorithm>
+
+#include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::netgame::match {
+namespace {
+
+struct SharedResource {
+  bool metal;
+  u8 flag;
+  f32 Player::*stored, Player::*storage, Player::*threshold;
+};
+constexpr SharedResource resources[] = {
+    {true, setup_flag::shares_metal, &Player::metal, &Player::metal_storage, &Player::metal_share_threshold},
+    {false, setup_flag::shares_energy, &Player::energy, &Player::energy_storage, &Player::energy_share_threshold}};
+
+constexpr f32 least_gift = 1, greatest_gift = 1e9f;
+
+std::vector<u8> allies_of(const NetMatch& net, u8 player) {
+  const World& world = net.match->world;
+  std::vector<u8> allies;
+  for (u8 i = 0; i < player_count; ++i) {
+    if (i != player && world.players[player].allies[i] && plays(net, i) && world.players[i].units_owned != 0) {
+      allies.push_back(i);
+    }
+  }
+  return allies;
+}
+
+// What lies above the threshold goes in equal parts to those who have room for it.
+void share_surplus(NetMatch& net, u8 from, std::vector<u8> allies, const SharedResource& resource) {
+  const World& world = net.match->world;
+  const auto room = [&](u8 i) { return world.players[i].*resource.storage - world.players[i].*resource.stored; };
+  std::erase_if(allies, [&](u8 i) { return room(i) < least_gift; });
+  const f32 surplus = world.players[from].*resource.stored - world.players[from].*resource.threshold;
+  for (const u8 to : allies) {
+    const f32 amount = std::min(surplus / static_cast<f32>(allies.size()), room(to));
+    if (amount >= least_gift) tell(net.host.give, from, to, resource.metal, amount, false);
+  }
+}
+
+bool may_share(const NetMatch& net, u8 from, u8 to) {
+  return net.match && from < player_count && to < player_count && net.seats[from].local &&
+         net.phase != NetMatch::Phase::ended;
+}
+
+}  // namespace
+
+void share_with_allies(NetMatch& net) {
+  for (u8 from = 0; from < player_count; ++from) {
+    const u8 flags = setup_of(net, from).flags;
+    if (!net.seats[from].local || !plays(net, from)) continue;
+    const std::vector<u8> allies = allies_of(net, from);
+    for (const SharedResource& resource : resources) {
+      if (flags & resource.flag) share_surplus(net, from, allies, resource);
+    }
+    if (!(flags & setup_flag::shares_mapping)) continue;
+    for (const u8 to : allies) {
+      net.match->share_mapped_area(from, to);
+      net_match_share_sight(net, from, to);
+    }
+  }
+}
+
+bool net_match_send_give(NetMatch& net, u8 from, u8 to, bool metal, f32 amount) {
+  if (!may_share(net, from, to)) return false;
+  broadcast(net, encode(Gift{from, to, metal, amount}));
+  return true;
+}
+
+Verdict apply(NetMatch& net, Sender sender, const Gift& record) {
+  if (!speaks_for(net, sender, record.from)) return {"the player is not its own"};
+  if (record.to >= player_count || record.amount < 0 || record.amount > greatest_gift)
+    return {"a number is out of range"};
+  if (net.seats[record.to].local) tell(net.host.give, record.from, record.to, record.metal != 0, record.amount, true);
+  return taken;
+}
+
+bool net_match_share_sight(NetMatch& net, u8 from, u8 to) {
+  if (!may_share(net, from, to)) return false;
+  broadcast(net, encode(Sight{from, to}));
+  return true;
+}
+
+// Every machine maps for every player, so the cells themselves need not travel.
+Verdict apply(NetMatch& net, Sender sender, const Sight& record) {
+  if (!speaks_for(net, sender, record.from)) return {"the player is not its own"};
+  if (record.to >= player_count) return {"a number is out of range"};
+  net.match->share_mapped_area(record.from, record.to);
+  return taken;
+}
+
+}  // namespace zq::netgame::match

@@ -1,0 +1,134 @@
+// Small matches that play with each other as machines do, over a wire that a test can slow down or tamper with.
+#pragma once
+
+#include <deque>
+#include <random>
+
+#include "netgame/match/census.h"
+#include "netgame/match/net-match.h"
+#include "sim/match-fixture.h"
+
+namespace zq::test {
+
+namespace net = netgame::match;
+
+// Seat n is machine n's, and the first is the host.
+class LinkedMatches {
+ public:
+  struct Machine {
+    explicit Machine(MatchSetup setup) : game(std::move(setup)) {}
+    MatchFixture game;
+    net::NetMatch net;
+    std::vector<std::string> lines;  // chat and notices
+    bool stopped = false;
+    u64 bytes_sent = 0;
+  };
+
+  static constexpr u32 first_id = 100, tick_ms = 33;
+
+  explicit LinkedMatches(u8 count, MatchSetup setup = flat_setup(), const net::NetRules& rules = {}) {
+    setup.players = count;
+    for (u8 i = 0; i < count; ++i) seat(*machines.emplace_back(std::make_unique<Machine>(setup)), i, count, rules);
+    for (auto& machine : machines) net_match_loaded(machine->net);
+    wait(300);
+  }
+
+  Machine& operator[](u32 machine) { return *machines[machine]; }
+  u16 add(u8 machine, u16 type, i32 x, i32 z, bool finished = true) {
+    return machines[machine]->game.add(machine, type, x, z, finished);
+  }
+
+  void tick(u32 ticks = 1) {
+    while (ticks--) frame(true);
+  }
+  void wait(u32 ms) {  // as in a pause
+    for (u32 left = ms / tick_ms; left > 0; --left) frame(false);
+  }
+  bool run_until(const std::function<bool()>& done, u32 limit) {
+    while (!done() && limit--) tick();
+    return done();
+  }
+
+  // After two seconds of pause without loss. Empty when all agree.
+  std::string disagreement() {
+    const u32 loss = std::exchange(loss_percent, 0);
+    wait(2000);
+    loss_percent = loss;
+    std::string first;
+    for (auto& machine : machines) {
+      if (machine->stopped) continue;
+      if (machine->net.refused_records) return machine->net.last_refusal;
+      const std::string own = net::census(machine->game->world);
+      if (first.empty()) first = own;
+      if (own != first) return net::census_difference(first, own);
+    }
+    return {};
+  }
+
+  void deliver() {
+    for (std::size_t left = wire.size(); left > 0 && wire.front().due_ms <= now_ms; --left) {
+      const Letter letter = std::move(wire.front());
+      wire.pop_front();
+      Machine& to = *machines[letter.to - first_id];
+      if (!to.stopped) net_match_receive(to.net, letter.from, letter.record);
+    }
+  }
+
+  struct Letter {
+    u32 from, to, due_ms;
+    std::vector<u8> record;
+  };
+  std::vector<std::unique_ptr<Machine>> machines;
+  std::deque<Letter> wire;
+  u32 now_ms = 1000, delay_ms = 0, loss_percent = 0;
+
+ private:
+  void frame(bool ticks) {
+    now_ms += tick_ms;
+    deliver();
+    for (auto& machine : machines) {
+      if (machine->stopped) continue;
+      net_match_frame(machine->net, !ticks);
+      if (!ticks || machine->net.phase != net::NetMatch::Phase::running) continue;
+      machine->game.tick();
+      net_match_after_tick(machine->net);
+    }
+  }
+
+  void seat(Machine& machine, u8 own, u8 count, const net::NetRules& rules) {
+    World& world = machine.game->world;
+    world.local_player = own;
+    world.session.player_timeout = 30;
+    machine.game->disable_scenario();
+    std::array<Player, player_count> seats{};
+    for (u8 i = 0; i < count; ++i) {
+      Player& player = world.players[i];
+      player.controller = i == own ? controller::human : controller::remote;
+      player.network_id = static_cast<i32>(first_id + i);
+      player.link.machine_group = i + 1u;
+      player.setup_index = i + 1u;
+      player.name[0] = static_cast<char>('A' + i);
+      world.setups[i].state = controller::human;
+      seats[i] = player;
+    }
+    world.setups[0].flags = setup_flag::host;
+
+    net::NetHost host;
+    host.now_ms = [this] { return now_ms; };
+    host.send = [this, &machine](u32 from, u32 to, net::Bytes record, bool reliable) {
+      machine.bytes_sent += record.size();
+      if (!reliable && chance_() % 100 < loss_percent) return;
+      wire.push_back({from, to, now_ms + delay_ms, {record.begin(), record.end()}});
+    };
+    host.chat = [&machine](u8, const std::string& line) { machine.lines.push_back(line); };
+    host.notice = [&machine](const std::string& line) { machine.lines.push_back(line); };
+    net_match_begin(machine.net, seats, std::span{world.setups}.first<player_count>(), rules, std::move(host));
+    net_match_attach(machine.net, *machine.game);
+  }
+
+  std::minstd_rand chance_;
+};
+
+inline FixedVec3 point_at(i32 x, i32 z) { return {x * 65536, 20 * 65536, z * 65536}; }
+
+}  // namespace zq::test

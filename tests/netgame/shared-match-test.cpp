@@ -1,0 +1,383 @@
+// Matches between machines: each simulates its own units, and all come to the same census.
+#include <gmock/gmock.h>
+
+#include <cstring>
+
+#include "linked-matches.h"
+#include "sim/rules/feature-runtime.h"
+
+namespace zq::test {
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr u8 meteor = 2;
+constexpr u16 features_take_damage = 8;
+
+MatchSetup with_wrecks_and_meteors() {
+  MatchSetup setup = flat_setup();
+  FeatureDef& wreck = setup.features.emplace_back();
+  std::strcpy(wreck.name, "wreck");
+  wreck.footprint_x = wreck.footprint_z = 2;
+  wreck.damage = 100;
+  wreck.metal = 20;
+  wreck.flags = feature_flag_reclaimable;
+  WeaponDef& stone = setup.weapons.emplace_back();
+  std::strcpy(stone.name, "STONE");
+  stone.weapon_id = meteor;
+  stone.area_of_effect = 200;
+  stone.edge_effectiveness = 1;
+  stone.default_damage = 60;
+  stone.flags = weapon_flag_meteor;
+  return setup;
+}
+
+void ally(LinkedMatches& all, u8 a, u8 b) {
+  net_match_send_alliance(all[a].net, a, b, 1);
+  net_match_send_alliance(all[b].net, b, a, 1);
+  all.tick(2);
+}
+
+TEST(SharedMatch, ABattleEndsAlikeEverywhereWhateverTheWire) {
+  const struct { u32 delay_ms, loss_percent; } wires[] = {{0, 0}, {150, 0}, {150, 30}};
+  for (const auto& wire : wires) {
+    SCOPED_TRACE(testing::Message() << wire.delay_ms << " ms, " << wire.loss_percent << " percent");
+    LinkedMatches all{3};
+    all.delay_ms = wire.delay_ms;
+    all.loss_percent = wire.loss_percent;
+    for (u8 machine = 0; machine < 3; ++machine) {
+      for (i32 i = 0; i < 8; ++i) {
+        const u16 unit = all.add(machine, i < 6 ? type_tank : type_aircraft, 100 + 400 * machine, 100 + 60 * i);
+        all[machine].game->issue_patrol(unit, point_at(500, 500), false);
+      }
+      const u16 factory = all.add(machine, type_factory, 150 + 350 * machine, 900);
+      all[machine].game->queue_factory_build(factory, type_tank, 5);
+    }
+    for (int round = 0; round < 5; ++round) {
+      all.tick(200);
+      ASSERT_EQ(all.disagreement(), "") << "round " << round;
+    }
+    const World& world = all[0].game->world;
+    EXPECT_GE(world.players[0].kills + world.players[1].kills + world.players[2].kills, 8);
+    EXPECT_GT(world.players[1].units_created, 9u);
+  }
+}
+
+TEST(SharedMatch, AMirrorKeepsUpBetweenItsStates) {
+  LinkedMatches all{2, ridge_setup()};
+  const u16 tank = all.add(0, type_tank, 100, 100);
+  all[0].game->issue_ground_move(tank, point_at(900, 100), false);
+  i32 farthest = 0;
+  for (int tick = 0; tick < 600; ++tick) {
+    all.tick();
+    const Unit &real = all[0].game.unit(tank), &mirror = all[1].game.unit(tank);
+    farthest = std::max({farthest, std::abs(real.x - mirror.x) >> 16, std::abs(real.z - mirror.z) >> 16});
+  }
+  EXPECT_GT(all[1].game.unit(tank).x >> 16, 600);
+  EXPECT_LE(farthest, 24) << "twelve ticks of its way";
+}
+
+TEST(SharedMatch, HelpWithAnAllysFrameCountsAndIsPaidByTheHelper) {
+  LinkedMatches all{2};
+  all.delay_ms = 100;
+  ally(all, 0, 1);
+  const u16 frame = all.add(0, type_factory, 500, 500, false), helper = all.add(1, type_builder, 400, 500);
+  all.add(1, type_factory, 200, 200);
+  all.tick(10);
+  all[1].game->world.players[1].metal = all[1].game->world.players[1].energy = 1000;
+  all[1].game->issue_help_build(helper, frame, false);
+  ASSERT_TRUE(all.run_until([&] { return all[0].game.unit(frame).build_remaining == 0; }, 3000));
+  EXPECT_TRUE(lives(all[0].game.unit(frame)));
+  all.tick(60);
+  EXPECT_EQ(all[0].game->world.players[0].metal_requested_total, 0);
+  EXPECT_GT(all[1].game->world.players[1].metal_requested_total, 45);
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, UnitsChangeHandsOnce) {
+  LinkedMatches all{3};
+  all.delay_ms = 100;
+  const u16 gift = all.add(0, type_builder, 100, 100), prey = all.add(0, type_factory, 600, 600);
+  const u16 thief = all.add(2, type_builder, 900, 900);
+  all[0].game.unit(gift).health = 123;
+  all.tick(10);
+  all[0].game->transfer_unit(gift, 1, nullptr);
+  for (int twice = 0; twice < 2; ++twice)
+    all[2].game->capture_unit(all[2].game->slots[prey], all[2].game->slots[thief]);
+  all.tick(30);
+  EXPECT_EQ(all.disagreement(), "");
+  const World& world = all[0].game->world;
+  EXPECT_EQ(world.players[0].units_owned, 0);
+  EXPECT_EQ(world.players[1].units_owned, 1);
+  EXPECT_EQ(world.units[world.players[1].first_unit].health, 123);
+  EXPECT_EQ(world.players[2].units_owned, 2);
+}
+
+TEST(SharedMatch, APassengerOfAnotherMachineRidesAndFallsWithItsCarrier) {
+  LinkedMatches all{3};
+  ally(all, 0, 1);
+  const u16 carrier = all.add(0, type_aircraft, 100, 100), passenger = all.add(1, type_builder, 140, 100);
+  all.tick(10);
+  all[0].game->set_carry_link(passenger, carrier, 0, 0);
+  all[0].game->issue_patrol(carrier, point_at(900, 100), false);
+  all.tick(100);
+  EXPECT_GT(all[1].game.unit(passenger).x >> 16, 300);
+  EXPECT_EQ(all.disagreement(), "");
+  all[0].game->apply_damage_event(all[0].game->slots[carrier], nullptr, 1000, 1, 0);
+  all.tick(10);
+  EXPECT_FALSE(lives(all[2].game.unit(passenger)));
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
+  LinkedMatches all{3, with_wrecks_and_meteors()};
+  constexpr u32 plot = 32 * 64 + 32;
+  for (auto& machine : all.machines) {
+    machine->game->world.game_options |= features_take_damage;
+    machine->game->place_saved_feature(plot, 0, nullptr, nullptr);
+  }
+  const u16 own = all.add(0, type_builder, 480, 480), other = all.add(1, type_builder, 560, 560);
+  all.tick(10);
+  const auto strike = [&] {
+    all[0].game->launch_meteor(meteor + 1, {520 << 16, 300 << 16, 520 << 16}, {0, -15 * 65536, 0}, true);
+    all.tick(40);
+  };
+  strike();
+  EXPECT_EQ(all.disagreement(), "");
+  EXPECT_EQ(all[2].game.unit(own).health, 400 - 60);
+  EXPECT_EQ(all[2].game.unit(other).health, 400 - 60);
+  EXPECT_EQ(all[2].game->world.plots[plot].feature, 0);
+  strike();
+  EXPECT_EQ(all[2].game->world.plots[plot].feature, feature_word::none);
+}
+
+TEST(SharedMatch, TheJudgeSaysWhatBecameOfAPlot) {
+  LinkedMatches all{2, with_wrecks_and_meteors()};
+  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);  // as if it had grown there
+  all.tick(40);
+  EXPECT_EQ(all[1].game->world.plots[700].feature, 0);
+  const u16 builder = all.add(1, type_builder, 900, 200);
+  all[1].game->reclaim_feature(all[1].game.unit(builder), point_at(700 % 64 * 16, 700 / 64 * 16));
+  all.tick(40);
+  EXPECT_EQ(all[0].game->world.plots[700].feature, feature_word::none);
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
+  LinkedMatches all{3};
+  ally(all, 0, 1);
+  const struct {
+    u8 mode;
+    bool ally, enemy;
+  } cases[] = {{0, true, true}, {1, true, false}, {2, false, true}, {3, false, true}, {4, false, false}};
+  all[0].game->world.chat_targets = 1 << 2;
+  for (const auto& c : cases) {
+    all[0].game->world.chat_mode = c.mode;
+    all.wire.clear();
+    net_match_say(all[0].net, "<A> now");
+    const auto sent_to = [&](u32 seat) {
+      return std::ranges::count(all.wire, all.first_id + seat, &LinkedMatches::Letter::to);
+    };
+    EXPECT_EQ(sent_to(1), c.ally) << +c.mode;
+    EXPECT_EQ(sent_to(2), c.enemy) << +c.mode;
+    all.deliver();
+  }
+  EXPECT_EQ(all[1].lines, std::vector<std::string>(2, "<A> now"));
+}
+
+TEST(SharedMatch, WhatLiesAboveTheThresholdGoesToAlliesWithRoom) {
+  LinkedMatches all{3};
+  ally(all, 0, 1);
+  for (u8 i = 0; i < 3; ++i) all.add(i, type_builder, 100 + 400 * i, 100);
+  all[1].game->world.players[1].metal = all[2].game->world.players[2].metal = 0;
+  all.tick(57);
+  std::vector<std::pair<u8, f32>> gifts;
+  all[0].net.host.give = [&](u8, u8 to, bool, f32 amount, bool) { gifts.emplace_back(to, amount); };
+  World& world = all[0].game->world;
+  world.setups[0].flags |= setup_flag::shares_metal;
+  world.players[0].metal = 90;
+  world.players[0].metal_share_threshold = 60;
+  all.tick(30);
+  EXPECT_EQ(gifts, (decltype(gifts){{1, 30.f}}));
+}
+
+TEST(SharedMatch, ASilentMachineIsNamedAndGivenUpOnlyMuchLater) {
+  LinkedMatches all{3};
+  all.add(2, type_tank, 100, 100);
+  all.tick(10);
+  all[2].stopped = true;
+  all.wait(29'000);
+  EXPECT_THAT(all[1].lines, IsEmpty());
+  all.wait(2'000);
+  EXPECT_EQ(all[1].net.silent_peer, 102);
+  EXPECT_THAT(all[1].lines, Contains("C is not responding"));
+  all[2].stopped = false;
+  all.wait(1'000);
+  EXPECT_EQ(all[1].net.silent_peer, -1);
+  EXPECT_THAT(all[2].lines, IsEmpty()) << "who was away blames nobody";
+
+  all[2].stopped = true;
+  all.wait(152'000);
+  EXPECT_EQ(all[1].game->world.players[2].units_owned, 0);
+  EXPECT_EQ(all[1].game->world.players[2].leave_reason, net::leave_reason::lost_connection);
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, GoesOnWithoutItsHost) {
+  LinkedMatches all{3};
+  ally(all, 0, 1);
+  for (u8 i = 0; i < 3; ++i) all.add(i, type_builder, 100 + 400 * i, 100);
+  all.tick(20);
+  all[0].stopped = true;
+  for (const u8 i : {1, 2}) net_match_player_left(all[i].net, all.first_id);
+  all.tick(20);
+  EXPECT_EQ(all[2].game->world.players[0].units_owned, 0);
+  EXPECT_FALSE(all[1].game->world.session.judged_elsewhere);
+  EXPECT_TRUE(all[2].game->world.session.judged_elsewhere);
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, AVoteNeedsMostOfTheOthers) {
+  for (const bool agreed : {false, true}) {
+    LinkedMatches all{3, flat_setup(), {.votes = true}};
+    net_match_remove_player(all[0].net, 2, net::leave_reason::removed);
+    all.tick(5);
+    EXPECT_THAT(all[1].lines, Contains(HasSubstr("Reject C?")));
+    EXPECT_FALSE(all[1].net.seats[2].gone);
+    EXPECT_TRUE(net_match_cast_vote(all[1].net, all[1].net.vote.id, agreed));
+    all.tick(5);
+    EXPECT_EQ(all[1].net.seats[2].gone, agreed);
+    EXPECT_EQ(all[2].game->outcome, agreed ? 2 : 0);
+    EXPECT_FALSE(net_match_cast_vote(all[1].net, all[1].net.vote.id, true));
+  }
+}
+
+TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {
+  LinkedMatches all{2, flat_setup(), {.autopause = true}};
+  EXPECT_FALSE(net_match_set_pause(all[1].net, false));
+  EXPECT_TRUE(net_match_set_pause(all[0].net, false));
+  all.tick();
+  EXPECT_TRUE(net_match_set_pause(all[1].net, true));
+}
+
+// --- A hostile peer ---
+
+struct Forgery {
+  const char* what;
+  std::vector<u8> record;
+};
+
+TEST(SharedMatch, ForgedRecordsChangeNothing) {
+  using namespace net;
+  LinkedMatches all{3, with_wrecks_and_meteors()};
+  const u16 victim = all.add(0, type_builder, 100, 100), third = all.add(1, type_builder, 500, 100);
+  const u16 own = all.add(2, type_builder, 900, 900);
+  all.tick(10);
+  const UnitRef its{victim, 1}, thirds{third, 1}, forgers{own, 1}, free{static_cast<u16>(own + 1), 1};
+  const Pose pose{point_at(300, 300)}, lost{{INT32_MAX, 0, INT32_MIN}};
+  const u32 tank = name_id("TANK");
+  const f32 nan = std::nanf("");
+  const auto setup_of = [](u32 id, u8 flags) {
+    return encode(net::Setup{std::bit_cast<decltype(net::Setup::bytes)>(
+        PlayerSetupInfo{.player_id = id, .flags = flags, .options = setup_option::watching})});
+  };
+  const auto states_of = [](u8 player, u16 slot, i32 x) {
+    RecordWriter out;
+    std::tuple fields{Kind::unit_states, player, 100, slot, u8{1}, u8{1}, x, 0, 0, u16{0}, i16{1}};
+    std::apply(out, fields);
+    return out.bytes;
+  };
+  const Forgery forgeries[] = {
+      {"a unit in another's slot", encode(UnitCreated{{static_cast<u16>(victim + 1), 1}, tank, pose, 1, 0, 1})},
+      {"a unit in a taken slot", encode(UnitCreated{forgers, tank, pose, 1, 0, 1})},
+      {"a unit beyond the pool", encode(UnitCreated{{60000, 1}, tank, pose, 1, 0, 1})},
+      {"an unknown kind of unit", encode(UnitCreated{free, 7, pose, 1, 0, 1})},
+      {"a unit far off the map", encode(UnitCreated{free, tank, lost, 1, 0, 1})},
+      {"another's death", encode(UnitKilled{its, 1, 50, 1, 0, 2, pose, 0})},
+      {"a death with no number", encode(UnitKilled{forgers, 1, 50, 1, 0, 2, pose, nan})},
+      {"another's switch", encode(UnitFlags{its, 4})},
+      {"another's completion", encode(UnitFinished{thirds, own})},
+      {"another's gift", encode(Transfer{its, 2, pose, 1, 0})},
+      {"another's script", encode(Script{its, 0, 0})},
+      {"another's shot", encode(Shot{thirds, pose.place, pose.place})},
+      {"a meteor", encode(Shot{{}, pose.place, {}, meteor})},
+      {"a hit in another's name", encode(Health{its, third, 100, 0, 1})},
+      {"a hit on a mirror", encode(Health{thirds, own, 100, 0, 1})},
+      {"help without end", encode(BuildHelp{its, own, 1e9f})},
+      {"a ride between others", encode(CarryLink{its, thirds, 0, 0})},
+      {"another's states", states_of(0, victim, 5 << 20)},
+      {"another's unit among its states", states_of(2, third, 5 << 20)},
+      {"a state far off the map", states_of(2, own, INT32_MAX)},
+      {"another's numbers", encode(PlayerState{.player = 1, .losses = 9})},
+      {"a seat that is none", encode(PlayerState{.player = 200})},
+      {"another's setup", setup_of(101, 0)},
+      {"the host's bit", setup_of(102, setup_flag::host)},
+      {"the host's settings", encode(Settings{0xFFFF})},
+      {"another's alliance", encode(Alliance{100, 102, 1, 0})},
+      {"a dealt alliance", encode(Alliance{100, 102, 1, 1})},
+      {"another's team", encode(Team{101, 1 | Team::dealt})},
+      {"another's metal", encode(Gift{0, 2, 1, 100})},
+      {"theft", encode(Gift{2, 0, 1, -100})},
+      {"another's map", encode(Sight{0, 2})},
+      {"a removal", encode(Removal{1, 1})},
+      {"a departure", encode(Departure{1, 2})},
+      {"a vote where none is held", encode(Vote{1, 1, Vote::proposal})},
+      {"a base", encode(BaseBuilding{1, name_id("FACTORY"), 200, 200})},
+      {"a verdict on a plot", encode(Feature{Feature::settled, 5, 5, name_id("wreck")})},
+      {"a plot off the map", encode(Feature{Feature::reclaimed, 64, 5, 0})},
+      {"a standstill", encode(Speed{0})},
+      {"an unknown kind", {200}},
+      {"half a record", {static_cast<u8>(Kind::unit_killed), 1}},
+  };
+  const std::string before = census(all[0].game->world);
+  for (const Forgery& forgery : forgeries) {
+    EXPECT_FALSE(net_match_receive(all[0].net, 102, forgery.record)) << forgery.what;
+    EXPECT_EQ(census_difference(before, census(all[0].game->world)), "") << forgery.what;
+  }
+  // The room's own words, and giving up on one who is not silent, are passed over.
+  for (const auto& record :
+       {encode(Launch{}), {27, 101, 0, 0, 0, 1}, encode(Removal{1, leave_reason::lost_connection})}) {
+    net_match_receive(all[0].net, 102, record);
+  }
+  EXPECT_EQ(census(all[0].game->world), before);
+  EXPECT_EQ(all[0].game->world.setups[2].flags, 0);
+}
+
+// Whatever gets through may be nonsense about the sender's own units; the match must bear it without a fault.
+TEST(SharedMatch, BearsDamagedRecords) {
+  LinkedMatches all{2, with_wrecks_and_meteors()};
+  std::vector<std::vector<u8>> samples;
+  all[0].net.host.observe = [&](const net::Passage& passage, net::Bytes record) {
+    if (passage.sender == 0) samples.emplace_back(record.begin(), record.end());
+  };
+  for (i32 i = 0; i < 6; ++i) {
+    for (const u8 machine : {0, 1}) {
+      const u16 unit = all.add(machine, i < 4 ? type_tank : type_aircraft, 300 + 300 * machine, 300 + 50 * i);
+      all[machine].game->issue_patrol(unit, point_at(450, 450), false);
+    }
+  }
+  all[0].game->queue_factory_build(all.add(0, type_factory, 150, 900), type_tank, 5);
+  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);
+  all.tick(300);
+  all[0].stopped = true;
+
+  std::minstd_rand random{5};
+  for (int trial = 0; trial < 40'000; ++trial) {
+    std::vector<u8> record = samples[random() % samples.size()];
+    for (u32 changes = 1 + random() % 3; changes > 0; --changes) {
+      record[random() % record.size()] = static_cast<u8>(random() % 4 ? random() : random() % 3);
+    }
+    if (random() % 16 == 0) record.resize(1 + random() % (record.size() + 8));
+    net_match_receive(all[1].net, 100, record);
+    all[1].net.seats[0].units_tick = 0;
+    all[1].net.seats[0].gone = false;
+    all[1].net.phase = net::NetMatch::Phase::running;
+    if (trial % 50 == 0) all.tick();
+    ASSERT_FALSE(all[1].game->fault.set) << all[1].game->fault.text << " after kind " << +record[0];
+  }
+}
+
+}  // namespace
+}  // namespace zq::test
