@@ -52,8 +52,8 @@ TEST(SharedMatch, ABattleEndsAlikeEverywhereWhateverTheWire) {
         const u16 unit = all.add(machine, i < 6 ? type_tank : type_aircraft, 100 + 400 * machine, 100 + 60 * i);
         all[machine].game->issue_patrol(unit, point_at(500, 500), false);
       }
-      const u16 factory = all.add(machine, type_factory, 150 + 350 * machine, 900);
-      all[machine].game->queue_factory_build(factory, type_tank, 5);
+      const u16 factory = all.add(machine, type_factory, 150 + 350 * machine, 720);
+      all[machine].game->issue_building_build(factory, type_tank, 5, false);
     }
     for (int round = 0; round < 5; ++round) {
       all.tick(200);
@@ -358,7 +358,7 @@ TEST(SharedMatch, BearsDamagedRecords) {
       all[machine].game->issue_patrol(unit, point_at(450, 450), false);
     }
   }
-  all[0].game->queue_factory_build(all.add(0, type_factory, 150, 900), type_tank, 5);
+  all[0].game->issue_building_build(all.add(0, type_factory, 150, 720), type_tank, 5, false);
   all[0].game->place_saved_feature(700, 0, nullptr, nullptr);
   all.tick(300);
   all[0].stopped = true;

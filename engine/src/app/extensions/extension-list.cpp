@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "app/network/extension.h"
 #include "app/options/old-switches.h"
 #include "sim/rules/messages.h"
 #include "ui/console/console-host.h"
@@ -323,8 +324,10 @@ void combine(State& state) {
 
 }  // namespace
 
-// Network play will be the first.
-std::span<const RegisteredExtension> registered_extensions() { return {}; }
+std::span<const RegisteredExtension> registered_extensions() {
+  static constexpr RegisteredExtension all[] = {{netgame_extension_name, zq_extension_init_netgame}};
+  return all;
+}
 
 ExtensionList::ExtensionList(std::span<const RegisteredExtension> registered) : state_(std::make_unique<State>()) {
   for (const RegisteredExtension& entry : registered) {

@@ -51,9 +51,6 @@ void activate_main_menu(Runtime& runtime) {
       return show_missing_content(runtime, MissingContent::multiplayer_maps);
     }
     if (refuse_incomplete_mod_start(runtime, false)) return hosts.play_sound(front::main_menu::Sound::big_button, 0);
-    if (!runtime.extension.select_multiplayer) {
-      return show_frontend_message(runtime, translate_ui("Games with several machines are not available yet."), 320);
-    }
     if (!call_hook_or_raise(runtime.extension, &Extension::select_multiplayer, runtime)) return;
   }
   front::main_menu::handle_event(frontend_session(runtime).state, pressed, hosts);

@@ -1,0 +1,223 @@
+#include "app/network/extension.h"
+
+#include "app/checks/network/console-network-checks.h"
+#include "app/checks/network/host-not-found-check.h"
+#include "app/checks/network/loopback-check.h"
+#include "app/frontend/runtime-services.h"
+#include "app/hud/match-messages.h"
+#include "app/input/suspended-input.h"
+#include "app/network/close-handlers.h"
+#include "app/network/launch.h"
+#include "app/network/loading-players.h"
+#include "app/network/multiplayer-screens.h"
+#include "app/network/netgame-options.h"
+#include "app/network/network-play.h"
+#include "app/network/traffic-overlay.h"
+#include "app/runtime/runtime.h"
+#include "ui/hud/team-panels.h"
+#include "ui/multiplayer/screen-host.h"
+
+namespace zq::app {
+namespace {
+
+namespace net = zq::netgame::match;
+namespace room = ui::frontend_multiplayer;
+
+CloseHandlers close_handlers;
+
+Runtime& program(void* user) { return *static_cast<Runtime*>(user); }
+bool checks_host_not_found() { return netgame_context().options.check_host_not_found; }
+
+net::NetMatch* running_match(const Runtime& runtime) {
+  const NetworkPlay* play = NetworkPlay::find(runtime);
+  return play ? loaded_net_match(*play) : nullptr;
+}
+
+// --- Leaving ---
+
+const char* leave_reason(const World& game) {
+  const u8 code = game.players[game.local_player % player_count].leave_reason;
+  return code ? room::reject_reason_text(code) : nullptr;
+}
+
+CloseObservation close_observation(const Runtime& runtime) {
+  const NetworkPlay* play = NetworkPlay::find(runtime);
+  return {room::multiplayer_game().session.app_mode, (play && net_match_active(*play)) || runtime.match};
+}
+
+bool leave_game(NetworkPlay& play, bool with_reason) {
+  const char* const reason = with_reason ? leave_reason(room::multiplayer_game()) : nullptr;
+  net_leave(play);
+  if (net_session_open(play)) net_connection_close(*play.connection);
+  close_handlers.mode = CloseMode::ordinary;
+  room::multiplayer_game().session.run_flags |= run_flag::leave_game;
+  if (checks_host_not_found()) tell_host_not_found_exit(reason);
+  runtime_services.quit(&play.runtime, reason, 0);
+  return true;
+}
+
+bool close_requested(void*, Runtime& runtime) {
+  close_handlers_observe(close_handlers, close_observation(runtime));
+  if (close_handlers.mode == CloseMode::ordinary) return false;
+  if (close_handlers.mode == CloseMode::ask)
+    return !close_handlers.match_seen && room::multiplayer_request_exit_confirm();
+  NetworkPlay& play = NetworkPlay::of(runtime);
+  if (runtime.match) return false;  // a match asks for itself
+  const bool involved = net_session_open(play) || net_match_active(play) || leave_reason(room::multiplayer_game());
+  return involved && leave_game(play, true);
+}
+
+// --- The run ---
+
+void ready(void*, Runtime& runtime) {
+  NetworkPlay& play = NetworkPlay::of(runtime);
+  net_bind_multiplayer(play, room::multiplayer_host());
+  if (!play.screens) return;
+  close_handlers = {};
+  LaunchBinding binding{[&play](bool with_reason) { return leave_game(play, with_reason); }, {}};
+  if (checks_host_not_found()) {
+    binding.host_wait_began = host_wait_began;
+    begin_host_not_found_check();
+  }
+  bind_launch(std::move(binding));
+}
+
+void release_runtime(void*, Runtime& runtime) {
+  const NetworkPlay* play = NetworkPlay::find(runtime);
+  if (play && play->screens == &room::multiplayer_host()) bind_launch({});
+  NetworkPlay::free_for(runtime);
+}
+
+bool run_mode(void*, Runtime& runtime, RunPhase phase, int& exit_code) {
+  const NetgameOptions& options = netgame_context().options;
+  if (phase != RunPhase::after_director_checks || !options.loopback_ticks) return false;
+  exit_code = run_net_loopback_check(runtime, *options.loopback_ticks);
+  return true;
+}
+
+unsigned state(void*, const Runtime& runtime) {
+  const NetworkPlay* play = NetworkPlay::find(runtime);
+  if (!play) return 0;
+  unsigned bits = 0;
+  if (net_session_open(*play)) bits |= network_session;
+  if (net_match_active(*play)) bits |= network_match;
+  if (net_local_watcher(*play)) bits |= watching_only;
+  if (net_match_active(*play) && net_connection_paused(*play->connection)) bits |= input_suspended;
+  return bits;
+}
+
+void frame(void*, Runtime& runtime, FrameStage stage) {
+  if (stage != FrameStage::network) return;
+  close_handlers_observe(close_handlers, close_observation(runtime));
+  if (checks_host_not_found()) step_host_not_found_check(runtime);
+  net_frame(NetworkPlay::of(runtime));
+}
+
+// --- The match ---
+
+void match_event(void*, Runtime& runtime, MatchEvent event) {
+  if (event != MatchEvent::finished_kept && event != MatchEvent::torn_down && event != MatchEvent::left) return;
+  NetworkPlay& play = NetworkPlay::of(runtime);
+  if (event != MatchEvent::left && play.shared && play.shared->built) net_leave(play);
+  close_handlers_match_ended(close_handlers);
+}
+
+void message_hooks_of(void*, Runtime&, sim::messages::Hooks& hooks) {
+  constexpr u8 multiplayer_session = 3;
+  hooks.chat_sink = [](void* user, const char* line) { net_send_chat(NetworkPlay::of(program(user)), line); };
+  hooks.chat_echo = [](void* user, const char* line) { report_chat_line(NetworkPlay::of(program(user)), line); };
+  hooks.session_kind = [](void* user) -> u8 {
+    const NetworkPlay* play = NetworkPlay::find(program(user));
+    return play && net_session_open(*play) ? multiplayer_session : 0;
+  };
+}
+
+bool player_gone(void*, Runtime& runtime, World& world, const Player& player) {
+  if (!net_session_open(NetworkPlay::of(runtime))) return false;
+  sim::messages::post_departure(world, player.player_id, message_hooks(runtime));
+  return true;
+}
+
+void team_panel_host(void*, Runtime&, ui::hud::TeamPanelHost& host) {
+  host.send_alliance = [](void* user, u8 from, u8 to, u8 allied) {
+    if (auto* match = running_match(program(user))) net_match_send_alliance(*match, from, to, allied);
+  };
+  host.send_player_status = [](void* user) {
+    if (auto* match = running_match(program(user))) net_match_send_player_status(*match);
+  };
+  host.remove_player = [](void* user, u8 player, ui::hud::RemovalReason reason) {
+    if (auto* match = running_match(program(user))) net_match_remove_player(*match, player, static_cast<u8>(reason));
+  };
+  host.republish = [](void* user) {
+    if (auto* match = running_match(program(user))) net_match_republish(*match);
+  };
+  host.send_give = [](void* user, u8 from, u8 to, bool metal, f32 amount) {
+    if (auto* match = running_match(program(user))) net_match_send_give(*match, from, to, metal, amount);
+  };
+  host.share_sight = [](void* user, u8 from, u8 to) {
+    if (auto* match = running_match(program(user))) net_match_share_sight(*match, from, to);
+  };
+  host.tournament = [](void*) { return launch_tournament(); };
+}
+
+void draw_match_overlay(void*, Runtime& runtime, const MatchOverlay& overlay) {
+  const NetworkPlay* play = NetworkPlay::find(runtime);
+  if (!play || !net_match_active(*play)) return draw_traffic_overlay(overlay, nullptr, 0);
+  draw_traffic_overlay(overlay, &play->connection->packets.traffic, net_connection_time(*play->connection));
+}
+
+void fill_match_hooks(Extension& extension) {
+  extension.simulation_step = [](void*, Runtime& runtime) { return net_simulation_step(NetworkPlay::of(runtime)); };
+  extension.outcome_ready = [](void*, Runtime& runtime) { return net_final_economy_settled(NetworkPlay::of(runtime)); };
+  extension.match_event = match_event;
+  extension.give_resources = [](void*, Runtime& runtime, u8 from, u8 to, f32 amount, bool metal) {
+    return net_give(NetworkPlay::of(runtime), from, to, metal, amount);
+  };
+  extension.message_hooks = message_hooks_of;
+  extension.player_gone = player_gone;
+  extension.console_host = [](void*, Runtime& runtime, ui::console::ConsoleHost& host) {
+    bind_console_network_hooks(NetworkPlay::of(runtime), host);
+  };
+  extension.team_panel_host = team_panel_host;
+  extension.draw_match_overlay = draw_match_overlay;
+  extension.pause_changed = [](void*, Runtime& runtime, bool paused) {
+    net_pause_key(NetworkPlay::of(runtime), paused);
+  };
+  extension.speed_changed = [](void*, Runtime& runtime, u16 speed) {
+    net::NetMatch* const match = running_match(runtime);
+    if (match && !net_local_watcher(NetworkPlay::of(runtime))) net_match_set_speed(*match, speed);
+  };
+  extension.load_progress = [](void*, Runtime& runtime, const u8* progress, u64 count) {
+    if (NetworkPlay* play = NetworkPlay::find(runtime); play && progress) net_load_progress(*play, {progress, count});
+  };
+  extension.draw_loading = [](void*, Runtime& runtime, Surface& surface, const present::GafSprites* font) {
+    draw_loading_players(NetworkPlay::of(runtime), surface, font);
+  };
+}
+
+}  // namespace
+
+void zq_extension_init_netgame(Extension& extension) {
+  extension = {};
+  fill_option_hooks(extension, netgame_context());
+  fill_match_hooks(extension);
+  extension.register_screens = [](void*, ScreenRegistry* registry) { register_multiplayer_screens(*registry); };
+  extension.select_multiplayer = [](void*, Runtime&) -> u8 { return 1; };
+  extension.frontend_game = [](void*) { return &room::multiplayer_game(); };
+  extension.disconnect_text = [](void*, u8 reason) { return room::reject_reason_text(reason); };
+  extension.ready = ready;
+  extension.run_mode = run_mode;
+  extension.state = state;
+  extension.frame = frame;
+  extension.close_requested = close_requested;
+  extension.app_mode_set = [](void*, Runtime& runtime, int mode) {
+    close_handlers_mode_set(close_handlers, mode, close_observation(runtime));
+  };
+  extension.shutdown = [](void*, Runtime& runtime) { net_leave(NetworkPlay::of(runtime)); };
+  extension.release_runtime = release_runtime;
+  extension.check_console = [](void*, Runtime& runtime, void (*enter)(void*, const char*), void* context) {
+    check_console_network_commands(runtime, [=](const char* line) { enter(context, line); });
+  };
+}
+
+}  // namespace zq::app
