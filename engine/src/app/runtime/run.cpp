@@ -43,7 +43,7 @@ struct LifecycleWatch {
 };
 
 bool active(Runtime& runtime) {
-  if (runtime.options.frames || keeps_running_inactive(runtime)) return true;
+  if (runtime.options.frames || runtime.options.unattended || keeps_running_inactive(runtime)) return true;
   return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_INPUT_FOCUS) != 0;
 }
 

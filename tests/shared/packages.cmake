@@ -1,0 +1,1 @@
+add_dependencies(test-shared fixture-content game)
