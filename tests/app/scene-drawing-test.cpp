@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 
 #include "app/checks/headless-match.h"
 #include "app/match-setup/selected-map.h"
@@ -16,6 +17,7 @@
 #include "app/settings/profile-layers.h"
 #include "app/view/match-camera.h"
 #include "assets/store/asset-store.h"
+#include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
@@ -38,12 +40,14 @@ struct ViewOfCommander {
   FixedVec3 place;
   u16 index = 0;
 
-  explicit ViewOfCommander(u32 threads) {
+  explicit ViewOfCommander(u32 threads, const char* map = nullptr) {
     assets.discover("", {});
     Options options;
     options.game_dir = test::program_folder() / "Content";
     options.preferences_file = folder / "preferences.conf";
     options.mute = options.unattended = options.fixed_clock = true;
+    if (map)
+      std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"" << map << "\"\n";
     options.seed = 1;
     options.draw_threads = threads;
     runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
@@ -84,6 +88,31 @@ TEST(SceneDrawing, AWreckIsSeenUnderWater) {
   ASSERT_LT(wreck, world.feature_def_count);
   world.plots[(view.place.z / one / 16 + 3) * world.width_cells + view.place.x / one / 16 + 3].feature = wreck;
   EXPECT_FALSE(view.picture() == bare);
+}
+
+// The wall stands in the schema of a map with a dot in its name, and has no key that says what it is.
+TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
+  ViewOfCommander view{1, "inlet v1.2"};
+  World& world = *view.runtime->match->state.world;
+  const std::span<MapPlot> plots{world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells)};
+  const auto wall = std::ranges::find_if(plots, [&](const MapPlot& plot) {
+    return plot.feature < world.feature_def_count &&
+           base::same_letters(world.feature_defs[plot.feature].name, "DragonsTeeth");
+  });
+  ASSERT_NE(wall, plots.end());
+  // The camera goes there, but nobody's sight.
+  const auto place = static_cast<i32>(wall - plots.begin());
+  Unit& commander = world.units[view.index];
+  commander.x = place % world.width_cells * 16 * one, commander.z = (place / world.width_cells + 6) * 16 * one;
+  center_camera_on_unit(*view.runtime, view.index);
+  std::ranges::fill(view.runtime->match->sight_grid.mapped, 0xFFFF);
+  for (const bool in_sight : {false, true}) {
+    std::ranges::fill(view.runtime->match->coverage_grids[0], in_sight);
+    const std::vector<u8> with = view.picture();
+    const u16 feature = std::exchange(wall->feature, feature_word::none);
+    EXPECT_EQ(view.picture() != with, in_sight);
+    wall->feature = feature;
+  }
 }
 
 // Without the fix, the pieces that move are painted in full over a unit that is only a frame as yet.

@@ -136,7 +136,7 @@ TEST(Definitions, UnitFilesBecomeRecords) {
   EXPECT_EQ(tank.default_mission, 41);
   EXPECT_EQ(tank.corpse, 0);
   EXPECT_THAT(game.corpses, ElementsAre("armtank_dead"));
-  EXPECT_EQ(tank.unit_flags, 2u << 2 | unit_flag_has_weapons | unit_flag_available);
+  EXPECT_EQ(tank.unit_flags, 2u << 2 | 1u | unit_flag_has_weapons | unit_flag_available);
   EXPECT_EQ(tank.ability_flags, 5u << 20 | unit_ability_cloak | unit_ability_reclaim | unit_ability_repair |
                                     unit_ability_move | unit_ability_attack);
   EXPECT_EQ(tank.box_radius, (5 * 16 << 16) / 3);
@@ -159,7 +159,7 @@ TEST(Definitions, UnitDefinitionNamesWhatTheRecordCounts) {
   EXPECT_EQ(tank.ai_limit, "limit ARMTANK 5");
   EXPECT_TRUE(tank.can_attack());
   EXPECT_FALSE(tank.can_fly());
-  EXPECT_EQ(unit_definitions::pack_unit_flags(tank), 2u << 2);
+  EXPECT_EQ(unit_definitions::pack_unit_flags(tank), 2u << 2 | 1u);
 
   const auto masks = unit_definitions::target_category_masks(game.unit("armtank"), game.categories);
   EXPECT_TRUE(masks.bad_targets[0].contains(game.unit("zeppelin").type_id));
@@ -187,8 +187,67 @@ TEST(Definitions, MetadataTellsWhereUnitsCanStand) {
   game.units.texts[game.unit("armtank").text_block - 1].movement_class = "HOVER9";
   game.units.records[game.unit("armtank").type_id].movement_class = 0;
   const auto unknown = unit_definitions::resolve_runtime_metadata(game.unit("armtank"), game.classes, game.units, {});
-  EXPECT_FALSE(unknown.metadata);
-  EXPECT_EQ(unknown.reason, "the movement class 'HOVER9' is not in moveinfo.tdf");
+  ASSERT_TRUE(unknown.metadata);
+  EXPECT_FALSE(unknown.metadata->movement_class);
+}
+
+TEST(Definitions, KeysThatAreLeftOutMeanWhatAPlayerExpects) {
+  LoadedGame game;
+  const UnitDef& tank = game.unit("armtank");
+  EXPECT_EQ(tank.cloak_cost_moving, tank.cloak_cost);
+  EXPECT_GT(std::min(tank.move_rate1, tank.move_rate2), tank.max_velocity);
+  const UnitDef& zeppelin = game.unit("zeppelin");
+  EXPECT_EQ(zeppelin.bankscale, 1 << 16);
+  EXPECT_EQ(zeppelin.unit_flags & (unit_flag_fire_order | unit_flag_move_order), 2u << 2 | 1u);
+}
+
+TEST(Definitions, TheMakersLineMayBeWrittenInManyWays) {
+  const std::pair<std::string, bool> cases[] = {{"Copyright 1997-1998 Thornel Entertainment", true},
+                                                {"Copyright (c) 1997 THORNEL Entertainment, Inc.", true},
+                                                {"Copyright 1997 Somebody Else", false}};
+  for (const auto& [line, kept] : cases) {
+    test::MemoryFiles game;
+    game.add("a.fbi", "[UNITINFO] { Copyright=" + line + "; }");
+    UnitDef record;
+    ASSERT_TRUE(load_unit_header(game.files(), "a.fbi", record, {}));
+    EXPECT_EQ(!unit_def_is_unavailable(record), kept) << line;
+  }
+}
+
+TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
+  LoadedGame game;
+  game.memory.add("weapons/torn.tdf", "[LANCE] { ID=9;");
+  game.memory.add("weapons/twins.tdf", "[FIRST] { ID=20; range=1; } [SECOND] { ID=20; } [NOTHING] { ID=0; range=5; }");
+  game.memory.add("download/torn.tdf", "[MENUENTRY1");
+  game.memory.add("units/odd.fbi",
+                  "[UNITINFO] { unitname=ODD; Copyright=Mine; weapon1=LANCE; explodeas=BANG; soundcategory=OPERA;"
+                  "defaultmissiontype=Dance; movementclass=HOVER9; footprintx=2; footprintz=2; yardmap=oQo; }");
+  testing::internal::CaptureStderr();
+  for (int twice = 0; twice < 2; ++twice) {
+    weapon_table_init(game.weapons);
+    load_weapon_defs(game.files, game.weapons, {});
+    load_download_menu(game.files, nullptr, game.units, {});
+    UnitDef record;
+    load_unit_header(game.files, "units/odd.fbi", record, {});
+    load_unit_def(game.files, "units/odd.fbi", record, game.sources());
+    EXPECT_EQ(unit_definitions::resolve_runtime_metadata(record, game.classes, game.units, {}).metadata->footprint_x,
+              2);
+  }
+  const std::string told = testing::internal::GetCapturedStderr();
+  const char* lines[] = {"torn.tdf: a section has no closing brace",
+                         "twins.tdf: SECOND: ID 20 already belongs to FIRST",
+                         "torn.TDF: a section name has no closing bracket",
+                         "odd.fbi: Copyright: 'Mine'",
+                         "odd.fbi: weapon1: 'LANCE'",
+                         "odd.fbi: explodeas: 'BANG'",
+                         "odd.fbi: soundcategory: 'OPERA'",
+                         "odd.fbi: defaultmissiontype: 'Dance'",
+                         "odd.fbi: movementclass: 'HOVER9'",
+                         "ODD.FBI: yardmap: the letters 'Q' are unknown; it names 3 of 4 plots"};
+  for (const char* line : lines) EXPECT_THAT(told, testing::HasSubstr(line));
+  EXPECT_EQ(std::ranges::count(told, '\n'), std::ssize(lines)) << told;
+  EXPECT_EQ(game.weapons.slots[20].def.range, 1);
+  EXPECT_EQ(game.weapons.slots[0].def.range, 5);
 }
 
 TEST(Definitions, WeaponsLieAtTheirNumber) {

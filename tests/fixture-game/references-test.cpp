@@ -201,7 +201,8 @@ TEST(FixtureGame, MissionsFindTheirMapsWordsAndUnits) {
       const Block* header = formats::tdf::find_child(&description.root, "GlobalHeader");
       game.require(map, "camps/briefs/" + lower(value(header, "brief")) + ".txt");
       game.require(map, "camps/briefs/" + lower(value(header, "narration")) + ".wav");
-      game.require(map, "bitmaps/glamour/" + lower(value(header, "glamour")));
+      const std::string glamour = lower(value(header, "glamour"));
+      game.require(map, "bitmaps/glamour/" + glamour + (glamour.ends_with(".pcx") ? "" : ".pcx"));
       if (const std::string only = value(header, "useonlyunits"); !only.empty())
         game.require(map, "camps/useonly/" + lower(only) + ".tdf");
       for (u32 k = 0; k < 3; ++k) {

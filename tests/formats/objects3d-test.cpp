@@ -86,7 +86,6 @@ TEST(Objects3d, RefusesWhatIsNotATree) {
       {"an object past the end", barrel_at + 48, 1 << 20, DecodeCode::truncated},
       {"vertices past the end", 4, 400, DecodeCode::out_of_range},
       {"four thousand million vertices", 4, 0xFFFFFFFF, DecodeCode::over_limit},
-      {"a face with a vertex too many", 4, 2, DecodeCode::malformed},
       {"a name past the end", turret_at + 28, 1 << 20, DecodeCode::out_of_range},
   };
   for (const auto& c : cases) {
@@ -94,6 +93,16 @@ TEST(Objects3d, RefusesWhatIsNotATree) {
     file.patch(c.offset, c.value);
     EXPECT_EQ(load_3do(file.bytes).error.code, c.code) << c.what;
   }
+}
+
+TEST(Objects3d, KeepsAModelWithAStrayFaceOrAPieceOfAnotherVersion) {
+  test::ByteWriter file = tank();
+  file.patch(4, u32{2});  // vertices of the root
+  file.patch(turret_at, u32{0});
+  const auto model = load_3do(file.bytes);
+  ASSERT_TRUE(model);
+  EXPECT_EQ(model.value->objects.size(), load_3do(tank().bytes).value->objects.size());
+  EXPECT_TRUE(model.value->objects[0].primitives.at(0).vertices.empty());
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ TEST(Tdf, RefusesWhatItCannotRead) {
       {"[A] { x=1; /* and no end", Status::unclosed_block, 24, "A"},
       {"[A] x=1;", Status::missing_block, 4, ""},
       {"[A] { [B] { x } }", Status::missing_equals, 12, "B"},
-      {"[A] { x=1 }", Status::missing_semicolon, 8, "A"},
+      {"[A] { x=1", Status::missing_semicolon, 8, "A"},
       {deep, Status::too_deep, 32 * 4 + 3, "a"},
       {std::string(max_text_bytes + 1, ' '), Status::too_long, 0, ""},
   };
@@ -38,6 +38,24 @@ TEST(Tdf, RefusesWhatItCannotRead) {
     EXPECT_EQ(child_count(&document.root), 0u) << shown;
   }
   EXPECT_EQ(describe({Status::arena_exhausted, 7, "Unit"}), "TDF arena exhausted at byte 7 in [Unit]");
+}
+
+TEST(Tdf, ForgivesWhatEditorsAndHastyHandsLeave) {
+  const struct {
+    const char *text, *value;
+    u32 sections;
+  } cases[] = {{"[A] { x=1 }", "1", 1},
+               {"[A] { x=1}[B] { y=2; }", "1", 2},
+               {"[A]\r\n{\r\n x=one two\r\n}\r\n[B] { [C] { y=} }", "one two", 2},
+               {"[A] { x=a {brace} within; }", "a {brace} within", 1},
+               {"[A] { x=1; }\r\n\x1A\r\n", "1", 1},
+               {"\xEF\xBB\xBF[A] { x=1; }", "1", 1}};
+  for (const auto& c : cases) {
+    OwnedDocument document;
+    ASSERT_TRUE(document.parse(c.text)) << c.text;
+    EXPECT_STREQ(find_value(find_child(&document.root, "A"), "x"), c.value) << c.text;
+    EXPECT_EQ(child_count(&document.root), c.sections) << c.text;
+  }
 }
 
 TEST(Tdf, FindsNamesAndKeysInAnyCase) {

@@ -41,10 +41,9 @@ constexpr CategoryDescriptor descriptors[category_count] = {
 
 // False when the block has no such key. An empty value is no choice.
 bool add_choice(const tdf::Block* block, const std::string& key, UnitSoundCatalog::Choices& choices) {
-  const char* sound = tdf::find_value(block, key.c_str());
-  if (!sound) return false;
-  const char* text = tdf::find_value(block, (key + "text").c_str());
-  if (*sound) choices.push_back({sound, text ? text : ""});
+  if (!tdf::find_value(block, key.c_str())) return false;
+  const std::string sound{tdf::find_text(block, key.c_str())};
+  if (!sound.empty()) choices.push_back({sound, std::string(tdf::find_text(block, (key + "text").c_str()))});
   return true;
 }
 

@@ -43,7 +43,7 @@ class Loader {
       return DecodeError{DecodeCode::truncated, link.offset, "3DO object lies outside the file"};
     if (!seen_.insert(link.offset).second)
       return DecodeError{DecodeCode::cyclic, link.offset, "3DO object is linked more than once"};
-    if (file_.dword(link.offset) != 1)
+    if (model.objects.empty() && file_.dword(link.offset) != 1)
       return DecodeError{DecodeCode::unsupported_version, link.offset, "3DO version is not supported"};
     if (model.objects.size() == max_objects || link.depth > max_depth)
       return DecodeError{DecodeCode::over_limit, link.offset, "3DO has too many objects"};
@@ -62,7 +62,8 @@ class Loader {
     if (auto error = read_primitives(link.offset, object)) return error;
     // A number without a face behind it means the same as none.
     const i32 selection = file_.integer(link.offset + 12);
-    if (selection >= 0 && static_cast<u32>(selection) < object.primitives.size())
+    if (selection >= 0 && static_cast<u32>(selection) < object.primitives.size() &&
+        !object.primitives[selection].vertices.empty())
       object.selection_primitive = selection;
 
     if (const u32 sibling = file_.dword(link.offset + 44))
@@ -109,8 +110,8 @@ class Loader {
       return DecodeError{DecodeCode::out_of_range, at + 12, "3DO vertex indices lie outside the file"};
     primitive.vertices.resize(count);
     std::memcpy(primitive.vertices.data(), file_.at(indices), u64{count} * 2);
-    if (*std::ranges::max_element(primitive.vertices) >= object.vertices.size())
-      return DecodeError{DecodeCode::malformed, indices, "3DO face uses a vertex that does not exist"};
+    // Such a face keeps its place, which others count by, but has nothing to draw.
+    if (*std::ranges::max_element(primitive.vertices) >= object.vertices.size()) primitive.vertices.clear();
     return {};
   }
 

@@ -99,7 +99,7 @@ class Parser {
         if (depth) return fail(Status::unclosed_block, at_, block);
         break;
       }
-      if (*at_ == '}') {
+      if (*at_ == '}' || *at_ == '\0') {  // a last value may end where the brace stood
         ++at_;
         if (depth) break;
         continue;  // one brace too many at the end of a file harms nobody
@@ -129,6 +129,16 @@ class Parser {
     return true;
   }
 
+  // The last value of a section may lack its semicolon. A brace within a text is told from the end of a section by
+  // what follows it.
+  char* closing_brace(char* from, char* to) const {
+    for (; (from = static_cast<char*>(std::memchr(from, '}', static_cast<std::size_t>(to - from)))); ++from) {
+      const char* next = std::find_if_not(from + 1, end_, blank);
+      if (next == end_ || *next == '[' || *next == '}') return from;
+    }
+    return nullptr;
+  }
+
   bool read_property(const Block& block) {
     char* key = at_;
     while (at_ != end_ && *at_ != '=' && *at_ != ';' && *at_ != '{' && *at_ != '}' && *at_ != '[') ++at_;
@@ -137,9 +147,16 @@ class Parser {
     while (key_end != key && blank(key_end[-1])) --key_end;
     *key_end = '\0';
     char* value = at_;
-    at_ = static_cast<char*>(std::memchr(value, ';', static_cast<std::size_t>(end_ - value)));
-    if (!at_) return fail(Status::missing_semicolon, value, block);
-    *at_++ = '\0';
+    char* semicolon = static_cast<char*>(std::memchr(value, ';', static_cast<std::size_t>(end_ - value)));
+    if (char* brace = closing_brace(value, semicolon ? semicolon : end_)) {
+      for (at_ = brace; brace != value && blank(brace[-1]);) --brace;
+      *brace = '\0';
+    } else if (semicolon) {
+      *semicolon = '\0';
+      at_ = semicolon + 1;
+    } else {
+      return fail(Status::missing_semicolon, value, block);
+    }
     properties_.push_back({sort_prefix(key), {key, value}});
     return true;
   }
@@ -209,12 +226,18 @@ bool parse_text(Document& document, const char* text, u32 size, bool, ParseError
     problem.status = Status::too_long;
     return false;
   }
-  // Some files are filled up with zeros.
-  const std::size_t length = text ? strnlen(text, size) : 0;
+  // Some files are filled up with zeros, and old editors end them with a mark.
+  constexpr char end_mark = 0x1A;
+  std::size_t length = text ? strnlen(text, size) : 0;
+  for (std::size_t end = length; end && (text[end - 1] == end_mark || blank(text[end - 1])); --end) {
+    if (text[end - 1] == end_mark) length = end - 1;
+  }
   Arena arena{document};
   char* copy = arena.take_array<char>(length + 1);
   if (length) std::memcpy(copy, text, length);
   copy[length] = '\0';
+  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
+  if (std::string_view(copy, length).starts_with(byte_order_mark)) std::memset(copy, ' ', byte_order_mark.size());
   strip_comments(copy);
   if (Parser{arena, copy, text, length, problem}.read_root(document.root)) return true;
   document_free(document);

@@ -62,6 +62,22 @@ TEST(ModResolver, TheBaseGameChangesNothing) {
   EXPECT_EQ(rules.console_atm_amount.amount, base.console_atm_amount.amount);
 }
 
+TEST(ModResolver, ChoicesMayBeGivenByTheirPlace) {
+  const auto rules = [](const char* roam, const char* guard, const char* mode) {
+    return std::string("hacks:\n  orders.con-patrol-guard-options: {patrol-roam: ") + roam + ", guard-roam: " + guard +
+           "}\n  repair.rate: {mode: " + mode + "}\n";
+  };
+  EXPECT_EQ(digests(profile_of(rules("true", "false", "1"))),
+            digests(profile_of(rules("both", "stay", "at-least-one"))));
+  EXPECT_EQ(resolve(rules("true", "false", "3")).errors.size(), 1u);
+}
+
+TEST(ModResolver, TakesTheRulesOfTheInterfaceThatAreBuilt) {
+  const ModProfile profile =
+      profile_of("hacks: {ui.veterancy-label: true, ui.map-features-ignore-los: true, console.game-speed-range: true}");
+  EXPECT_TRUE(profile.ui.veterancy_label.on && profile.ui.map_features_ignore_los.on);
+}
+
 TEST(ModResolver, EveryRuleCanBeSwitchedAlone) {
   const std::string plain = digests(profile_of(""));
   ResolveOptions options;
@@ -158,7 +174,7 @@ TEST(ModResolver, MistakesAreNamedWithTheirPlace) {
         "zqmod.yaml:8:18: hacks.ui.whiteboard: must be true, false or the rule's parameters"}},
       {"hacks: {ai.income-multipliers: none}\n",
        {"zqmod.yaml:6:32: hacks.ai.income-multipliers: must be true, false or the rule's parameters, or full"}},
-      {"hacks: {ui.audio: {music: radio}, repair.healtime-self-heal: {cadence: 1}}\n",
+      {"hacks: {ui.audio: {music: radio}, repair.healtime-self-heal: {cadence: 2}}\n",
        {"zqmod.yaml:6:27: hacks.ui.audio.music: must be one of cd, numbered-mp3, folder-scan",
         "zqmod.yaml:6:72: hacks.repair.healtime-self-heal.cadence: must be one of every-8-ticks, healtime-mask"}},
       {"hacks: {veterancy.model: {default-thresholds: [5, 5]}, ui.interface-fixes: {fixes: [radius-0, radius-0]}}\n",

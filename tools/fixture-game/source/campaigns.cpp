@@ -69,13 +69,15 @@ void add_map(Game& game, const Campaign& campaign, const Mission& mission) {
   plan.name = numbered(campaign.map_word, mission.number);
   const std::string words = campaign.brief_word + std::to_string(mission.number);
   plan.header.set("missionname", mission.title), plan.header.set("missiondescription", mission.stake);
-  plan.header.set("brief", words), plan.header.set("narration", words), plan.header.set("glamour", "Arm01.pcx");
+  plan.header.set("brief", words), plan.header.set("narration", words),
+      plan.header.set("glamour", mission.number == 1 ? "Arm01.pcx" : "onward");
   plan.header.set("glamoursound", "fxdone"), plan.header.set("maxunits", 200), plan.header.set("numplayers", 2);
   plan.header.set("mapping", 1), plan.header.set("lineofsight", 1);
   if (mission.number == 1) plan.header.set("UseOnlyUnits", "fxall");
   int level = 0;
   for (const char* difficulty : {"Easy", "Medium", "Hard"}) {
     Block& schema = plan.add_schema(difficulty, {west, east});
+    if (mission.number == 7) schema.set("HumanMetal", 5000);  // more than the camp can store
     add_camp(schema, campaign.side, 1, west, 6 - level, 1);
     add_camp(schema, enemy, 2, east, 3 + level + mission.number / 12, 2 + (mission.number > 8));
     ++level;

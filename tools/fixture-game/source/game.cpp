@@ -34,7 +34,12 @@ std::string game_text(std::string_view utf8) {
 }
 
 void Game::text(const std::string& path, std::string_view utf8) {
-  const std::string bytes = game_text(utf8);
+  std::string bytes;
+  const bool definitions = path.ends_with(".tdf") || path.ends_with(".fbi") || path.ends_with(".ota");
+  for (const char c : game_text(utf8)) {
+    if (definitions && c == '\n' && !bytes.ends_with('\r')) bytes += '\r';  // as the game's own files end their lines
+    bytes += c;
+  }
   packed[path].assign(bytes.begin(), bytes.end());
 }
 

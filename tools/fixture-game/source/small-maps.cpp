@@ -1,4 +1,5 @@
 // The small skirmish maps of content/skirmishes.txt, each with something that the great ones lack.
+#include <algorithm>
 #include <cmath>
 
 #include "noise.h"
@@ -29,6 +30,10 @@ void add_own_units(Block& schema) {
 
 void add_peculiarities(MapPlan& plan, Block& schema) {
   if (plan.name == "Escarpment") add_own_units(schema);
+  if (plan.name == "Inlet v1.2") {
+    Block& wall = std::ranges::find(schema.blocks, "features", &Block::name)->add("feature0");
+    wall.set("FeatureName", "DragonsTeeth"), wall.set("XPos", 48), wall.set("ZPos", 12);
+  }
   if (plan.name == "Passage") {
     plan.header.set("lavaworld", 1), plan.header.set("waterdoesdamage", 1), plan.header.set("waterdamage", 20);
   }

@@ -39,7 +39,14 @@ std::vector<Block> read_units(const std::filesystem::path& path) {
 Block definition(const Block& unit, int number) {
   Block out{"UNITINFO", {}, {}};
   out.set("UnitName", unit.name), out.set("Objectname", lower(unit.name)), out.set("UnitNumber", number);
-  out.set("ContentOrigin", "independent"), out.set("soundcategory", unit.name);
+  // Most units pass the engine's test as the game's own do, a few as those of mods.
+  if (unit.number("downloadable")) {
+    out.set("ContentOrigin", "independent");
+  } else {
+    out.set("Copyright",
+            "Copyright 1997 Thornel Entertainment. (The line that the engine asks for: this file is ours.)");
+  }
+  out.set("soundcategory", unit.name);
   static constexpr const char* languages[][2] = {
       {"_de", "German"}, {"_fr", "French"}, {"_es", "Spanish"}, {"_it", "Italian"}};
   for (const auto& [key, value] : unit.values)

@@ -27,6 +27,7 @@
 #include "app/user-folder/start-notices.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
+#include "data/data-warnings.h"
 #include "formats/decoded.h"
 #include "sim/match-runtime/match.h"
 #include "ui/campaign/score-drawing.h"
@@ -75,7 +76,11 @@ Image load_glamour(Runtime& runtime) {
   const std::string* name = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_picture);
   if (!name || name->empty()) return {};
   std::string path = "bitmaps/glamour/" + *name;
-  if (!runtime.assets.file_size(path)) path = "bitmaps/glamour/Arm01.PCX";
+  if (!runtime.assets.file_size(path)) path += ".PCX";
+  if (!runtime.assets.file_size(path)) {
+    data::warn_of_data(path, "glamour", "there is no such picture; Arm01.PCX stands in");
+    path = "bitmaps/glamour/Arm01.PCX";
+  }
   try {
     return ui::decoded::require(decode_pcx(runtime.assets.read(path).bytes), path);
   } catch (const std::exception& error) {

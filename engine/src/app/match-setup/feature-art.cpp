@@ -7,6 +7,7 @@
 #include "app/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "data/data-warnings.h"
 #include "formats/decoded.h"
 #include "formats/objects3d.h"
 
@@ -66,6 +67,7 @@ u32 load_model(void* user, const char* name) {
     const std::string path = std::string("objects3d/") + name + ".3DO";
     const AssetData file = static_cast<Runtime*>(user)->assets.read(path);
     auto model = ui::decoded::require(formats::objects3d::load_3do(file.bytes), path);
+    data::warn_of_dropped_faces(path, model);
     FeatureAssets& art = art_of(user);
     art.models.push_back(std::make_shared<const formats::objects3d::Model>(std::move(model)));
     return static_cast<u32>(art.models.size());

@@ -9,6 +9,7 @@
 #include "app/saves/save-load-state.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
+#include "data/text-keys.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -19,7 +20,7 @@ namespace tdf = formats::tdf;
 
 environment::MeteorSettings read_settings(const tdf::Block* block) {
   environment::MeteorSettings settings;
-  tdf::get_string(block, "MeteorWeapon", settings.weapon, sizeof settings.weapon, "");
+  data::defs::set_text(settings.weapon, tdf::find_text(block, "MeteorWeapon"));
   settings.radius = tdf::get_int(block, "MeteorRadius", 0);
   settings.density = static_cast<f32>(tdf::get_double(block, "MeteorDensity", 0));
   settings.duration = static_cast<f32>(tdf::get_double(block, "MeteorDuration", 0));

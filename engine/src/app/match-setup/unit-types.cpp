@@ -17,11 +17,13 @@
 #include "app/startup/loading-phase.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/definitions/weapons.h"
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
 #include "formats/objects3d.h"
+#include "formats/tdf.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -81,6 +83,13 @@ std::string unit_path(const Files& files, std::string_view name) {
   char path[256];
   build_variant_path(files, path, sizeof path, directory_name(DataDirectory::units), name, unit_extension(), nullptr);
   return path;
+}
+
+std::string why_unreadable(const Files& files, const std::string& path) {
+  formats::tdf::OwnedDocument document;
+  formats::tdf::ParseError error;
+  if (load_tdf_file(files, path.c_str(), document, &error)) return "it has no section [UNITINFO]";
+  return error.status == formats::tdf::Status::ok ? "the file cannot be read" : formats::tdf::describe(error);
 }
 
 // Reads through the program's reader and notes how long that takes.
@@ -190,6 +199,7 @@ class TypeLoader {
       std::fprintf(stderr, "zaqmire: invalid unit script %s: %s; %s plays without a script\n",
                    loaded.script_path.c_str(), loaded.script_failure->message, loaded.name.c_str());
     }
+    data::warn_of_dropped_faces(loaded.model_path, *loaded.model);
     fit_to_model(record, loaded);
     content_.types.push_back(loaded.type);
     content_.type_names.push_back(loaded.name);
@@ -261,7 +271,10 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   if (!unit_def_tables_allocate(content.units, static_cast<u32>(names.size() + 1))) {
     fail("unit catalog exceeds the unit table");
   }
-  if (!category_registry_set_mask_types(content.categories, limits_of(runtime).category_mask_types)) {
+  // Either limit makes room for more types.
+  const data::limits::Limits limits = limits_of(runtime);
+  if (!category_registry_set_mask_types(content.categories,
+                                        std::max(limits.unit_types.bitset_bits, limits.category_mask_types))) {
     fail("the category masks cannot hold the game's unit types");
   }
   UnitHeaderSources headers;
@@ -270,10 +283,12 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   headers.texts = data::languages::unit_text_sink();
   UnitDef* records = content.units.records.data();
   u32& count = content.units.count;
+  std::string unreadable;  // the first one; all are read, so that one start shows what is wrong with each
   for (std::size_t i = 0; i < names.size(); ++i) {
     const std::string path = unit_path(files, names[i]);
-    if (!load_unit_header(files, path.c_str(), records[i + 1], headers)) fail("cannot load unit header " + path);
+    if (!load_unit_header(files, path.c_str(), records[i + 1], headers) && unreadable.empty()) unreadable = path;
   }
+  if (!unreadable.empty()) fail("cannot load unit header " + unreadable + ": " + why_unreadable(files, unreadable));
   for (u32 i = 1; i < count; ++i) {
     if (!unit_def_is_unavailable(records[i])) content.available_units.emplace_back(records[i].unit_name);
   }

@@ -108,6 +108,8 @@ void place_feature(Runtime& runtime, FeatureDraws& draws, FeatureDraw& draw) {
   const i32 height = world.plots[draw.row * world.width_cells + draw.column].height;
   draw.position = {draw.column * plot_side + definition.footprint_x * (plot_side / 2), height << 16,
                    draw.row * plot_side + definition.footprint_z * (plot_side / 2)};
+  const auto* terrain = find_catalog_feature(runtime, name_of(definition));
+  draw.hides_in_fog = terrain && terrain->no_draw_under_grey;
   definition.flags& feature_flag_sprite ? place_sprite(runtime, draws, definition, draw)
                                         : place_model(runtime, definition, draw);
 }

@@ -27,6 +27,7 @@ struct FeatureDraw {
   u16 feature = feature_word::none;
   i32 column = 0, row = 0;  // its first plot
   FixedVec3 position;
+  bool hides_in_fog = false;
   std::unique_ptr<FeatureModel> model;  // none: it has sprites
   std::size_t animation = no_animation, shadow = no_animation;
 };

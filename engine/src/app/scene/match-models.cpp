@@ -13,6 +13,7 @@
 #include "app/scene/unit-poses.h"
 #include "app/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
+#include "data/data-warnings.h"
 #include "data/mods/mod-profile.h"
 #include "present/colour-tables.h"
 #include "sim/match-runtime/match.h"
@@ -102,7 +103,10 @@ std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime& runt
   const std::string path = "objects3d/" + name + ".3do";
   try {
     auto model = formats::objects3d::load_3do(runtime.assets.read(path).bytes);
-    if (model) return std::make_shared<const formats::objects3d::Model>(std::move(*model.value));
+    if (model) {
+      data::warn_of_dropped_faces(path, *model.value);
+      return std::make_shared<const formats::objects3d::Model>(std::move(*model.value));
+    }
     std::fprintf(stderr, "%s %s: %s\n", what, path.c_str(), model.error.message);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s %s: %s\n", what, path.c_str(), error.what());

@@ -12,6 +12,7 @@
 #include "app/scene/unit-poses.h"
 #include "app/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
+#include "formats/tnt.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/unit-instance.h"
@@ -123,12 +124,14 @@ bool hidden_by_fog(const data::mod_profile::UiMapFeaturesIgnoreLos& rule, sim::m
                    const FeatureDraw& feature) {
   const World& world = *match.state.world;
   const FeatureDef& definition = world.feature_defs[feature.feature];
-  if (!(definition.flags & feature_flag_no_draw_under_gray)) return false;
-  const MapPlot& plot = world.plots[feature.row * world.width_cells + feature.column];
+  if (!feature.hides_in_fog) return false;
+  const i32 place = feature.row * world.width_cells + feature.column;
+  const MapPlot& plot = world.plots[place];
   constexpr u8 of_map = 10, of_everyone = 11;
   u8 owner = (plot.flags >> 3) & 15;
   if (rule.on && owner == of_everyone) return false;
-  if (rule.on && owner == of_map) owner = static_cast<u8>(rule.feature_owner & 15);
+  const bool as_on_map = match.inputs.map->attributes[place].feature == feature.feature;
+  if (rule.on && owner == of_map && as_on_map) owner = static_cast<u8>(rule.feature_owner & 15);
   return owner != world.viewing_player &&
          !match.cell_or_footprint_corner_visible(world.viewing_player, feature.column, feature.row,
                                                  definition.footprint_x, definition.footprint_z, plot.height);

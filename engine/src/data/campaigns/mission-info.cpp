@@ -19,7 +19,13 @@ void tell(const CampaignEnv& env, const std::string& text) {
   if (env.files->message) env.files->message(env.files->user, text.c_str());
 }
 
-std::string stem_of(std::string_view map) { return std::string(map.substr(0, map.rfind('.'))); }
+// Campaigns name a map by its file. Skirmishes name it without an extension, and a dot may be part of that name.
+std::string stem_of(std::string_view map, SessionKind kind) {
+  const std::size_t dot = std::min(map.rfind('.'), map.size());
+  const bool extension = kind == SessionKind::campaign || base::same_letters(map.substr(dot), ".ota") ||
+                         base::same_letters(map.substr(dot), ".tnt");
+  return std::string(extension ? map.substr(0, dot) : map);
+}
 
 const tdf::Block* schema_of_type(const tdf::Block* header, const char* type) {
   for (u32 i = 0; i < tdf::child_count(header); ++i) {
@@ -135,7 +141,7 @@ void find_files(const tdf::Block* header, const tdf::Block* schema, const Campai
   const auto named = [&](const char* folder, const char* key, const char* extension) {
     return build_variant_path(&files, folder, keys.text(key), extension);
   };
-  set(CampaignPath::terrain, build_variant_path(&files, "maps", map, "TNT"));
+  set(CampaignPath::terrain, build_variant_path(&files, "maps", map + ".TNT", "TNT"));
   set(CampaignPath::briefing, named("camps/briefs", "brief", "TXT"));
   set(CampaignPath::narration, named("camps/briefs", "narration", "WAV"));
   set(CampaignPath::use_only_units, named("camps/useonly", "UseOnlyUnits", "TDF"));
@@ -159,7 +165,8 @@ CampaignFile without_mission(CampaignFile& file) {
 
 bool campaign_load_mission_info(CampaignFile& file, const CampaignEnv& env, std::string_view map) {
   if (!env.files) return false;
-  const std::string path = build_variant_path(env.files, "maps", map, "OTA");
+  const std::string stem = stem_of(map, file.kind);
+  const std::string path = build_variant_path(env.files, "maps", stem + ".OTA", "OTA");
   const auto text = campaign_file_text(*env.files, path);
   tdf::OwnedDocument document;
   tdf::ParseError error;
@@ -180,8 +187,8 @@ bool campaign_load_mission_info(CampaignFile& file, const CampaignEnv& env, std:
   file = without_mission(file);
   read_header(header, *env.files, file);
   read_schema(schema, file);
-  find_files(header, schema, *env.files, stem_of(map), file);
-  file.mission_name = stem_of(map);
+  find_files(header, schema, *env.files, stem, file);
+  file.mission_name = stem;
   if (const std::string* briefing = campaign_path(&file, CampaignPath::briefing)) {
     file.briefing_text = campaign_file_text(*env.files, *briefing).value_or("");
   }

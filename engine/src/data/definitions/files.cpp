@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "formats/tdf.h"
 
 namespace zq::data::defs {
@@ -71,7 +72,11 @@ void format_with_extension(std::string_view source, char* out, std::size_t capac
 bool load_tdf_file(const Files& files, const char* path, tdf::OwnedDocument& document, tdf::ParseError* error) {
   if (error) *error = {};
   const FileBytes file{files, path};
-  return file && document.parse(file.text(), error);
+  if (!file) return false;
+  tdf::ParseError own;
+  if (document.parse(file.text(), error ? error : &own)) return true;
+  if (!error) warn_of_data(path, {}, tdf::describe(own) + "; nothing of the file is used");
+  return false;
 }
 
 bool load_palette_file(const Files& files, std::string_view name, const PaletteImageReader& pictures, u8* palette) {

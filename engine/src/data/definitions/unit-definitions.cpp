@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/definitions/categories.h"
 #include "data/definitions/sounds.h"
 #include "data/definitions/units.h"
@@ -40,13 +42,25 @@ std::vector<std::string> split(std::string_view text) {
   return words;
 }
 
-// What the text leaves out at the end is solid ground.
-std::vector<u8> read_yard_map(std::string_view text, std::size_t plots) {
+// Unknown letters, and what the text leaves out at the end, are solid ground.
+std::vector<u8> read_yard_map(const UnitDef& record, std::string_view text, std::size_t plots) {
   std::vector<u8> yard;
   yard.reserve(plots);
+  std::string unknown;
   for (const char c : text) {
     if (yard.size() == plots) break;
-    if (c != ' ' && !(c >= '\t' && c <= '\r')) yard.push_back(yard_byte(c));
+    if (c == ' ' || (c >= '\t' && c <= '\r')) continue;
+    const bool known = std::ranges::any_of(yard_letters, [c](const auto& entry) { return entry.letter == c; });
+    if (!known && unknown.find(c) == unknown.npos) unknown += c;
+    yard.push_back(yard_byte(c));
+  }
+  std::string problem = unknown.empty() ? "" : "the letters '" + unknown + "' are unknown; ";
+  if (!yard.empty() && yard.size() < plots) {
+    problem += "it names " + std::to_string(yard.size()) + " of " + std::to_string(plots) + " plots; ";
+  }
+  if (!problem.empty()) {
+    const std::string file = std::string(defs::text_of(record.unit_name)) + "." + std::string(defs::unit_extension());
+    warn_of_data(defs::data_path(defs::DataDirectory::units, file), "yardmap", problem + "solid land stands in");
   }
   yard.resize(plots, yard_byte('o'));
   return yard;
@@ -92,9 +106,6 @@ SpawnProjection project_for_spawn(const UnitDefinition& definition) {
 MetadataResult resolve_runtime_metadata(const UnitDef& record, const defs::MoveClassTable& classes,
                                         const defs::UnitDefTables& tables, const defs::YardMapRules& yard_maps) {
   const defs::UnitTexts& texts = defs::unit_def_texts(tables, record);
-  if (!record.movement_class && !texts.movement_class.empty()) {
-    return {{}, "the movement class '" + texts.movement_class + "' is not in moveinfo.tdf"};
-  }
   if (record.movement_class > classes.classes.size()) return {{}, "its movement class is beyond the table"};
 
   RuntimeDefinitionMetadata metadata;
@@ -124,8 +135,9 @@ MetadataResult resolve_runtime_metadata(const UnitDef& record, const defs::MoveC
   const bool has_yard =
       structure ? !(yard_maps.skip_empty && texts.yard_map.empty()) : yard_maps.mobile_units && !texts.yard_map.empty();
   if (has_yard && metadata.footprint_x > 0 && metadata.footprint_z > 0) {
-    metadata.yard_map = read_yard_map(texts.yard_map, static_cast<std::size_t>(metadata.footprint_x) *
-                                                          static_cast<std::size_t>(metadata.footprint_z));
+    metadata.yard_map =
+        read_yard_map(record, texts.yard_map,
+                      static_cast<std::size_t>(metadata.footprint_x) * static_cast<std::size_t>(metadata.footprint_z));
   }
   return {std::move(metadata), {}};
 }

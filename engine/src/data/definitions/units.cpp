@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/definitions/categories.h"
 #include "data/definitions/files.h"
 #include "data/definitions/sounds.h"
@@ -67,15 +68,11 @@ constexpr FlagKey ability_keys[] = {
 constexpr const char* target_category_keys[] = {"wpri_badTargetCategory", "wsec_badTargetCategory",
                                                 "wspe_badTargetCategory", "noChaseCategory"};
 
-// Unit files carry the line of the game's maker; the years in it differ.
-constexpr std::string_view makers_line = "Copyright  Thornel Entertainment";
-
+// Unit files carry the line of the game's maker; the years and signs in it differ.
 bool has_makers_line(std::string_view text) {
-  std::string letters;
-  for (const char c : text) {
-    if (c < '0' || c > '9') letters += c;
-  }
-  return base::same_letters(std::string_view(letters).substr(0, makers_line.size()), makers_line);
+  std::string letters = base::lower(text);
+  std::erase_if(letters, [](char c) { return c < 'a' || c > 'z'; });
+  return letters.starts_with("copyright") && letters.find("thornelentertainment") != letters.npos;
 }
 
 bool is_independent(const TextKeys& keys) { return base::same_letters(keys.text("ContentOrigin"), "independent"); }
@@ -133,9 +130,11 @@ void read_movement(const TextKeys& keys, const MoveClassTable* classes, UnitStat
   unit.acceleration = keys.scaled<i32>("acceleration", fixed);
   unit.brake_rate = keys.scaled<i32>("brakerate", fixed);
   unit.turn_rate = keys.whole<u16>("turnrate");
-  unit.move_rate1 = keys.scaled<i32>("moverate1", fixed);
-  unit.move_rate2 = keys.scaled<i32>("moverate2", fixed);
-  unit.bankscale = keys.scaled<i32>("bankscale", fixed);
+  // Without thresholds of its own a unit has one gait, at whatever speed it may reach.
+  const f64 never = unit.max_velocity / fixed * 2;
+  unit.move_rate1 = keys.scaled<i32>("moverate1", fixed, never);
+  unit.move_rate2 = keys.scaled<i32>("moverate2", fixed, std::max(never, unit.move_rate1 / fixed));
+  unit.bankscale = keys.scaled<i32>("bankscale", fixed, 1);  // aircraft lean into their turns
   unit.pitchscale = keys.scaled<i32>("pitchscale", fixed);
   unit.cruise_alt = keys.whole<i16>("cruisealt");
   unit.attack_run_length = keys.whole<i16>("attackrunlength");
@@ -170,12 +169,14 @@ void read_senses_and_economy(const TextKeys& keys, UnitStats& unit) {
   unit.energy_storage = keys.real("energystorage");
   unit.metal_storage = keys.real("metalstorage");
   unit.cloak_cost = keys.real("cloakcost");
-  unit.cloak_cost_moving = keys.real("cloakcostmoving");
+  unit.cloak_cost_moving = keys.real("cloakcostmoving", unit.cloak_cost);  // moving is not free
 }
 
 void read_flag_words(const TextKeys& keys, UnitStats& unit) {
-  unit.unit_flags |= read_flags(keys, unit_flag_keys) | (keys.whole<u32>("standingmoveorder") & 3) |
-                     (keys.whole<u32>("standingfireorder") & 3) << 2;
+  // A unit whose file says nothing defends itself, and comes back to where it stood.
+  constexpr i32 maneuver = 1, fire_at_will = 2;
+  unit.unit_flags |= read_flags(keys, unit_flag_keys) | (keys.whole<u32>("standingmoveorder", maneuver) & 3) |
+                     (keys.whole<u32>("standingfireorder", fire_at_will) & 3) << 2;
   unit.ability_flags = read_flags(keys, ability_keys) | std::min(keys.whole<u32>("selfdestructcountdown", 5), 7u)
                                                             << unit_ability_countdown_shift;
   if (unit.cloak_cost > 0) unit.ability_flags |= unit_ability_cloak;
@@ -204,6 +205,27 @@ void read_references(const TextKeys& keys, const UnitDefSources& sources, UnitSt
   const std::string corpse{keys.text("corpse")};
   if (!corpse.empty() && sources.corpses.load) {
     unit.corpse = sources.corpses.load(sources.corpses.context, corpse.c_str());
+  }
+}
+
+// Tells of every name that was looked up in vain.
+void warn_of_unknown_names(const char* path, const TextKeys& keys, const UnitDefSources& sources,
+                           const UnitStats& unit) {
+  const auto check = [&](const char* key, bool known, const char* consequence) {
+    const std::string name{keys.text(key)};
+    if (!known && !name.empty()) warn_of_data(path, key, "'" + name + "' is unknown; " + consequence);
+  };
+  if (const WeaponLookup& weapons = sources.weapons; weapons.find) {
+    for (const char* key : {"weapon1", "weapon2", "weapon3", "explodeas", "selfdestructas"}) {
+      check(key, weapons.find(weapons.context, keys.text(key)) != 0, "the unit goes without this weapon");
+    }
+  }
+  check("defaultmissiontype", unit.default_mission != 0, "the unit does nothing by itself");
+  if (const SoundCategoryTable* sounds = sources.sound_categories; sounds && !sounds->names.empty()) {
+    check("soundcategory", unit.sound_category < sounds->names.size(), "the unit is silent");
+  }
+  if (sources.move_classes) {
+    check("movementclass", unit.movement_class != 0, "the unit's own footprint, slopes and depths apply");
   }
 }
 
@@ -312,13 +334,20 @@ bool load_unit_header(const Files& files, const char* path, UnitDef& record, con
   tdf::OwnedDocument document;
   if (!load_tdf_file(files, path, document)) return false;
   const TextKeys keys{tdf::find_child(&document.root, "UNITINFO")};
-  if (!keys.block()) return false;
+  if (!keys.block()) {
+    warn_of_data(path, "UNITINFO", "the section is missing");
+    return false;
+  }
   read_names(keys, sources.key_prefix, record);
   record.unit_number = keys.whole<i32>("unitnumber");
   if (is_independent(keys) || has_makers_line(keys.text("Copyright"))) {
     record.unit_flags |= unit_flag_available;
   } else {
     record.unit_flags &= ~unit_flag_available;
+    warn_of_data(
+        path, "Copyright",
+        "'" + std::string(keys.text("Copyright")) +
+            "' is not the line of the game's maker, and ContentOrigin is not 'independent'; the unit is left out");
   }
   if (independent) *independent = is_independent(keys);
   tell_names(keys, record, sources.texts);
@@ -345,6 +374,7 @@ bool load_unit_def(const Files& files, const char* path, UnitDef& record, const 
   read_senses_and_economy(keys, record);
   read_flag_words(keys, record);
   read_references(keys, sources, record);
+  warn_of_unknown_names(path, keys, sources, record);
   measure_box(keys, record);
   if (sources.categories) read_categories(keys, *sources.categories, record);
   if (sources.tables) keep_texts(keys, *sources.tables, record);

@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/definitions/files.h"
 #include "data/text-keys.h"
 
@@ -103,16 +104,22 @@ match_rules::WeaponTypeRules read_rules(const tdf::Block* section, const WeaponD
           value(bound.no_map_alert)};
 }
 
-void read_weapons(const tdf::Block& root, WeaponTable& table, const WeaponLoadOptions& options) {
+// Of two weapons with one id the first holds, as among features and textures: files come in order of precedence.
+void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& table, const WeaponLoadOptions& options) {
   for (u32 i = 0; i < root.child_count; ++i) {
     const tdf::Block* section = root.children[i];
-    const i32 id = tdf::get_int(section, "ID", 0);
-    // Weapon 0 stands for no weapon.
-    if (id <= 0 || id >= static_cast<i32>(table.slots.size())) {
+    const i32 id = tdf::get_int(section, "ID", -1);
+    if (id < 0 || id >= static_cast<i32>(table.slots.size())) {
+      warn_of_data(file, section->name, "its ID is not from 0 to 255; the weapon is left out");
       ++table.skipped;
       continue;
     }
     WeaponSlot& slot = table.slots[static_cast<std::size_t>(id)];
+    if (slot.valid) {
+      warn_of_data(file, section->name,
+                   "ID " + std::to_string(id) + " already belongs to " + slot.def.name + "; this one is left out");
+      continue;
+    }
     slot.valid = true;
     slot.def = read_weapon(section, static_cast<u8>(id));
     slot.assets = read_assets(TextKeys{section}, options.lava_world);
@@ -138,8 +145,9 @@ bool load_weapon_defs(const Files& files, WeaponTable& table, const WeaponLoadOp
   bool any = false;
   tdf::OwnedDocument document;
   for (const std::string& name : list_files(files, directory_name(DataDirectory::weapons), "TDF")) {
-    if (!load_tdf_file(files, data_path(DataDirectory::weapons, name).c_str(), document)) continue;
-    read_weapons(document.root, table, options);
+    const std::string path = data_path(DataDirectory::weapons, name);
+    if (!load_tdf_file(files, path.c_str(), document)) continue;
+    read_weapons(path, document.root, table, options);
     any = true;
   }
   return any;
@@ -148,7 +156,7 @@ bool load_weapon_defs(const Files& files, WeaponTable& table, const WeaponLoadOp
 bool load_weapon_text(WeaponTable& table, std::string_view text, const WeaponLoadOptions& options) {
   tdf::OwnedDocument document;
   if (!document.parse(text)) return false;
-  read_weapons(document.root, table, options);
+  read_weapons("weapons", document.root, table, options);
   return true;
 }
 

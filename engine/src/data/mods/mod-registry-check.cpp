@@ -61,6 +61,14 @@ std::string scalar_problem(const ValueSpec& spec, SpecType type, const Value& va
   return known ? "" : "must be one of " + words_of(spec);
 }
 
+// A choice may be given by its place among the words, counted from 0; false and true are the first two.
+Value with_word(const ValueSpec& spec, const Value& value) {
+  i64 place = value.type == ValueType::boolean ? value.boolean : -1;
+  if (value.type == ValueType::number && !integer_value(value.number, place)) return value;
+  const std::span<const std::string_view> words = enum_values_of(spec);
+  return place >= 0 && place < std::ssize(words) ? make_string(words[static_cast<std::size_t>(place)]) : value;
+}
+
 std::string count_problem(ItemCounts items, std::size_t count) {
   if (count >= items.minimum && count <= items.maximum) return {};
   if (items.minimum == items.maximum) return "must hold " + std::to_string(items.minimum) + " values";
@@ -91,8 +99,9 @@ std::optional<Problem> check_value(const ValueSpec& spec, const Value& value, st
   };
   const SpecType type = item_type(spec.type);
   if (type == spec.type) {
-    if (std::string message = scalar_problem(spec, type, value); !message.empty()) return problem(std::move(message));
-    result = value;
+    Value given = type == SpecType::enumeration ? with_word(spec, value) : value;
+    if (std::string message = scalar_problem(spec, type, given); !message.empty()) return problem(std::move(message));
+    result = std::move(given);
     return std::nullopt;
   }
 

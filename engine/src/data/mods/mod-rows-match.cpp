@@ -172,11 +172,11 @@ std::vector<EntryRow> match_rows() {
       rule("console.atm-amount", "How much the command ATM gives.",
            {{"amount", {SpecType::number, "0", "1000000000", {}, {}}, "1000"}}),
       rule("console.key-remaps", "Another set of keys for the console's commands."),
-      unwritten({"console.game-speed-range",
-                 "How slow and how fast the game may run.",
-                 {{"min", whole("1", "100"), "1"}, {"max", whole("1", "100"), "20"}, {"syncon", flag(), "false"}},
-                 {{"min", Comparison::at_most, "max"}},
-                 {}}),
+      {"console.game-speed-range",
+       "How slow and how fast the game may run.",
+       {{"min", whole("1", "100"), "1"}, {"max", whole("1", "100"), "20"}, {"syncon", flag(), "false"}},
+       {{"min", Comparison::at_most, "max"}},
+       {}},
   };
 }
 

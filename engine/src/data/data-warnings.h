@@ -1,0 +1,18 @@
+// Data warnings: what the game's files say, but the engine had to drop or replace in order to go on.
+#pragma once
+
+#include <string_view>
+
+namespace zq::formats::objects3d {
+struct Model;
+}
+
+namespace zq::data {
+
+// One line on the error stream, however often the file is read. `key` may be empty.
+void warn_of_data(std::string_view file, std::string_view key, std::string_view reason);
+
+// One line for each piece that has faces which cannot be drawn.
+void warn_of_dropped_faces(std::string_view file, const formats::objects3d::Model& model);
+
+}  // namespace zq::data
