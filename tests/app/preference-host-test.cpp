@@ -1,6 +1,6 @@
 #include "app/frontend/preference-host.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <fstream>
 
@@ -52,6 +52,20 @@ TEST_F(Preferences, OutliveTheProgram) {
   EXPECT_FALSE(read_preference_number(*runtime, general_preferences, "fxvol"));
 }
 
+TEST_F(Preferences, AreNotWrittenAgainForTheSameValue) {
+  auto runtime = start();
+  write_preference_number(*runtime, general_preferences, "fxvol", 7);
+  flush_preferences(*runtime);
+  write_preference_number(*runtime, general_preferences, "fxvol", 7);
+  EXPECT_FALSE(runtime->preferences.get()->changed);
+}
+
+TEST_F(Preferences, WithTooManyPlayersNameTheirFileAndKey) {
+  std::ofstream{folder / "values.conf"} << "zaqmire-preferences 1\n\"Brunmark|NumSkirmishPlayers\" \"12\"\n";
+  EXPECT_THAT([&] { start(); },
+              testing::ThrowsMessage<std::runtime_error>(testing::ContainsRegex("NumSkirmishPlayers.*values.conf")));
+}
+
 TEST_F(Preferences, AreTheOwnersAloneWithAPassword) {
   namespace fs = std::filesystem;
   const auto others = fs::perms::group_all | fs::perms::others_all;
@@ -64,10 +78,11 @@ TEST_F(Preferences, AreTheOwnersAloneWithAPassword) {
   EXPECT_NE(readable(), fs::perms::none) << "without one the file stays as it was";
   for (const bool exists : {true, false}) {
     if (!exists) fs::remove(folder / "values.conf");
-    write_preference_text(*runtime, general_preferences, "Password", "secret");
+    const char* password = exists ? "secret" : "another";
+    write_preference_text(*runtime, general_preferences, "Password", password);
     flush_preferences(*runtime);
     EXPECT_EQ(readable(), fs::perms::none);
-    EXPECT_EQ(read_preference_text(*start(), general_preferences, "Password"), "secret");
+    EXPECT_EQ(read_preference_text(*start(), general_preferences, "Password"), password);
   }
 }
 

@@ -139,7 +139,6 @@ TEST_F(SavedGamesOfTheFjord, ALoadedSkirmishIsPlayedTickForTickAsTheSavedOneWas)
   std::vector<decltype(play(0))> played;
   for (int i = 0; i < saves; ++i) {
     play(ticks_between);
-    while (runtime->match->search_jobs.controller.unit) play(1);  // a search for a way begins anew after loading
     ASSERT_TRUE(save_match_game(*runtime, folder / std::to_string(i), "", 1)) << runtime->state.status_text;
     played.push_back(play(ticks_compared));
   }

@@ -7,6 +7,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/target-host.h"
+#include "sim/match-runtime/trace-recorder.h"
 #include "sim/match-runtime/unit-instance.h"
 #include "sim/orders/map-runtime.h"
 #include "sim/paying-match.h"
@@ -14,6 +15,7 @@
 #include "sim/rules/feature-runtime.h"
 #include "sim/rules/unit-limits.h"
 #include "sim/rules/weapon-execution.h"
+#include "support/places.h"
 
 namespace zq::test {
 namespace {
@@ -229,6 +231,15 @@ TEST(ExactRules, SightOfTheDeadIsNotTakenBackFromEmptiedGrids) {
   match->reset_sight_buffers(false);
   match.tick(70);
   EXPECT_EQ(std::ranges::min(match->player_coverage(0)), 0);
+}
+
+TEST(ExactRules, ATraceThatRunsOutOfRoomIsAFault) {
+  const TemporaryFolder folder;
+  MatchFixture match;
+  match.add(0, type_tank, 300, 300);
+  ASSERT_TRUE(match->record_trace(folder / "digests", "/dev/full"));
+  match->tick();
+  EXPECT_TRUE(match->fault.set && match->trace->cut_short());
 }
 
 // --- Orders ---

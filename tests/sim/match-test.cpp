@@ -117,6 +117,7 @@ TEST(Match, ATraceHoldsEveryTick) {
     test::MatchFixture match(idle(test::flat_setup()));
     ASSERT_TRUE(match->record_trace(digests, units));
     EXPECT_FALSE(match->record_trace(folder.path() / "nowhere" / "digests", ""));
+    EXPECT_FALSE(match->record_trace("/dev/full", ""));
     const u16 tank = match.add(0, test::type_tank, 200, 200);
     match->issue_ground_move(tank, {500 * 65536, 0, 200 * 65536}, false);
     match.tick(3);

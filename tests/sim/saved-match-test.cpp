@@ -7,45 +7,24 @@
 #include "data/persist/continuity.h"
 #include "data/persist/saved-game.h"
 #include "data/persist/saved-orders.h"
-#include "formats/cob.h"
-#include "sim/match-fixture.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace.h"
+#include "sim/orders/ground-runtime.h"
+#include "sim/saved-scene.h"
 
 namespace zq::data::persist {
 namespace {
 
 using sim::match_runtime::Match;
 
-constexpr i32 whole = 65536;
-
-test::MatchSetup ridge() {
-  test::MatchSetup setup = test::ridge_setup();
-  u32 identity = 0;  // files have one of their own
-  for (auto& kind : setup.kinds) {
-    if (kind.script) kind.script->identity = ++identity;
-  }
-  return setup;
-}
-
-// Two players build, move and fight over a ford.
-void set_up(test::MatchFixture& match) {
-  const u16 builder = match.add(0, test::type_builder, 200, 200);
-  const u16 factory = match.add(1, test::type_factory, 800, 700);
-  match->issue_mobile_build(builder, test::type_factory, {320 * whole, 20 * whole, 320 * whole}, false, 0);
-  match->queue_factory_build(factory, test::type_tank, 3);
-  for (i32 i = 0; i < 6; ++i) {
-    const u16 tank = match.add(0, test::type_tank, 100 + 48 * i, 120);
-    match->issue_patrol(tank, {880 * whole, 0, (600 + 40 * i) * whole}, false);
-    match.add(1, i % 2 ? test::type_aircraft : test::type_tank, 700 + 40 * i, 600);
-  }
-}
-
-void copy_players(const World& from, World& to) {
-  for (u32 i = 0; i < player_count; ++i) to.players[i] = from.players[i];
-}
-
 u64 hash(const Match& match) { return sim::trace::match_state_hash(match, {}, 0, 0, nullptr); }
+
+// Answers how many things were lost on the way.
+u32 save_and_load(const Match& first, Match& second) {
+  Bank bank;
+  const u32 unsaved = save_write_match(first, bank);
+  return unsaved + test::load_into(second, bank, first.world);
+}
 
 void expect_same_future(Match& first, Match& second, u32 ticks) {
   for (u32 tick = 1; tick <= ticks; ++tick) {
@@ -61,21 +40,63 @@ void expect_same_future(Match& first, Match& second, u32 ticks) {
 TEST(SavedMatch, GoesOnAsIfNothingHadHappened) {
   for (const u32 played : {1u, 200u, 700u, 1500u}) {
     SCOPED_TRACE(played);
-    test::MatchFixture first{ridge()}, second{ridge()};
-    set_up(first);
+    test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
+    test::fight_over_the_ford(first);
     first.tick(played);
-    Bank bank;
-    EXPECT_EQ(save_write_match(*first, bank), 0u);
-
-    second->world.game_tick = first->world.game_tick;
-    copy_players(first->world, second->world);
-    const Continuity continuity = save_read_continuity(bank);
-    EXPECT_EQ(save_read_match(*second, bank, continuity, nullptr), 0u);
-    copy_players(first->world, second->world);
-    apply_continuity(*second, continuity);
+    EXPECT_EQ(save_and_load(*first, *second), 0u);
     EXPECT_EQ(hash(*second), hash(*first));
-    // A search for a way that was under way begins anew, so that one day they part.
-    expect_same_future(*first, *second, 150);
+    expect_same_future(*first, *second, 400);
+  }
+}
+
+TEST(SavedMatch, ASearchForAWayGoesOnWhereItStood) {
+  test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
+  test::fight_over_the_ford(first);
+  test::wait_for_a_search(first);
+  EXPECT_EQ(save_and_load(*first, *second), 0u);
+  ASSERT_TRUE(second->search_jobs.controller.unit);
+  expect_same_future(*first, *second, 400);
+}
+
+TEST(SavedMatch, AUnitStillFollowsTheGoalOfAnOrderThatWaits) {
+  test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
+  const u16 tank = first.add(0, test::type_tank, 100, 100);
+  first->issue_patrol(tank, {400 << 16, 0, 800 << 16}, false);
+  first.tick(20);
+  first->insert_ground_order(tank, mission_types::wait, nullptr, 100, 0);
+  EXPECT_EQ(save_and_load(*first, *second), 0u);
+  const auto* goal = second->ground_runtimes[tank]->navigation.goal;
+  ASSERT_TRUE(goal);
+  EXPECT_EQ(goal->order, second->unit_views[tank].queue.primary->next);
+  expect_same_future(*first, *second, 400);
+}
+
+// The game itself writes these files too, so a mistake that writer and reader share would not cancel out.
+TEST(SavedMatch, TheStateOfAUnitStandsWhereTheGameKeepsIt) {
+  test::MatchFixture match;
+  Unit& unit = match.unit(match.add(0, test::type_tank, 100, 100));
+  unit.death_cause = 1, unit.health_percent = 2, unit.health_percent_before = 3, unit.short_timer = 4;
+  unit.activation = 0x15, unit.activation_extra = 6, unit.action_timer = 7;
+  Bank bank;
+  save_write_units(*match, bank);
+  const std::span<const u8> record = *bank_find_blob(bank, 0);
+  const std::pair<std::size_t, int> bytes[] = {{143, 0}, {171, 1}, {172, 2}, {173, 3}, {177, 4}, {178, 0x15}};
+  for (const auto& [place, value] : bytes) EXPECT_EQ(record[place], value) << place;
+  EXPECT_EQ(record[180] & 0xF, 6);
+}
+
+TEST(SavedMatch, AnOutlineWithoutEndIsNoGoal) {
+  for (const i32 right : {40, INT32_MAX}) {
+    SavedOrder order;
+    order.unit = 7;
+    order.kind = mission_types::patrol;
+    SavedGoal goal;
+    order.goal_kind = goal.kind = SavedGoalKind::outline;
+    goal.outline = {30, right, 30, 40};
+    Bank bank;
+    bank_open_account(bank, "Units");
+    save_write_order(World{}, bank, "order", order, goal);
+    EXPECT_EQ(save_read_order(World{}, bank, "order", 7)->second.kind == SavedGoalKind::outline, right == 40);
   }
 }
 

@@ -64,7 +64,7 @@ TEST_F(GadgetPanels, LayoutsMergeIntoTheirPlace) {
   open({gadget(kinds::panel_header, "", 0, 0), gadget(kinds::button, "PANEL", 10, 20, 200, 100)});
   const Layout more{gadget(kinds::panel_header, "", 0, 0, 100, 50), gadget(kinds::button, "NEW", 1, 2)};
   EXPECT_NE(load_panel(panel, more, "MORE", panel_flag::merged), nullptr);
-  EXPECT_EQ((*this)["NEW"].x, 61);
+  EXPECT_EQ(+(*this)["NEW"].x, 61);
   EXPECT_EQ((*this)["NEW"].y, 47);
   EXPECT_FALSE((*this)["PANEL"].active);
   panel.owner->records[0].header.last_index = 199;
@@ -203,7 +203,7 @@ TEST_F(GadgetPanels, ProgressGoesOnWithTheClock) {
   std::vector<i32> values;
   for (clock = 1; clock <= 14; ++clock) {
     update_panel(panel);
-    if (clock % 4 == 1) values.push_back(bar.value);
+    if (clock % 4 == 1) values.push_back(+bar.value);
   }
   EXPECT_EQ(values, (std::vector<i32>{4, 8, 10, 10}));
   EXPECT_EQ(bar.running, 0);

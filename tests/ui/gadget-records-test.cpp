@@ -75,7 +75,7 @@ TEST_F(GadgetRecords, TextsStayInTheirRoom) {
 TEST_F(GadgetRecords, AreAddedUntilThePanelIsFull) {
   records[0].width = 200;
   const i32 label = add_label(records, "TEXT", std::string(300, 'x'), 50, 10, -1, 2);
-  EXPECT_EQ(records[1].width, 145);
+  EXPECT_EQ(+records[1].width, 145);
   EXPECT_EQ(record_string(records[1], text_position).size(), 127u);
   const i32 button = add_gadget(records, kinds::button);
   records[2].group = 3;

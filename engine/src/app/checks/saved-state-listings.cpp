@@ -14,6 +14,8 @@
 #include "data/persist/saved-map.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace.h"
+#include "sim/rules/feature-plots.h"
+#include "sim/rules/feature-runtime.h"
 #include "sim/rules/unit-health.h"
 
 namespace zq::app {
@@ -97,6 +99,31 @@ std::vector<Bytes> records(const persist::Bank& bank, const char* blob, std::siz
   return cut;
 }
 
+// The plots without the features that reach into the map's hidden edge: those need not come back from a saved game.
+std::vector<MapPlot> plots_in_view(const Match& match, World& scratch) {
+  std::vector<MapPlot> plots = match.state.plot_records, edge = plots;
+  for (MapPlot& plot : edge) {
+    if (plot.feature != feature_word::outside) plot.feature = feature_word::none;
+  }
+  scratch.plots = edge.data();
+  sim::feature_runtime::void_hidden_edges(scratch, match.lava_world != 0);
+
+  const i32 width = scratch.width_cells, height = scratch.height_cells;
+  const auto in_view = [&](i32 column, i32 row, const FeatureDef& def) {
+    for (i32 z = row; z < row + def.footprint_z; ++z) {
+      for (i32 x = column; x < column + def.footprint_x; ++x) {
+        if (x >= width || z >= height || edge[z * width + x].feature == feature_word::blocked) return false;
+      }
+    }
+    return true;
+  };
+  for (i32 place = 0; place < width * height; ++place) {
+    const FeatureDef* def = sim::feature_runtime::definition_of(scratch, plots[place].feature);
+    if (def && !in_view(place % width, place / width, *def)) plots[place].feature = feature_word::none;
+  }
+  return plots;
+}
+
 u64 feature_digest(const persist::Bank& bank) {
   const std::vector<Bytes> names = records(bank, "Feature Type Names", sizeof(FeatureDef::name));
   std::vector<Bytes> sorted = names;
@@ -146,7 +173,10 @@ void print_saved_units(const Match& match) {
 
 void print_saved_features(const Match& match) {
   persist::Bank bank;
-  persist::save_write_features(match, bank);
+  const auto world = std::make_unique<World>(match.world);
+  std::vector<MapPlot> plots = plots_in_view(match, *world);
+  world->plots = plots.data();
+  persist::save_write_features(*world, bank);
   std::array<std::size_t, 4> sequences{};  // burn, die, reclaim
   for (const Bytes record : records(bank, "Animating Features", animating_bytes)) ++sequences[record.back() & 3];
   const auto number = [&](const char* field) { return persist::bank_get_int(bank, field, 0); };

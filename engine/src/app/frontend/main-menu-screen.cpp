@@ -8,11 +8,13 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-sounds.h"
+#include "app/frontend/preference-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/settings-state.h"
 #include "app/sound/music-host.h"
+#include "app/startup/text-paths.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
@@ -103,9 +105,14 @@ void load_frontend_preferences(Runtime& runtime) {
   FrontendSession& session = frontend_session(runtime);
   const auto* profile = runtime.options.mod_profile.get();
   const bool tall = profile && profile->ui.display_modes.on && profile->ui.display_modes.min_height_768;
-  front::initialization::load_preferences(
-      session.state, session.skirmish, session.preferences, frontend_hosts(runtime),
-      tall ? front::initialization::tall_display_mode_setting : front::initialization::base_display_mode_setting);
+  try {
+    front::initialization::load_preferences(
+        session.state, session.skirmish, session.preferences, frontend_hosts(runtime),
+        tall ? front::initialization::tall_display_mode_setting : front::initialization::base_display_mode_setting);
+  } catch (const std::runtime_error& error) {
+    throw std::runtime_error(std::string(error.what()) + "; change or remove that key in " +
+                             path_to_utf8(runtime.preferences.make().file));
+  }
 }
 
 void start_frontend(Runtime& runtime) {

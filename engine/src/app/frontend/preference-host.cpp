@@ -4,10 +4,12 @@
 #include <charconv>
 #include <cstdio>
 #include <stdexcept>
+#include <utility>
 
 #include "app/game-folder/game-directory.h"
 #include "app/game-folder/mod-settings.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/settings-state.h"
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"
 #include "platform/files.h"
@@ -91,7 +93,9 @@ void save(const PreferenceStore& store) {
 
 void write(Runtime& runtime, std::string_view section, std::string_view name, std::string text) {
   PreferenceStore& store = runtime.preferences.make();
-  store.values[preference_key(runtime, section, name)] = std::move(text);
+  const auto [entry, added] = store.values.try_emplace(preference_key(runtime, section, name));
+  if (!added && entry->second == text) return;
+  entry->second = std::move(text);
   store.changed = true;
 }
 
@@ -126,11 +130,19 @@ std::string preference_key(const Runtime& runtime, std::string_view section, std
   return key_prefix(runtime).append(section).append("|").append(name);
 }
 
-void flush_preferences(Runtime& runtime) {
+void write_preference_file(Runtime& runtime) {
   PreferenceStore* store = runtime.preferences.get();
   if (!store || !store->changed) return;
   save(*store);
-  store->changed = false;
+  store->changed = store->failure_told = false;
+}
+
+void flush_preferences(Runtime& runtime) {
+  try {
+    write_preference_file(runtime);
+  } catch (const std::exception& error) {
+    if (!std::exchange(runtime.preferences.make().failure_told, true)) report_failed_save(runtime, error.what());
+  }
 }
 
 std::optional<std::string> read_preference_text(const Runtime& runtime, std::string_view section,

@@ -18,13 +18,14 @@ constexpr std::string_view general_preferences = "Brunmark";  // the section of 
 struct PreferenceStore {
   std::filesystem::path file;
   platform::preferences::Map values;
-  bool changed = false;  // since it was written
+  bool changed = false, failure_told = false;  // since it was written
 };
 
 // Once, before anything reads a value. Takes over the settings of an earlier release when there is no file yet.
 void load_preference_file(Runtime&);
-void remember_chosen_game(Runtime&);  // its folder, for later starts
-void flush_preferences(Runtime&);     // writes the file if something has changed
+void remember_chosen_game(Runtime&);   // its folder, for later starts
+void write_preference_file(Runtime&);  // if something has changed; throws when it cannot
+void flush_preferences(Runtime&);      // the same, but a failure is told, once, and the game goes on
 
 std::string preference_key(const Runtime&, std::string_view section, std::string_view name);  // as the file has it
 

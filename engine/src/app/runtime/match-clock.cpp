@@ -14,6 +14,7 @@
 #include "app/scene/mirrored-units.h"
 #include "base/float-precision.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/trace-recorder.h"
 #include "sim/rules/messages.h"
 
 namespace zq::app {
@@ -102,6 +103,7 @@ void advance_match_clock(Runtime& runtime, u32 now_ms) {
 }
 
 void report_match_tick_error(Runtime& runtime, std::string_view message) {
+  if (runtime.match && runtime.match->trace && runtime.match->trace->cut_short()) runtime.state.exit_code = 1;
   RepeatedError& last = runtime.state.simulation_error;
   if (last.count && last.text == message) {
     ++last.count;

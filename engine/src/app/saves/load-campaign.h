@@ -4,6 +4,8 @@
 #include <functional>
 #include <string>
 
+#include "base/numbers.h"
+
 namespace zq::data::persist {
 struct Bank;
 }
@@ -15,5 +17,9 @@ class Runtime;
 // `restore` gives the mission's match what was saved. Throws when the campaign can't go on. Answers the name of the
 // mission whose briefing is open now, or nothing when a match runs.
 std::string load_saved_campaign(Runtime&, data::persist::Bank& bank, const std::function<void()>& restore);
+
+// Both read the summary, which must be selected.
+u16 saved_unit_limit(const data::persist::Bank& bank);  // 0 when it names none that a match can have
+void adopt_mission_results(Runtime&, const data::persist::Bank& bank);
 
 }  // namespace zq::app

@@ -6,6 +6,7 @@
 
 #include "app/campaign/campaign-state.h"
 #include "app/frontend/frontend-session.h"
+#include "app/frontend/screen-loading.h"
 #include "app/match-setup/bootstrap.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/meteors.h"
@@ -39,7 +40,7 @@ namespace persist = data::persist;
 using ui::frontend::SavedGameKind;
 using ui::frontend_state::game_entry::SkirmishSlot;
 
-[[noreturn]] void refuse(const std::string& why) { throw std::runtime_error(why); }
+[[noreturn]] void refuse(const std::string& why) { throw SaveRefused(why); }
 
 void check_writer(const Runtime& runtime, persist::Bank& bank) {
   if (const auto writer = persist::save_read_compatibility(bank)) {
@@ -99,11 +100,8 @@ Summary read_summary(Runtime& runtime, persist::Bank& bank) {
   Summary summary;
   persist::bank_select_account(bank, "Summary");
   summary.map = *persist::bank_get_text(bank, "Mission");
-  const i32 limit = persist::bank_get_int(bank, "maxunits", run_unit_limit(runtime));
-  if (limit < 1 || limit > 0xFFFF || !sim::unit_spawn::unit_pool_size(static_cast<u16>(limit))) {
-    refuse("Invalid savegame file: unit limit out of range");
-  }
-  summary.unit_limit = static_cast<u16>(limit);
+  summary.unit_limit = persist::bank_has_field(bank, "maxunits") ? saved_unit_limit(bank) : run_unit_limit(runtime);
+  if (!summary.unit_limit) refuse("Invalid savegame file: unit limit out of range");
   read_roster(bank, summary);
   return summary;
 }
@@ -119,6 +117,7 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const Summary& summar
   preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
+  adopt_mission_results(runtime, bank);
   const u32 rows = session.skirmish.slot_count;
   session.skirmish = summary.roster;
   session.skirmish.slot_count = std::max(rows, summary.roster.slot_count);
@@ -145,7 +144,10 @@ u16 saved_feature_type(Runtime& runtime, const char* name, u32& failures) {
 void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Continuity& continuity) {
   sim::match_runtime::Match& match = *runtime.match;
   MatchClock& clock = match_clock(runtime);
+  persist::bank_select_account(bank, "Summary");
+  if (const u16 limit = saved_unit_limit(bank)) next_game_unit_limit(runtime) = limit;
   ui::hud::load_players_section(match.world, clock.timing, bank);
+  if (match.world.local_player >= player_count) refuse("Savegame has no human player");
   match.world.game_tick = static_cast<i32>(clock.timing.tick);
   match.world.speed_setting = clock.timing.chosen_speed;
   match.world.game_speed = clock.timing.speed;
@@ -160,7 +162,7 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   persist::save_read_meteor(bank, match_meteors(runtime));
   if (campaign_state(runtime).session_active &&
       !load_conditions(match.scenario, bank, sim::scenario::GameKind::campaign)) {
-    refuse("the campaign map's victory conditions cannot be restored");
+    throw std::runtime_error("the campaign map's victory conditions cannot be restored");
   }
   persist::save_read_rule_states(bank, match);
 
@@ -180,9 +182,8 @@ void leave_what_runs(Runtime& runtime) {
   close_match_menu_panels(runtime);
 }
 
-void load_skirmish(Runtime& runtime, persist::Bank& bank, const persist::Continuity& continuity) {
-  const Summary summary = read_summary(runtime, bank);
-  leave_what_runs(runtime);
+void load_skirmish(Runtime& runtime, persist::Bank& bank, const Summary& summary,
+                   const persist::Continuity& continuity) {
   adopt_settings(runtime, bank, summary);
   if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
     refuse("Saved map '" + summary.map + "' is not available");
@@ -197,8 +198,25 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const persist::Continu
   enter_match_view(runtime);
 }
 
-// Answers where the game goes on.
-std::string load(Runtime& runtime, const std::filesystem::path& path) {
+// Without a place of its own the view stays where a new match has it: at the player's first unit.
+void restore_camera(Runtime& runtime, persist::Bank& bank) {
+  World& world = runtime.match->world;
+  const auto own = player_units(world, world.players[world.local_player]);
+  const auto first = std::ranges::find_if(own, [](const Unit& unit) { return unit.type_index != 0; });
+  if (first != own.end()) center_camera_on_unit(runtime, first->index);
+  const MapPoint view = match_camera(runtime).position;
+  const persist::SavedCamera camera = persist::save_read_camera(bank, {view.x, view.y});
+  set_camera(runtime, {camera.x, camera.z});
+}
+
+void drop_half_made_match(Runtime& runtime) {
+  leave_what_runs(runtime);
+  const Screen screen = runtime.state.screen;
+  if (screen == Screen::match || screen == Screen::loading) app::load(runtime, Screen::single_player);
+}
+
+// Answers where the game goes on. `left` is set once the file has been checked and the running match given up.
+std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left) {
   persist::Bank bank;
   const std::string error = persist::bank_read_file(bank, path, {persist::saved_game_description, {}});
   if (!error.empty()) refuse("Invalid savegame file: " + error);
@@ -207,30 +225,41 @@ std::string load(Runtime& runtime, const std::filesystem::path& path) {
   if (dynamics.status == modern_save::Status::refused) refuse(dynamics.refusal);
   check_writer(runtime, bank);
   const SavedGameKind kind = read_kind(bank);
+  const auto skirmish = kind == SavedGameKind::skirmish ? std::optional{read_summary(runtime, bank)} : std::nullopt;
   const persist::Continuity continuity = persist::save_read_continuity(bank);
-  if (kind == SavedGameKind::skirmish) {
-    load_skirmish(runtime, bank, continuity);
+
+  left = true;
+  leave_what_runs(runtime);
+  if (skirmish) {
+    load_skirmish(runtime, bank, *skirmish, continuity);
   } else {
-    leave_what_runs(runtime);
     const std::string next = load_saved_campaign(runtime, bank, [&] { restore_session(runtime, bank, continuity); });
     if (!next.empty()) return " before " + next;
   }
-  const persist::SavedCamera camera = persist::save_read_camera(bank, {});
-  set_camera(runtime, {camera.x, camera.z});
+  restore_camera(runtime, bank);
   return " at tick " + std::to_string(match_clock(runtime).timing.tick);
 }
 
 }  // namespace
 
 bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
+  const bool playing = runtime.match != nullptr;
+  bool left = false;
+  std::string why;
   try {
-    const std::string where = load(runtime, path);
+    const std::string where = load(runtime, path, left);
     runtime.state.status_text = "Loaded " + path_to_utf8(path.filename()) + where;
     return true;
+  } catch (const SaveRefused& refusal) {
+    why = refusal.what();
   } catch (const std::exception& error) {
-    runtime.state.status_text = error.what();
-    return false;
+    why = std::string("Saved game start: ") + error.what();
+    if (left && playing) why += "; the match that was running has ended";
+    std::fprintf(stderr, "unsupported operation: %s\n", why.c_str());
   }
+  if (left) drop_half_made_match(runtime);
+  runtime.state.status_text = why;
+  return false;
 }
 
 }  // namespace zq::app

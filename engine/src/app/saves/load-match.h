@@ -2,12 +2,19 @@
 #pragma once
 
 #include <filesystem>
+#include <stdexcept>
 
 namespace zq::app {
 
 class Runtime;
 
-// Leaves a running match only when the file can be used. Says in the status text how it went.
+// Why a file is none that this game can go on with, in words for the player.
+struct SaveRefused : std::runtime_error {
+  using runtime_error::runtime_error;
+};
+
+// Leaves a running match only when the file has been checked, and never leaves half a match behind. Says in the status
+// text how it went.
 bool load_saved_game(Runtime&, const std::filesystem::path& path);
 
 }  // namespace zq::app

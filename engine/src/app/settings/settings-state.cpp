@@ -107,7 +107,7 @@ std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_set
     FrontendSession& session = frontend_session(runtime);
     front::initialization::save_preferences(session.state, session.skirmish, session.preferences,
                                             frontend_hosts(runtime));
-    flush_preferences(runtime);
+    write_preference_file(runtime);
   } catch (const std::exception& error) {
     return error.what();
   }
@@ -121,7 +121,7 @@ void save_frame_stats(Runtime& runtime, bool shown) {
   store.values[std::string{ui::engine_settings::frame_stats_key}] = shown ? "1" : "0";
   store.changed = true;
   try {
-    flush_preferences(runtime);
+    write_preference_file(runtime);
   } catch (const std::exception& error) {
     report_failed_save(runtime, error.what());
   }

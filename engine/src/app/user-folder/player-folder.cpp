@@ -58,7 +58,7 @@ bool report_move(const FilesMove& move, const char* what, const fs::path& folder
 void save_move_records(Runtime& runtime, const char* what) {
   runtime.preferences.get()->changed = true;
   try {
-    flush_preferences(runtime);
+    write_preference_file(runtime);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: the move of the %s is not recorded: %s\n", what, error.what());
   }

@@ -102,7 +102,7 @@ void tell_saves_moved(Runtime& runtime) {
   record_saves_notice_told(preferences.values);
   preferences.changed = true;
   try {
-    flush_preferences(runtime);
+    write_preference_file(runtime);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: the notice of the saved games' move is not recorded: %s\n", error.what());
   }

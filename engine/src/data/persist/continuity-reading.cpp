@@ -1,23 +1,20 @@
 // Continuity, as it is read: every block is checked whole before any of it counts.
 #include <algorithm>
 #include <set>
-#include <stdexcept>
 
 #include "data/persist/bank.h"
-#include "data/persist/byte-stream.h"
-#include "data/persist/continuity.h"
+#include "data/persist/continuity/blocks.h"
+#include "sim/rules/weapon-execution.h"
 
 namespace zq::data::persist {
 namespace {
 
-using Bytes = std::span<const u8>;
+using continuity::Bytes;
+using continuity::MatchOutline;
+using continuity::need;
 
 constexpr const char* computers_cut_short = "the saved computer-player runtime is truncated";
 constexpr u32 most_players = 10;
-
-void need(bool holds, const char* complaint) {
-  if (!holds) throw std::runtime_error(complaint);
-}
 
 // Nothing for a block that is missing or empty.
 std::optional<Bytes> block(const Bank& bank, const char* name) {
@@ -42,18 +39,6 @@ void read_wind(Bytes bytes, Continuity& out) {
   in.read(w.speed, w.strength);
   w.changed = in.get<u32>() != 0;
   in.read(w.min_speed, w.max_speed, w.now);
-}
-
-void read_search(Bytes bytes, Continuity& out) {
-  need(bytes.size() == 185, "the saved path-search scheduler has an invalid size");
-  out.search.assign(bytes.begin(), bytes.end());
-}
-
-void read_sweep(Bytes bytes, Continuity& out) {
-  need(bytes.size() == 24, "the saved weapon-target sweep cursors have an invalid size");
-  RuntimeBytesReader in{bytes, "the saved weapon-target sweep cursors are truncated"};
-  need(in.get<u32>() == 1, "the saved weapon-target sweep cursor version is unsupported");
-  for (u16& cursor : out.sweep_cursors.emplace()) cursor = in.get<u16>();
 }
 
 void read_movement_maps(Bytes bytes, Continuity& out) {
@@ -148,11 +133,6 @@ void read_sightings(Bytes bytes, Continuity& out) {
   in.expect_end("the saved player sightings contain trailing bytes");
 }
 
-void read_computers(Bytes bytes, Continuity& out) {
-  need(bytes.size() >= 10 && bytes.size() <= 16u << 20, "the saved computer-player runtime has an invalid size");
-  out.computers.assign(bytes.begin(), bytes.end());
-}
-
 void read_clocks(RuntimeBytesReader& in, sim::script_vm::ClockState& clocks) {
   constexpr u32 most_motions = 12288;
   const auto flag = [&](const char* complaint) {
@@ -210,67 +190,59 @@ void read_projectiles(Bytes bytes, Continuity& out) {
   }
 }
 
-void read_order_details(Bytes bytes, Continuity& out) {
-  RuntimeBytesReader in{bytes, "the saved order details are truncated"};
-  while (in.left()) {
-    u16 unit = 0;
-    u32 place = 0;
-    SavedOrderDetails o;
-    in.read(unit, place);
-    for (FixedVec3* point : {&o.position, &o.origin}) in.read(point->x, point->y, point->z);
-    in.read(o.anchor_x, o.anchor_z, o.leash_centre[0], o.leash_centre[1], o.parameter, o.work_counter, o.work_type,
-            o.parameter2, o.work_count, o.leash, o.work_progress, o.build_pad, o.build_facing);
-    out.units.order_details[{unit, place}] = o;
+// What the blocks say of units must lie within the match that the summary describes.
+void check_units(const Continuity& saved, const MatchOutline& outline) {
+  const auto unit = [&](u16 number) { return number != 0 && outline.holds(number); };
+  for (const SavedSightings& seen : saved.sightings) {
+    need(std::ranges::all_of(seen.sighted, unit) && std::ranges::all_of(seen.contacts, unit),
+         "the saved player sightings do not fit this match");
+  }
+  if (!saved.projectiles) return;
+  const auto reference = [&](i32 number) { return number == 0 || outline.holds(static_cast<u32>(number) - 1); };
+  for (const Projectile& shot : *saved.projectiles) {
+    need(shot.weapon >= 0 && shot.weapon <= 256 && shot.owner <= no_player && reference(shot.source_unit) &&
+             reference(shot.target_unit) && shot.intercept >= 0 &&
+             shot.intercept <= sim::weapon_execution::projectile_capacity,
+         "the saved projectile pool contains an invalid record");
   }
 }
 
-void read_dropped_goals(Bytes bytes, Continuity& out) {
-  RuntimeBytesReader in{bytes, "the saved dropped goals are truncated"};
-  while (in.left()) out.units.dropped_goals.insert(in.get<u16>());
-}
-
-// For blocks that can be checked only against the match.
-template <std::vector<u8> Continuity::*place>
-void keep(Bytes bytes, Continuity& out) {
-  (out.*place).assign(bytes.begin(), bytes.end());
+MatchOutline read_outline(Bank& bank) {
+  const i32 limit = bank_select_account(bank, "Summary") ? bank_get_int(bank, "maxunits", 0) : 0;
+  const auto names = bank_select_account(bank, "Features") ? block(bank, "Feature Type Names") : std::nullopt;
+  return {limit > 0 && limit <= 0xFFFF ? static_cast<u32>(limit) : 0, names.value_or(Bytes{})};
 }
 
 constexpr struct {
   const char* name;
   void (*read)(Bytes bytes, Continuity& out);
-} blocks[] = {{"Wind Scheduler", read_wind},
-              {"Path Search Jobs", read_search},
-              {"Weapon Sweep Cursors", read_sweep},
-              {"Movement Map Projection", read_movement_maps},
-              {"Order Issue Ticks", read_issue_ticks},
-              {"Player Unit Totals", read_unit_totals},
-              {"Navigation Routes", read_navigation},
-              {"Player Sightings", read_sightings},
-              {"Computer Player Runtime", read_computers},
-              {"Script Continuity", read_scripts},
-              {"Projectile Pool", read_projectiles},
-              {"Order Details", read_order_details},
-              {"Dropped Goals", read_dropped_goals},
-              {"Strategic Scores", keep<&Continuity::strategies>},
-              {"Squad Members", keep<&Continuity::squads>},
-              {"Remembered Sight", keep<&Continuity::remembered_sight>},
-              {"Kill Board", keep<&Continuity::kill_board>},
-              {"Unit Surroundings", keep<&Continuity::surroundings>},
-              {"Plot Occupants", keep<&Continuity::occupants>},
-              {"Feature Pool", keep<&Continuity::feature_pool>},
-              {"Free Records", keep<&Continuity::free_records>}};
+} blocks[] = {{"Wind Scheduler", read_wind},           {"Movement Map Projection", read_movement_maps},
+              {"Order Issue Ticks", read_issue_ticks}, {"Player Unit Totals", read_unit_totals},
+              {"Navigation Routes", read_navigation},  {"Player Sightings", read_sightings},
+              {"Script Continuity", read_scripts},     {"Projectile Pool", read_projectiles}};
 
 }  // namespace
 
 Continuity save_read_continuity(Bank& bank) {
   Continuity out;
-  if (bank_select_account(bank, "Features")) {
-    if (const auto names = block(bank, "Feature Type Names")) keep<&Continuity::feature_kinds>(*names, out);
-  }
+  const MatchOutline outline = read_outline(bank);
   if (!bank_select_account(bank, "RuntimeContinuity")) return out;
   read_random(bank, out);
   for (const auto& [name, read] : blocks) {
     if (const auto bytes = block(bank, name)) read(*bytes, out);
+  }
+  check_units(out, outline);
+
+  const auto stage = [&](const continuity::Block* kind) {
+    if (const auto bytes = block(bank, kind->name)) out.blocks.push_back(kind->read(*bytes, outline));
+  };
+  stage(&continuity::path_search_jobs);
+  stage(&continuity::weapon_sweep_cursors);
+  const bool with_additions = bank_get_int(bank, "Additions Version", 0) == continuity::additions_version;
+  for (const continuity::Block* addition : continuity::additions) {
+    if (with_additions) stage(addition);
+    // Computer players look for ore among the features as they wake, and form their first squads and opinions.
+    if (addition == &continuity::feature_pool) stage(&continuity::computer_players);
   }
   return out;
 }

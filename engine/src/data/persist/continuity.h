@@ -3,7 +3,7 @@
 // Saved games of the game itself lack it; they go on with the values of a new match.
 #pragma once
 
-#include <array>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -38,23 +38,21 @@ struct SavedMovementMap {
   std::vector<u32> cells;
 };
 
-// All of it as read from a bank; nothing has touched the match yet.
+// Gives a match back what one block holds.
+using Restoration = std::function<void(sim::match_runtime::Match& match)>;
+
+// All of it as read from a bank, and checked; nothing has touched the match yet.
 struct Continuity {
   struct Streams {
     u32 shared = 0, cosmetic = 0;
   };
   std::optional<Streams> random;
   std::optional<sim::world_environment::WindState> wind;
-  std::vector<u8> search;  // checked when it is applied, as is the next
-  std::vector<u8> computers;
-  std::optional<std::array<u16, player_count>> sweep_cursors;
   std::vector<SavedMovementMap> movement_maps;
   std::vector<PlayerUnitTotals> unit_totals;
   std::vector<SavedSightings> sightings;
   std::optional<std::vector<Projectile>> projectiles;
-  std::vector<u8> surroundings;  // checked when they are applied, as are the next seven
-  std::vector<u8> occupants, feature_pool, strategies, squads, remembered_sight, kill_board, free_records;
-  std::vector<u8> feature_kinds;  // their names, in the order by which the pool numbers them
+  std::vector<Restoration> blocks;  // the others, in the order in which they come back
   UnitContinuity units;
 };
 

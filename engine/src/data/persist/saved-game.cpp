@@ -20,7 +20,7 @@ std::string text_or_empty(const Bank& bank, const char* field) { return bank_get
 u32 save_write_match(const Match& match, Bank& bank) {
   const u32 failures = save_write_units(match, bank);
   save_write_terrain_mapping(match, bank);
-  save_write_features(match, bank);
+  save_write_features(match.world, bank);
   save_write_player_features(match, bank);
   save_write_metal_plotmap(match, bank);
   save_write_continuity(match, bank);
@@ -63,8 +63,8 @@ void save_write_meteor(Bank& bank, const sim::world_environment::MeteorState& m)
 }
 
 void save_read_meteor(Bank& bank, sim::world_environment::MeteorState& m) {
-  if (!bank_select_account(bank, "Meteor")) return;
-  const auto word = [&](const char* name) { return bank_get_int(bank, name, 0); };
+  const bool saved = bank_select_account(bank, "Meteor");
+  const auto word = [&](const char* name) { return saved ? bank_get_int(bank, name, 0) : 0; };
   m.enabled = word("Enabled");
   m.active = word("Active");
   m.next_strike = static_cast<u32>(word("Next Strike Time"));

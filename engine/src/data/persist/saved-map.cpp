@@ -45,7 +45,8 @@ void add_feature(const World& world, FeatureRecords& out, u16 x, u16 z, const Ma
   const FeatureDef& def = world.feature_defs[plot.feature];
   const PlacedFeature* record =
       plot.flags & has_record ? sim::feature_runtime::feature_record(world, plot.feature_slot) : nullptr;
-  if (def.model && record) {
+  if (!(def.flags & feature_flag_sprite)) {
+    if (!record) return;
     out.models.add(x, z, plot.feature, record->damage_taken, record->position.x, record->position.y, record->position.z,
                    record->angles.roll, record->angles.heading, record->angles.pitch);
     ++out.model_count;
@@ -218,8 +219,7 @@ void save_read_terrain_mapping(Match& match, Bank& bank) {
   for (u16& cell : match.sight_grid.mapped) cell = in.get<u16>();
 }
 
-void save_write_features(const Match& match, Bank& bank) {
-  const World& world = match.world;
+void save_write_features(const World& world, Bank& bank) {
   RuntimeBytesWriter names;
   for (u32 type = 0; type < world.feature_def_count; ++type) {
     names.add_bytes({reinterpret_cast<const u8*>(world.feature_defs[type].name), type_name_bytes});

@@ -5,6 +5,9 @@
 
 #include "base/numbers.h"
 
+namespace zq {
+struct World;
+}
 namespace zq::sim::match_runtime {
 class Match;
 }
@@ -16,7 +19,7 @@ struct Bank;
 void save_write_metal_plotmap(const sim::match_runtime::Match& match, Bank& bank);
 void save_write_player_features(const sim::match_runtime::Match& match, Bank& bank);
 void save_write_terrain_mapping(const sim::match_runtime::Match& match, Bank& bank);
-void save_write_features(const sim::match_runtime::Match& match, Bank& bank);
+void save_write_features(const World& world, Bank& bank);
 
 // What is missing or does not fit the map leaves the match as it is.
 void save_read_metal_plotmap(sim::match_runtime::Match& match, Bank& bank);

@@ -106,6 +106,13 @@ struct Decoder {
   RuntimeBytesReader in;
 };
 
+// A search marks every plot of an outline.
+bool near_a_map(const SavedGoal& goal) {
+  constexpr i32 furthest = 8192;  // plots
+  const auto& o = goal.outline;
+  return std::min({o.x0, o.x1, o.z0, o.z1}) >= -furthest && std::max({o.x0, o.x1, o.z0, o.z1}) <= furthest;
+}
+
 SavedGoal read_goal(const Bank& bank, const std::string& order, SavedGoalKind kind) {
   const auto bytes = bank_find_blob(bank, order + "g");
   if (!bytes) return {};
@@ -117,7 +124,7 @@ SavedGoal read_goal(const Bank& bank, const std::string& order, SavedGoalKind ki
   } catch (const std::runtime_error&) {
     return {};  // the order finds its goal anew
   }
-  return goal;
+  return kind != SavedGoalKind::outline || near_a_map(goal) ? goal : SavedGoal{};
 }
 
 }  // namespace

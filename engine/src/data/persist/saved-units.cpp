@@ -23,7 +23,7 @@ using sim::match_runtime::Match;
 
 constexpr i32 units_version = 17;
 constexpr std::size_t unit_record_bytes = 184, type_name_bytes = 32;
-constexpr u8 no_piece = 255, saved_activation = 0x0F, saved_weapon_flags = 0x1F;
+constexpr u8 no_piece = 255, saved_script_state = 0x0F, saved_weapon_flags = 0x1F;
 constexpr u8 yard_open = 4;
 constexpr u32 low_flags = 0xFFF, flag_13 = 1u << 13, high_flags = 0xFFFu << 14;  // what is saved of `state_flags`
 constexpr const char* cut_short = "a saved unit is truncated";
@@ -62,15 +62,15 @@ struct UnitRecord {
   } weapons[3];
   u16 carrier = 0, attacker = 0;
   u8 carried_piece = no_piece, attacker_player = 0;
-  u32 action_timer = 0;
+  u32 target_word = 0;    // the game's own; what it means is not known, so it decides nothing here
   i16 footprint[6] = {};  // x, z, width, depth, and the sight cell
   i32 squad = 0;
   u32 exposed_until = 0;
   f32 build_remaining = 0;
-  u8 health_percent = 0, health_percent_before = 0, short_timer = 0;
+  u8 death_cause = 0, health_percent = 0, health_percent_before = 0;
   u16 work_flags = 0;
-  u8 sight_level = 0, death_cause = 0;
-  u16 activation_extra = 0;
+  u8 sight_level = 0, short_timer = 0;
+  u16 activation = 0;
   u32 flags = 0;
 };
 
@@ -82,15 +82,15 @@ void visit(UnitRecord& r, Visitor&& value) {
     value(w.target_unit, w.target_z, w.aim_ready, w.id, w.muzzle_offset, w.reload_left, w.aim_heading, w.aim_pitch,
           w.stockpile, w.flags);
   }
-  value(r.carrier, r.attacker, r.carried_piece, r.attacker_player, r.action_timer);
+  value(r.carrier, r.attacker, r.carried_piece, r.attacker_player, r.target_word);
   for (i16& part : r.footprint) value(part);
-  value(r.squad, r.exposed_until, r.build_remaining, r.health_percent, r.health_percent_before, r.short_timer);
-  value(r.work_flags, r.sight_level, r.death_cause, r.activation_extra, r.flags);
+  value(r.squad, r.exposed_until, r.build_remaining, r.death_cause, r.health_percent, r.health_percent_before);
+  value(r.work_flags, r.sight_level, r.short_timer, r.activation, r.flags);
 }
 
 u32 pack_flags(const Unit& unit) {
   const u32 flags = unit.state_flags;
-  return (unit.activation & saved_activation) | (flags & low_flags) << 4 | (flags & flag_13 ? 1u << 16 : 0) |
+  return (unit.activation_extra & saved_script_state) | (flags & low_flags) << 4 | (flags & flag_13 ? 1u << 16 : 0) |
          (flags & high_flags) << 6;
 }
 u32 unpack_flags(u32 packed) {
@@ -124,7 +124,6 @@ UnitRecord record_of(const World& world, const Unit& unit) {
   if (r.carrier) r.carried_piece = static_cast<u8>(unit.carried_piece);
   r.attacker = live_unit(world, unit.last_attacker);
   r.attacker_player = unit.last_attacker_player;
-  r.action_timer = unit.action_timer;
   const i16 footprint[] = {unit.footprint_x,     unit.footprint_z, unit.footprint_width,
                            unit.footprint_depth, unit.mark_x,      unit.mark_z};
   std::ranges::copy(footprint, r.footprint);
@@ -132,7 +131,7 @@ UnitRecord record_of(const World& world, const Unit& unit) {
   r.health_percent = unit.health_percent, r.health_percent_before = unit.health_percent_before;
   r.short_timer = unit.short_timer;
   r.work_flags = unit.work_flags, r.sight_level = unit.event_byte, r.death_cause = unit.death_cause;
-  r.activation_extra = unit.activation_extra, r.flags = pack_flags(unit);
+  r.activation = unit.activation, r.flags = pack_flags(unit);
   return r;
 }
 
@@ -230,15 +229,14 @@ class UnitReader {
     unit.y = r.y;
     unit.roll = r.roll, unit.heading = r.heading, unit.pitch = r.pitch;
     unit.health = r.health, unit.kill_count = r.kills;
-    unit.last_attacker_player = r.attacker_player, unit.action_timer = r.action_timer;
-    unit.footprint_x = r.footprint[0], unit.footprint_z = r.footprint[1];
-    unit.footprint_width = r.footprint[2], unit.footprint_depth = r.footprint[3];
+    unit.last_attacker_player = r.attacker_player;
+    // The footprint is not taken over: the unit holds its plots already, as its type and its place give them.
     unit.exposed_until = r.exposed_until, unit.build_remaining = r.build_remaining;
     unit.health_percent = r.health_percent, unit.health_percent_before = r.health_percent_before;
     unit.short_timer = r.short_timer, unit.work_flags = r.work_flags;
     unit.death_cause = r.death_cause;
-    unit.activation_extra = static_cast<u8>(r.activation_extra);
-    unit.activation = static_cast<u8>((unit.activation & ~saved_activation) | (r.flags & saved_activation));
+    unit.activation = static_cast<u8>(r.activation);
+    unit.activation_extra = static_cast<u8>(r.flags & saved_script_state);
     constexpr u32 saved = low_flags | flag_13 | high_flags;
     unit.state_flags = (unit.state_flags & ~saved) | unpack_flags(r.flags);
   }
@@ -311,16 +309,6 @@ class UnitReader {
     }
   }
 
-  static void apply(const SavedOrderDetails& from, sim::match_runtime::RuntimeOrder& order) {
-    order.position = from.position, order.origin = from.origin;
-    order.anchor_x = from.anchor_x, order.anchor_z = from.anchor_z;
-    std::ranges::copy(from.leash_centre, order.leash_centre);
-    order.parameter = from.parameter, order.parameter2 = from.parameter2;
-    order.work_counter = from.work_counter, order.work_type = from.work_type, order.work_count = from.work_count;
-    order.leash = from.leash, order.work_progress = from.work_progress;
-    order.build_pad = from.build_pad, order.build_facing = from.build_facing;
-  }
-
   void read_orders(u16 unit, u32 count) {
     drop_orders(unit);
     auto tails = match_.saved_order_tails(unit);
@@ -340,10 +328,8 @@ class UnitReader {
       auto& restored = match_.restore_saved_order(unit, order, goal, tails);
       const auto tick = continuity_.issue_ticks.find({unit, i});
       if (tick != continuity_.issue_ticks.end()) restored.issue_tick = tick->second;
-      const auto details = continuity_.order_details.find({unit, i});
-      if (details != continuity_.order_details.end()) apply(details->second, restored);
     }
-    if (!continuity_.dropped_goals.contains(unit)) match_.install_head_goal(unit);
+    match_.install_head_goal(unit);
     const auto way = continuity_.navigation.find(unit);
     auto& runtime = match_.ground_runtimes[unit];
     if (way == continuity_.navigation.end() || !runtime || runtime->mirrored) return;

@@ -3,7 +3,6 @@
 
 #include <map>
 #include <optional>
-#include <set>
 #include <vector>
 
 #include "base/numbers.h"
@@ -27,19 +26,10 @@ struct SavedScriptCallbacks {
   std::array<u32, 8> weapons{};  // by context: weapon + 1 that waits for its answer, 0 none
   sim::script_vm::ClockState clocks;
 };
-// An order's record has one place for several of these.
-struct SavedOrderDetails {
-  FixedVec3 position, origin;
-  i16 anchor_x = 0, anchor_z = 0, leash_centre[2] = {};
-  i32 parameter = 0, work_counter = 0, work_type = 0, parameter2 = 0, work_count = 0, leash = 0, work_progress = 0;
-  u8 build_pad = 255, build_facing = 0;
-};
 struct UnitContinuity {
-  std::map<std::pair<u16, u32>, SavedOrderDetails> order_details;  // as the next
-  std::map<std::pair<u16, u32>, u32> issue_ticks;                  // by unit and place of the order
+  std::map<std::pair<u16, u32>, u32> issue_ticks;  // by unit and place of the order
   std::map<u16, sim::ground_orders::Navigation> navigation;
   std::map<u16, SavedScriptCallbacks> scripts;
-  std::set<u16> dropped_goals;  // units that no longer follow the goal of their first order
 };
 
 // Into a match without units. Answers how many things could not be restored.

@@ -87,7 +87,7 @@ bool TraceRecorder::open(const std::string& digest_path, const std::string& unit
   if (digests_.is_open() && !unit_path.empty()) units_.open(unit_path, std::ios::trunc);
   if (digests_.is_open() && (unit_path.empty() || units_.is_open())) {
     write(digests_, trace::encode_header(seed));
-    if (digests_.good()) return true;
+    if (digests_.flush()) return true;
   }
   close();
   return false;
@@ -110,6 +110,10 @@ void TraceRecorder::sample(Match& match) {
   }
   digests_.flush();
   if (units_.is_open()) log_units(match);
+  if (digests_ && (units_ || !units_.is_open())) return;
+  cut_short_ = true;
+  close();
+  match.fault.raise("the trace cannot be written any further");
 }
 
 void TraceRecorder::log_units(const Match& match) {

@@ -47,7 +47,7 @@ void draw_body(const GadgetPanel& panel, const GadgetRecord& record, const Rect3
     if (!sprite) sprite = present::gaf_frame(button.art, button.art_frame);
     if (!sprite) return;
     const i32 x = rect.left + sprite->origin_x, y = rect.top + sprite->origin_y;
-    const i32 light = std::clamp(record.colour, 0, 31);
+    const i32 light = std::clamp(i32{record.colour}, 0, 31);
     light ? present::draw_sprite_lit(face, sprite, x, y, light) : present::draw_sprite(face, sprite, x, y);
     return;
   }
@@ -173,7 +173,7 @@ void draw_label(GadgetPanel& panel, i32 index) {
 
   const present::TextAnchorScope anchor{alignment, anchor_x, x,
                                         present::decode_game_text(text, present::game_text_settings().utf8)};
-  const i32 light = std::clamp(record.colour, 0, 31);
+  const i32 light = std::clamp(i32{record.colour}, 0, 31);
   if (font != -1) {
     const auto write = [&](i32 colour, i32 at_x, i32 at_y) {
       set_font_colour(panel_colour(panel, colour));

@@ -207,7 +207,8 @@ void draw_image(GadgetPanel& panel, i32 index) {
   panel.owner->redraw = true;
   const GadgetRecord& gadget = gadget_at(panel, index);
   if (!gadget.image.image_frame) return;
-  draw_at_corner(*panel_face(panel), *gadget.image.image_frame, gadget.x, gadget.y, std::clamp(gadget.colour, 0, 31));
+  draw_at_corner(*panel_face(panel), *gadget.image.image_frame, gadget.x, gadget.y,
+                 std::clamp(i32{gadget.colour}, 0, 31));
   Rect32 rect = gui_layout::panel_relative_rect(gadget);
   if (gadget.image.disabled & 1) present::shade_rect_level(panel_face(panel), &rect, shade_of_disabled_image);
 }

@@ -115,8 +115,10 @@ void set_starting_resources(World& world, SessionKind kind, const MissionResourc
     if (kind == SessionKind::campaign && resources) {
       player.start_storage_granted |= 1;
       start_with(player, resources->metal[i], resources->energy[i]);
-      player.energy_storage = std::max(least_storage, static_cast<f32>(trunc_i32(resources->energy[i])));
-      player.metal_storage = std::max(least_storage, static_cast<f32>(trunc_i32(resources->metal[i])));
+      player.start_energy_storage = std::max(least_storage, static_cast<f32>(trunc_i32(resources->energy[i])));
+      player.start_metal_storage = std::max(least_storage, static_cast<f32>(trunc_i32(resources->metal[i])));
+      player.energy_storage = player.start_energy_storage;  // until the first settlement
+      player.metal_storage = player.start_metal_storage;
     } else if (kind == SessionKind::skirmish && i < roster.size()) {
       start_with(player, static_cast<f32>(roster[i].metal), static_cast<f32>(roster[i].energy));
     } else if (kind == SessionKind::multiplayer) {

@@ -27,10 +27,8 @@ void visit(AnyPlayer& p, Real real, Whole whole) {
   real("TotalMetalConsumed", p.metal_requested_total);
   real("EnergyWasted", p.energy_wasted_total);
   real("MetalWasted", p.metal_wasted_total);
-  real("PlayerEnergyStorage", p.energy_storage);
-  real("PlayerMetalStorage", p.metal_storage);
-  real("StartEnergyStorage", p.start_energy_storage);
-  real("StartMetalStorage", p.start_metal_storage);
+  real("PlayerEnergyStorage", p.start_energy_storage);
+  real("PlayerMetalStorage", p.start_metal_storage);
   whole("AddPlayerStorage", p.start_storage_granted);
   whole("Kills", p.kills);
   whole("Losses", p.losses);
@@ -96,6 +94,9 @@ bool load_players_section(World& world, Timing& t, persist::Bank& bank) {
         [&](const char* name, auto& value) {
           value = static_cast<std::remove_reference_t<decltype(value)>>(persist::bank_get_int(bank, name, 0));
         });
+    // Until the next settlement adds what the units store.
+    player.energy_storage = player.start_energy_storage;
+    player.metal_storage = player.start_metal_storage;
     if (PlayerSetupInfo* setup = setup_of(world, player)) {
       setup->colour = static_cast<u8>(persist::bank_get_int(bank, "Logo", 0));
       setup->side = static_cast<u8>(persist::bank_get_int(bank, "Side", 0));
