@@ -3,6 +3,8 @@
 #include "app/checks/network/console-network-checks.h"
 #include "app/checks/network/host-not-found-check.h"
 #include "app/checks/network/loopback-check.h"
+#include "app/checks/network/recording-hook-check.h"
+#include "app/frontend/preference-host.h"
 #include "app/frontend/runtime-services.h"
 #include "app/hud/match-messages.h"
 #include "app/input/suspended-input.h"
@@ -12,6 +14,8 @@
 #include "app/network/multiplayer-screens.h"
 #include "app/network/netgame-options.h"
 #include "app/network/network-play.h"
+#include "app/network/playback.h"
+#include "app/network/replay-hooks.h"
 #include "app/network/traffic-overlay.h"
 #include "app/runtime/runtime.h"
 #include "ui/hud/team-panels.h"
@@ -88,8 +92,25 @@ void release_runtime(void*, Runtime& runtime) {
   NetworkPlay::free_for(runtime);
 }
 
+bool run_recording(Runtime& runtime, int& exit_code) {
+  constexpr u64 usual_ticks = 600;
+  const NetgameOptions& options = netgame_context().options;
+  if (!options.check_recording_hook && options.demo_file.empty()) return false;
+  const auto run = options.check_recording_hook ? check_recording_hook : run_headless_demo;
+  exit_code = run(NetworkPlay::of(runtime), runtime.options.match_ticks.value_or(usual_ticks));
+  flush_preferences(runtime);
+  return true;
+}
+
+bool start_scene(void*, Runtime& runtime) {
+  if (netgame_context().options.demo_file.empty()) return false;
+  start_demo_playback(NetworkPlay::of(runtime));
+  return true;
+}
+
 bool run_mode(void*, Runtime& runtime, RunPhase phase, int& exit_code) {
   const NetgameOptions& options = netgame_context().options;
+  if (phase == RunPhase::after_terminal_session) return run_recording(runtime, exit_code);
   if (phase != RunPhase::after_director_checks || !options.loopback_ticks) return false;
   exit_code = run_net_loopback_check(runtime, *options.loopback_ticks);
   return true;
@@ -101,13 +122,14 @@ unsigned state(void*, const Runtime& runtime) {
   unsigned bits = 0;
   if (net_session_open(*play)) bits |= network_session;
   if (net_match_active(*play)) bits |= network_match;
+  if (play->replay) bits |= replaying;
   if (net_local_watcher(*play)) bits |= watching_only;
   if (net_match_active(*play) && net_connection_paused(*play->connection)) bits |= input_suspended;
   return bits;
 }
 
 void frame(void*, Runtime& runtime, FrameStage stage) {
-  if (stage != FrameStage::network) return;
+  if (stage != FrameStage::network) return demo_frame(NetworkPlay::of(runtime));
   close_handlers_observe(close_handlers, close_observation(runtime));
   if (checks_host_not_found()) step_host_not_found_check(runtime);
   net_frame(NetworkPlay::of(runtime));
@@ -115,10 +137,18 @@ void frame(void*, Runtime& runtime, FrameStage stage) {
 
 // --- The match ---
 
+bool simulation_step(void*, Runtime& runtime) {
+  NetworkPlay& play = NetworkPlay::of(runtime);
+  if (net_simulation_step(play)) return true;
+  step_demo_frame(play);
+  return play.replay != nullptr;
+}
+
 void match_event(void*, Runtime& runtime, MatchEvent event) {
   if (event != MatchEvent::finished_kept && event != MatchEvent::torn_down && event != MatchEvent::left) return;
   NetworkPlay& play = NetworkPlay::of(runtime);
   if (event != MatchEvent::left && play.shared && play.shared->built) net_leave(play);
+  if (event == MatchEvent::torn_down) end_demo_playback(play);
   close_handlers_match_ended(close_handlers);
 }
 
@@ -167,11 +197,12 @@ void draw_match_overlay(void*, Runtime& runtime, const MatchOverlay& overlay) {
 }
 
 void fill_match_hooks(Extension& extension) {
-  extension.simulation_step = [](void*, Runtime& runtime) { return net_simulation_step(NetworkPlay::of(runtime)); };
+  extension.simulation_step = simulation_step;
   extension.outcome_ready = [](void*, Runtime& runtime) { return net_final_economy_settled(NetworkPlay::of(runtime)); };
   extension.match_event = match_event;
   extension.give_resources = [](void*, Runtime& runtime, u8 from, u8 to, f32 amount, bool metal) {
-    return net_give(NetworkPlay::of(runtime), from, to, metal, amount);
+    NetworkPlay& play = NetworkPlay::of(runtime);
+    return play.replay || net_give(play, from, to, metal, amount);
   };
   extension.message_hooks = message_hooks_of;
   extension.player_gone = player_gone;
@@ -207,6 +238,11 @@ void zq_extension_init_netgame(Extension& extension) {
   extension.disconnect_text = [](void*, u8 reason) { return room::reject_reason_text(reason); };
   extension.ready = ready;
   extension.run_mode = run_mode;
+  extension.start_scene = start_scene;
+  extension.open_recording = [](void*, Runtime& runtime, const RecordingInput& input, ReplayHooks& hooks,
+                                RecordingInfo& info) {
+    return open_recording(NetworkPlay::of(runtime), input, hooks, info);
+  };
   extension.state = state;
   extension.frame = frame;
   extension.close_requested = close_requested;

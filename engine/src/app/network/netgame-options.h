@@ -35,6 +35,7 @@ struct NetgameContext {
   command_line::SwitchHandler switch_handler;
   zq::netgame::frontend::MultiplayerFrontend frontend;
   std::optional<StagedRecording> staged;
+  u32 recordings_begun = 0;  // into the file that the options name
 };
 
 NetgameContext& netgame_context();

@@ -8,9 +8,12 @@
 #include "app/match-setup/seating.h"
 #include "app/network/launch.h"
 #include "app/network/netgame-options.h"
+#include "app/network/playback.h"
+#include "app/network/recorder.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "netgame/session/session-lobby.h"
+#include "network/relay/relay-driver.h"
 #include "sim/match-runtime/match.h"
 #include "ui/multiplayer/screen-host.h"
 
@@ -29,6 +32,7 @@ std::vector<std::unique_ptr<NetworkPlay>>& controllers() {
 net::NetConnection* create_connection() {
   const NetgameContext& context = netgame_context();
   net::SessionLobbyConfig config;
+  config.driver = kry::network::relay_driver_from_environment();
   if (context.options.enumeration_port) config.host.enumeration_port = *context.options.enumeration_port;
   if (context.switches.rate_given) config.packet_rate = context.switches.packet_rate;
   net::NetConnection* connection = net::net_connection_create(config);
@@ -56,6 +60,7 @@ void NetworkPlay::free_for(Runtime& runtime) {
 }
 
 NetworkPlay::~NetworkPlay() {
+  end_demo_playback(*this);
   net_leave(*this);
   if (screens) {
     screens->start_match = {};
@@ -79,6 +84,10 @@ void net_bind_multiplayer(NetworkPlay& play, room::ScreenHost& screens) {
 
 void net_leave(NetworkPlay& play) {
   if (!play.shared) return;
+  if (const auto& recording = play.shared->recording) {
+    const auto* match = play.shared->net.match;
+    play.shared->built&& match ? finish_recording(*recording, match->world.game_tick) : recording->discard();
+  }
   net_match_detach(play.shared->net);
   play.shared.reset();
   net_connection_close(*play.connection);  // while it is open, every match counts as one between machines

@@ -9,6 +9,9 @@
 #include "app/match-setup/shared-seats.h"
 #include "base/game-loop.h"
 #include "netgame/match/net-match.h"
+#include "netgame/match/recovery.h"
+#include "netgame/recording/playback.h"
+#include "netgame/recording/recording-writer.h"
 #include "netgame/session/connection.h"
 #include "ui/console/network-commands.h"
 
@@ -33,6 +36,17 @@ struct SharedMatch {
   base::game_loop::LagGuard lag_guard;
   u32 last_tick_ms = 0;
   u32 refusals_told = 0;
+  std::unique_ptr<session::demo::RecordingWriter> recording;
+  zq::netgame::match::Recovery recovery;
+  bool recovering = false;  // the player has been told so
+};
+
+// A recorded game that is the running match.
+struct Replay {
+  std::unique_ptr<session::demo::DemoSession> session;
+  u8 viewer = 0;
+  bool units_differ = false;  // from those it was recorded with
+  bool end_told = false;
 };
 
 struct NetworkPlay {
@@ -50,6 +64,7 @@ struct NetworkPlay {
   zq::netgame::match::NetConnection* connection = nullptr;
   bool start_due = false;  // the room has ended, and the match is built with the next frame
   std::unique_ptr<SharedMatch> shared;
+  std::unique_ptr<Replay> replay;
 
   zq::netgame::console::ConsoleNetworkHooks console_hooks;
   std::string reported_line;  // the last chat line that everybody could read
@@ -94,7 +109,13 @@ void follow_mirror_ticks(Runtime&, const zq::netgame::match::NetMatch&);  // for
 void net_frame(NetworkPlay&);
 void net_receive(NetworkPlay&);           // part of the frame: all that has arrived
 void follow_send_switches(NetworkPlay&);  // the same: what the console has set goes to the connection
-bool net_simulation_step(NetworkPlay&);   // true when the tick that is due was run or held here
+void run_shared_tick(NetworkPlay&);
+bool net_simulation_step(NetworkPlay&);  // true when the tick that is due was run or held here
+
+// --- link-recovery.cpp ---
+
+// After `net_receive`. True while an online room stands still because some machine has lost its link.
+bool net_recover(NetworkPlay&);
 
 // --- console-hooks.cpp ---
 

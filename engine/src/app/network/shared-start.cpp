@@ -11,6 +11,7 @@
 #include "app/match-setup/selected-map.h"
 #include "app/match-setup/shared-seating.h"
 #include "app/network/network-play.h"
+#include "app/network/recorder.h"
 #include "app/network/starting-base.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -108,6 +109,12 @@ net::NetHost connected_host(NetworkPlay& play) {
   };
   host.flush = [&connection] { net_connection_flush(connection); };
   host.now_ms = [&connection] { return net_connection_time(connection); };
+  host.observe = [&shared = *play.shared, relayed = connection.relayed](const net::Passage& passage,
+                                                                        net::Bytes record) {
+    const u32 tick = shared.net.match ? shared.net.match->world.game_tick : 0;
+    if (shared.recording) shared.recording->add(tick, passage.sender, record);
+    if (relayed) recovery_observe(shared.recovery, passage, record);
+  };
   return host;
 }
 
@@ -177,6 +184,7 @@ void build_shared_match(NetworkPlay& play) {
   SharedMatch& shared = *play.shared;
   try {
     shared.start = seat_by_slot_table(play, lobby);
+    shared.recording = begin_recording(runtime, shared.start, lobby);
     net_match_begin(shared.net, shared.start.seats, shared.start.setups, agreed_rules(play, lobby),
                     connected_host(play));
     for (const Player& seat : shared.start.seats) {  // who went between the room's last look and now
@@ -201,7 +209,8 @@ void net_load_progress(NetworkPlay& play, std::span<const u8> progress) {
   net::NetMatch* const match = loading_net_match(play);
   if (!match) return;
   net_receive(play);  // a relay lets go of a machine that it does not hear
-  if (loading_frame_due(play.shared->pace, match->now())) net_match_building_frame(*match, progress);
+  if (!net_recover(play) && loading_frame_due(play.shared->pace, match->now()))
+    net_match_building_frame(*match, progress);
 }
 
 bool select_map_named(Runtime& runtime, const std::string& name) {

@@ -55,6 +55,11 @@ void enter_match(NetworkPlay& play) {
       base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
 }
 
+bool held_by_relay(const NetworkPlay& play) {
+  return play.connection->relayed &&
+         (net_connection_paused(*play.connection) || too_far_ahead_to_recover(play.shared->net));
+}
+
 bool held_by_lag(NetworkPlay& play) {
   const auto* profile = mod_profile(play.runtime);
   if (!profile || !profile->network.lag_guard.on) return false;
@@ -91,6 +96,7 @@ void net_frame(NetworkPlay& play) {
   net::NetMatch& match = shared.net;
   follow_send_switches(play);
   net_receive(play);
+  if (net_recover(play)) return;
   net_match_frame(match, match_clock(runtime).paused || match.now() - shared.last_tick_ms > standstill_ms);
   if (match.phase == Phase::loading) return;
   if (shared.waiting) enter_match(play);
@@ -100,16 +106,19 @@ void net_frame(NetworkPlay& play) {
   share_whiteboard(runtime, match);
 }
 
-bool net_simulation_step(NetworkPlay& play) {
-  if (!play.shared) return false;
+void run_shared_tick(NetworkPlay& play) {
   SharedMatch& shared = *play.shared;
-  if (shared.net.phase != Phase::running || held_by_lag(play)) return true;
   run_own_tick(play.runtime);
   shared.last_tick_ms = shared.net.now();
   net_match_after_tick(shared.net);
   // The states of units are not to wait for the next packet, unless the player has chosen its pace.
   const bool told = play.runtime.match->world.game_tick % net::unit_state_spacing == 0;
   if (told && !netgame_context().switches.rate_given) net_connection_flush(*play.connection);
+}
+
+bool net_simulation_step(NetworkPlay& play) {
+  if (!play.shared) return false;
+  if (play.shared->net.phase == Phase::running && !held_by_relay(play) && !held_by_lag(play)) run_shared_tick(play);
   return true;
 }
 

@@ -101,6 +101,7 @@ bool net_connection_receive(NetConnection& connection, Arrival& arrival) {
   const NetDriver& driver = connection.driver;
   if (!packet_layer_receive(connection.packets, *driver.engine, net_connection_time(connection), arrival)) {
     if (!connection.local_player || connection.loss_told || !has_failed(connection)) return false;
+    std::fprintf(stderr, "Online session: %s\n", net_connection_error(connection));
     arrival = {.kind = Arrival::Kind::session_lost};
     return connection.loss_told = true;
   }
