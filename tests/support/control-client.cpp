@@ -121,9 +121,13 @@ Node ControlClient::ask(std::string_view method, std::string_view params) {
 
 Result ControlClient::carry_out(std::string_view method, std::string_view params) {
   const Result admitted = call(method, params);
-  if (admitted.failed()) return admitted;
-  const std::string which = R"({"command_id":)" + json_at(admitted.value, "command_id") + "}";
-  for (const Deadline deadline;; deadline.check(method)) {
+  // A catalogue or an observation has its answer at once.
+  return admitted.failed() || !find(admitted.value, "command_id") ? admitted : result_of(admitted.value);
+}
+
+Result ControlClient::result_of(const Node& queued_receipt) {
+  const std::string which = filled(R"({"command_id":%})", json_at(queued_receipt, "command_id"));
+  for (const Deadline deadline;; deadline.check(which)) {
     const Node receipt = ask("commands.get", which);
     if (text_at(receipt, "status") != "queued") return result_in(receipt);
   }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <sstream>
 
 #include "control/envelope.h"
 #include "control/transport.h"
@@ -9,6 +10,18 @@
 namespace zq::test {
 
 using app::local_control::Node;
+
+// Each `%` of `pattern` gives way to the next value.
+template <class... Values>
+std::string filled(std::string pattern, const Values&... values) {
+  const auto fill = [&](const auto& value) {
+    std::ostringstream text;
+    text << value;
+    pattern.replace(pattern.find('%'), 1, text.str());
+  };
+  (fill(values), ...);
+  return pattern;
+}
 
 Node json(std::string_view text);  // of an object
 // `path` is keys and indices between dots: "units.0.handle". All throw when it leads nowhere or to another kind.
@@ -36,6 +49,7 @@ class ControlClient {
   Node ask(std::string_view method, std::string_view params = "{}");  // throws when it is refused
   // Of a gameplay or lifecycle command: waits for its receipt, and answers what that says.
   Result carry_out(std::string_view method, std::string_view params = "{}");
+  Result result_of(const Node& queued_receipt);
 
   std::function<void()> while_waiting;  // for a server in this very thread: its poll
   u64 epoch = 0, tick = 0;              // as the last answer reported them

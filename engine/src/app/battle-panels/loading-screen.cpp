@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/frontend/frontend-services.h"
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/hud/active-palette.h"
 #include "app/output/present-error.h"
@@ -120,6 +121,10 @@ void draw_high_resolution(Runtime& runtime, const LoadingScreen& screen, rendere
     progress[i] = {labels[i], screen.progress[i], screen.flash[i] != 0};
   }
   const auto& small = picture.draw(presentation_output_size(runtime), progress);
+  if (!runtime.sdl.renderer) {
+    frontend_view(runtime).frame = picture.frame().compose(small);
+    return;
+  }
   try {
     present_front_end(runtime, &picture.frame().compose(small));
   } catch (const PresentError& error) {
@@ -143,7 +148,7 @@ void take_events(Runtime& runtime) {
 
 LoadingScreenScope::LoadingScreenScope(Runtime& runtime) : runtime_(runtime), before_(runtime.state.screen) {
   runtime.loading.make().progress = {};
-  if (runtime.sdl.renderer) begin_loading_screen(runtime);
+  if (runtime.sdl.renderer || runtime.options.headless_check) begin_loading_screen(runtime);
 }
 
 LoadingScreenScope::~LoadingScreenScope() {
@@ -174,6 +179,7 @@ void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
   call_hook_or_report(runtime.extension, &Extension::load_progress, hook_error_report(runtime), runtime,
                       screen->progress.data(), u64{loading_bar_count});
   if (!screen->shown) return;
+  if (!runtime.sdl.renderer) return draw_loading_screen(runtime);  // no events come, and no clock decides
   take_events(runtime);
   if (SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }

@@ -13,7 +13,8 @@ class Runtime;
 enum class LoadingBar : u8 { textures, terrain, units, animation, data_3d, explosions };
 constexpr u32 loading_bar_count = 6;
 
-// Shows it as long as this lives; then the screen that was there before comes back. Nothing without a window.
+// Shows it as long as this lives; then the screen that was there before comes back. A headless check
+// draws it into its frame; any other run without a window has none.
 class LoadingScreenScope {
  public:
   explicit LoadingScreenScope(Runtime& runtime);

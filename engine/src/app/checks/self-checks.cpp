@@ -15,6 +15,7 @@
 #include "app/checks/mods/mod-warning-check.h"
 #include "app/checks/mods/user-folder-check.h"
 #include "app/checks/navigation/navigation-check.h"
+#include "app/checks/navigation/victory-check.h"
 #include "app/checks/pad/pad-check.h"
 #include "app/checks/render-tiers/render-tiers-check.h"
 #include "app/checks/renderer-ladder/renderer-ladder-check.h"
@@ -30,6 +31,7 @@ constexpr struct {
   void (*run)(Runtime& runtime);
 } checks[] = {
     {&Options::check_navigation, check_navigation},
+    {&Options::check_terminal_session, check_terminal_session},
     {&Options::check_briefing_narration, check_briefing_narration},
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_match_layers, check_match_layers},

@@ -60,19 +60,6 @@ void leave(Runtime& runtime, Leaving where) {
   load(runtime, Screen::main_menu);
 }
 
-// From the briefing, and from the dialogs that lie over the menu.
-bool return_to_match_for_close(Runtime& runtime) {
-  if (!runtime.match || outcome_title_shown(runtime)) return false;
-  if (runtime.state.screen == Screen::briefing) press_briefing_default(runtime, true);
-  if (runtime.state.screen != Screen::match) return false;
-  const MatchMenus& menus = runtime.menus.make();
-  if (menus.shown && dialogs::dialog_count() > menus.end) {
-    stop_text_input(runtime);
-    close_menu_panels_from(runtime, menus.end);
-  }
-  return true;
-}
-
 }  // namespace
 
 // The game's file hides the restart, which network matches don't have. Players of a room go back to it.
@@ -104,6 +91,18 @@ void ingame_on_exit_confirm_click(Runtime& runtime, std::string_view button) {
   if (button != "CHOICE2") return;
   menus.opened_by_close && !menus.menu_shown_before_close ? resume_match_pause(runtime)
                                                           : show_match_pause_menu(runtime);
+}
+
+bool return_to_match_for_close(Runtime& runtime) {
+  if (!runtime.match || outcome_title_shown(runtime)) return false;
+  if (runtime.state.screen == Screen::briefing) press_briefing_default(runtime, true);
+  if (runtime.state.screen != Screen::match) return false;
+  const MatchMenus& menus = runtime.menus.make();
+  if (menus.shown && dialogs::dialog_count() > menus.end) {
+    stop_text_input(runtime);
+    close_menu_panels_from(runtime, menus.end);
+  }
+  return true;
 }
 
 bool request_match_close(Runtime& runtime) {

@@ -41,6 +41,8 @@ void close_match_menu_panels(Runtime&);  // with every other dialog, as the matc
 void open_exit_menu(Runtime&);
 void ingame_on_exit_menu_click(Runtime&, std::string_view button);
 void ingame_on_exit_confirm_click(Runtime&, std::string_view button);
+// From the briefing, and from the dialogs that lie over the menu. False when the match is not shown even then.
+bool return_to_match_for_close(Runtime&);
 // Asks whether the program is to end in the middle of a match. False when there is nothing to ask, or no way to.
 bool request_match_close(Runtime&);
 

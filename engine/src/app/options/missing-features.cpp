@@ -19,14 +19,9 @@ constexpr const char* missing[] = {"--check-continuous-motion",
                                    "--check-patrol-reclaim",
                                    "--check-pointer-interfaces",
                                    "--check-reclaim-cursor",
-                                   "--check-terminal-session",
-                                   "--control-socket",
                                    "--generate-script",
-                                   "--local-control",
                                    "--render-script",
-                                   "--showcase",
-                                   "--windowless-control",
-                                   "--workbench"};
+                                   "--showcase"};
 
 }  // namespace
 

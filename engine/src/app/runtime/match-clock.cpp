@@ -6,6 +6,7 @@
 
 #include "app/checks/stage-direction.h"
 #include "app/console/match-console.h"
+#include "app/control/local-control.h"
 #include "app/match-setup/seating.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
@@ -78,6 +79,7 @@ void run_own_tick(Runtime& runtime) {
   const u64 began = frame_pacing::steady_now_ns();
   ++clock.timing.tick;
   runtime.match->state.world->game_tick = static_cast<i32>(clock.timing.tick);
+  apply_local_control_orders(runtime, clock.timing.tick);
   run_due_stage_lines(runtime);
   runtime.match->tick();
   if (runtime.match->fault.set) return;  // a tick that broke off says nothing of how long ticks take

@@ -11,6 +11,7 @@
 #include "app/checks/interpolation-check.h"
 #include "app/checks/native-check.h"
 #include "app/checks/navigation/navigation-check.h"
+#include "app/checks/navigation/victory-check.h"
 #include "app/checks/self-checks.h"
 #include "app/checks/unit-playout-check.h"
 #include "app/control/local-control.h"
@@ -130,8 +131,12 @@ int run_without_window(Runtime& runtime) {
   if (!run_mode(runtime, picture_modes)) {
     if (const auto exit_code = extension_run(runtime, RunPhase::after_director_checks)) return *exit_code;
     if (runtime.options.check_navigation) check_navigation(runtime);
-    if (const auto exit_code = extension_run(runtime, RunPhase::after_terminal_session)) return *exit_code;
-    run_mode(runtime, match_modes);
+    if (runtime.options.check_terminal_session) {
+      check_terminal_session(runtime);
+    } else {
+      if (const auto exit_code = extension_run(runtime, RunPhase::after_terminal_session)) return *exit_code;
+      run_mode(runtime, match_modes);
+    }
   }
   flush_preferences(runtime);
   return runtime.state.exit_code;

@@ -2,8 +2,10 @@
 
 #include "app/accelerated/render-tier.h"
 #include "app/campaign/campaign-state.h"
+#include "app/campaign/endgame.h"
 #include "app/console/chat-line.h"
 #include "app/console/match-console.h"
+#include "app/control/local-control.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/screen-loading.h"
 #include "app/hud/match-hud.h"
@@ -70,6 +72,7 @@ void leave_match(Runtime& runtime) {
 }
 
 void teardown_match(Runtime& runtime) {
+  forget_local_control_match(runtime);
   tell_extensions(runtime, MatchEvent::torn_down);
   end_render_tier_match(runtime);
   release_match_output(runtime);
@@ -90,6 +93,7 @@ void teardown_match(Runtime& runtime) {
   runtime.shared_cameras.reset();
   // The panel keeps its place for the next match.
   if (auto* panel = runtime.resource_panel.get()) *panel = {.x = panel->x, .y = panel->y, .hidden = panel->hidden};
+  if (EndgameState* endgame = runtime.endgame.get()) endgame->outcome = 0;  // of one that is left under its title
   runtime.match_clock.reset();
   // The next match may lie at the same place in memory as this one.
   runtime.match_models.reset();

@@ -4,6 +4,7 @@
 #include "app/checks/front-end/dialog-check.h"
 #include "app/checks/front-end/screen-driver.h"
 #include "app/checks/match-layers/match-layers-check.h"
+#include "app/checks/navigation/victory-check.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
 #include "app/output/ppm.h"
@@ -35,6 +36,7 @@ void check_navigation(Runtime& runtime) {
   check_composed_frame(runtime);
   check_console_commands(runtime);
   return_to_skirmish_menu(runtime);
+  check_skirmish_victory(runtime, reports);
   check.tell("MAINMENU.GUI -> SINGLE.GUI -> SKIRMISH.GUI");
   check_dialogs(runtime, reports);
 }

@@ -1,0 +1,129 @@
+// Reading a gameplay command: all that can be said of it before its actors are looked at.
+#include <algorithm>
+
+#include "control/adapter/command.h"
+
+namespace zq::app::local_control {
+namespace {
+
+using sim::gameplay_input::OrderCommand;
+
+constexpr i64 max_count = 256;
+
+// --- What each command takes beside its actors ---
+
+void read_nothing(const AdapterState&, const Node&, Command&) {}
+
+void read_target(const AdapterState& adapter, const Node& params, Command& command) {
+  command.target = &resolve(adapter, find(params, "target"));
+}
+
+void read_point(const AdapterState& adapter, const Node& params, Command& command) {
+  command.point = ground_point(adapter, find(params, "point"));
+}
+
+void read_mapped_point(const AdapterState& adapter, const Node& params, Command& command) {
+  read_point(adapter, params, command);
+  require(adapter.match->point_mapped(*command.point), "fog", "This order requires a mapped ground destination.");
+}
+
+void read_target_or_feature(const AdapterState& adapter, const Node& params, Command& command) {
+  if (find(params, "target")) return read_target(adapter, params, command);
+  read_mapped_point(adapter, params, command);
+  require(known(adapter, {command.point->x >> cell_shift, command.point->z >> cell_shift}, Known::visible), "fog",
+          "Feature reclaim requires a currently visible feature.");
+  const auto feature = feature_under(*adapter.match, *command.point);
+  require(feature && (feature->definition->flags & feature_flag_reclaimable), "invalid_target",
+          "The visible point has no reclaimable feature.");
+  const Cells& at = feature->footprint;
+  require(known(adapter, at, Known::visible), "fog", "The feature footprint is not currently visible.");
+  command.point = {(2 * at.x + at.width) << (cell_shift - 1), 0, (2 * at.z + at.height) << (cell_shift - 1)};
+}
+
+void read_site(const AdapterState& adapter, const Node& params, Command& command) {
+  command.site = build_site(adapter, params);
+  command.type = command.site.type;
+}
+
+void read_production(const AdapterState& adapter, const Node& params, Command& command) {
+  const auto type = loaded_type(adapter.world(), params);
+  const auto count = integer_within(params, "count", 1, max_count);
+  require_params(type && count, "Factory orders require loaded type_id and count 1..256.");
+  command.type = *type;
+  command.count = static_cast<i32>(*count);
+}
+
+void read_rounds(const AdapterState&, const Node& params, Command& command) {
+  const auto slot = integer_within(params, "weapon_slot", 0, 2), count = integer_within(params, "count", 1, max_count);
+  require_params(slot && count, "Stockpile orders require weapon_slot 0..2 and count 1..256.");
+  command.weapon_slot = static_cast<i32>(*slot);
+  command.count = static_cast<i32>(*count);
+}
+
+void read_state(const AdapterState&, const Node& params, Command& command) {
+  constexpr std::string_view names[] = {"fire", "move", "active", "cloak", "self_destruct"};  // as in `UnitSwitch`
+  const auto name = string_value(find(params, "state"));
+  require_params(name.has_value(), "A named state is required.");
+  const auto found = std::ranges::find(names, *name);
+  require(found != std::end(names), "unsupported_command", "The named state is not an ordinary supported state.");
+  command.state = static_cast<UnitSwitch>(found - names);
+  if (command.state == UnitSwitch::fire || command.state == UnitSwitch::move) {
+    const auto value = integer_within(params, "value", 0, 2);
+    require_params(value.has_value(), "Standing orders require value 0..2.");
+    command.value = static_cast<i32>(*value);
+  } else if (command.state != UnitSwitch::self_destruct) {
+    const auto value = bool_value(find(params, "value"));
+    require_params(value.has_value(), "This state requires a boolean value.");
+    command.value = *value;
+  }
+}
+
+constexpr struct Form {
+  std::string_view name;
+  Verb verb;
+  void (*read)(const AdapterState& adapter, const Node& params, Command& command);
+  std::optional<OrderCommand> pointer_command;
+} forms[] = {
+    {"move", Verb::move, read_point, OrderCommand::move},
+    {"patrol", Verb::patrol, read_point, OrderCommand::patrol},
+    {"unload", Verb::unload, read_mapped_point, OrderCommand::unload},
+    {"attack_ground", Verb::attack_ground, read_point, OrderCommand::attack},
+    {"attack_special", Verb::attack_special, read_point, OrderCommand::blast},
+    {"attack", Verb::attack, read_target, OrderCommand::attack},
+    {"guard", Verb::guard, read_target, OrderCommand::defend},
+    {"repair", Verb::repair, read_target, OrderCommand::repair},
+    {"load", Verb::load, read_target, OrderCommand::load},
+    {"capture", Verb::capture, read_target, OrderCommand::capture},
+    {"reclaim", Verb::reclaim, read_target_or_feature, OrderCommand::reclaim},
+    {"stop", Verb::stop, read_nothing, OrderCommand::stop},
+    {"build", Verb::build, read_site, OrderCommand::build_site},
+    {"factory_build", Verb::factory_build, read_production, std::nullopt},
+    {"factory_cancel", Verb::factory_cancel, read_production, std::nullopt},
+    {"stockpile", Verb::stockpile, read_rounds, std::nullopt},
+    {"stockpile_cancel", Verb::stockpile_cancel, read_rounds, std::nullopt},
+    {"state", Verb::state, read_state, std::nullopt},
+};
+
+}  // namespace
+
+Command read_command(const AdapterState& adapter, const Node& params) {
+  const auto name = string_value(find(params, "command"));
+  const Node* actors = find(params, "actors");
+  require_params(name && lists_handles(actors), "A command and 1..64 actor handles are required.");
+  const Node* queued = find(params, "append");
+  require_params(!queued || bool_value(queued).has_value(), "append must be boolean.");
+  require(!adapter.match->fault.set, "match_fault", "The match already has an unresolved fault.");
+  const Form* form = std::ranges::find(forms, *name, &Form::name);
+  require(form != std::end(forms), "unsupported_command", "The command is not a supported ordinary gameplay order.");
+
+  Command command;
+  command.name = form->name;
+  command.verb = form->verb;
+  command.pointer_command = form->pointer_command;
+  command.actors = actors->items;
+  command.append = bool_value(queued).value_or(false);
+  form->read(adapter, params, command);
+  return command;
+}
+
+}  // namespace zq::app::local_control

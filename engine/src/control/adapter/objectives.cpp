@@ -1,0 +1,44 @@
+// Objectives: what wins and what loses the match. How far each has come would tell of units in the fog.
+#include "control/adapter/queries.h"
+
+namespace zq::app::local_control {
+namespace {
+
+using sim::scenario::Condition;
+
+void append_group(const AdapterState& adapter, std::span<const std::optional<Condition>> group, std::string_view name,
+                  Node& list) {
+  for (std::size_t index = 0; index < group.size(); ++index) {
+    if (!group[index]) continue;
+    const Condition& condition = *group[index];
+    const auto* kind = sim::scenario::descriptor(static_cast<u32>(condition.kind));
+    append(list, object({{"index", integer(static_cast<i64>(index))},
+                         {"group", string(name)},
+                         {"kind", kind ? string(kind->name) : null()},
+                         {"type_name", game_text(adapter, text_of(condition.unit_type))},
+                         {"satisfied", boolean(condition.satisfied)},
+                         {"celebrated", boolean(condition.celebrated)},
+                         {"deadline", integer(condition.timer_ticks)},
+                         {"line", integer(condition.line)},
+                         {"point", cell(condition.point_x, condition.point_z)},
+                         {"radius_fixed", integer(condition.radius)},
+                         {"progress", null()},
+                         {"progress_reason", string("not_disclosed")}}));
+  }
+}
+
+}  // namespace
+
+Node list_objectives(AdapterState& adapter, const Node&) {
+  constexpr std::string_view outcomes[] = {"ongoing", "victory", "defeat", "respawn", "watch"};
+  const Match& match = *adapter.match;
+  Node conditions = array();
+  append_group(adapter, match.scenario.victory, "victory", conditions);
+  append_group(adapter, match.scenario.defeat, "defeat", conditions);
+  const std::size_t outcome = std::min<std::size_t>(static_cast<u32>(match.outcome), std::size(outcomes) - 1);
+  return object({{"conditions", std::move(conditions)},
+                 {"objective_rules", integer(match.scenario.rules_version)},
+                 {"outcome", string(outcomes[outcome])}});
+}
+
+}  // namespace zq::app::local_control
