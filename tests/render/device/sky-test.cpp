@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "stage.h"
+#include "support/photographic-sky.h"
+#include "support/places.h"
 
 namespace kry::render::test {
 namespace {
@@ -224,6 +226,16 @@ TEST(RenderSky, BlueFireIsEnergyAndNoVolumeShowsInAHalfSeenCell) {
   scene.visibility_cell_size = 256;
   scene.visibility = {200};
   EXPECT_EQ(stage.draw(scene, from_above({128, 40, 128}, 90)).count(glowing), 0);
+}
+
+TEST(RenderSky, APhotographFromAFolderHangsTheRightWayUp) {
+  const zq::test::TemporaryFolder folder;
+  zq::test::write_tree(folder.path(), zq::test::photographic_sky());
+  const Scene scene{
+      .physical = true, .photographic_environment = load_photographic_environment(folder.path()), .atmosphere = true};
+  const Picture picture = Stage(32, 32).draw(scene, eye_at({0, 50, 0}, {0, 50, 100}));
+  EXPECT_GT(picture.at(16, 2).g, picture.at(16, 2).r + 100);
+  EXPECT_GT(picture.at(16, 29).r, picture.at(16, 29).g + 100);
 }
 
 }  // namespace

@@ -34,6 +34,18 @@ Scene layered_scene() {
   return scene;
 }
 
+TEST(RenderSurfaces, GroundWhoseSmoothedNormalLeansFromTheEyeStaysInTheSun) {
+  Stage stage(32, 32);
+  Scene scene = physical_scene();
+  scene.sun_direction = {0, 1, 0};
+  const Camera camera = eye_at({128, 10, 228}, middle);
+  const int level = stage.draw(scene, camera).at(middle).light();
+  const auto crest = floor_plane(256);
+  for (Vertex& vertex : crest->vertices) vertex.normal = normalize({0, 1, -0.3f});
+  scene.terrain_mesh = crest;
+  EXPECT_NEAR(stage.draw(scene, camera).at(middle).light(), level, 25);
+}
+
 TEST(RenderSurfaces, AnEmptySceneIsItsClearColour) {
   Stage stage(16, 16);
   Scene scene{.clear_color = {2, -1, 0.5f, 3}};

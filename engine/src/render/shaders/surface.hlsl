@@ -144,12 +144,17 @@ Substance terrain_substance(Pixel input, Footprint position) {
 float3 lit_surface(Pixel input, Footprint position, Finish finish, float3 n, float visibility) {
   float3 v = safe_normal(view_direction.xyz - position.at * view_direction.w, UP);
   float3 geometric = safe_normal(input.normal, n);
-  if (dot(n, v) < 0) n = -n;
-  if (dot(geometric, v) < 0) geometric = -geometric;
+  // The triangle says which side is seen. Over a crest its smoothed normal leans away from the eye too, and
+  // turning that one round would light the ground from below.
+  float3 face = safe_normal(cross(position.dx, position.dy), geometric);
+  if (dot(geometric, face) * dot(face, v) < 0) {
+    n = -n;
+    geometric = -geometric;
+  }
   finish.occlusion = contact_indirect_occlusion(finish.occlusion, visibility, input.position.xy, position.at, geometric, v);
   float sunlit = 1;
 #if KRY_SHADOW_PATH
-  sunlit = regional_shadow(input, safe_normal(cross(position.dx, position.dy), geometric));
+  sunlit = regional_shadow(input, face);
 #endif
 #if KRY_ENVIRONMENT_PATH
   sunlit *= cloud_shadow(position);

@@ -50,7 +50,7 @@ Texel plating(Colour paint, int x, int y) {
   const OnPlate at = plate_at(x, y);
   const int rim = std::min(at.from_side(), at.from_end());
   const float stain = wear(x, y, 16, 3);
-  Texel out{{}, 0, 0.46f + 0.12f * at.id, 0.3f};
+  Texel out{{}, 0, 0.46f + 0.12f * at.id, 0.15f};
   float light = 0.93f + 0.12f * at.id + 0.14f * stain - 0.07f * (1 - smooth(0, 6, static_cast<float>(rim)));
   const bool rivet = at.from_side() / 2 == 2 && at.from_end() / 2 == 2;
   const bool vent = at.id > 0.86f && at.from_side() > 8 && at.from_end() > 9 && at.y % 4 < 2;
@@ -87,7 +87,7 @@ Texel paint_of(const Finish& finish, int x, int y, bool edge) {
   const std::string& name = finish.name;
   if (name == "tread" || name == "tyre") return tread(x);
   if (name == "hazard") return hazard(x, y);
-  if (name == "glass") return edge ? worn_edge(rgb(0x1B2530)) : Texel{rgb(0x1C6A9C), 0, 0.1f, 0.7f, {}};
+  if (name == "glass") return edge ? worn_edge(rgb(0x1B2530)) : Texel{rgb(0x16364C), 0, 0.1f, 0.6f, {}};
   if (name == "cells") return edge ? worn_edge(rgb(0x8798A8)) : solar_cells(x, y);
   if (name == "panel") return edge ? worn_edge(rgb(0x5A6B7C)) : louvres(x);
   const Colour paint = scaled(finish.colour, paint_depth);
@@ -142,7 +142,9 @@ void TrimSheet::bind(MaterialPack& pack) const {
     const int row = y - strip.top - edge_rows;
     return paint_of(strip.finish, x, row - strip.rows / 2 + most_rows + 16, row < 0);
   };
-  pack.bind(shell_material, material_maps(sheet_width, height_, texel, {"orm"}));
+  // A little warmer than the paint, or the blue of the sky would make every hull look like a team's colour.
+  pack.bind(shell_material, material_maps(sheet_width, height_, texel, {"orm"}))
+      .set("base-color-factor", "1,0.93,0.8,1");
   const auto team = [](int x, int y) { return plating(rgb(0xD8D8D8), x, y + 16); };
   Block& cloth = pack.bind(team_material, material_maps(sheet_width, sheet_width, team));
   cloth.set("roughness", "0.5"), cloth.set("metallic", "0.1");

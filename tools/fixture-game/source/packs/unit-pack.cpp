@@ -79,7 +79,7 @@ void bind_water(MaterialPack& pack) {
   };
   Block& water = pack.bind("default:water", material_maps(ground_side, ground_side, ripples, {"emissive"}));
   water.set("roughness", "0.16"), water.set("alpha-mode", "blend"), water.set("uv-transform", "14,14,0,0");
-  water.set("emissive-strength", "1.2");
+  water.set("emissive-strength", "0.7");
 }
 
 }  // namespace

@@ -9,8 +9,8 @@
 namespace fixture {
 namespace {
 
-// The grounds were painted as they are seen; here the sun is still to fall on them.
-constexpr const char* before_daylight = "0.62,0.62,0.62,1";
+// The grounds were painted as they are seen; here the sun and a blue sky are still to fall on them.
+constexpr const char* before_daylight = "0.68,0.6,0.5,1";
 constexpr int scenery_side = 128;
 
 struct Layer {
@@ -29,9 +29,9 @@ struct Look {
 constexpr Layer cliffs{ground_rock, 96, 4, 0.15f};
 
 constexpr Look looks[] = {
-    {"Green planet", "green", cliffs, {ground_grass, 112, 1.6f}, {ground_meadow, 88, 1.6f, 0.45f}},
-    {"Archipelago", "islands", {ground_sand, 104, 3, 0.1f}, {ground_grass, 112, 1.6f}, {ground_meadow, 88, 1.6f, 0.3f}},
-    {"Wet Desert", "wet-desert", {ground_earth, 96, 3}, {ground_sand, 128, 3}, {ground_meadow, 88, 1.6f, 0.65f}},
+    {"Green planet", "green", cliffs, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.45f}},
+    {"Archipelago", "islands", {ground_sand, 104, 3, 0.1f}, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.3f}},
+    {"Wet Desert", "wet-desert", {ground_earth, 96, 3}, {ground_sand, 128, 3}, {ground_meadow, 68, 1.6f, 0.65f}},
     {"Desert", "desert", {ground_rock, 96, 4, 0.35f}, {ground_sand, 128, 3}, {ground_earth, 88, 3, 0.75f}},
     {"Lava", "lava", {ground_rock, 96, 4, 0.6f}, {ground_ash, 128, 3}, {ground_earth, 88, 3, 0.8f}},
     {"Red Planet", "red", {ground_rock, 96, 4, 0.6f}, {ground_red, 128, 3}, {ground_earth, 88, 3, 0.65f}},
@@ -67,25 +67,25 @@ Texel foliage(Colour deep, Colour bright, int x, int y) {
   return {mix(deep, bright, 0.65f * leaf + 0.5f * (bough - 0.3f)), 3.5f * leaf + 5 * bough};
 }
 
-Texel leaves(int x, int y) { return foliage(rgb(0x2F4E22), rgb(0x94A845), x, y); }
-Texel needles(int x, int y) { return foliage(rgb(0x142E20), rgb(0x4C7C4C), x, y); }
+Texel leaves(int x, int y) { return foliage(rgb(0x4A6A2C), rgb(0xC4CC5C), x, y); }
+Texel needles(int x, int y) { return foliage(rgb(0x183620), rgb(0x5A8C4A), x, y); }
 
 Texel cactus(int x, int y) {
   const float rib = std::abs(static_cast<float>(x % 8) - 3.5f) / 3.5f;
-  return {mix(rgb(0x2F5A3A), rgb(0x8CA866), 0.6f * rib + 0.4f * field(x, y, 6, 2, 14)), 2.5f * rib};
+  return {mix(rgb(0x4C7444), rgb(0xC0CC84), 0.6f * rib + 0.4f * field(x, y, 6, 2, 14)), 2.5f * rib};
 }
 
 Texel glass(int x, int y) {
   const float vein = field(x, y, 5, 3, 15);
-  return {mix(rgb(0x3C6FA8), rgb(0xBFE6F5), vein), vein, 0.15f, 0.4f, scaled(rgb(0x3C8FD0), 0.5f * vein)};
+  return {mix(rgb(0x34547C), rgb(0xC4DCE4), vein), vein, 0.15f, 0.4f, scaled(rgb(0x3C8FD0), 0.3f * vein)};
 }
 
 Texel charred_wood(int x, int y) { return foliage(rgb(0x8A7460), rgb(0xFFE8C8), x, y); }
 
 Texel ore(int x, int y) {
-  const float lumps = field(x, y, 14, 3, 16), vein = 1 - smooth(0.02f, 0.06f, std::abs(field(x, y, 5, 2, 17) - 0.5f));
-  return {mix(mix(rgb(0x4A423C), rgb(0x8C8074), lumps), rgb(0xF0F8FF), vein), 4 * lumps, 0.8f - 0.5f * vein,
-          0.2f + 0.6f * vein};
+  const float lumps = field(x, y, 14, 3, 16), vein = 1 - smooth(0.008f, 0.04f, std::abs(field(x, y, 5, 3, 17) - 0.5f));
+  return {mix(mix(rgb(0x40362E), rgb(0x948270), lumps), rgb(0xC8DCEC), 0.8f * vein), 4 * lumps, 0.8f - 0.5f * vein,
+          0.35f * vein};
 }
 
 Texel embers(int x, int y) {
@@ -102,12 +102,12 @@ struct Scenery {
 
 // Wrecks and walls are not here: they keep their models.
 const Scenery scenery[] = {{"FXRock", "rock", "boulder", nullptr},
-                           {"FXTree1", "tree", "leaves", leaves},
-                           {"FXTree2", "tree", "needles", needles},
-                           {"FXTree3", "spire", "cactus", cactus},
+                           {"FXTree1", "shrub", "leaves", leaves},
+                           {"FXTree2", "spire", "needles", needles},
+                           {"FXTree3", "palm", "cactus", cactus},
                            {"FXTree4", "crystal", "glass", glass, {"orm", "emissive"}},
                            {"FXStump", "burnt", "charred-wood", charred_wood},
-                           {"FXOre", "ore", "ore", ore, {"orm"}},
+                           {"FXOre", "crater", "ore", ore, {"orm"}},
                            {"FXVent", "vent", "embers", embers, {"emissive"}}};
 
 Block registry(const Game& game) {
@@ -132,7 +132,7 @@ MaterialPack common_scenery() {
     if (kind.texel)
       pack.bind(std::string("texture:") + kind.material,
                 material_maps(scenery_side, scenery_side, kind.texel, kind.more_maps))
-          .set("base-color-factor", "0.8,0.8,0.8,1");
+          .set("base-color-factor", "0.9,0.9,0.85,1");
   return pack;
 }
 
