@@ -11,6 +11,7 @@ namespace {
 
 // The grounds were painted as they are seen; here the sun and a blue sky are still to fall on them.
 constexpr const char* before_daylight = "0.68,0.6,0.5,1";
+constexpr const char* before_sunlight_alone = "0.8,0.84,0.92,1";
 constexpr int scenery_side = 128;
 
 struct Layer {
@@ -143,7 +144,8 @@ void add_look(Files& files, Block& profiles, const Look& look, MaterialPack pack
   const auto bind = [&](const std::string& role, const Layer& layer, float shade) {
     profile.set(role, "texture:terrain-" + role);
     Block& material = pack.bind(profile.get(role), layer_maps(layer, look, shade));
-    material.set("base-color-factor", before_daylight), material.set("world-tile-size", layer.repeat);
+    material.set("base-color-factor", look.air ? before_daylight : before_sunlight_alone);
+    material.set("world-tile-size", layer.repeat);
   };
   bind("rock", look.slopes, 0.92f), bind("dust", look.common, 1), bind("gravel", look.patches, 0.96f);
   Block& boulder = pack.bind("texture:boulder", layer_maps({ground_rock, 0, 4, look.slopes.blending}, look, 1));
