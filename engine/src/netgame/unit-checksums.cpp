@@ -52,13 +52,17 @@ u32 unit_type_id(std::string_view unit_name) {
 
 u32 unit_file_checksum(std::string_view file) { return hash_of(bytes_of(file)); }
 
-UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::string_view unit_name, u32 precomputed,
+std::vector<std::string> list_panel_files(const data::defs::Files& files) {
+  return list_files(files, directory_name(DataDirectory::guis), "gui");
+}
+
+UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::span<const std::string> panels, std::string_view unit_name, u32 precomputed,
                                     u32 seed) {
   if (unit_name.find_first_of("/\\") != unit_name.npos) return {.error = "unit name contains a path separator"};
   if (precomputed) return {precomputed};
   const std::string name{unit_name};
   u32 hash = file_hash(files, "scripts/" + name + ".cob");
-  for (const std::string& page : list_files(files, directory_name(DataDirectory::guis), "gui")) {
+  for (const std::string& page : panels) {
     if (base::same_letters(page.substr(0, name.size()), name)) hash ^= file_hash(files, data::defs::gui_path(page));
   }
   return {seed ^ hash ^ file_hash(files, data_path(DataDirectory::download, name + ".tdf"))};

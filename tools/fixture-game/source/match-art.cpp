@@ -47,6 +47,33 @@ std::vector<Canvas> colour_fields() {
   return out;
 }
 
+// The two sides, and an eye for one who only watches.
+std::vector<Canvas> room_sides() {
+  std::vector<Canvas> out(3, button(40, 20, Face::normal));
+  draw_emblem(out[0], false, 20, 10, 7, rgb(0x8FC4FF));
+  draw_emblem(out[1], true, 20, 10, 7, rgb(0xFF8A5A));
+  paint(out[2], Polygon{{{9, 10}, {15, 5.5f}, {25, 5.5f}, {31, 10}, {25, 14.5f}, {15, 14.5f}}}, rgb(0xE0EAF2));
+  paint(out[2], Disc{20, 10, 3.6f}, rgb(0x14191F));
+  return out;
+}
+
+// Eight lamps that light one after the other when all are ready.
+std::vector<Canvas> start_lamps() {
+  std::vector<Canvas> out;
+  for (int lit = 0; lit <= 8; ++lit) {
+    Canvas face = trough(96, 20);
+    for (int lamp = 0; lamp < 8; ++lamp) {
+      const float left = 5.5f + 11 * static_cast<float>(lamp);
+      paint(face, Box{left, 5, left + 8, 15, 1.5f},
+            lamp >= lit ? rgb(0x39424D)
+            : lit == 8  ? rgb(0x39D353)
+                        : common_theme().glow);
+    }
+    out.push_back(std::move(face));
+  }
+  return out;
+}
+
 GafSequence end_title(const Game& game, const std::string& name, const std::string& text, Colour top, Colour bottom) {
   Canvas canvas(320, 44);
   centred_caption(game, canvas, {34, 5.4f, 5, rgb(0x08090C), rgb(0x08090C), rgb(0x08090C)}, text, 162, 7);
@@ -85,6 +112,8 @@ void add_match_art(Game& game) {
   std::vector<GafSequence> team = {pictures("ALLYx", alliance_lights()), pictures("TEAMICONSx", team_signs())};
   for (int i = 0; i < 10; ++i) team.push_back(pictures("LOGO" + std::to_string(i), colour_fields()));
   game.sprites("anims/allies.gaf", team), game.sprites("anims/control.gaf", team);
+  game.sprites("anims/lounge2.gaf", {team[0], team[1], pictures("LOGOx", colour_fields()),
+                                     pictures("SIDEx", room_sides()), pictures("battlestart", start_lamps())});
   game.sprites("anims/igtitles.gaf", {end_title(game, "igvictory", "VICTORY", rgb(0xFFF7DC), rgb(0xF0A030)),
                                       end_title(game, "igdefeat", "DEFEAT", rgb(0xFFC8A0), rgb(0xB02A1C)),
                                       end_title(game, "igpaused", "PAUSED", rgb(0xF0F8FF), rgb(0x5F93C0))});

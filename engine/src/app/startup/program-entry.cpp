@@ -106,9 +106,9 @@ int run_passes(const Options& options, const Extension& extension) {
   }
 }
 
-int start(int argument_count, char** arguments) {
+int start(int argument_count, char** arguments, std::span<const RegisteredExtension> registered) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
-  const ExtensionList extensions{registered_extensions()};
+  const ExtensionList extensions{registered};
   Options options = parse_options(argument_count, arguments, extensions.combined());
   refuse_missing_features(options);
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
@@ -132,12 +132,16 @@ int start(int argument_count, char** arguments) {
 }  // namespace
 
 int program_entry(int argument_count, char** arguments) {
+  return program_entry(argument_count, arguments, registered_extensions());
+}
+
+int program_entry(int argument_count, char** arguments, std::span<const RegisteredExtension> extensions) {
   const char* base = SDL_GetBasePath();
   error_log_folder = platform::error_log_directory(base ? base : "");
   std::set_new_handler(handle_out_of_memory);
   base::float_precision::program_float_control().on_change = report_float_control_change;
   try {
-    return start(argument_count, arguments);
+    return start(argument_count, arguments, extensions);
   } catch (const std::exception& error) {
     report_fatal(fatal_text(error));
     return 1;

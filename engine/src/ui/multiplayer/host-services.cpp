@@ -38,10 +38,11 @@ void service_free_picture(ScreenHost& host, u32 handle) {
   while (!host.pictures.empty() && host.pictures.back().rgb.empty()) host.pictures.pop_back();
 }
 
-u32 service_unit_checksum(const ScreenHost& host, const LobbyUnit& unit) {
+u32 service_unit_checksum(ScreenHost& host, const LobbyUnit& unit) {
   if (!host.assets) return unit.checksum;
-  const auto mixed = netgame::sync::mix_unit_file_checksum(data::defs::asset_files(*host.assets), unit.file_name,
-                                                           unit.checksum, unit.seed);
+  const data::defs::Files files = data::defs::asset_files(*host.assets);
+  if (host.panel_files.empty()) host.panel_files = netgame::sync::list_panel_files(files);
+  const auto mixed = netgame::sync::mix_unit_file_checksum(files, host.panel_files, unit.file_name, unit.checksum, unit.seed);
   return mixed.error ? unit.checksum : mixed.checksum;
 }
 

@@ -252,6 +252,7 @@ void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host) {
   host.map_files = assets ? data::campaign::campaign_asset_files(*assets) : data::campaign::CampaignFiles{};
   host.maps = {};
   host.map_hashes.clear();
+  host.panel_files.clear();
   host.map.reset();
   host.lobby.units.clear();
   const std::string last_map = std::exchange(host.map_name, {});

@@ -56,6 +56,7 @@ struct ScreenHost {
   std::unique_ptr<data::campaign::CampaignFile> map;  // the selected one
   std::string map_name, map_description;
   netgame::sync::MapHashCache map_hashes;
+  std::vector<std::string> panel_files;
   std::vector<Image> pictures;  // by handle, from 1
 
   MultiplayerScreen screen = MultiplayerScreen::none;
