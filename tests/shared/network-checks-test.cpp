@@ -23,6 +23,11 @@ TEST_F(NetworkChecks, WithAComputerOnTheGuestsMachine) {
   expect_loopback("--net-loopback-computer", "+atm was refused");
 }
 
+TEST_F(NetworkChecks, EveryMultiplayerScreenWorks) {
+  EXPECT_TRUE(passes("--check-multiplayer-menu")) << log;
+  EXPECT_THAT(log, HasSubstr("multiplayer menu check: 12 screens"));
+}
+
 TEST_F(NetworkChecks, ALaunchedGameGivesUpOnAHostThatIsNotThere) {
   EXPECT_TRUE(passes("--check-host-not-found -n1:127.0.0.1 --dplay-port 19")) << log;
   EXPECT_THAT(log, AllOf(HasSubstr("the game list shows \"Host not found.  Exiting...\""),

@@ -1,1 +1,2 @@
-add_dependencies(test-shared fixture-content game)
+add_dependencies(test-shared fixture-content game test-player)
+target_link_libraries(test-shared PRIVATE zq-test-machines)

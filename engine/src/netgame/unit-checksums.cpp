@@ -56,8 +56,8 @@ std::vector<std::string> list_panel_files(const data::defs::Files& files) {
   return list_files(files, directory_name(DataDirectory::guis), "gui");
 }
 
-UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::span<const std::string> panels, std::string_view unit_name, u32 precomputed,
-                                    u32 seed) {
+UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::span<const std::string> panels,
+                                    std::string_view unit_name, u32 precomputed, u32 seed) {
   if (unit_name.find_first_of("/\\") != unit_name.npos) return {.error = "unit name contains a path separator"};
   if (precomputed) return {precomputed};
   const std::string name{unit_name};

@@ -31,8 +31,8 @@ struct UnitChecksum {
 // The names of all panel files, among which are the units' build pages. Slow: ask once for all units.
 std::vector<std::string> list_panel_files(const data::defs::Files& files);
 // Mixes the unit's script, build pages and download file into `seed`. A `precomputed` other than 0 is the answer.
-UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::span<const std::string> panels, std::string_view unit_name, u32 precomputed,
-                                    u32 seed);
+UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::span<const std::string> panels,
+                                    std::string_view unit_name, u32 precomputed, u32 seed);
 
 using MapHashCache = std::map<std::string, u32>;  // by the terrain file's name in small letters
 

@@ -1,5 +1,7 @@
 #include "app/checks/self-checks.h"
 
+#include <stdexcept>
+
 #include "app/checks/audio-routing-check.h"
 #include "app/checks/briefing-narration-check.h"
 #include "app/checks/console/console-checks.h"
@@ -26,12 +28,18 @@
 namespace zq::app {
 namespace {
 
+void check_multiplayer_menu(Runtime& runtime) {
+  if (!runtime.extension.check_multiplayer_menu) throw std::runtime_error("this program has no multiplayer screens");
+  call_hook_or_raise(runtime.extension, &Extension::check_multiplayer_menu, runtime);
+}
+
 constexpr struct {
   bool Options::*asked;
   void (*run)(Runtime& runtime);
 } checks[] = {
     {&Options::check_navigation, check_navigation},
     {&Options::check_terminal_session, check_terminal_session},
+    {&Options::check_multiplayer_menu, check_multiplayer_menu},
     {&Options::check_briefing_narration, check_briefing_narration},
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_match_layers, check_match_layers},

@@ -42,7 +42,8 @@ u32 service_unit_checksum(ScreenHost& host, const LobbyUnit& unit) {
   if (!host.assets) return unit.checksum;
   const data::defs::Files files = data::defs::asset_files(*host.assets);
   if (host.panel_files.empty()) host.panel_files = netgame::sync::list_panel_files(files);
-  const auto mixed = netgame::sync::mix_unit_file_checksum(files, host.panel_files, unit.file_name, unit.checksum, unit.seed);
+  const auto mixed =
+      netgame::sync::mix_unit_file_checksum(files, host.panel_files, unit.file_name, unit.checksum, unit.seed);
   return mixed.error ? unit.checksum : mixed.checksum;
 }
 

@@ -1,0 +1,252 @@
+#include "support/player/commands.h"
+
+#include <SDL3/SDL.h>
+
+#include <sstream>
+
+#include "app/campaign/endgame.h"
+#include "app/checks/network/multiplayer-hands.h"
+#include "app/checks/stage-direction.h"
+#include "app/checks/synthetic-clicks.h"
+#include "app/frontend/screen-loading.h"
+#include "app/network/network-play.h"
+#include "app/output/ppm.h"
+#include "app/runtime/match-clock.h"
+#include "app/runtime/runtime.h"
+#include "data/legacy-defs.h"
+#include "netgame/match/census.h"
+#include "sim/match-runtime/match.h"
+#include "ui/multiplayer/screen-host.h"
+
+namespace zq::test {
+namespace {
+
+using namespace app;
+namespace room = ui::frontend_multiplayer;
+
+struct Call : StageCall {
+  std::ostream& out;
+
+  template <class T = std::string>
+  T next() const {
+    T value{};
+    read(": an argument is missing", value);
+    return value;
+  }
+  sim::match_runtime::Match& match() const {
+    if (!runtime.match) fail(": no match runs");
+    return *runtime.match;
+  }
+  const room::Control& control() const {
+    const room::Control* found = panel_control(room::multiplayer_top_panel(), next());
+    if (!found) fail(": there is no such control");
+    return *found;
+  }
+  FixedVec3 point() const {
+    const i32 x = next<i32>();
+    return stage_ground_point(runtime, {x, next<i32>()});
+  }
+};
+
+// --- The screens ---
+
+void tell_screen(const Call& call) {
+  switch (call.runtime.state.screen) {
+    case Screen::main_menu:
+      call.out << "main_menu";
+      break;
+    case Screen::loading:
+      call.out << "loading";
+      break;
+    case Screen::match:
+      call.out << "match";
+      break;
+    case Screen::campaign_end:
+      call.out << "scores";
+      break;
+    default:
+      call.out << multiplayer_screen_name();
+  }
+}
+
+void press(const Call& call) {
+  const std::string name = call.next();
+  if (!room::multiplayer_showing()) return exercise_click(call.runtime, name);
+  click_multiplayer_control(call.runtime, name, call.rest() == "right");
+}
+
+void tell_seats(const Call& call) {
+  const room::Lobby& lobby = room::multiplayer_lobby();
+  for (const Player& player : room::seats(*lobby.game)) {
+    const PlayerSetupInfo& setup = player_info(lobby, player);
+    if (!player.active) continue;
+    call.out << player.name << " colour " << int{setup.colour} << " side " << int{setup.side} << " team "
+             << int{player.team} << (room::has_option(setup, setup_option::ready) ? " ready" : "")
+             << (slot_watches(lobby, player) ? " watching" : "") << "\n";
+  }
+}
+
+void tell_left_out(const Call& call) {
+  const room::Lobby& lobby = room::multiplayer_lobby();
+  for (std::size_t i = 1; i < lobby.units.size(); ++i) {
+    const room::UnitSyncRecord record = unit_sync_lookup(lobby, lobby.units[i].id);
+    if (!record.agreed || !record.enabled) call.out << lobby.units[i].file_name << " ";
+  }
+}
+
+// The number of the unit's slider, once it has been scrolled into view.
+void show_restriction(const Call& call) {
+  const room::ScreenHost& host = room::multiplayer_host();
+  const std::string name = call.next();
+  for (i32 i = 0; const room::RestrictEntry& entry : host.restrictions.entries) {
+    if (host.lobby.units[entry.unit].file_name == name) {
+      click_multiplayer_row(call.runtime, "DESCLIST", entry.details);
+      call.out << i - host.restrictions.first_entry;
+    }
+    ++i;
+  }
+}
+
+// --- The match ---
+
+void tell_outcome(const Call& call) {
+  const EndgameState* end = call.runtime.endgame.get();
+  call.out << (end && end->match ? end->match->outcome : call.match().outcome);
+}
+
+void tell_types(const Call& call) {
+  const World& world = call.match().world;
+  for (u32 i = 1; i < world.unit_def_count; ++i)
+    call.out << world.unit_defs[i].unit_name << " " << world.unit_defs[i].unit_limit << "\n";
+}
+
+void tell_units(const Call& call) {
+  const World& world = call.match().world;
+  for (const Unit& unit : player_units(world, world.players[call.next<u32>() % player_count])) {
+    if (!unit.type_index || !lives(unit)) continue;
+    call.out << unit.index << " " << definition_of(world, unit)->unit_name << " " << (unit.x >> 16) << " "
+             << (unit.z >> 16) << " " << unit.health << " " << unit.build_remaining << "\n";
+  }
+}
+
+void tell_log(const Call& call) {
+  const World& world = call.match().world;
+  for (const MessageEntry& entry : world.messages) {
+    if (entry.text[0]) call.out << room::text_of(entry.text) << "\n";
+  }
+}
+
+void spawn(const Call& call) {
+  const u8 player = static_cast<u8>(call.next<u32>());
+  const std::string type = call.next();
+  const i32 x = call.next<i32>(), z = call.next<i32>();
+  call.match();
+  spawn_stage_unit(call, {player, stage_type(call, type), {x, z}, 0}, type);
+  call.out << stage_state(call.runtime).current_unit;
+}
+
+void order(const Call& call) {
+  sim::match_runtime::Match& match = call.match();
+  const u16 unit = call.next<u16>();
+  const std::string kind = call.next();
+  if (kind == "build") {
+    const u16 type = stage_type(call, call.next());
+    match.issue_mobile_build(unit, type, call.point(), false, 0);
+  } else if (kind == "produce") {
+    match.issue_building_build(unit, stage_type(call, call.next()), 1, true);
+  } else if (kind == "move") {
+    match.issue_ground_move(unit, call.point(), false);
+  } else if (kind == "patrol") {
+    match.issue_patrol(unit, call.point(), false);
+  } else if (kind == "unload") {
+    match.issue_unload(unit, call.point(), false);
+  } else if (kind == "clear") {
+    match.issue_feature_reclaim(unit, call.point(), false);
+  } else if (kind == "attack") {
+    match.issue_attack_command(unit, call.next<u16>(), false);
+  } else if (kind == "help") {
+    match.issue_help_build(unit, call.next<u16>(), false);
+  } else if (kind == "reclaim") {
+    match.issue_reclaim(unit, call.next<u16>(), false);
+  } else if (kind == "capture") {
+    match.issue_capture(unit, call.next<u16>(), false);
+  } else if (kind == "load") {
+    match.issue_load(unit, call.next<u16>(), false);
+  } else if (kind == "stop") {
+    match.issue_stop(unit);
+  } else {
+    call.fail(": there is no such order");
+  }
+}
+
+constexpr struct {
+  std::string_view name;
+  void (*run)(const Call&);
+} commands[] = {
+    {"screen", tell_screen},
+    {"press", press},  // CONTROL [right]
+    {"fill",
+     [](const Call& c) {
+       const std::string name = c.next();
+       fill_multiplayer_field(c.runtime, name, c.rest());
+     }},
+    {"row",
+     [](const Call& c) {
+       const std::string list = c.next();
+       click_multiplayer_row(c.runtime, list, c.rest());
+     }},
+    {"slide",
+     [](const Call& c) {
+       const std::string name = c.next();
+       drag_multiplayer_knob(c.runtime, name, c.next<i32>());
+     }},
+    {"key", [](const Call& c) { tap_check_key(c.runtime, SDL_GetKeyFromName(c.rest().c_str())); }},
+    {"text", [](const Call& c) { c.out << c.control().text; }},
+    {"rows",
+     [](const Call& c) {
+       for (const std::string& row : c.control().items) c.out << row << "\n";
+     }},
+    {"usable",
+     [](const Call& c) {
+       const room::Control& control = c.control();
+       c.out << (control.active && !control.grayed ? "yes" : "no");
+     }},
+    {"message", [](const Call& c) { c.out << room::multiplayer_message(); }},
+    {"seats", tell_seats},
+    {"left-out", tell_left_out},
+    {"restriction", show_restriction},
+    {"delay",
+     [](const Call& c) { NetworkPlay::of(c.runtime).connection->host.delay_ms = c.next<u32>(); }},  // before connecting
+    {"snapshot", [](const Call& c) { write_ppm(c.rest(), frame_without_cursor(c.runtime)); }},
+    {"quit", [](const Call& c) { c.runtime.state.quit_requested = true; }},
+
+    {"tick", [](const Call& c) { c.out << c.match().world.game_tick; }},
+    {"paused", [](const Call& c) { c.out << (match_clock(c.runtime).paused ? "yes" : "no"); }},
+    {"seat", [](const Call& c) { c.out << int{c.match().world.local_player}; }},
+    {"outcome", tell_outcome},  // 1 victory, 2 defeat; also on the screen after the match
+    {"census", [](const Call& c) { c.out << zq::netgame::match::census(c.match().world); }},
+    {"types", tell_types},  // a line "NAME LIMIT" for each
+    {"units", tell_units},  // SEAT: a line "NUMBER TYPE X Z HEALTH UNBUILT" for each
+    {"log", tell_log},
+    {"spawn", spawn},  // SEAT TYPE X Z: its number
+    {"order", order},  // UNIT KIND, then a type, a point or a unit
+    {"stage",
+     [](const Call& c) {
+       c.match();
+       run_stage_lines(c.runtime, std::array{StageLine{1, c.rest()}});
+     }},
+};
+
+}  // namespace
+
+std::string run_player_command(Runtime& runtime, const std::string& line) {
+  std::istringstream words{line};
+  std::ostringstream out;
+  const Call call{{runtime, words, line}, out};
+  const auto* command = std::ranges::find(commands, call.next(), [](const auto& known) { return known.name; });
+  if (command == std::end(commands)) call.fail(": there is no such command");
+  command->run(call);
+  return out.str();
+}
+
+}  // namespace zq::test

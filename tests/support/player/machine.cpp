@@ -1,0 +1,139 @@
+#include "support/player/machine.h"
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <thread>
+
+#include "support/command.h"
+
+namespace zq::test {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr auto patience = 120s;
+
+}  // namespace
+
+int free_port() {
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  const int probe = socket(AF_INET, SOCK_DGRAM, 0);
+  const bool found = bind(probe, reinterpret_cast<sockaddr*>(&address), size) == 0 &&
+                     getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size) == 0;
+  close(probe);
+  if (!found) throw std::runtime_error("there is no free port");
+  return ntohs(address.sin_port);
+}
+
+Machine::Machine(std::string name, int port, const std::vector<std::string>& options, const std::filesystem::path& game)
+    : name_(std::move(name)) {
+  std::vector<std::string> words = {"test-player",
+                                    "--mute",
+                                    "--skip-intro",
+                                    "--max-fps",
+                                    "30",
+                                    "--preferences-file",
+                                    "preferences.conf",
+                                    "--game-dir",
+                                    game.empty() ? program_folder() / "Content" : game,
+                                    "--dplay-port",
+                                    std::to_string(port)};
+  words.insert(words.end(), options.begin(), options.end());
+  process_ = std::make_unique<StartedProgram>(words, home(), std::vector<std::string>{"SDL_VIDEO_DRIVER=dummy"});
+}
+
+void Machine::fail(const std::string& what) {
+  throw std::runtime_error(name_ + ": " + what + "\n" + process_->output());
+}
+
+std::string Machine::ask(const std::string& command) {
+  std::ofstream{home() / "commands", std::ios::app} << command << '\n';
+  const std::filesystem::path file = home() / ("answer-" + std::to_string(++asked_));
+  for (const auto deadline = Clock::now() + patience; !exists(file); std::this_thread::sleep_for(4ms)) {
+    if (!process_->running() && !exists(file)) fail("ended before it answered " + command);
+    if (Clock::now() > deadline) fail("no answer to " + command);
+  }
+  const auto bytes = read_file(file);
+  const std::string answer{bytes.begin() + 1, bytes.end()};
+  remove(file);
+  if (bytes[0] != '+') fail(answer);
+  return answer;
+}
+
+void Machine::run(std::initializer_list<std::string> commands) {
+  for (const std::string& command : commands) ask(command);
+}
+
+std::string Machine::await(const std::string& command, const std::function<bool(const std::string&)>& wanted) {
+  for (const auto deadline = Clock::now() + patience;;) {
+    const std::string answer = ask(command);
+    if (wanted(answer)) return answer;
+    if (Clock::now() > deadline) fail(command + " still answers \"" + answer + "\"");
+  }
+}
+
+void Machine::await(const std::string& command, const std::string& answer) {
+  await(command, [&](const std::string& given) { return given == answer; });
+}
+
+void Machine::await_part(const std::string& command, const std::string& part) {
+  await(command, [&](const std::string& given) { return given.find(part) != given.npos; });
+}
+
+void Machine::open_game_list() {
+  if (ask("screen") == "game_list") return;
+  ask("press MULTI");
+  await("screen", "providers");
+  run({"press SELECT", "fill ADDRESS 127.0.0.1", "key Return"});
+}
+
+void Machine::host(const std::string& password) {
+  open_game_list();
+  run({"press STARTNEW", "fill GAMENAME Game of " + name_, "fill NICKNAME " + name_, "fill PASSWORD " + password,
+       "press OK"});
+  await("screen", "battle_room");
+}
+
+void Machine::ask_to_join(const std::string& password, bool watch) {
+  const std::string button = watch ? "WATCH" : "JOINGAME";
+  open_game_list();
+  await("press UPDATE", [&](const std::string&) { return ask("usable " + button) == "yes"; });
+  ask("fill NICKNAME " + name_);
+  if (ask("usable PASSWORD") == "yes") ask("fill PASSWORD " + password);
+  ask("press " + button);
+}
+
+void Machine::join(const std::string& password, bool watch) {
+  ask_to_join(password, watch);
+  if (ask("screen") != "battle_room") fail("was not let in: " + ask("message"));
+  await("seats", [](const std::string& seats) { return seats.find("colour 255") == seats.npos; });
+}
+
+void Machine::choose_map(const std::string& map) { run({"press MAP", "row MAPNAMES " + map, "press LOAD"}); }
+
+void Machine::add_computer(int seat) {
+  const std::string name = "PLAYER" + std::to_string(seat);
+  ask("press " + name);
+  if (ask("text " + name) == "[BLOCKED]") ask("press " + name);  // the host's first press closes a seat
+}
+
+void start_match(const std::vector<Machine*>& machines) {
+  Machine& host = *machines.front();
+  for (Machine* machine : machines) {
+    machine->await("text MAPNAME", host.ask("text MAPNAME"));
+    machine->ask("press READY0");
+  }
+  host.await("usable START", "yes");
+  host.ask("press START");
+  for (Machine* machine : machines) machine->await("screen", "match");
+}
+
+}  // namespace zq::test
