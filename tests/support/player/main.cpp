@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/extensions/extension-list.h"
+#include "app/runtime/runtime.h"
 #include "app/startup/program-entry.h"
 #include "support/player/commands.h"
 
@@ -34,11 +35,17 @@ void take_command(void*, zq::app::Runtime& runtime, zq::app::FrameStage stage) {
   std::filesystem::rename("answer.part", "answer-" + std::to_string(++answered));
 }
 
+void init(zq::app::Extension& extension) {
+  extension.frame = take_command;
+  // A window that nobody sees never gets the focus, and the menus would wait for it.
+  extension.ready = [](void*, zq::app::Runtime& runtime) { runtime.options.unattended = true; };
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
   const auto built_in = zq::app::registered_extensions();
   std::vector<zq::app::RegisteredExtension> extensions{built_in.begin(), built_in.end()};
-  extensions.push_back({"test-player", [](zq::app::Extension& extension) { extension.frame = take_command; }});
+  extensions.push_back({"test-player", init});
   return zq::app::program_entry(count, arguments, extensions);
 }
