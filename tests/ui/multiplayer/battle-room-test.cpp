@@ -361,11 +361,11 @@ TEST_F(BattleRoom, TheRecorderTakesItsLines) {
     }
   }
   EXPECT_EQ(ada.lobby().recording_name, "");
-  EXPECT_TRUE(brian.lobby().notes[0].quick_base);
+  EXPECT_TRUE(ada.lobby().notes[1].quick_base);
   Machine& clara = enter("Clara");
   pass();
   EXPECT_THAT(brian.chat(), Contains("New player. Quick base toggled off"));
-  EXPECT_FALSE(brian.lobby().notes[0].quick_base);
+  EXPECT_FALSE(ada.lobby().notes[1].quick_base);
   const RecorderSession agreed{.autopause = 1, .command_warp = 1, .upper = 10, .lower = -3};
   for (Machine* machine : {&ada, &brian, &clara}) EXPECT_EQ(machine->lobby().recorder_session, agreed);
 }

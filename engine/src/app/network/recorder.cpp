@@ -119,12 +119,14 @@ u32 rules_digest(const Runtime& runtime) {
 
 u32 unit_table_digest(const Runtime& runtime, const room::UnitSync* sync) {
   const auto files = data::defs::asset_files(runtime.assets);
+  const auto panels = zq::netgame::sync::list_panel_files(files);
   std::map<u32, u32> checksums;  // by id
   for (const room::LobbyUnit& unit : room::load_units(runtime.assets)) {
     const auto verdict = sync ? sync->records.find(unit.id) : decltype(sync->records.end()){};
     const bool allowed = !sync || (verdict != sync->records.end() && verdict->second.enabled && verdict->second.agreed);
     if (allowed && !unit.file_name.empty())
-      checksums[unit.id] = zq::netgame::sync::mix_unit_file_checksum(files, unit.file_name, 0, unit.seed).checksum;
+      checksums[unit.id] =
+          zq::netgame::sync::mix_unit_file_checksum(files, panels, unit.file_name, 0, unit.seed).checksum;
   }
   base::sha256::Hasher hasher;
   for (const auto& [id, checksum] : checksums)

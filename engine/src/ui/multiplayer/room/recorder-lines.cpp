@@ -65,11 +65,11 @@ bool allowed(const Lobby& lobby, RecorderCommand kind) {
   return true;
 }
 
-// Every machine carries it out; the answer is for the host's to say.
+// The answer is for the host's machine to say.
 std::string run_host_command(Lobby& lobby, const RecorderCommandLine& command) {
   switch (command.kind) {
     case RecorderCommand::base:
-      return recorder_offer_base(lobby, command);
+      return local_seat_hosts(lobby) ? recorder_offer_base(lobby, command) : "";
     case RecorderCommand::baseoff:
       lobby.quick_base = false;
       for (SeatNotes& notes : lobby.notes) notes.quick_base = false;
