@@ -17,7 +17,7 @@ struct Announcements : testing::Test {
 
   Announcements() {
     catalog.parse_sound_tdf(
-        "[ARMCOM] { select=sel0; selecttext=Yes; select1=sel1; select2=; select3=sel3; select5=sel5;\n"
+        "[ARMCOM] { select= sel0 ; selecttext=Yes ; select1=sel1; select2= ; select3=sel3; select5=sel5;\n"
         "  ok=; ok1=fine; underattack=help; cant=no; working=work; arrived=here; }\n"
         "[armcom] { ok=second; }\n");
   }

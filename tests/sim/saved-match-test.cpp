@@ -6,6 +6,7 @@
 #include "data/persist/bank.h"
 #include "data/persist/continuity.h"
 #include "data/persist/saved-game.h"
+#include "data/persist/saved-map.h"
 #include "data/persist/saved-orders.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace.h"
@@ -83,6 +84,14 @@ TEST(SavedMatch, TheStateOfAUnitStandsWhereTheGameKeepsIt) {
   const std::pair<std::size_t, int> bytes[] = {{143, 0}, {171, 1}, {172, 2}, {173, 3}, {177, 4}, {178, 0x15}};
   for (const auto& [place, value] : bytes) EXPECT_EQ(record[place], value) << place;
   EXPECT_EQ(record[180] & 0xF, 6);
+}
+
+TEST(SavedMatch, AModelWithoutARecordIsNoNormalFeature) {
+  test::MatchFixture match{test::ford_setup()};
+  match->world.plots[200].feature = 0;
+  Bank bank;
+  save_write_features(match->world, bank);
+  EXPECT_EQ(bank_get_int(bank, "Number of Normal Features", -1), 0);
 }
 
 TEST(SavedMatch, AnOutlineWithoutEndIsNoGoal) {

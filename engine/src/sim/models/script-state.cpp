@@ -215,7 +215,9 @@ std::vector<u32> Vm::future_state_words() const {
     add(m.clock.move_gait, m.clock.turn_gait, m.clock.move_release, m.clock.turn_release);
     add(m.clock.move_fraction, m.clock.turn_fraction);
   }
-  for (const auto* marks : {&piece_dirty_, &gait_marks_, &release_marks_}) {
+  const std::vector<u8> unmarked(program_.entries.size());
+  const bool marked = !gait_marks_.empty();
+  for (const auto* marks : {&piece_dirty_, marked ? &gait_marks_ : &unmarked, marked ? &release_marks_ : &unmarked}) {
     add(marks->size());
     add_all(*marks);
     if (marks == &piece_dirty_) add(any_piece_dirty_);

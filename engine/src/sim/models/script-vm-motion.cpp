@@ -87,8 +87,8 @@ void Vm::advance_motions(i32 elapsed) {
 // --- Gait clocks ---
 
 void Vm::set_gait_scripts(std::span<const u32> gait, std::span<const u32> release) {
-  std::fill(gait_marks_.begin(), gait_marks_.end(), u8{0});
-  std::fill(release_marks_.begin(), release_marks_.end(), u8{0});
+  gait_marks_.assign(program_.entries.size(), 0);
+  release_marks_.assign(program_.entries.size(), 0);
   for (const u32 script : gait) {
     if (script < gait_marks_.size()) gait_marks_[script] = 1;
   }

@@ -35,8 +35,6 @@ Vm::Vm(Program program, i32 time_scale) : program_(std::move(program)), time_sca
   statics_.resize(program_.statics);
   motions_.resize(3 * program_.pieces);
   piece_dirty_.resize(program_.pieces);
-  gait_marks_.resize(program_.entries.size());
-  release_marks_.resize(program_.entries.size());
 }
 
 Vm::Vm(Program program, Host& host, i32 time_scale) : Vm(std::move(program), time_scale) { host_ = &host; }
@@ -53,8 +51,9 @@ std::optional<u64> Vm::allocate_context(u32 script) {
   c.signal_mask = 1;
   c.on_return = nullptr;
   c.callback_tag = 0;
-  c.gait = gait_marks_[script];
-  c.release = release_marks_[script];
+  const bool marked = !gait_marks_.empty();  // only units that move as bodies have marks
+  c.gait = marked && gait_marks_[script];
+  c.release = marked && release_marks_[script];
   c.clock_fraction = 0;
   scripts_[free] = script;
   arguments_[free] = locals_[free] = 0;
@@ -123,7 +122,8 @@ void Vm::stop_context(u64 context) {
 }
 
 void Vm::wake_callers(u64 context) {
-  for (StoredContext& caller : contexts_) {
+  for (u32 live = live_; live != 0; live &= live - 1) {
+    StoredContext& caller = contexts_[static_cast<std::size_t>(std::countr_zero(live))];
     if (caller.state == waits_for_script && caller.callee == context) caller.state = running;
   }
 }
