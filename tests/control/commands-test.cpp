@@ -237,6 +237,8 @@ TEST_F(ControlCommands, AreRefusedWhenTheyAreMalformed) {
     const std::string message = submit(filled(R"({"command":"%","actors":[%]%})", c.command, c.actors, c.more)).message;
     EXPECT_TRUE(message.starts_with(c.message_start)) << c.message_start << " / " << message;
   }
+  match().fault.raise("something broke");
+  EXPECT_EQ(order("stop", commander).code, "match_fault");
   match_content(*runtime).local_watches = true;
   EXPECT_EQ(order("stop", commander).code, "spectator");
 }

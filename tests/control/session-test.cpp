@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/campaign/briefing.h"
+#include "app/frontend/frontend-session.h"
 #include "app/menus/pause-menu.h"
 #include "steered-program.h"
 
@@ -161,6 +162,26 @@ TEST_F(ControlSession, ListsWhatCanBeStarted) {
   EXPECT_EQ(match().world.setups[0].side, 1);
   EXPECT_EQ(match().world.ai_difficulty, 2);
   EXPECT_EQ(text_at(client->carry_out("session.restart").value, "map"), text_at(started.value, "map"));
+}
+
+TEST_F(ControlSession, ReturnsToTheMenuWhenAMapHasGone) {
+  start();
+  frontend_session(*runtime).skirmish_maps.push_back("gone");
+  EXPECT_EQ(code("catalog.maps"), "catalog_failed");
+  EXPECT_EQ(code("catalog.maps", R"({"limit":1})"), "");
+  EXPECT_EQ(code("session.start_skirmish", changed(plateau_duel, R"({"map":"gone"})")), "start_failed");
+  EXPECT_FALSE(runtime->match);
+  EXPECT_EQ(runtime->state.screen, app::Screen::main_menu);
+  start();
+}
+
+TEST_F(ControlSession, WaitsForAnExtensionThatHoldsTheOutcomeBack) {
+  ASSERT_EQ(code("session.start_mission", R"({"campaign":"FX Arm Drill","mission":0,"difficulty":0})"), "");
+  finish(1);
+  runtime->extension.outcome_ready = [](void*, app::Runtime&) { return false; };
+  EXPECT_EQ(code("session.continue"), "transition_deferred");
+  EXPECT_EQ(code("session.save", R"({"filename":"a.sav"})"), "transition_deferred");
+  EXPECT_EQ(text_at(state(), "status"), "finished");
 }
 
 TEST_F(ControlSession, KeepsAFinishedSkirmishUntilItIsLeft) {
