@@ -28,7 +28,8 @@ enum Style : unsigned {
   password = 4,
   digits = 8,
   title_font = 16,
-  fixed_font = 32,  // and the lines of a text are not wrapped
+  fixed_font = 32,  // the lines of such a text are not wrapped
+  wrapped = 64,     // unless it has this too
 };
 enum class Notice : std::uint8_t { clicked, changed, selected, activated };  // the last: a double click in a list
 inline constexpr int cancel_id = 2;                                          // Escape clicks it

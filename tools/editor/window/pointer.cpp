@@ -1,0 +1,115 @@
+// The preview under the pointer: strokes on the terrain, and moves of the camera.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "editor/window/app.h"
+#include "render/scene/ray-hits.h"
+
+namespace kry::editor {
+namespace {
+
+using forms::Pointer;
+using forms::PointerEvent;
+
+constexpr float radians_a_pixel = 0.006f;
+
+render::Vec2 screen_point(const App& app, int x, int y) {
+  const forms::Rect rect = app.window.at(id::preview).rect;
+  return {2.0f * x / std::max(rect.w, 1) - 1, 1 - 2.0f * y / std::max(rect.h, 1)};
+}
+
+std::optional<render::Vec3> ground_at(App& app, int x, int y) {
+  const forms::Rect rect = app.window.at(id::preview).rect;
+  if (rect.w <= 0 || rect.h <= 0) return std::nullopt;
+  app.camera.aspect = app.preview.aspect();
+  const render::Vec2 point = screen_point(app, x, y);
+  return render::pick_terrain(app.terrain_preview.terrain, app.camera, point.x, point.y);
+}
+
+void press_left(App& app, const PointerEvent& event) {
+  app.orbiting = event.alt;
+  if (event.alt || !app.commit()) return;
+  app.controller.begin_stroke();
+  app.stroking = true;
+  app.stroke(event.x, event.y);
+}
+
+void move(App& app, const PointerEvent& event) {
+  if (app.orbiting) {
+    app.camera.orbit((event.x - app.last_pointer.x) * radians_a_pixel, (event.y - app.last_pointer.y) * radians_a_pixel);
+  } else if (app.panning && app.pan_anchor) {
+    app.camera.pan_at(*app.pan_anchor, screen_point(app, event.x, event.y));
+  } else if (app.stroking) {
+    app.stroke(event.x, event.y);
+  }
+  if (app.orbiting || app.panning) app.window.repaint(id::preview);
+}
+
+// True when it was a stroke.
+bool end_gesture(App& app) {
+  app.panning = app.orbiting = false;
+  app.pan_anchor.reset();
+  if (!std::exchange(app.stroking, false)) return false;
+  app.controller.end_stroke();
+  app.show_texts();
+  return true;
+}
+
+void follow(App& app, const PointerEvent& event) {
+  switch (event.kind) {
+    case Pointer::left_down:
+      return press_left(app, event);
+    case Pointer::right_down:
+      app.panning = true;
+      app.pan_anchor = ground_at(app, event.x, event.y);
+      return;
+    case Pointer::move:
+      return move(app, event);
+    case Pointer::wheel:
+      app.camera.zoom(event.notches);
+      return app.window.repaint(id::preview);
+    default:
+      if (end_gesture(app)) app.run({"Rebuilding edited terrain"});
+  }
+}
+
+}  // namespace
+
+void App::reset_view() {
+  const float width = controller.document.map.width, height = controller.document.map.height;
+  camera.reset();
+  camera.target = {width * cell_size / 2, 32, height * cell_size / 2};
+  camera.view_height = std::max(18 * height, 256.0f);
+  window.repaint(id::preview);
+}
+
+void App::paint() {
+  if (!terrain_preview.scene.terrain_mesh) return;
+  camera.aspect = preview.aspect();
+  if (std::string error; !preview.draw(terrain_preview.scene, camera, error)) report(error);
+}
+
+bool App::pointed(const PointerEvent& event) {
+  if (busy) return false;
+  try {
+    follow(*this, event);
+    last_pointer = event;
+    return true;
+  } catch (const std::exception& error) {
+    end_gesture(*this);
+    failure(error.what());
+    return false;
+  }
+}
+
+void App::stroke(int x, int y) {
+  const auto ground = ground_at(*this, x, y);
+  if (!ground) return;
+  controller.stroke(static_cast<int>(std::lround(ground->x / cell_size)), static_cast<int>(std::lround(ground->z / cell_size)),
+                    {selection(id::tool_list), integer("radius"), integer("strength"), integer("value"), integer("player"),
+                     window.at(id::mirror_x).checked, window.at(id::mirror_z).checked, read("unit"), read("feature")});
+  report("Terrain stroke in progress; release to rebuild preview");
+}
+
+}  // namespace kry::editor

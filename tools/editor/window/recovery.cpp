@@ -1,0 +1,72 @@
+// What outlasts a session: the editor's preferences, and a copy of unsaved work.
+#include "content/installed-content.h"
+#include "editor/window/app.h"
+#include "platform/preferences.h"
+
+namespace kry::editor {
+
+namespace fs = std::filesystem;
+namespace preferences = zq::platform::preferences;
+
+void App::load_preferences() {
+  try {
+    game_data = content::default_destination();
+    preferences::Map values = preferences::load(preferences_path);
+    if (!values["game-data"].empty()) remembered_game_data = game_data = values["game-data"];
+    game_executable = values["game-executable"];
+  } catch (const std::exception& error) {
+    preferences_error = error.what();
+  }
+  const fs::path beside = program_folder / "HalveksBrunmark";
+  if (std::error_code ignored; game_executable.empty() && fs::is_regular_file(beside, ignored)) game_executable = beside;
+}
+
+void App::save_preferences() const {
+  preferences::save(preferences_path, {{"game-data", game_data.string()}, {"game-executable", game_executable.string()}});
+}
+
+void App::offer_recovery() {
+  if (!fs::exists(recovery_path) ||
+      forms::message_box(&window, "Editor recovery", "Recover the last editing session? Saved projects will stay unchanged.",
+                         forms::Ask::yes_no) != forms::Answer::yes) {
+    return load_initial_content();
+  }
+  run({.label = "Recovering editing session",
+       .work = [this](native::Controller& copy, auto&) { copy.adopt(Document::open(recovery_path), "Recover editing session"); },
+       .reset_camera = true,
+       .continuation = [this] { load_initial_content(); }});
+}
+
+void App::load_initial_content() {
+  const auto work = [this](native::Controller& copy, auto& cancelled) {
+    copy.catalog = native::load_initial_catalog(program_folder, game_data, remembered_game_data, &cancelled);
+  };
+  const auto loaded = [this] {
+    if (controller.catalog) game_data = controller.catalog->root;
+    if (!preferences_error.empty()) report(preferences_error);
+  };
+  run({.label = "Loading game content", .work = work, .quiet = true, .continuation = loaded});
+}
+
+// Pending edits reach the copy, but stay pending in the window.
+void App::autosave() {
+  if (busy || stroking || orbiting || panning || (!controller.document.dirty() && !draft_changed)) return;
+  std::optional<Draft> draft;
+  try {
+    if (draft_changed) draft = read_draft();
+  } catch (const std::exception& error) {
+    return report(error.what());  // a box would open twice a minute
+  }
+  const auto work = [draft, path = recovery_path](native::Controller& copy, auto&) {
+    if (draft) copy.apply_text(draft->source, draft->briefing, draft->settings, draft->with_settings);
+    copy.document.save(path, false);
+  };
+  run({.label = "Saving local recovery copy",
+       .work = work,
+       .with_preview = false,
+       .cancellable = false,
+       .apply_result = false,
+       .quiet = true});
+}
+
+}  // namespace kry::editor
