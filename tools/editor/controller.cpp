@@ -11,8 +11,8 @@ namespace kry::editor::native {
 namespace {
 
 constexpr std::pair<const char*, int Settings::*> schema_numbers[] = {
-    {"SurfaceMetal", &Settings::surface_metal},   {"HumanMetal", &Settings::human_metal},
-    {"HumanEnergy", &Settings::human_energy},     {"ComputerMetal", &Settings::computer_metal},
+    {"SurfaceMetal", &Settings::surface_metal},     {"HumanMetal", &Settings::human_metal},
+    {"HumanEnergy", &Settings::human_energy},       {"ComputerMetal", &Settings::computer_metal},
     {"ComputerEnergy", &Settings::computer_energy},
 };
 
@@ -43,9 +43,14 @@ void take_settings(State& state, const Settings& settings, int schema) {
 
 std::optional<Brush> brush_of(int tool) {
   constexpr std::pair<Tool, Brush> brushes[] = {
-      {raise_terrain, Brush::raise}, {lower_terrain, Brush::lower}, {smooth_terrain, Brush::smooth},
-      {flatten_terrain, Brush::flatten}, {paint_tile, Brush::tile}, {paint_metal, Brush::metal},
-      {paint_terrain_feature, Brush::feature}, {erase_terrain_feature, Brush::erase_feature},
+      {raise_terrain, Brush::raise},
+      {lower_terrain, Brush::lower},
+      {smooth_terrain, Brush::smooth},
+      {flatten_terrain, Brush::flatten},
+      {paint_tile, Brush::tile},
+      {paint_metal, Brush::metal},
+      {paint_terrain_feature, Brush::feature},
+      {erase_terrain_feature, Brush::erase_feature},
   };
   const auto found = std::ranges::find(brushes, tool, &std::pair<Tool, Brush>::first);
   return found == std::end(brushes) ? std::nullopt : std::optional{found->second};
@@ -179,7 +184,8 @@ std::vector<Issue> Controller::validate() const {
 
 void Controller::import_installed(const std::string& map_file, bool tiles_only) {
   if (!catalog) throw std::runtime_error("Choose game data first");
-  if (!std::ranges::count(catalog->map_files, map_file)) throw std::runtime_error("Select an installed map from the list");
+  if (!std::ranges::count(catalog->map_files, map_file))
+    throw std::runtime_error("Select an installed map from the list");
   const zq::AssetStore& store = *catalog->store;
   const auto terrain = store.read(map_file).bytes;
   std::string source = catalog->root.string();

@@ -75,7 +75,8 @@ void add_markers(Preview& preview, const Node& schema, const std::atomic<bool>* 
       const Place place = place_of(kind, entry);
       const float x = static_cast<float>(place.x), z = static_cast<float>(place.z);
       const float y = terrain_height(preview.terrain, x, z).value_or(0);
-      preview.scene.instances.push_back({.mesh = mesh, .model = translation({x, y, z}), .tint = colour_of(kind, entry)});
+      preview.scene.instances.push_back(
+          {.mesh = mesh, .model = translation({x, y, z}), .tint = colour_of(kind, entry)});
     }
   }
 }

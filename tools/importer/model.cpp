@@ -41,7 +41,8 @@ Words words_of(Operation operation) {
       "Operation cancelled. Verified partial files can be resumed by inspecting and importing again.";
   switch (operation) {
     case Operation::import_files:
-      return {"Checking and importing verified content...", "Import verified. Review missing content below.", resumable};
+      return {"Checking and importing verified content...", "Import verified. Review missing content below.",
+              resumable};
     case Operation::verify_installed:
       return {"Verifying installed content in the selected destination...",
               "Installed content verified. Review missing content below before launching.",
@@ -198,7 +199,9 @@ void Model::finish(Event event) {
     state_.launchable = success && found.installed && (found.base_present || found.demo_present);
   }
   const Words words = words_of(operation);
-  state_.status = success ? words.done : cancelled ? words.cancelled : "Content needs attention. Review the report below.";
+  state_.status = success     ? words.done
+                  : cancelled ? words.cancelled
+                              : "Content needs attention. Review the report below.";
 }
 
 }  // namespace kry::importer

@@ -141,8 +141,9 @@ void Window::command(int control) {
 forms::ChosenPath Window::choose(bool folder, bool destination) {
   if (destination) return forms::open_folder(&form, "Choose a dedicated folder for managed game content");
   if (folder) return forms::open_folder(&form, "Choose a mounted disc or game folder");
-  return forms::open_file(&form, "Choose an original game archive or installer archive",
-                          {{"Game archives and installer archives", "*.hpi;*.ufo;*.vmx;*.gp3;*.exe"}, {"All files", "*.*"}});
+  return forms::open_file(
+      &form, "Choose an original game archive or installer archive",
+      {{"Game archives and installer archives", "*.hpi;*.ufo;*.vmx;*.gp3;*.exe"}, {"All files", "*.*"}});
 }
 
 void Window::launch() {

@@ -47,7 +47,8 @@ struct WindowsPreview::Impl {
     software = make_device(D3D_DRIVER_TYPE_HARDWARE, level) < 0 || level < D3D_FEATURE_LEVEL_11_0;
     if (software) {
       if (const HRESULT result = make_device(D3D_DRIVER_TYPE_WARP, level); result < 0) {
-        throw std::runtime_error("Create software preview device: " + std::to_string(static_cast<std::uint32_t>(result)));
+        throw std::runtime_error("Create software preview device: " +
+                                 std::to_string(static_cast<std::uint32_t>(result)));
       }
       if (level < D3D_FEATURE_LEVEL_11_0) throw std::runtime_error("The preview requires Direct3D 11");
     }
@@ -96,7 +97,8 @@ bool WindowsPreview::resize(unsigned width, unsigned height, std::string& error)
     if (std::max(width, height) > max_texture_side) {
       throw std::runtime_error("Preview dimensions exceed the render target limit");
     }
-    if (!target || target->width() != width || target->height() != height) target.emplace(*impl_->renderer, width, height);
+    if (!target || target->width() != width || target->height() != height)
+      target.emplace(*impl_->renderer, width, height);
   });
 }
 
@@ -111,8 +113,9 @@ bool WindowsPreview::draw(const Scene& scene, const Camera& camera, std::string&
   const forms::Control& canvas = form.at(impl_->id);
   const int width = canvas.rect.w, height = canvas.rect.h;
   if (!form.shown() || form.minimised() || !canvas.visible || width <= 0 || height <= 0) return true;
-  return resize(width, height, error) &&
-         attempt(error, [&] { form.show_picture(canvas.id, {width, height, impl_->target->draw(scene, camera)}); });
+  return resize(width, height, error) && attempt(error, [&] {
+           form.show_picture(canvas.id, {width, height, impl_->target->draw(scene, camera)});
+         });
 }
 
 bool WindowsPreview::capture(const Scene& scene, const Camera& camera, unsigned width, unsigned height,

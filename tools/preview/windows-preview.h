@@ -29,8 +29,8 @@ class WindowsPreview {
   // These become the form's `on_pointer` and `on_paint`.
   void events(PointerHandler pointer, std::function<void()> paint);
 
-  bool resize(unsigned width, unsigned height, std::string& error);  // `draw` follows the canvas by itself
-  float aspect() const;                                              // of the canvas
+  bool resize(unsigned width, unsigned height, std::string& error);         // `draw` follows the canvas by itself
+  float aspect() const;                                                     // of the canvas
   bool draw(const Scene& scene, const Camera& camera, std::string& error);  // nothing while it cannot be seen
 
   // Red, green, blue and alpha, rows from the top.

@@ -91,7 +91,8 @@ void paint(tnt::Map& map, unsigned index, Brush brush, int strength, std::uint16
       cell.height = byte_of(value);
       break;
     case Brush::tile:
-      if (value < map.tile_count) map.tile_map.at(index / map.width / 2 * map.tiles_across + index % map.width / 2) = value;
+      if (value < map.tile_count)
+        map.tile_map.at(index / map.width / 2 * map.tiles_across + index % map.width / 2) = value;
       break;
     case Brush::feature:
       if (value < map.features.size()) cell.feature = value;

@@ -62,14 +62,26 @@ Document Document::create(unsigned width, unsigned height) {
   }
   Document document;
   document.map = flat_map(width, height);
-  set_all(document.header(), {{"MissionName", "Untitled mission"}, {"MissionDescription", "A new battlefield"},
-                              {"Planet", "Editor"}, {"Gravity", "112"}, {"MinWindSpeed", "0"}, {"MaxWindSpeed", "500"},
-                              {"TidalStrength", "20"}, {"NumPlayers", "2"}, {"Mapping", "1"}, {"LineOfSight", "1"},
-                              {"KillEnemyCommander", "1"}, {"CommanderKilled", "1"}});
+  set_all(document.header(), {{"MissionName", "Untitled mission"},
+                              {"MissionDescription", "A new battlefield"},
+                              {"Planet", "Editor"},
+                              {"Gravity", "112"},
+                              {"MinWindSpeed", "0"},
+                              {"MaxWindSpeed", "500"},
+                              {"TidalStrength", "20"},
+                              {"NumPlayers", "2"},
+                              {"Mapping", "1"},
+                              {"LineOfSight", "1"},
+                              {"KillEnemyCommander", "1"},
+                              {"CommanderKilled", "1"}});
   int n = 0;
   for (const std::string type : {"Easy", "Medium", "Hard", "Network 1"}) {
-    set_all(document.schema(n), {{"Type", type}, {"HumanMetal", "1000"}, {"HumanEnergy", "1000"},
-                                 {"ComputerMetal", "1000"}, {"ComputerEnergy", "1000"}, {"SurfaceMetal", "1"}});
+    set_all(document.schema(n), {{"Type", type},
+                                 {"HumanMetal", "1000"},
+                                 {"HumanEnergy", "1000"},
+                                 {"ComputerMetal", "1000"},
+                                 {"ComputerEnergy", "1000"},
+                                 {"SurfaceMetal", "1"}});
     for (const int player : {1, 2}) {
       const int quarters = player == 1 ? 1 : 3;
       const int x = quarters * static_cast<int>(width) * cell_size / 4;
@@ -94,15 +106,19 @@ void Document::place_start(int n, int player, int x, int z) {
 // A name that cannot be written leaves no half entry behind.
 void Document::place_unit(int n, std::string unit, int player, int x, int z) {
   Node entry;
-  set_all(entry, {{"UnitName", std::move(unit)}, {"Player", to_string(player)}, {"XPos", to_string(x)},
-                  {"ZPos", to_string(z)}, {"HealthPercentage", "100"}});
+  set_all(entry, {{"UnitName", std::move(unit)},
+                  {"Player", to_string(player)},
+                  {"XPos", to_string(x)},
+                  {"ZPos", to_string(z)},
+                  {"HealthPercentage", "100"}});
   append_numbered(schema(n).child("units"), "unit").values = std::move(entry.values);
 }
 
 void Document::place_feature(int n, std::string feature, int x, int z) {
   Node entry;
-  set_all(entry, {{"FeatureName", std::move(feature)}, {"XPos", to_string(x / cell_size)},
-                  {"ZPos", to_string(z / cell_size)}});
+  set_all(
+      entry,
+      {{"FeatureName", std::move(feature)}, {"XPos", to_string(x / cell_size)}, {"ZPos", to_string(z / cell_size)}});
   append_numbered(schema(n).child("features"), "feature").values = std::move(entry.values);
 }
 

@@ -28,7 +28,8 @@ bool step(Document& document, Document::Steps& from, Document::Steps& to) {
   State other = taken->state, &state = document;
   from.pop_back();
   std::swap(state, other);
-  to.push_back(std::make_shared<Document::History>(Document::History{std::move(other), taken->name, document.revision}));
+  to.push_back(
+      std::make_shared<Document::History>(Document::History{std::move(other), taken->name, document.revision}));
   document.revision = taken->revision;
   return true;
 }

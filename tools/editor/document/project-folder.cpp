@@ -33,7 +33,8 @@ Node manifest_of(const State& state) {
   project.set("FormatVersion", "1");
   project.set("MapId", state.map_id);
   project.set("Faction", state.faction);
-  for (std::size_t i = 0; i < state.sources.size(); ++i) project.child("Source" + to_string(i)).set("Path", state.sources[i]);
+  for (std::size_t i = 0; i < state.sources.size(); ++i)
+    project.child("Source" + to_string(i)).set("Path", state.sources[i]);
   for (std::size_t i = 0; i < state.following.size(); ++i) {
     project.child("Following" + to_string(i)).set("MapId", checked_following(state.following[i]));
   }
@@ -102,7 +103,8 @@ void Document::write_package(const fs::path& folder) const {
   briefed_header.set("Brief", map_id);
   write(folder / "maps" / (map_id + ".ota"), briefed.serialize());
   write(folder / "manifest.tdf", manifest_of(*this).serialize());
-  write(folder / "camps" / (map_id + ".tdf"), campaign_of(*this, briefed_header.get("MissionName", map_id)).serialize());
+  write(folder / "camps" / (map_id + ".tdf"),
+        campaign_of(*this, briefed_header.get("MissionName", map_id)).serialize());
   write(folder / "camps/briefs" / (map_id + ".txt"), briefing);
 }
 
@@ -121,7 +123,8 @@ void Document::save(const fs::path& destination, bool remember) {
     open(staging);
     zq::platform::flush_tree(staging);
     fs::path old;
-    existed ? void(old = replace(target, staging, parent / (hidden + ".previous-" + suffix))) : fs::rename(staging, target);
+    existed ? void(old = replace(target, staging, parent / (hidden + ".previous-" + suffix)))
+            : fs::rename(staging, target);
     zq::platform::flush_names(parent);
     if (existed) fs::remove_all(old);
   } catch (...) {
@@ -139,7 +142,8 @@ Document Document::open(const fs::path& given) {
   if (fs::is_symlink(folder)) throw std::runtime_error("Map project cannot be a symbolic link");
   const Node manifest = Node::parse(read_text(folder / "manifest.tdf"));
   const Node* project = manifest.find("MapProject");
-  if (!project || project->number("FormatVersion", -1) != 1) throw std::runtime_error("Unsupported map project version");
+  if (!project || project->number("FormatVersion", -1) != 1)
+    throw std::runtime_error("Unsupported map project version");
   const std::string id = project->get("MapId");
   if (!valid_identifier(id)) throw std::runtime_error("Invalid map identifier in project");
   for (const char* name : {"maps", "camps", "camps/briefs"}) {

@@ -108,7 +108,8 @@ bool begins_with(std::string_view text, std::string_view start) {
 }
 
 bool valid_identifier(std::string_view text) {
-  return !text.empty() && text.size() <= max_identifier_bytes && text.find_first_not_of(identifier_letters) == text.npos;
+  return !text.empty() && text.size() <= max_identifier_bytes &&
+         text.find_first_not_of(identifier_letters) == text.npos;
 }
 
 }  // namespace kry::editor

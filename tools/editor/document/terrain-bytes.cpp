@@ -46,8 +46,9 @@ void append_metal_cells(Bytes& out, const tnt::Map& map) {
   const bool read_so = map.version == tnt::metal_version;  // then its markers are this layout's own
   for (const tnt::Attribute& cell : map.attributes) {
     if (cell.feature != no_feature && cell.feature >= (read_so ? no_feature_byte + 1 : max_features_with_metal)) {
-      throw std::runtime_error(read_so ? "Legacy terrain feature is out of range"
-                                       : "This terrain feature or reserved marker cannot be preserved with per-cell metal");
+      throw std::runtime_error(read_so
+                                   ? "Legacy terrain feature is out of range"
+                                   : "This terrain feature or reserved marker cannot be preserved with per-cell metal");
     }
     out.insert(out.end(), {cell.height, 0, static_cast<std::uint8_t>(cell.feature), 0, 0, 0, cell.metal, 0});
   }
@@ -90,8 +91,16 @@ Bytes Document::terrain_bytes() const {
   const std::size_t minimap_at = features_at + map.features.size() * (4 + feature_name_bytes);
   if (minimap_at > max_file_bytes) throw std::runtime_error("Terrain exceeds format size limit");
 
-  std::size_t header[16] = {metal ? tnt::metal_version : tnt::plain_version, map.width, map.height, header_bytes,
-                            cells_at, pixels_at, map.tile_count, map.features.size(), features_at, map.sea_level};
+  std::size_t header[16] = {metal ? tnt::metal_version : tnt::plain_version,
+                            map.width,
+                            map.height,
+                            header_bytes,
+                            cells_at,
+                            pixels_at,
+                            map.tile_count,
+                            map.features.size(),
+                            features_at,
+                            map.sea_level};
   header[metal ? 14 : 10] = minimap_at;
   header[metal ? 15 : 11] = 1;
 

@@ -95,7 +95,8 @@ struct Validation {
   }
 
   void check_names(const scenario::Controller& conditions) {
-    if (!lookup) return warn("Asset references require validation against the installed content catalog before playtesting");
+    if (!lookup)
+      return warn("Asset references require validation against the installed content catalog before playtesting");
     for (const auto& feature : document.map.features) {
       if (!lookup("feature", feature.name)) error("Missing terrain feature: " + feature.name);
     }
@@ -122,7 +123,8 @@ struct Validation {
     }
     if (seen.start_regions.size() > 1) {
       warn(schema.name +
-           ": starts lie in separate ground regions; verify access with the intended land, air or naval movement classes");
+           ": starts lie in separate ground regions; verify access with the intended land, air or naval movement "
+           "classes");
     }
   }
 
@@ -147,7 +149,8 @@ struct Validation {
     const int region = regions.of_cell[z / cell_size * map.width + x / cell_size];
     seen.start_regions.insert(region);
     ++seen.starts;
-    if (regions.sizes[region] < least_start_cells) warn(schema + ": start has fewer than nine approximately traversable cells");
+    if (regions.sizes[region] < least_start_cells)
+      warn(schema + ": start has fewer than nine approximately traversable cells");
     if (regions.sizes[region] == 1) {
       warn(schema + ": start may be isolated by terrain; verify with the intended movement class");
     }

@@ -62,9 +62,9 @@ struct Job {
   std::string label;
   std::function<void(native::Controller& copy, const std::atomic<bool>& cancel)> work = {};
   bool with_preview = true, cancellable = true;
-  bool apply_result = true;   // the copy becomes the window's controller
-  bool reset_camera = false;  // it brings another map
-  bool quiet = false;         // a failure opens no box
+  bool apply_result = true;                 // the copy becomes the window's controller
+  bool reset_camera = false;                // it brings another map
+  bool quiet = false;                       // a failure opens no box
   std::function<void()> continuation = {};  // on the window's thread, after success
 };
 

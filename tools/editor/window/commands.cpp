@@ -80,7 +80,8 @@ void export_package(App& app) {
 
 void launch(App& app, const fs::path& package) {
   const auto arguments = native::playtest_arguments(app.game_data, package, app.controller.document.map_id);
-  if (int error = 0; !zq::platform::start_detached(app.game_executable, arguments, app.game_executable.parent_path(), error)) {
+  if (int error = 0;
+      !zq::platform::start_detached(app.game_executable, arguments, app.game_executable.parent_path(), error)) {
     throw std::runtime_error("Cannot launch the selected game executable");
   }
   app.report("Playtest launched with a separate exported copy");
@@ -95,11 +96,12 @@ void playtest(App& app) {
     app.save_preferences();
   }
   const fs::path package = app.recovery_path.parent_path() / "Playtest.krymap";
-  app.run({.label = "Preparing playtest",
-           .work = [=](Controller& copy, auto&) { refuse_errors(copy.validate()), copy.document.export_package(package); },
-           .with_preview = false,
-           .cancellable = false,
-           .continuation = [&app, package] { launch(app, package); }});
+  app.run(
+      {.label = "Preparing playtest",
+       .work = [=](Controller& copy, auto&) { refuse_errors(copy.validate()), copy.document.export_package(package); },
+       .with_preview = false,
+       .cancellable = false,
+       .continuation = [&app, package] { launch(app, package); }});
 }
 
 void step_history(App& app, bool back) {
@@ -112,7 +114,8 @@ void validate(App& app) {
   const auto issues = std::make_shared<std::vector<Issue>>();
   const auto show = [&app, issues] {
     std::string text = issues->empty() ? "No structural issues found." : "";
-    for (const Issue& issue : *issues) text += (issue.severity == Issue::error ? "Error: " : "Check: ") + issue.message + '\n';
+    for (const Issue& issue : *issues)
+      text += (issue.severity == Issue::error ? "Error: " : "Check: ") + issue.message + '\n';
     forms::message_box(&app.window, "Project validation", text);
   };
   app.run({.label = "Validating project",
@@ -151,7 +154,8 @@ void load_palette(App& app) {
   if (std::error_code ignored; !file || fs::file_size(*path, ignored) != palette.size()) {
     throw std::runtime_error("The palette must contain exactly 1024 bytes");
   }
-  if (!file.read(reinterpret_cast<char*>(palette.data()), palette.size())) throw std::runtime_error("Cannot read the palette");
+  if (!file.read(reinterpret_cast<char*>(palette.data()), palette.size()))
+    throw std::runtime_error("Cannot read the palette");
   app.fallback_palette = palette;
   if (const auto& catalog = app.controller.catalog) catalog->palette = palette, catalog->has_palette = true;
   app.run({"Rebuilding palette preview"});
@@ -206,7 +210,8 @@ void App::command(int control) {
   if (control == id::cancel_work && busy && job.cancellable) cancel = true;
   if (control == id::cancel_work || busy) return;
   try {
-    if (control == id::new_map || control == id::open || control == id::import_tnt) return replace_document(*this, control);
+    if (control == id::new_map || control == id::open || control == id::import_tnt)
+      return replace_document(*this, control);
     if (commit()) work_on_document(*this, control);
   } catch (const std::exception& error) {
     failure(error.what());
@@ -262,8 +267,8 @@ fs::path App::destination(const std::string& title) {
   const fs::path target = *parent / (controller.document.map_id + ".krymap");
   if (!fs::exists(fs::symlink_status(target))) return target;
   if (work_directory) throw std::runtime_error("Hidden editor check would replace an existing package");
-  const Answer answer = forms::message_box(&window, "Replace project",
-                                           "Replace this existing map project with the current edited copy?", Ask::yes_no);
+  const Answer answer = forms::message_box(
+      &window, "Replace project", "Replace this existing map project with the current edited copy?", Ask::yes_no);
   return answer == Answer::yes ? target : fs::path{};
 }
 

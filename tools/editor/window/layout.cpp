@@ -109,7 +109,8 @@ void App::lay_out(int width, int height) {
   window.place(id::main_tabs, {6, 40, w - 382, h - 80});
   window.place(id::side_tabs, {w - 370, 40, side_width + 20, h - 80});
   window.place(id::schema_list, {side_x, 70, side_width, 26});
-  for (const int view : {id::preview, id::source_edit, id::briefing_edit}) window.place(view, {14, 74, w - 398, h - 120});
+  for (const int view : {id::preview, id::source_edit, id::briefing_edit})
+    window.place(view, {14, 74, w - 398, h - 120});
   for (const std::vector<int>& page : pages) {
     int y = 108;
     for (const int control : page) {

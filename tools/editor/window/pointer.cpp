@@ -37,7 +37,8 @@ void press_left(App& app, const PointerEvent& event) {
 
 void move(App& app, const PointerEvent& event) {
   if (app.orbiting) {
-    app.camera.orbit((event.x - app.last_pointer.x) * radians_a_pixel, (event.y - app.last_pointer.y) * radians_a_pixel);
+    app.camera.orbit((event.x - app.last_pointer.x) * radians_a_pixel,
+                     (event.y - app.last_pointer.y) * radians_a_pixel);
   } else if (app.panning && app.pan_anchor) {
     app.camera.pan_at(*app.pan_anchor, screen_point(app, event.x, event.y));
   } else if (app.stroking) {
@@ -106,9 +107,10 @@ bool App::pointed(const PointerEvent& event) {
 void App::stroke(int x, int y) {
   const auto ground = ground_at(*this, x, y);
   if (!ground) return;
-  controller.stroke(static_cast<int>(std::lround(ground->x / cell_size)), static_cast<int>(std::lround(ground->z / cell_size)),
-                    {selection(id::tool_list), integer("radius"), integer("strength"), integer("value"), integer("player"),
-                     window.at(id::mirror_x).checked, window.at(id::mirror_z).checked, read("unit"), read("feature")});
+  controller.stroke(
+      static_cast<int>(std::lround(ground->x / cell_size)), static_cast<int>(std::lround(ground->z / cell_size)),
+      {selection(id::tool_list), integer("radius"), integer("strength"), integer("value"), integer("player"),
+       window.at(id::mirror_x).checked, window.at(id::mirror_z).checked, read("unit"), read("feature")});
   report("Terrain stroke in progress; release to rebuild preview");
 }
 

@@ -18,21 +18,25 @@ void App::load_preferences() {
     preferences_error = error.what();
   }
   const fs::path beside = program_folder / "HalveksBrunmark";
-  if (std::error_code ignored; game_executable.empty() && fs::is_regular_file(beside, ignored)) game_executable = beside;
+  if (std::error_code ignored; game_executable.empty() && fs::is_regular_file(beside, ignored))
+    game_executable = beside;
 }
 
 void App::save_preferences() const {
-  preferences::save(preferences_path, {{"game-data", game_data.string()}, {"game-executable", game_executable.string()}});
+  preferences::save(preferences_path,
+                    {{"game-data", game_data.string()}, {"game-executable", game_executable.string()}});
 }
 
 void App::offer_recovery() {
   if (!fs::exists(recovery_path) ||
-      forms::message_box(&window, "Editor recovery", "Recover the last editing session? Saved projects will stay unchanged.",
+      forms::message_box(&window, "Editor recovery",
+                         "Recover the last editing session? Saved projects will stay unchanged.",
                          forms::Ask::yes_no) != forms::Answer::yes) {
     return load_initial_content();
   }
   run({.label = "Recovering editing session",
-       .work = [this](native::Controller& copy, auto&) { copy.adopt(Document::open(recovery_path), "Recover editing session"); },
+       .work = [this](native::Controller& copy,
+                      auto&) { copy.adopt(Document::open(recovery_path), "Recover editing session"); },
        .reset_camera = true,
        .continuation = [this] { load_initial_content(); }});
 }

@@ -20,9 +20,12 @@ constexpr std::pair<const char*, std::string Settings::*> text_fields[] = {
     {"faction", &Settings::faction}, {"following", &Settings::following},
 };
 constexpr std::pair<const char*, int Settings::*> number_fields[] = {
-    {"water", &Settings::water},                  {"surface", &Settings::surface_metal},
-    {"humanmetal", &Settings::human_metal},       {"humanenergy", &Settings::human_energy},
-    {"computermetal", &Settings::computer_metal}, {"computerenergy", &Settings::computer_energy},
+    {"water", &Settings::water},
+    {"surface", &Settings::surface_metal},
+    {"humanmetal", &Settings::human_metal},
+    {"humanenergy", &Settings::human_energy},
+    {"computermetal", &Settings::computer_metal},
+    {"computerenergy", &Settings::computer_energy},
 };
 
 struct Refreshing {

@@ -140,7 +140,8 @@ class SelfTest {
   void capture_preview() {
     std::vector<std::uint8_t> pixels;
     std::string error;
-    const bool captured = app_.preview.capture(app_.terrain_preview.scene, app_.camera, capture_side, capture_side, pixels, error);
+    const bool captured =
+        app_.preview.capture(app_.terrain_preview.scene, app_.camera, capture_side, capture_side, pixels, error);
     require(captured, error);
     require(pixels.size() == 4 * capture_side * capture_side, "Native preview capture has an invalid size");
     bool varied = false;

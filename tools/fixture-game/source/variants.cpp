@@ -59,17 +59,25 @@ hacks:
 
 }  // namespace
 
-// `game` holds what a player's own copy does, with files around it that nobody wants; `mod` holds a mod, `letters`
-// neither.
+// `disc` holds what a player's own copy does, with files around it that nobody wants; `game` is the same but too
+// small to be played. `mod` holds a mod, `letters` none of them.
 Files import_sources(const Game& game) {
   auto bytes = [](std::string_view text) { return Bytes(text.begin(), text.end()); };
-  Files out;
+  Files out, disc;
   out["game/brunma1.hpi"] = part_of(game, {"guis/mainmenu.gui", "gamedata/sidedata.tdf", "gamedata/moveinfo.tdf"});
   out["game/rev31.gp3"] = part_of(game, {"palettes/palette.pal", "gamedata/version.tdf"});
   out["game/sordane1.hpi"] = part_of(game, {"gamedata/sound.tdf", "gamedata/allsound.tdf"});
   out["game/music/02.wav"] = game.loose.at("music/02.wav");
   for (const char* other : {"setup.exe", "manual.pdf", "Thumbs.db", ".DS_Store", "unins000.dat"})
     out[std::string("game/") + other] = bytes("not a part of the game\n");
+  for (const auto& [path, data] : out) {
+    if (path != "game/brunma1.hpi" && path != "game/sordane1.hpi") disc["disc" + path.substr(path.find('/'))] = data;
+  }
+  disc["disc/brunma1.hpi"] = archive_file(game.packed, 0);
+  for (const auto& [path, data] : game.loose) {
+    if (path.starts_with("music/")) disc["disc/" + path] = data;
+  }
+  out.merge(disc);
   out["mod/fixture-mod/zqmod.yaml"] = bytes(mod_manifest);
   out["letters/letter.txt"] = bytes("Dear player, this is no game.\n");
   return out;

@@ -5,6 +5,7 @@
 
 #include "app/checks/benchmark-scenes.h"
 #include "app/checks/campaign/campaign-run.h"
+#include "app/checks/campaign/headless-campaign.h"
 #include "app/checks/frame-run.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/headless-save-load.h"
@@ -127,6 +128,15 @@ std::optional<int> extension_run(Runtime& runtime, RunPhase phase) {
   return taken ? std::optional{exit_code} : std::nullopt;
 }
 
+// The editor's playtest names a mission.
+void start_first_scene(Runtime& runtime) {
+  if (runtime.options.mission) {
+    start_headless_campaign_mission(runtime);
+  } else {
+    start_menu_music(runtime);
+  }
+}
+
 int run_without_window(Runtime& runtime) {
   if (!run_mode(runtime, picture_modes)) {
     if (const auto exit_code = extension_run(runtime, RunPhase::after_director_checks)) return *exit_code;
@@ -154,7 +164,7 @@ int Runtime::run() {
     return state.exit_code;
   }
   warn_of_other_data(*this);
-  if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_menu_music(*this);
+  if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_first_scene(*this);
   start_local_control(*this);
   play(*this);
   finish_video_capture(*this);

@@ -1,0 +1,147 @@
+// The editor's document: its texts, brushes, history and findings.
+#include "editor/document/map-import.h"
+#include "editor/editor-test.h"
+#include "editor/terrain-preview.h"
+
+namespace kry::editor {
+namespace {
+
+using native::Controller;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+TEST(SectionTree, WritesWhatItReadsAndRefusesWhatCouldNotBeRead) {
+  Node root = Node::parse("[GlobalHeader]{Zed=1;alpha=[a]=b;[Schema 0]{Type=Easy;}}");
+  root.child("globalheader").set("ZED", "12ab");
+  EXPECT_EQ(root.serialize(),
+            "[GlobalHeader]\n{\n  alpha=[a]=b;\n  Zed=12ab;\n  [Schema 0]\n  {\n    Type=Easy;\n  }\n}\n");
+  EXPECT_EQ(root.children[0].number("zed", -1), 12);
+  for (const char* value : {"a;b", "a//b", "a/*b"}) {
+    EXPECT_EQ(refusal_of([&] { root.set("k", value); }), "A text field contains a reserved TDF delimiter");
+  }
+  for (const char* key : {"", "a=b", "a\n"}) EXPECT_EQ(refusal_of([&] { root.set(key, ""); }), "Invalid property name");
+  root.child("a]");
+  EXPECT_EQ(refusal_of([&] { root.serialize(); }), "Invalid section name");
+}
+
+TEST(EditorBrushes, TouchEachCellOnceAndSmoothFromTheHeightsBefore) {
+  Document document = Document::create(16, 16);
+  const auto height = [&](int x, int z) { return document.map.attributes[z * 16 + x].height; };
+  document.apply_brush(Brush::raise, 7, 0, 1, 40, 0, true, true);  // the discs overlap at the middle
+  for (const auto& [x, z] : {std::pair{6, 0}, {7, 0}, {8, 1}, {9, 15}, {7, 14}})
+    EXPECT_EQ(height(x, z), 72) << x << ' ' << z;
+  EXPECT_EQ(height(6, 1), 32);
+  document.apply_brush(Brush::flatten, 0, 0, 0, 1, 1000, false, false);
+  document.apply_brush(Brush::smooth, 0, 0, 1, 1, 0, false, false);
+  EXPECT_EQ(height(0, 0), (255 + 3 * 32) / 4);
+  EXPECT_EQ(height(1, 0), (255 + 5 * 32) / 6);
+}
+
+TEST(EditorBrushes, MetalChangesTheLayoutOrNothing) {
+  Document document = Document::create(16, 16);
+  EXPECT_EQ(document.terrain_bytes().size(), 18632u);
+  const auto dab = [&] { document.apply_brush(Brush::metal, 1, 0, 0, 1, 90, false, false); };
+  document.schema(2).set("SurfaceMetal", "4");
+  EXPECT_THAT(refusal_of(dab), HasSubstr("equal SurfaceMetal"));
+  EXPECT_EQ(document.terrain_bytes().size(), 18632u);
+  document.schema(2).set("SurfaceMetal", "1");
+  dab();
+  EXPECT_EQ(document.terrain_bytes().size(), 19656u);
+  const auto map = parse_terrain(document.terrain_bytes());
+  EXPECT_EQ(map.attributes[0].metal, 1);
+  EXPECT_EQ(map.attributes[1].metal, 90);
+  EXPECT_EQ(map.attributes[1].feature, 255);
+  EXPECT_EQ(map.minimap->width, 128u);
+}
+
+TEST(EditorPlacements, FeaturesAreStoredInCellsAndFoundInWorldUnits) {
+  Controller controller{Document::create(128, 128)};
+  const auto count = [&](const char* kind) { return controller.document.schema(0).child(kind).children.size(); };
+  controller.stroke(10, 20, {.tool = native::place_unit, .mirror_x = true, .mirror_z = true, .unit = "ARMPW"});
+  controller.stroke(10, 20, {.tool = native::place_unit, .unit = "ARMPW"});
+  controller.stroke(10, 20, {.tool = native::place_feature, .feature = "rock"});
+  EXPECT_EQ(count("units"), 2u + 4);
+  EXPECT_EQ(controller.document.schema(0).child("features").children.at(0).get("ZPos"), "20");
+  const auto preview = native::build_preview(controller.document, 0, native::grayscale_palette(), nullptr);
+  EXPECT_EQ(preview.scene.instances.at(6).model, render::translation({160, 32, 320}));
+  EXPECT_EQ(controller.validate().at(1).message, "Schema 0: overlapping placement at 160, 320");
+
+  controller.stroke(13, 24, {.tool = native::erase_placements, .radius = 5});
+  EXPECT_EQ(count("units"), 2u + 3);
+  EXPECT_EQ(count("features"), 0u);
+  controller.stroke(64, 64, {.tool = native::scatter_features, .radius = 20, .feature = "tree"});
+  const std::size_t scattered = count("features");
+  EXPECT_NEAR(scattered, 1257 / 13, 30);
+  controller.stroke(64, 64, {.tool = native::scatter_features, .radius = 20, .feature = "tree"});
+  EXPECT_EQ(count("features"), scattered);
+}
+
+TEST(EditorHistory, KnowsTheSavedStateAndKeepsToItsLimits) {
+  Document document = Document::create(16, 16);
+  const auto edit = [&](std::string briefing) {
+    document.checkpoint("to " + briefing.substr(0, 2));
+    document.briefing = std::move(briefing);
+    document.finish_edit();
+  };
+  edit("a");
+  document.saved_revision = document.revision;
+  edit("b");
+  EXPECT_TRUE(document.undo() && !document.dirty() && document.briefing == "a");
+  EXPECT_EQ(document.redo_name(), "to b");
+  EXPECT_TRUE(document.redo() && document.dirty() && document.briefing == "b");
+  for (int i = 0; i < 200; ++i) edit(std::to_string(i));
+  EXPECT_EQ(document.undo_stack.size(), 32u);
+  for (int i = 0; i < 4; ++i) edit(std::string(50u << 20, 'x'));
+  EXPECT_EQ(document.undo_stack.size(), 2u);
+}
+
+TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
+  const auto raise_start = [](Document& d) { d.apply_brush(Brush::flatten, 8, 8, 0, 1, 99, false, false); };
+  const struct {
+    std::function<void(Document&)> spoil;
+    const char* message;
+    int severity;
+  } cases[] = {
+      {[](Document& d) { d.map_id = "a b"; }, "Map identifier is invalid", 1},
+      {[](Document& d) { d.map.tile_map[3] = 1; }, "Terrain tile index is out of range", 1},
+      {[](Document& d) { d.mission = {}; }, "GlobalHeader is missing", 1},
+      {[](Document& d) { d.following = {"nowhere"}; }, "Missing linked mission: nowhere", 1},
+      {[](Document& d) { d.header().set("BuildUnitType", "nowhere"); }, "Missing objective unit: nowhere", 1},
+      {[](Document& d) { d.place_unit(2, "nowhere", 1, 0, 0); }, "Missing reference: nowhere", 1},
+      {[](Document& d) { d.place_unit(1, "A", 11, 0, 0); }, "Unit player must be from 0 through 10", 1},
+      {[](Document& d) { d.place_feature(1, "A", 512, 0); }, "Schema 1: placement outside map in feature0", 1},
+      {[](Document& d) { d.delete_placement(3, 128, 128, 0); }, "Schema 3: multiplayer needs at least two", 1},
+      {raise_start, "Schema 0: start has fewer than nine", 0},
+      {raise_start, "Schema 0: start may be isolated", 0},
+      {raise_start, "Schema 3: starts lie in separate ground regions", 0},
+  };
+  const Lookup lookup = [](std::string_view, std::string_view name) { return name != "nowhere"; };
+  EXPECT_TRUE(Document::create(32, 32).validate(lookup).empty());
+  for (const auto& c : cases) {
+    Document document = Document::create(32, 32);
+    c.spoil(document);
+    EXPECT_TRUE(std::ranges::any_of(document.validate(lookup), [&](const Issue& issue) {
+      return issue.message.starts_with(c.message) && issue.severity == c.severity;
+    })) << c.message;
+  }
+}
+
+TEST(EditorController, ARefusedEditChangesNothing) {
+  Controller controller{Document::create(16, 16)};
+  const std::string source = controller.document.mission.serialize();
+  auto settings = controller.settings();
+  settings.following = "a b";
+  EXPECT_EQ(refusal_of([&] { controller.apply_text(source, "x", settings, true); }), "Invalid following map ID");
+  EXPECT_EQ(refusal_of([&] { controller.apply_text("[Other]{}", "x", settings, false); }),
+            "Mission source requires a GlobalHeader section");
+  EXPECT_NE(refusal_of([&] { controller.condition("KillUnitType", "ARMCOM"); }), "");
+  EXPECT_FALSE(controller.document.dirty());
+  EXPECT_EQ(controller.document.mission.serialize(), source);
+  settings.following = " A ,, B ,", settings.water = 300;
+  controller.apply_text(source, "x", settings, true);
+  EXPECT_THAT(controller.document.following, ElementsAre("A", "B"));
+  EXPECT_EQ(controller.document.map.sea_level, 255u);
+}
+
+}  // namespace
+}  // namespace kry::editor

@@ -1,0 +1,2 @@
+target_link_libraries(test-editor PRIVATE zq-editor zq-preview)
+add_dependencies(test-editor kry-editor game)

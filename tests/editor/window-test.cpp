@@ -1,0 +1,217 @@
+// The editor's window: hidden and worked through its form, and as the real program under real events.
+#include <signal.h>
+
+#include "editor/document/map-import.h"
+#include "editor/editor-test.h"
+#include "editor/window/app.h"
+#include "platform/forms/loop.h"
+#include "support/command.h"
+#include "support/hand.h"
+#include "support/started-program.h"
+#include "support/virtual-display.h"
+
+namespace kry::editor {
+namespace {
+
+using forms::Pointer;
+using testing::HasSubstr;
+
+struct EditorWindow : testing::Test {
+  test::TemporaryFolder home;
+  std::unique_ptr<App> app;
+
+  EditorWindow() {
+    setenv("XDG_DATA_HOME", home.path().c_str(), 1);
+    unsetenv("DISPLAY");
+    start();
+  }
+  ~EditorWindow() override { forms::scripted_answers().clear(); }
+
+  void start() {
+    app = std::make_unique<App>();
+    app->initialize();
+    settle();
+  }
+  void settle() {
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{2};
+    while (app->busy && std::chrono::steady_clock::now() < deadline) forms::wait(10);
+    ASSERT_FALSE(app->busy);
+  }
+  void press(int control, std::deque<std::string> answers = {}) {
+    forms::scripted_answers() = std::move(answers);
+    ASSERT_TRUE(app->window.click(control));
+    settle();
+    EXPECT_TRUE(forms::scripted_answers().empty());
+  }
+  void type(const std::string& key, const std::string& text) { app->window.type(app->fields.at(key), text); }
+  void point(Pointer kind) { app->window.point(id::preview, {kind, 460, 390}); }
+  Document& document() { return app->controller.document; }
+};
+
+TEST_F(EditorWindow, ALaterDraftDoesNotUndoEarlierEdits) {
+  type("name", "Dunes");
+  press(id::validate, {"ok"});
+  EXPECT_EQ(forms::last_scripted_question(), "No structural issues found.");
+  app->window.choose(id::tool_list, native::place_unit);
+  point(Pointer::left_down);
+  point(Pointer::left_up);
+  app->window.click(id::cancel_work);
+  settle();
+  app->window.type(id::briefing_edit, "Go");
+  press(id::apply_edits);
+  EXPECT_EQ(app->window.setup().title, "Dunes | Map and Mission Editor");
+  EXPECT_EQ(document().schema(0).child("units").children.size(), 3u);
+}
+
+TEST_F(EditorWindow, BadNumbersAreToldAndChangeNothing) {
+  for (const auto& [width, text] : {std::pair{"12x", "Enter a whole number"},
+                                    {"+16", "Enter a whole number"},
+                                    {"33", "Map dimensions must be even"},
+                                    {"-16", "Map dimensions must be even"}}) {
+    type("width", width);
+    press(id::new_map, {"ok"});
+    EXPECT_THAT(forms::last_scripted_question(), HasSubstr(text));
+    EXPECT_TRUE(document().map.width == 128 && !document().dirty());
+  }
+}
+
+TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {
+  point(Pointer::left_down);
+  point(Pointer::left_up);
+  settle();
+  point(Pointer::left_down);
+  app->autosave();
+  EXPECT_FALSE(app->busy);
+  point(Pointer::left_up);
+  settle();
+  type("water", "x");
+  app->autosave();
+  EXPECT_THAT(app->window.text(id::status), HasSubstr("whole number"));
+  type("water", "9");
+  app->autosave();
+  settle();
+  EXPECT_TRUE(app->draft_changed && document().map.sea_level == 0);
+
+  forms::scripted_answers() = {"yes"};
+  start();
+  EXPECT_EQ(document().map.sea_level, 9u);
+  EXPECT_EQ(document().map.attributes[64 * 128 + 64].height, 36);
+  EXPECT_TRUE(document().dirty() && document().path.empty() && app->controller.catalog);
+  press(id::save, {home.path()});
+  EXPECT_FALSE(fs::exists(app->recovery_path));
+}
+
+TEST_F(EditorWindow, TheMapChosenBeforeASaveIsTheOneImported) {
+  type("name", "Unsaved");
+  app->window.choose(id::installed_map_list, 3);
+  press(id::import_installed, {"yes", home.path()});
+  EXPECT_TRUE(document().sources.at(0).ends_with(':' + app->controller.catalog->map_files[3]));
+  EXPECT_EQ(Document::open(home / "untitled.krymap").header().get("MissionName"), "Unsaved");
+}
+
+TEST_F(EditorWindow, TextsInTheGamesCodePageAreShownAndKept) {
+  Document old = Document::create(16, 16);
+  old.header().set("MissionName", "D\xFCne");
+  old.briefing = "caf\xE9";
+  old.write_package(home / "old");
+  press(id::open, {home / "old"});
+  EXPECT_EQ(app->read("name"), "Düne");
+  type("description", "Ödland");
+  app->window.type(id::briefing_edit, app->window.text(id::briefing_edit) + " Ω");
+  press(id::apply_edits);
+  EXPECT_EQ(document().header().get("MissionName") + document().header().get("MissionDescription"),
+            "D\xFCne\xD6"
+            "dland");
+  EXPECT_EQ(document().briefing, "café Ω");
+}
+
+TEST(EditorProgram, ItsSelfTestMakesMissionsThatEndAsTold) {
+  test::TemporaryFolder home;
+  for (const std::string outcome : {"victory", "defeat"}) {
+    const fs::path work = home / outcome;
+    test::StartedProgram editor{{"kry-editor", "--self-test", work, outcome}, home.path()};
+    ASSERT_EQ(editor.finish(), 0) << editor.output();
+    EXPECT_EQ(editor.output(), "editor_" + outcome + '\n');
+    EXPECT_EQ(std::distance(fs::directory_iterator{work}, {}), 4);
+    test::StartedProgram game{{"HalveksBrunmark", "--headless-check", "--game-dir", test::program_folder() / "Content",
+                               "--content-overlay", work / "Exports" / ("editor_" + outcome + ".krymap"), "--campaign",
+                               "editor_" + outcome, "--mission", "0", "--match-ticks", "600"},
+                              home.path()};
+    game.finish();
+    EXPECT_THAT(game.output(), testing::ContainsRegex("outcome[^\n]*" + outcome));
+    EXPECT_EQ(test::StartedProgram({"kry-editor", "--self-test", work, outcome}, home.path()).finish(), 1);
+  }
+}
+
+// The real program on a display of its own.
+struct EditorOnDisplay : testing::Test {
+  test::TemporaryFolder home;
+  test::VirtualDisplay display;
+  test::Hand hand{display.name()};
+  std::optional<test::StartedProgram> editor;
+
+  void start() {
+    editor.emplace(
+        std::vector<std::string>{"kry-editor"}, home.path(),
+        std::vector<std::string>{"DISPLAY=" + display.name(), "KRY_RENDERER=classic", "SDL_AUDIODRIVER=dummy"});
+    hand.await(program_title);
+  }
+
+  // A click during a job is lost, so it is repeated until it shows.
+  void press_until(int control, const std::string& title) {
+    const auto main = hand.await(program_title);
+    ASSERT_TRUE(hand.until([&] {
+      if (hand.find(title)) return true;
+      hand.use(main);
+      hand.click(46 + 83 * (control - id::new_map), 20);
+      return false;
+    }));
+    hand.await(title);
+  }
+
+  void answer(const std::string& title, const std::string& text) {
+    hand.type(text);
+    hand.key("Return");
+    ASSERT_TRUE(hand.until([&] { return !hand.find(title); }));
+  }
+
+  // All jobs before it have ended.
+  void validate() {
+    press_until(id::validate, "Project validation");
+    answer("Project validation", "");
+    hand.await(program_title);
+  }
+};
+
+TEST_F(EditorOnDisplay, AHillIsRaisedSavedAndOpenedAgain) {
+  start();
+  validate();
+  hand.drag(460, 460, 490, 460);
+  validate();
+  hand.click(1040, 52);
+  hand.click(1200, 194);
+  hand.key("Control_L+a");
+  hand.type("Hill");
+  press_until(id::save, "parent folder");
+  answer("parent folder", home.path());
+  validate();
+  hand.close();
+  ASSERT_EQ(editor->finish(), 0) << editor->output();
+  const Document saved = Document::open(home / "untitled.krymap");
+  EXPECT_GT(saved.map.attributes[64 * 128 + 64].height, 32);
+
+  start();
+  press_until(id::open, ".krymap project");
+  answer(".krymap project", home / "untitled.krymap/");
+  hand.await("Hill | ");
+  fs::create_directory(home / "again");
+  press_until(id::save_as, "parent folder");
+  answer("parent folder", home / "again");
+  validate();
+  for (const char* file : {"maps/untitled.tnt", "manifest.tdf", "camps/untitled.tdf"}) {
+    EXPECT_EQ(read_text(home / "again/untitled.krymap" / file), read_text(home / "untitled.krymap" / file)) << file;
+  }
+}
+
+}  // namespace
+}  // namespace kry::editor

@@ -1,0 +1,2 @@
+target_link_libraries(test-importer PRIVATE zq-importer)
+add_dependencies(test-importer kry-importer fixture-game game)
