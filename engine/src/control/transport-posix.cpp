@@ -71,6 +71,8 @@ Transfer ControlStream::send(std::string_view bytes) const {
   return transfer_of(::send(socket_.handle(), bytes.data(), bytes.size(), MSG_NOSIGNAL));
 }
 
+u64 ControlStream::peer_process() const { return static_cast<u64>(own_peer(socket_).value_or(0)); }
+
 void ControlStream::end_sending() const { shutdown(socket_.handle(), SHUT_WR); }
 
 bool ControlStream::peer_gone() const {

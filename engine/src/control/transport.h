@@ -38,6 +38,7 @@ class ControlStream {
   Transfer send(std::string_view bytes) const;
   void end_sending() const;
   bool peer_gone() const;
+  u64 peer_process() const;  // 0 when it is another user's
   // Until there is something to read, or room to write when `for_sending`; false when the time ran out.
   bool wait(i32 milliseconds, bool for_sending = false) const;
 

@@ -3,6 +3,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/unit-instance.h"
 #include "sim/orders/ground-runtime.h"
+#include "sim/rules/debris-launch.h"
 
 namespace zq::sim::unit_effects {
 
@@ -109,19 +110,9 @@ bool OfflineEffects::prepare_debris(const Event& event, effect_particles::Debris
   refresh_transform(slot);
   const auto* state = find_piece(slot, event.piece);
   if (!state) return false;
-  debris.unit = event.unit;
-  debris.piece = event.piece;
-  debris.spin_c = event.a.x, debris.spin_a = event.a.y, debris.spin_b = event.a.z;
-  debris.velocity = event.velocity;
-  debris.lifetime = event.lifetime;
-  debris.flags = event.debris_flags;
-  debris.thickness = event.debris_flags & effect_particles::debris_shatter ? 1 : 0;
-  debris.angle_a = static_cast<i16>(state->turn.x);
-  debris.angle_b = static_cast<i16>(state->turn.y);
-  debris.angle_c = state->turn.z;
-  debris.position = {slot.unit.x + state->origin.x, slot.unit.y + state->origin.y, slot.unit.z + state->origin.z};
-  debris.model = match_->instance(event.unit)->model.model.get();
-  debris.object = static_cast<i32>(state->object);
+  debris =
+      debris_from_event(event, *state, match_->instance(event.unit)->model.model.get(),
+                        {slot.unit.x + state->origin.x, slot.unit.y + state->origin.y, slot.unit.z + state->origin.z});
   return true;
 }
 

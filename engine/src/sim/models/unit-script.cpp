@@ -72,7 +72,7 @@ struct WorldBinding {
   std::vector<UnitScript> scripts;  // by slot
   u32 attached = 0;
 };
-WorldBinding bindings[16];  // all matches live on one thread
+thread_local WorldBinding bindings[16];  // a world lives on one thread
 
 WorldBinding* binding_of(const World* world) {
   const auto found = std::find_if(std::begin(bindings), std::end(bindings), [&](auto& b) { return b.world == world; });
