@@ -75,7 +75,7 @@ struct Catalog::Impl {
     unit.model = std::make_shared<formats::objects3d::Model>(std::move(*model.value));
 
     unit.visual = visuals.resolve(
-        render::unit_model_identity(unit.key, content::hex(zq::base::sha256::digest_of(file)), *unit.model),
+        render::unit_model_identity(unit.key, content::digest_text(zq::base::sha256::digest_of(file)), *unit.model),
         [this](std::string_view key, std::string& error) { return materials.material(key, error); }, unit.error);
     if (!unit.visual && unit.error.empty()) unit.error = "no replacement visual";
 

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "game-files.h"
+#include "packs/trial-packs.h"
 #include "packs/unit-pack.h"
 #include "packs/world-packs.h"
 
@@ -59,7 +60,8 @@ Game build(const std::filesystem::path& sources) {
 // A folder that holds something else than what this program writes is left alone.
 void check_ours(const std::filesystem::path& folder) {
   if (folder.empty() || !std::filesystem::exists(folder) || std::filesystem::is_empty(folder)) return;
-  for (const char* ours : {"gamedata/content-root.tdf", "presentation.tdf", "game/brunma1.hpi"})
+  for (const char* ours :
+       {"gamedata/content-root.tdf", "presentation.tdf", "game/brunma1.hpi", "heavy/unit-visuals.uvp"})
     if (std::filesystem::exists(folder / ours)) return;
   throw std::runtime_error(folder.string() + " holds something else; name an empty folder");
 }
@@ -80,11 +82,12 @@ constexpr const char* usage =
     "  --variant NAME     changed for a check: few campaigns, a tall page, or bare of maps\n"
     "  --files FOLDER     writes it once more as single files, to look at\n"
     "  --visuals FOLDER   writes the packs of the 3D view, and pictures for screens of high resolution\n"
+    "  --trials FOLDER    writes unit packs for the tests of the tools\n"
     "  --import FOLDER    writes folders that a game, a mod and nothing can be imported from\n";
 
 int run(const std::vector<std::string>& arguments) {
   std::map<std::string, std::string> options = {
-      {"--variant", ""}, {"--files", ""}, {"--visuals", ""}, {"--import", ""}};
+      {"--variant", ""}, {"--files", ""}, {"--visuals", ""}, {"--trials", ""}, {"--import", ""}};
   bool understood = arguments.size() >= 2 && arguments.size() % 2 == 0;
   for (std::size_t i = 2; understood && i < arguments.size(); i += 2) {
     const auto option = options.find(arguments[i]);
@@ -95,7 +98,8 @@ int run(const std::vector<std::string>& arguments) {
     std::cerr << usage;
     return 2;
   }
-  for (const std::string& folder : {arguments[1], options["--files"], options["--visuals"], options["--import"]})
+  for (const std::string& folder :
+       {arguments[1], options["--files"], options["--visuals"], options["--trials"], options["--import"]})
     check_ours(folder);
 
   Game game = build(arguments[0]);
@@ -108,6 +112,10 @@ int run(const std::vector<std::string>& arguments) {
     add_unit_pack(game.visuals, prepare_units(game));
     add_world_packs(game.visuals, game);
     replace_folder(options["--visuals"], {&game.visuals});
+  }
+  if (!options["--trials"].empty()) {
+    const Files packs = trial_packs(game);
+    replace_folder(options["--trials"], {&packs});
   }
   if (!options["--import"].empty()) {
     const Files sources = import_sources(game);

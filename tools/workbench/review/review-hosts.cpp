@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "data/legacy-defs.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/orders/legacy-views.h"
 #include "sim/rules/debris-launch.h"

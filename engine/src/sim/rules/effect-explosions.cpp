@@ -126,6 +126,12 @@ void tick_explosions(EffectWorld& effects, const Game& game, const EffectHost& h
   effects.explosion_count = kept;
 }
 
+void draw_debris(const EffectWorld& effects, void* context, DebrisCallback callback) {
+  for (const DebrisPiece& piece : effects.debris) {
+    if (piece.in_use && callback) callback(context, piece);
+  }
+}
+
 void draw_explosions(const EffectWorld& effects, const ExplosionView& view, void* context, DrawCallback callback) {
   if (!callback) return;
   const auto show_sprite = [&](const Explosion& explosion, const sprite_animation::Cursor& cursor,
