@@ -21,6 +21,20 @@ using namespace fltk;
 
 constexpr int text_size = 13, title_size = 20;
 
+// A handler may show, hide or disable the control that the next click or key is meant for. So input waits for it.
+struct Input {
+  bool handler_due = false;
+  std::vector<XEvent> held;
+} input;
+
+int hold_input(void* event, void*) {
+  const XEvent& raw = *static_cast<XEvent*>(event);
+  const bool of_user = raw.type >= KeyPress && raw.type <= FocusOut;
+  if (!input.handler_due || !of_user) return 0;
+  input.held.push_back(raw);
+  return 1;
+}
+
 // FLTK would end the process without a display.
 bool start_toolkit() {
   if (fl_display) return true;
@@ -29,6 +43,7 @@ bool start_toolkit() {
   fl_open_display();
   XCloseDisplay(display);  // only now: a server whose last client has gone starts anew
   Fl::lock();              // or nothing could wake it
+  Fl::add_system_handler(hold_input, nullptr);
   Fl::scheme("gtk+");
   Fl::background(236, 237, 240);
   Fl::set_color(FL_SELECTION_COLOR, 48, 108, 190);
@@ -186,6 +201,7 @@ class FltkWindow final : public NativeWindow {
         return new Progress{control};
       case Kind::canvas:
         return new Canvas{control, [this, id = control.id](PointerEvent event) {
+                            input.handler_due |= event.kind != Pointer::move;
                             later([&form = form_, id, event] { form.point(id, event); });
                           }};
       default:
@@ -285,6 +301,7 @@ class FltkWindow final : public NativeWindow {
   }
 
   void pick(int id, int item) {
+    input.handler_due = true;
     state(id).selection = item;
     widgets_.at(id)->redraw();
     notify(id, Notice::selected);
@@ -326,6 +343,7 @@ class FltkWindow final : public NativeWindow {
 
   static void used(Fl_Widget* widget, void* user) {
     auto& self = *static_cast<FltkWindow*>(user);
+    input.handler_due = true;
     for (const auto& [id, one] : self.widgets_) {
       if (one == widget) return self.take_use(*widget, self.state(id));
     }
@@ -338,6 +356,7 @@ class FltkWindow final : public NativeWindow {
   // Escape comes this way too.
   static void closing(Fl_Widget*, void* user) {
     auto& self = *static_cast<FltkWindow*>(user);
+    input.handler_due = true;
     if (Fl::event() != FL_CLOSE) return self.click_later(cancel_id);
     self.later([&form = self.form_] { form.close(); });
   }
@@ -357,7 +376,12 @@ std::unique_ptr<NativeWindow> make_window(Form& form) {
   return start_toolkit() ? std::make_unique<FltkWindow>(form) : nullptr;
 }
 
+bool platform_holds_input() { return !input.held.empty(); }
+
 void platform_wait(int ms) {
+  if (!input.held.empty()) ms = 0;
+  for (; !input.held.empty(); input.held.pop_back()) XPutBackEvent(fl_display, &input.held.back());
+  input.handler_due = false;
   Fl::wait(ms / 1000.0);
   Fl::flush();
 }

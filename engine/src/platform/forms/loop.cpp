@@ -142,8 +142,11 @@ void wait(int ms) {
   busy |= for_each_form(Loop::run_posts);
   busy |= for_each_form(Loop::run_timers);
   busy |= for_each_form(Loop::paint_canvases);
-  sleep(busy ? 0 : Loop::until_next_timer(std::max(ms, 0)));
-  for_each_form(Loop::run_events);
+  ms = busy ? 0 : Loop::until_next_timer(std::max(ms, 0));
+  do {
+    sleep(std::exchange(ms, 0));
+    for_each_form(Loop::run_events);
+  } while (platform_holds_input() && std::ranges::any_of(shared().forms, &Form::shown));
   for_each_form(Loop::run_posts);
 }
 

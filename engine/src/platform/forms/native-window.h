@@ -43,6 +43,7 @@ class NativeWindow {
 
 std::unique_ptr<NativeWindow> make_window(Form& form);  // not yet shown; null without a display
 void platform_wait(int ms);                             // handles the windows' events
+bool platform_holds_input();                            // that came behind an event whose handler has yet to run
 void platform_wake();                                   // ends that wait, from any thread
 
 }  // namespace zq::platform::forms
