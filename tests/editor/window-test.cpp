@@ -198,7 +198,7 @@ TEST_F(EditorOnDisplay, AHillIsRaisedSavedAndOpenedAgain) {
   hand.close();
   ASSERT_EQ(editor->finish(), 0) << editor->output();
   const Document saved = Document::open(home / "untitled.krymap");
-  EXPECT_GT(saved.map.attributes[64 * 128 + 64].height, 32);
+  for (const int x : {61, 66}) EXPECT_GT(saved.map.attributes[64 * 128 + x].height, 32) << x;
 
   start();
   press_until(id::open, ".krymap project");

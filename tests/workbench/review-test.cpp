@@ -72,8 +72,22 @@ TEST(WorkbenchReview, TheTrialPacksGetTheVerdictsTheyAreMadeFor) {
   EXPECT_THAT(heavy.tests()[3].detail, HasSubstr("; 3.00 times the compared build"));
   EXPECT_EQ(objections(showing("armflash", trial_pack("flawed")).tests()),
             "FAIL Engine loading limits;FAIL Rig identity;");
-  EXPECT_THAT(objections(showing("armsolar", trial_pack("flawed")).tests()), HasSubstr("FAIL Mesh soundness;"));
+  EXPECT_EQ(showing("armsolar", trial_pack("flawed")).tests()[0].detail, "unit visual triangle is degenerate");
   EXPECT_THAT(objections(showing("armpw", trial_pack("flawed")).tests()), HasSubstr("FAIL Death debris has a finish;"));
+}
+
+// No pack can bring such a mesh past the loader.
+TEST(WorkbenchReview, AnUnsoundMeshIsCounted) {
+  const auto unit = std::make_shared<UnitModel>(*showing("armsolar").model);
+  const auto visual = std::make_shared<render::UnitVisualModel>(*unit->visual);
+  auto& near = visual->pieces[0].surfaces.at(0).meshes[0].mesh;
+  const auto mesh = std::make_shared<render::Mesh>(*near);
+  mesh->indices.insert(mesh->indices.end(), {0, 0, 1});
+  mesh->vertices[0].normal = mesh->vertices[1].normal = {0, 2, 0};
+  near = mesh, unit->visual = visual;
+  const TestResult soundness = runtime_tests(unit, nullptr, nullptr).at(1);
+  EXPECT_EQ(soundness.status, TestStatus::fail);
+  EXPECT_EQ(soundness.detail, "1 zero-area triangles, 2 normals not unit length");
 }
 
 TEST(WorkbenchReview, ADamagedUnitSmokesAndADestroyedOneLosesPieces) {

@@ -58,7 +58,7 @@ void Canvas::draw() {
 }
 
 void Canvas::send(Pointer kind, float notches) {
-  send_({kind, Fl::event_x() - x(), Fl::event_y() - y(), notches, Fl::event_state(FL_ALT | FL_CTRL) != 0});
+  send_(last_ = {kind, Fl::event_x() - x(), Fl::event_y() - y(), notches, Fl::event_state(FL_ALT | FL_CTRL) != 0});
 }
 
 int Canvas::handle(int event) {
@@ -68,6 +68,8 @@ int Canvas::handle(int event) {
       if (left || right) held_ = true, send(left ? Pointer::left_down : Pointer::right_down);
       return 1;
     case FL_RELEASE:
+      // FLTK drops the motions that arrive together with a release.
+      if (held_ && (last_.x != Fl::event_x() - x() || last_.y != Fl::event_y() - y())) send(Pointer::move);
       if ((left || right) && std::exchange(held_, Fl::event_state(FL_BUTTON1 | FL_BUTTON3) != 0))
         send(left ? Pointer::left_up : Pointer::right_up);
       return 1;

@@ -111,6 +111,7 @@ class Canvas final : public Mirror {
  private:
   void send(Pointer kind, float notches = 0);
   std::function<void(PointerEvent)> send_;
+  PointerEvent last_;
   bool held_ = false;
 };
 
