@@ -27,7 +27,9 @@ void read_random(const Bank& bank, Continuity& out) {
   const auto bytes = block(bank, "Random Streams");
   need(bank_get_int(bank, "Version", 0) == 1 && bytes && bytes->size() == 8, invalid);
   RuntimeBytesReader in{*bytes, invalid};
-  in.read(out.random.emplace().shared, out.random->cosmetic);
+  Continuity::Streams streams;
+  in.read(streams.shared, streams.cosmetic);
+  out.random = streams;
 }
 
 void read_wind(Bytes bytes, Continuity& out) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "sim/models/script-effects.h"
 #include "sim/models/script-vm.h"
 
 namespace zq::sim::script_vm {
@@ -118,6 +119,18 @@ i32 binary(u32 opcode, i32 a, i32 b) {
 }
 
 }  // namespace
+
+bool only_answers(std::span<const u32> code, u32 entry) {
+  constexpr u32 longest = 16, arguments = 4;
+  for (std::size_t pc = entry, count = 0; pc < code.size() && count < longest; ++count) {
+    const u32 opcode = code[pc] & opcode_bits, kind = code[pc] & 7;
+    if (opcode == op_return) return true;
+    const bool sets_argument = opcode == op_pop && kind == local && pc + 1 < code.size() && code[pc + 1] < arguments;
+    if (opcode != op_stack_alloc && !(opcode == op_push && kind == constant) && !sets_argument) return false;
+    pc += opcode == op_stack_alloc ? 1 : 2;
+  }
+  return false;
+}
 
 // Scripts can start others of the same unit through what they tell the host, so every instruction has left its
 // values and stands behind itself before the host hears of it.

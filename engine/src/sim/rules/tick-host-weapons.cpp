@@ -1,8 +1,12 @@
 // Weapons of the tick host: one tick of a unit's three weapons.
+#include <algorithm>
+
 #include "data/legacy-defs.h"
+#include "formats/cob.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/unit-instance.h"
+#include "sim/models/script-effects.h"
 #include "sim/orders/ground-runtime.h"
 #include "sim/rules/ballistics.h"
 #include "sim/rules/weapon-execution.h"
@@ -22,6 +26,12 @@ constexpr const char* aim_scripts[weapon_slot_count] = {"AimPrimary", "AimSecond
 
 Angles aim_of(const UnitWeapon& record) {
   return {static_cast<u16>(record.aim_heading), static_cast<u16>(record.aim_pitch)};
+}
+
+bool sweet_spot_has_effects(const formats::cob::CobProgram* program) {
+  if (!program) return false;
+  const auto script = std::ranges::find(program->scripts, std::string_view("SweetSpot"), &formats::cob::Script::name);
+  return script != program->scripts.end() && !script_vm::only_answers(program->code, script->entry);
 }
 
 // The weapons of one unit of a match.
@@ -61,7 +71,9 @@ class WeaponTickHost final : public weapon_execution::Host {
   void ask_target(u32 weapon) override {
     const UnitWeapon& record = unit_.weapons[weapon];
     if (record.target_z != no_weapon_target) return;
-    const UnitInstance* posed = match_.instance(static_cast<u16>(record.target_unit));
+    const zq::Unit& target = match_.state.units[static_cast<u16>(record.target_unit)];
+    if (!sweet_spot_has_effects(match_.inputs.loaded_types[target.type_index].script.get())) return;
+    const UnitInstance* posed = match_.instance(target.index);
     std::array<i32, 4> unused{};
     if (posed && posed->script) posed->script->query("SweetSpot", unused);
   }

@@ -15,7 +15,7 @@ using combat_state::WeaponSlot;
 constexpr u16 fired = 1u << 10, fired_by_command = 1u << 11, out_of_reach = 1u << 12;  // of the work flags
 
 // A slot that only waits for its reload has no use for the place of its target. The target's script is asked all the
-// same: it may count, draw lots, or leave values on its stack.
+// same, unless it is known to do nothing but answer: it may count, or draw lots.
 bool only_reloads(const SlotState& slot) {
   if (slot.record->reload_left == 0) return false;
   const bool aims_by_place = slot.weapon && (slot.weapon->flags & weapon_flag_turret);
