@@ -203,6 +203,10 @@ void RelayRoom::link_ended(QuicServer::Peer& peer, Moment now) {
   tell_room();
 }
 
+void RelayRoom::hang_up_on(u32 participant) {
+  if (QuicServer::Peer* peer = members_.at(participant).peer) peer->hanging_up = true;
+}
+
 void RelayRoom::pause(Moment now) {
   if (std::exchange(history_.state, "paused") == "playing") deadline_ = now + recovery_time;
   ++history_.epoch;

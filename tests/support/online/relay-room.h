@@ -42,6 +42,7 @@ class RelayRoom {
   void frame(QuicServer::Peer& peer, const Node& message, const std::string& text);
   void datagram(QuicServer::Peer& peer, std::span<const u8> bytes);
   void link_ended(QuicServer::Peer& peer, Moment now);
+  void hang_up_on(u32 participant);  // a lost link, without the eight seconds until it is noticed
   void after_pass(Moment now);
 
   // Sees each reliable payload on its way to one receiver, and may change it.

@@ -10,6 +10,7 @@
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/screen-loading.h"
 #include "app/network/network-play.h"
+#include "app/network/playback.h"
 #include "app/output/ppm.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -179,6 +180,14 @@ void order(const Call& call) {
   }
 }
 
+// The replay stands still from then on, but for this command.
+void replay_to(const Call& call) {
+  NetworkPlay& play = NetworkPlay::of(call.runtime);
+  if (!play.replay) call.fail(": no recording plays");
+  match_clock(call.runtime).held = true;
+  for (const i32 tick = call.next<i32>(); call.match().world.game_tick < tick;) step_demo_frame(play);
+}
+
 constexpr struct {
   std::string_view name;
   void (*run)(const Call&);
@@ -228,8 +237,9 @@ constexpr struct {
     {"types", tell_types},  // a line "NAME LIMIT" for each
     {"units", tell_units},  // SEAT: a line "NUMBER TYPE X Z HEALTH UNBUILT" for each
     {"log", tell_log},
-    {"spawn", spawn},  // SEAT TYPE X Z: its number
-    {"order", order},  // UNIT KIND, then a type, a point or a unit
+    {"replay-to", replay_to},  // TICK
+    {"spawn", spawn},          // SEAT TYPE X Z: its number
+    {"order", order},          // UNIT KIND, then a type, a point or a unit
     {"stage",
      [](const Call& c) {
        c.match();

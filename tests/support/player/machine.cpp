@@ -33,7 +33,8 @@ int free_port() {
   return ntohs(address.sin_port);
 }
 
-Machine::Machine(std::string name, int port, const std::vector<std::string>& options, const std::filesystem::path& game)
+Machine::Machine(std::string name, int port, const std::vector<std::string>& options, const std::filesystem::path& game,
+                 std::vector<std::string> environment)
     : name_(std::move(name)) {
   std::vector<std::string> words = {"test-player",
                                     "--mute",
@@ -47,7 +48,8 @@ Machine::Machine(std::string name, int port, const std::vector<std::string>& opt
                                     "--dplay-port",
                                     std::to_string(port)};
   words.insert(words.end(), options.begin(), options.end());
-  process_ = std::make_unique<StartedProgram>(words, home(), std::vector<std::string>{"SDL_VIDEO_DRIVER=dummy"});
+  environment.insert(environment.end(), {"SDL_VIDEO_DRIVER=dummy"});
+  process_ = std::make_unique<StartedProgram>(words, home(), environment);
 }
 
 void Machine::fail(const std::string& what) {
@@ -92,7 +94,8 @@ void Machine::open_game_list() {
   if (ask("screen") == "game_list") return;
   ask("press MULTI");
   await("screen", "providers");
-  run({"press SELECT", "fill ADDRESS 127.0.0.1", "key Return"});
+  ask("press SELECT");
+  if (ask("screen") != "game_list") run({"fill ADDRESS 127.0.0.1", "key Return"});  // an online room needs no address
 }
 
 void Machine::host(const std::string& password) {

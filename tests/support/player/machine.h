@@ -17,7 +17,7 @@ class Machine {
  public:
   // `game`: a game folder other than the fixture game's.
   Machine(std::string name, int port, const std::vector<std::string>& options = {},
-          const std::filesystem::path& game = {});
+          const std::filesystem::path& game = {}, std::vector<std::string> environment = {});
 
   std::string ask(const std::string& command);
   void run(std::initializer_list<std::string> commands);

@@ -65,7 +65,7 @@ void leave(Runtime& runtime, Leaving where) {
 // The game's file hides the restart, which network matches don't have. Players of a room go back to it.
 void open_exit_menu(Runtime& runtime) {
   Dialog* menu = open_menu_level(runtime, MatchMenuLevel::exit_menu, "EXITMENU.GUI", true);
-  if (!menu) return;
+  if (!menu || match_is_replay(runtime)) return;
   if (!multiplayer_session(runtime)) {
     show_gadget(*menu, "RESTART", true);
     return set_dialog_text(*menu, "RESTART", "Restart");

@@ -36,6 +36,7 @@ Dialog* open(Runtime& runtime, const std::string& layout, u32 flags, const char*
 }  // namespace
 
 bool multiplayer_session(const Runtime& runtime) { return current_extension_state(runtime) & network_session; }
+bool match_is_replay(const Runtime& runtime) { return current_extension_state(runtime) & replaying; }
 
 std::string return_label(Runtime& runtime) {
   const char* label = call_hook_or_raise(runtime.extension, &Extension::return_label);

@@ -18,6 +18,7 @@ namespace zq::app {
 class Runtime;
 
 bool multiplayer_session(const Runtime&);
+bool match_is_replay(const Runtime&);  // it can be neither saved nor restarted
 
 // Where players go when they leave a match, as an extension calls it; empty for the main menu.
 std::string return_label(Runtime&);

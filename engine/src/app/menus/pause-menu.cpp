@@ -45,6 +45,7 @@ void ingame_enter_options(Runtime& runtime, Dialog& menu) {
   if (multiplayer_session(runtime) || !offers_saved_games(runtime)) {
     for (const char* saves : {"SAVEGAME", "LOADGAME"}) grey_dialog_button(menu, saves);
   }
+  if (match_is_replay(runtime)) grey_dialog_button(menu, "SAVEGAME");
   if (!campaign_state(runtime).session_active) set_dialog_text(menu, "MISSION", "Settings");
 }
 

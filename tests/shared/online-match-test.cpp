@@ -1,0 +1,184 @@
+// Three machines play in an online room, through a relay and over bad links.
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include <deque>
+
+#include "base/little-endian.h"
+#include "netgame/match/records.h"
+#include "netgame/session/messages.h"
+#include "netgame/session/packet-frames.h"
+#include "support/online/bad-link.h"
+#include "support/online/relay-service.h"
+#include "support/player/machine.h"
+
+namespace zq::test {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+using Clock = std::chrono::steady_clock;
+
+// Changes the last digit of a sum in the first player state that the payload holds. It stays a record that is taken.
+bool alter_a_player_state(std::vector<u8>& payload) {
+  using namespace netgame;
+  constexpr std::size_t piece_header_bytes = 12, total_offset = 4;
+  const std::span<const u8> message = std::span{payload}.subspan(piece_header_bytes);
+  if (message.size() <= dplay::stream_header_bytes) return false;
+  auto records = match::decode_frame(message.subspan(dplay::stream_header_bytes), match::max_stream_frame_bytes);
+  if (!records || match::Kind{records->front()[0]} != match::Kind::player_state) return false;
+  auto state = *match::decode<match::PlayerState>(records->front());
+  state.totals[0] += 1;
+  records->front() = match::encode(state);
+  std::vector<u8> plain;
+  for (const auto& record : *records) match::append_frame_record(plain, record);
+  const u8* players = &message[dplay::stream_players_offset];
+  const auto altered =
+      dplay::encode_stream_data(dplay::stream_message_sender(message.data()), base::load<u32>(players),
+                                base::load<u32>(players + sizeof(u32)), match::encode_frame(plain, false));
+  payload.resize(piece_header_bytes);
+  payload.insert(payload.end(), altered.begin(), altered.end());
+  kry::network::write_be32(&payload[total_offset], altered.size());
+  return true;
+}
+
+struct OnlineMatch : testing::Test {
+  TemporaryFolder folder;
+  OnlineRoom room{folder.path()};
+  std::deque<BadLink> links;
+  std::deque<Machine> machines;
+  std::vector<Machine*> all;
+
+  void start(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
+    for (const char* name : names) {
+      kry::network::RelayConfig config = room.invite(name);
+      BadLink& link = links.emplace_back(config.port);
+      link.delay_ms = delay_ms;
+      link.loss_percent = loss_percent;
+      config.port = link.port();
+      all.push_back(
+          &machines.emplace_back(name, free_port(), std::vector<std::string>{}, std::filesystem::path{},
+                                 std::vector{"KRY_RELAY_CONFIG=" + room.write_session_file(config).string()}));
+    }
+    all[0]->host();
+    all[0]->choose_map("junction");
+    for (Machine* guest : std::span{all}.subspan(1)) guest->join();
+    start_match(all);
+  }
+
+  void begin_a_battle() {
+    for (std::size_t seat = 0; seat < all.size(); ++seat) {
+      for (int i = 0; i < 8; ++i) {
+        const std::string place = std::to_string(1500 + 500 * seat) + " " + std::to_string(1800 + 50 * i);
+        const std::string unit =
+            all[seat]->ask("spawn " + std::to_string(seat) + (i < 6 ? " ARMFLASH " : " ARMWAR ") + place);
+        all[seat]->ask("order " + unit + " patrol 2000 2000");
+      }
+    }
+  }
+
+  void play(int ticks) {
+    const int until = std::stoi(all[0]->ask("tick")) + ticks;
+    for (Machine* machine : all)
+      machine->await("tick", [&](const std::string& tick) { return std::stoi(tick) >= until; });
+  }
+
+  void await_room(const std::function<bool(const RoomHistory&)>& wanted) {
+    all[0]->await("tick",
+                  [&](const std::string&) { return wanted(room.history()) || !room.history().failure.empty(); });
+    ASSERT_EQ(room.history().failure, "");
+  }
+
+  void expect_one_census() {
+    all[0]->ask("key Pause");
+    for (Machine* machine : all) machine->await("paused", "yes");
+    for (Machine* machine : all)
+      machine->await("census", [&](const std::string& own) { return own == all[0]->ask("census"); });
+    all[0]->ask("key Pause");
+    for (Machine* machine : all)
+      EXPECT_THAT(machine->process().output(),
+                  AllOf(Not(HasSubstr("was refused")), Not(HasSubstr("simulation error"))));
+  }
+};
+
+TEST_F(OnlineMatch, GoesOnAfterACutLinkAndAStoppedMachine) {
+  start({"Ada", "Brian", "Clara"}, 100, 5);
+  await_room([](const RoomHistory& history) { return history.state == "playing"; });
+  const RoomHistory history = room.history();
+  for (const char* command : {"player", "settings", "ready"}) EXPECT_GT(history.count(command), 0u) << command;
+  EXPECT_EQ(history.count("start"), 1u);
+  begin_a_battle();
+  play(90);
+
+  auto back = Clock::now() + 20s;
+  links[1].cut = true;
+  for (Machine* machine : all) machine->await_part("log", "waiting for all players");
+  std::this_thread::sleep_until(back);
+  links[1].cut = false;
+  await_room([](const RoomHistory& now) { return now.recoveries > 0 && now.state == "playing"; });
+  play(30);
+
+  const u64 recoveries = room.history().recoveries;
+  back = Clock::now() + 12s;
+  all[2]->process().signal(SIGSTOP);
+  await_room([](const RoomHistory& now) { return now.state == "paused"; });
+  std::this_thread::sleep_until(back);
+  all[2]->process().signal(SIGCONT);
+  await_room([&](const RoomHistory& now) { return now.recoveries > recoveries; });
+  all[0]->await("census", [](const std::string& census) {
+    return testing::Value(census, testing::ContainsRegex("kills [1-9]"));
+  });
+  expect_one_census();
+}
+
+TEST_F(OnlineMatch, OneAlteredRecordEndsItAtTheNextRecovery) {
+  start({"Ada", "Brian"});
+  play(20);
+  room.with_room([](RelayRoom& relay) { relay.hang_up_on(2); });
+  await_room([](const RoomHistory& history) { return history.recoveries > 0; });
+
+  std::atomic<bool> altered = false;
+  room.with_room([&](RelayRoom& relay) {
+    relay.tamper = [&](u32, u32, std::vector<u8>& payload) { altered = altered || alter_a_player_state(payload); };
+  });
+  all[0]->await("tick", [&](const std::string&) { return altered.load(); });
+  room.with_room([](RelayRoom& relay) {
+    relay.tamper = {};
+    relay.hang_up_on(2);
+  });
+  for (Machine* machine : all) {
+    machine->await("screen", "scores");
+    EXPECT_THAT(machine->process().output(),
+                HasSubstr("Online session: Online recovery checkpoints disagree; the match cannot continue safely"));
+  }
+}
+
+TEST_F(OnlineMatch, BeginsThoughALinkIsLostWhileItLoads) {
+  room.with_room([](RelayRoom& relay) {
+    relay.tamper = [&relay](u32, u32, std::vector<u8>&) {
+      if (relay.history().state == "playing" && relay.history().epoch == 0) relay.hang_up_on(2);
+    };
+  });
+  start({"Ada", "Brian"});
+  play(30);
+  EXPECT_GT(room.history().recoveries, 0u);
+  expect_one_census();
+}
+
+TEST_F(OnlineMatch, GoesOnWhenItsOwnerLeaves) {
+  start({"Ada", "Brian", "Clara"});
+  play(20);
+  all[0]->ask("quit");
+  EXPECT_EQ(all[0]->process().finish(), 0);
+  all.erase(all.begin());
+  room.with_room([](RelayRoom& relay) { relay.hang_up_on(3); });
+  await_room([](const RoomHistory& history) { return history.recoveries > 0; });
+  play(30);
+  expect_one_census();
+  EXPECT_EQ(all[0]->ask("units 0"), "");
+}
+
+}  // namespace
+}  // namespace zq::test
