@@ -51,17 +51,21 @@ struct OnlineMatch : testing::Test {
   std::deque<Machine> machines;
   std::vector<Machine*> all;
 
-  void start(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
+  void launch(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
     for (const char* name : names) {
       kry::network::RelayConfig config = room.invite(name);
       BadLink& link = links.emplace_back(config.port);
       link.delay_ms = delay_ms;
       link.loss_percent = loss_percent;
       config.port = link.port();
-      all.push_back(
-          &machines.emplace_back(name, free_port(), std::vector<std::string>{}, std::filesystem::path{},
-                                 std::vector{"KRY_RELAY_CONFIG=" + room.write_session_file(config).string()}));
+      all.push_back(&machines.emplace_back(
+          name, free_port(), std::vector<std::string>{"--resolution", "640x480"}, std::filesystem::path{},
+          std::vector{"KRY_RELAY_CONFIG=" + room.write_session_file(config).string()}));
     }
+  }
+
+  void start(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
+    launch(names, delay_ms, loss_percent);
     all[0]->host();
     all[0]->choose_map("junction");
     for (Machine* guest : std::span{all}.subspan(1)) guest->join();
@@ -71,10 +75,10 @@ struct OnlineMatch : testing::Test {
   void begin_a_battle() {
     for (std::size_t seat = 0; seat < all.size(); ++seat) {
       for (int i = 0; i < 8; ++i) {
-        const std::string place = std::to_string(1500 + 500 * seat) + " " + std::to_string(1800 + 50 * i);
+        const std::string place = std::to_string(300 + 450 * seat) + " " + std::to_string(950 + 45 * i);
         const std::string unit =
             all[seat]->ask("spawn " + std::to_string(seat) + (i < 6 ? " ARMFLASH " : " ARMWAR ") + place);
-        all[seat]->ask("order " + unit + " patrol 2000 2000");
+        all[seat]->ask("order " + unit + " patrol 750 1150");
       }
     }
   }
@@ -127,6 +131,7 @@ TEST_F(OnlineMatch, GoesOnAfterACutLinkAndAStoppedMachine) {
   std::this_thread::sleep_until(back);
   all[2]->process().signal(SIGCONT);
   await_room([&](const RoomHistory& now) { return now.recoveries > recoveries; });
+  play(30);
   all[0]->await("census", [](const std::string& census) {
     return testing::Value(census, testing::ContainsRegex("kills [1-9]"));
   });
@@ -153,6 +158,14 @@ TEST_F(OnlineMatch, OneAlteredRecordEndsItAtTheNextRecovery) {
     EXPECT_THAT(machine->process().output(),
                 HasSubstr("Online session: Online recovery checkpoints disagree; the match cannot continue safely"));
   }
+}
+
+TEST_F(OnlineMatch, KeepsItsLinkWhileThePlayerLooksAtTheGameList) {
+  launch({"Ada"});
+  all[0]->open_game_list();
+  room.with_room([](RelayRoom& relay) { relay.hang_up_on(1); });
+  all[0]->await("screen", [&](const std::string&) { return room.history().welcomes == 2; });
+  all[0]->host();
 }
 
 TEST_F(OnlineMatch, BeginsThoughALinkIsLostWhileItLoads) {

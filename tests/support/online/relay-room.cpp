@@ -94,6 +94,7 @@ bool RelayRoom::hello(QuicServer::Peer& peer, const Node& message, Moment now) {
     link_ended(*member.peer, now);
   }
   member.peer = &peer;
+  ++history_.welcomes;
   peer.say(json::write(object({{"type", string("welcome")},
                                {"participantId", number(member.id)},
                                {"sequence", number(member.accepted)},
@@ -123,7 +124,6 @@ void RelayRoom::take_data(Member& sender, const Node& message) {
                                                 {"delivery", number(receiver.acknowledged + receiver.kept.size() + 1)},
                                                 {"payload", string(windows::base64(payload))}})));
     if (receiver.peer) receiver.peer->say(receiver.kept.back());
-    ++history_.deliveries;
   }
 }
 

@@ -20,7 +20,7 @@ struct RoomHistory {
   std::string state = "lobby";
   std::vector<std::pair<u32, std::string>> commands;  // by whom, and its text
   u64 epoch = 0, recoveries = 0;                      // begun, and ended well
-  u64 deliveries = 0;
+  u64 welcomes = 0;
   std::string failure;
 
   std::size_t count(std::string_view type) const;

@@ -90,6 +90,8 @@ void net_receive(NetworkPlay& play) {
 
 void net_frame(NetworkPlay& play) {
   if (play.start_due) build_shared_match(play);
+  // Only the battle room pumps by itself, and a relay lets go of a machine that it does not hear.
+  if (!play.shared && play.connection && play.connection->relayed) net_connection_pump(*play.connection, 0);
   if (!play.shared) return;
   Runtime& runtime = play.runtime;
   SharedMatch& shared = *play.shared;

@@ -26,9 +26,12 @@ void catch_up(NetMatch& net, u64 target, const std::function<void()>& run_tick) 
 }  // namespace
 
 void recovery_observe(Recovery& recovery, const Passage& passage, Bytes record) {
-  // The first words about loading may reach a machine that is still in the battle room.
-  if (!passage.to_all || !passage.reliable || Kind{record[0]} == Kind::loading || passage.sender >= player_count)
-    return;
+  if (!passage.to_all || !passage.reliable || passage.sender >= player_count) return;
+  // Machines leave the battle room one by one: what is said meanwhile reaches the room of one and the match of another.
+  const Kind kind{record[0]};
+  bool& has_left_room = recovery.has_left_room[passage.sender];
+  has_left_room |= kind == Kind::loading;
+  if (kind == Kind::loading || (kind < Kind::player_state && !has_left_room)) return;
   Hasher hasher;
   update(hasher, recovery.chains[passage.sender]);
   update(hasher, record);

@@ -10,6 +10,7 @@ namespace zq::netgame::match {
 // No two machines hold equal worlds. What they share is what each has reliably told to all.
 struct Recovery {
   std::array<base::sha256::Digest, player_count> chains{};  // by the seat that speaks for a machine
+  std::array<bool, player_count> has_left_room{};
   std::optional<u64> proved_revision;
 };
 

@@ -1,0 +1,1 @@
+target_link_libraries(bench-replay PRIVATE zq-match-fixture zq-test-support)
