@@ -79,6 +79,16 @@ TEST_F(Meeting, EndsInVictoryAndDefeat) {
   brian.await("screen", "scores");
   EXPECT_EQ(ada.ask("outcome"), "1");
   EXPECT_EQ(brian.ask("outcome"), "2");
+
+  // The return match, with the other as host.
+  for (Machine* machine : {&ada, &brian}) {
+    machine->await("key Return", [&](const std::string&) { return machine->ask("screen") == "main_menu"; });
+  }
+  brian.host();
+  ada.join();
+  start_match({&brian, &ada});
+  EXPECT_EQ(ada.ask("seat"), "1");
+  brian.await_part("units 1", "COM");
 }
 
 TEST_F(Meeting, RefusalsGiveTheirReasons) {
@@ -176,4 +186,20 @@ TEST_F(Meeting, SwitchesLeadPastTheFirstScreens) {
   brian.await("screen", "game_list");
   brian.join();
   ada.await("text PLAYER1", "Brian");
+}
+
+TEST_F(Meeting, AModsRulesReachTheRoom) {
+  const std::vector<std::string> league = {"--mod-dir", test::source_folder() / "tools/fixture-game/mods/league"};
+  Machine ada{"Ada", port, league}, brian{"Brian", port, league};
+  ada.host();
+  ada.choose_map("gravel");
+  brian.join();
+  brian.add_computer(2);
+  brian.add_computer(3);
+  ada.await("text PLAYER3", "Brian 3");
+  ada.run({"press RANDOMTEAM", "fill MESSAGE .base", "key Return"});
+  brian.await_part("rows OUTPUT", "Standard base initiated");
+  brian.await("seats", [](const std::string& seats) { return seats.find("team 5") == seats.npos; });
+  start_match({&ada, &brian});
+  ada.await_part("units 3", "LAB");
 }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "ui/frontend-state/game-entry.h"
+#include "ui/multiplayer/frontend-states.h"
 
 using namespace zq;
 using namespace zq::ui::frontend_state;
@@ -113,4 +114,32 @@ TEST(Skirmish, FriendsAloneDontFight) {
   SkirmishSettings damaged;
   damaged.slot_count = 12;
   EXPECT_THROW(human_count(damaged), std::invalid_argument);
+}
+
+TEST(FrontendStates, TheNetworkExtensionAddsItsOwn) {
+  const struct {
+    u8 state, signal;
+    i32 launch;
+    u8 next, next_signal;
+    const char* asked;
+  } cases[] = {
+      {2, 0, 0, 2, 0, "256 263 maps0 260 266 show "},   {2, 0, 3, 2, 6, "256 263 maps0 260 256 show "},
+      {2, 6, 0, 16, 0, "256 263 maps3 256 256 264 "},   {16, 0, 0, 16, 1, "256 263 277 256 "},
+      {16, 3, 0, 2, 0, "256 263 256 256 "},             {17, 17, 0, 18, 0, "256 263 283 256 256 "},
+      {18, 3, 0, 16, 0, "256 292 293 294 256 256 "},
+  };
+  for (const auto& c : cases) {
+    zq::ui::frontend_multiplayer::LaunchBlock block;
+    block.kind = c.launch;
+    zq::netgame::frontend::MultiplayerFrontend frontend{.launch = &block};
+    Program program;
+    State state;
+    state.state = c.state;
+    state.signal = 99;
+    state.pending_signal = c.signal;
+    dispatch(state, program, state_handler(frontend));
+    EXPECT_EQ(program.asked, c.asked) << int{c.state} << " " << int{c.signal};
+    EXPECT_EQ(state.state, c.next);
+    EXPECT_EQ(state.signal, c.next_signal);
+  }
 }

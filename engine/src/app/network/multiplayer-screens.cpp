@@ -90,20 +90,33 @@ void remember_game(Runtime& runtime) {
   frontend_hosts(runtime).save_preferences();
 }
 
+// A touch screen shows its keyboard for as long as text is asked for.
+void follow_focus(const ScreenContext& context) {
+  Panel& panel = multiplayer_top_panel();
+  const Control* focus = multiplayer_showing() ? panel_at(panel, panel.focus) : nullptr;
+  const bool typing = focus && focus->kind == ControlType::text_box;
+  if (std::exchange(multiplayer_host().typing, typing) != typing) context.services->set_text_input(context.runtime, typing);
+}
+
+void tick(const ScreenContext& context, void*) {
+  multiplayer_tick();
+  follow_focus(context);
+}
+
 void enter(const ScreenContext& context, void*) {
   bind_multiplayer_screens(*context.runtime);
   recall_last_game(*context.runtime);
-  context.services->set_text_input(context.runtime, 1);
   multiplayer_open();
 }
 
 void leave(const ScreenContext& context, void*) {
-  context.services->set_text_input(context.runtime, 0);
+  if (std::exchange(multiplayer_host().typing, false)) context.services->set_text_input(context.runtime, 0);
   remember_game(*context.runtime);
 }
 
 i32 take_input(const ScreenContext& context, void*) {
   screen_event(multiplayer_host(), *context.input);
+  follow_focus(context);
   return 1;
 }
 
@@ -135,7 +148,7 @@ void register_multiplayer_screens(ScreenRegistry& registry) {
                              .enter = enter,
                              .leave = leave,
                              .input = take_input,
-                             .tick = [](const ScreenContext&, void*) { multiplayer_tick(); },
+                             .tick = tick,
                              .draw = [](const ScreenContext& context,
                                         void*) { multiplayer_draw(multiplayer_host(), *context.frame); }});
   overlay_register(registry, {.name = "netgame-launch", .screen = Screen::main_menu, .tick = follow_launch});

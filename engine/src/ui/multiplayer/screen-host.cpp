@@ -24,6 +24,8 @@ void forget_pointer(ScreenHost& host) {
 
 void close_side_panel(ScreenHost& host) {
   if (host.side == SidePanel::restrictions) restrict_close(host.lobby, host.restrictions);
+  // A map that was only looked at does not stay selected.
+  if (host.side == SidePanel::map_choice) host.lobby.maps.select(local_info(host.lobby).map_name);
   host.side = SidePanel::none;
   host.over = {};
   forget_pointer(host);

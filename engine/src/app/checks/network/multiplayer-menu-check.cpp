@@ -12,6 +12,7 @@
 #include "app/network/multiplayer-screens.h"
 #include "app/output/ppm.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/dialog-actions.h"
 #include "ui/multiplayer/screen-host.h"
 
 namespace zq::app {
@@ -87,6 +88,9 @@ class MenuCheck {
     exercise_click(runtime_, "MULTI");
     pass();
     look_at("providers");
+    click("SETTINGS");
+    expect(engine_settings_dialog(runtime_), "the settings did not open");
+    key(SDLK_ESCAPE);
     click_multiplayer_row(runtime_, "DPLAY", "Modem");
     click("SELECT");
     expect(multiplayer_message() == "Modem and serial connections are not available in this build.",
