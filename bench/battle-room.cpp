@@ -35,7 +35,8 @@ struct Room {
     set_text(screens.game->session.game_name, "Benchmark");
     set_text(screens.game->session.nickname, "Player");
     multiplayer_open(screens);
-    for (const char* button : {"SELECT", "OK", first == this ? "STARTNEW" : "JOINGAME", "OK"}) multiplayer_click(button, left_button, screens);
+    for (const char* button : {"SELECT", "OK", first == this ? "STARTNEW" : "JOINGAME", "OK"})
+      multiplayer_click(button, left_button, screens);
     return screens.screen == MultiplayerScreen::battle_room;
   }
 };
@@ -48,7 +49,8 @@ void ten_machines_agree(benchmark::State& state) {
     const u16 port = static_cast<u16>(test::free_port());
     std::vector<Room> rooms(player_count);
     for (Room& room : rooms) {
-      if (!room.enter(assets, port, rooms.data())) return state.SkipWithError(("no seat: " + room.screens.message).c_str());
+      if (!room.enter(assets, port, rooms.data()))
+        return state.SkipWithError(("no seat: " + room.screens.message).c_str());
     }
     const Lobby& host = rooms.front().screens.lobby;
     const auto began = Clock::now();

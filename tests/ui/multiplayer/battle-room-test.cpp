@@ -301,6 +301,19 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   EXPECT_TRUE(unit_sync_lookup(ada.lobby(), differing).agreed);
 }
 
+TEST_F(BattleRoom, DoesNotStartWithoutACommanderThatSomebodyNeeds) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  std::ranges::find(brian.lobby().units, "CORCOM", &LobbyUnit::file_name)->seed ^= 1;
+  brian.press("SIDE0");
+  settle();
+  ada.press("READY0"), brian.press("READY0"), pass();
+  ada.press("START"), pass();
+  EXPECT_THAT(ada.screens.message, HasSubstr("the commander CORCOM is not the same"));
+  brian.press("READY0"), pass(), brian.press("SIDE0"), brian.press("READY0"), pass();
+  ada.press("START"), pass();
+  EXPECT_EQ(ada.starts, 1);
+}
+
 TEST_F(BattleRoom, RestrictionsReachTheGuestsAndCancelTakesThemBack) {
   Machine &ada = enter("Ada"), &brian = enter("Brian");
   settle();

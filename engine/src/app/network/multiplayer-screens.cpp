@@ -95,7 +95,8 @@ void follow_focus(const ScreenContext& context) {
   Panel& panel = multiplayer_top_panel();
   const Control* focus = multiplayer_showing() ? panel_at(panel, panel.focus) : nullptr;
   const bool typing = focus && focus->kind == ControlType::text_box;
-  if (std::exchange(multiplayer_host().typing, typing) != typing) context.services->set_text_input(context.runtime, typing);
+  if (std::exchange(multiplayer_host().typing, typing) != typing)
+    context.services->set_text_input(context.runtime, typing);
 }
 
 void tick(const ScreenContext& context, void*) {
@@ -135,6 +136,7 @@ void bind_multiplayer_screens(Runtime& runtime) {
   ScreenHost& host = multiplayer_host();
   host.hooks = hooks_of(runtime);
   host.lobby.memory_mb = memory_megabytes();
+  host.game->session.options = runtime.options.switches.lobby_lock;
   multiplayer_bind_assets(&runtime.assets);
   multiplayer_bind_rules(profile ? &profile->match_rules : nullptr);
   multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
@@ -149,8 +151,9 @@ void register_multiplayer_screens(ScreenRegistry& registry) {
                              .leave = leave,
                              .input = take_input,
                              .tick = tick,
-                             .draw = [](const ScreenContext& context,
-                                        void*) { multiplayer_draw(multiplayer_host(), *context.frame); }});
+                             .draw = [](const ScreenContext& context, void*) {
+                               multiplayer_draw(multiplayer_host(), *context.frame);
+                             }});
   overlay_register(registry, {.name = "netgame-launch", .screen = Screen::main_menu, .tick = follow_launch});
   const auto open = [](const ScreenContext& context, void*) {
     context.services->request_screen(context.runtime, static_cast<u16>(multiplayer_screen));

@@ -62,8 +62,8 @@ bool button_shown(Runtime& runtime) {
 
 void open_from_menu(Runtime& runtime) {
   const bool menu_covered = runtime.state.screen == Screen::main_menu && frame_owned_by_package(runtime);
-  if (!menu_allows(runtime) || menu_covered || ui::frontend_dialogs::dialog_top() ||
-      player_notice_shown(runtime) || engine_settings_dialog(runtime) || !engine_settings_fonts(runtime))
+  if (!menu_allows(runtime) || menu_covered || ui::frontend_dialogs::dialog_top() || player_notice_shown(runtime) ||
+      engine_settings_dialog(runtime) || !engine_settings_fonts(runtime))
     return;
   open_engine_settings_dialog(runtime, DialogKind::engine);
   runtime.settings_menu_host.make() = {.dialog_open = true, .opened_on = runtime.state.screen};

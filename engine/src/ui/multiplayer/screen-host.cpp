@@ -262,6 +262,7 @@ void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host) {
   const auto sides = std::make_unique<data::defs::SideTable>();
   load_side_data(data::defs::asset_files(*assets), *sides, nullptr);
   host.game->side_count = sides->count;
+  std::ranges::copy(sides->sides, host.game->sides);
   if (!host.lobby.maps.select(last_map)) select_default_map(host);
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "netgame/unit-checksums.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"
@@ -167,6 +168,17 @@ bool press_option(Lobby& lobby, const Panel& panel) {
   return true;
 }
 
+// The name of one that somebody needs and that is out of the match; else empty.
+std::string missing_commander(const Lobby& lobby) {
+  for (const Player& player : seats(*lobby.game)) {
+    const u8 side = player_info(lobby, player).side;
+    if (!player.active || slot_watches(lobby, player) || side >= lobby.game->side_count) continue;
+    const std::string name{text_of(lobby.game->sides[side].commander)};
+    if (!unit_sync_lookup(lobby, netgame::sync::unit_type_id(name)).agreed) return name;
+  }
+  return "";
+}
+
 LobbyAction press_start(Lobby& lobby) {
   // The button may be a pass behind the room.
   if (!local_seat_hosts(lobby) || !lobby_ready_to_start(lobby) || !unit_sync_complete(lobby)) return LobbyAction::none;
@@ -174,6 +186,10 @@ LobbyAction press_start(Lobby& lobby) {
   lobby_sound(lobby, "BigButton");
   if (lobby_all_on_one_team(lobby)) {
     lobby_message(lobby, "Can not start game with all players on the same team.");
+    return LobbyAction::none;
+  }
+  if (const std::string commander = missing_commander(lobby); !commander.empty()) {
+    lobby_message(lobby, "Can not start game: the commander " + commander + " is not the same on all machines.");
     return LobbyAction::none;
   }
   if (!lobby_has_map(lobby)) {
