@@ -139,6 +139,7 @@ class FltkWindow final : public NativeWindow {
         break;
       case Aspect::value:
         if (control.kind == Kind::check) static_cast<Fl_Button&>(widget).value(control.checked);
+        if (control.kind == Kind::button) widget.labelfont(control.checked ? FL_HELVETICA_BOLD : FL_HELVETICA);
         break;
       case Aspect::enabled:
         if (widget.active() != control.enabled) control.enabled ? enable(widget) : disable(widget);
