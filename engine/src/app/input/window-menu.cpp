@@ -23,12 +23,6 @@ std::map<std::string, Chosen>& items() {
   return all;
 }
 
-std::uintptr_t native_window(SDL_Window* window) {
-  if (!window) return 0;
-  return static_cast<std::uintptr_t>(
-      SDL_GetNumberProperty(SDL_GetWindowProperties(window), SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0));
-}
-
 Chosen ask(SDL_Window* window) {
   constexpr int first_item = 100, margin = 12, width = 240, height = 32, pitch = height + 8;
   const int count = static_cast<int>(items().size());
@@ -49,6 +43,12 @@ Chosen ask(SDL_Window* window) {
 }
 
 }  // namespace
+
+std::uintptr_t native_window(SDL_Window* window) {
+  if (!window) return 0;
+  return static_cast<std::uintptr_t>(
+      SDL_GetNumberProperty(SDL_GetWindowProperties(window), SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0));
+}
 
 void add_window_menu_item(const std::string& text, Chosen chosen) { items()[text] = std::move(chosen); }
 

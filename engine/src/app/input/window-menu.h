@@ -1,6 +1,7 @@
 // Window menu: what other desktops offer in the menu of the game's window. X11 has none, so Ctrl+Alt+M opens one.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 
@@ -14,6 +15,8 @@ class Form;
 namespace zq::app {
 
 class Runtime;
+
+std::uintptr_t native_window(SDL_Window* window);  // as forms know it; 0 where it isn't one of X11
 
 // For the whole process. It replaces an item of the same text.
 void add_window_menu_item(const std::string& text, std::function<void(SDL_Window*)> chosen);

@@ -14,6 +14,7 @@
 #include "app/network/multiplayer-screens.h"
 #include "app/network/netgame-options.h"
 #include "app/network/network-play.h"
+#include "app/network/online-menu.h"
 #include "app/network/playback.h"
 #include "app/network/replay-hooks.h"
 #include "app/network/traffic-overlay.h"
@@ -77,6 +78,7 @@ void ready(void*, Runtime& runtime) {
   NetworkPlay& play = NetworkPlay::of(runtime);
   net_bind_multiplayer(play, room::multiplayer_host());
   if (!play.screens) return;
+  install_online_play_menu(runtime);
   close_handlers = {};
   LaunchBinding binding{[&play](bool with_reason) { return leave_game(play, with_reason); }, {}};
   if (checks_host_not_found()) {
@@ -88,7 +90,10 @@ void ready(void*, Runtime& runtime) {
 
 void release_runtime(void*, Runtime& runtime) {
   const NetworkPlay* play = NetworkPlay::find(runtime);
-  if (play && play->screens == &room::multiplayer_host()) bind_launch({});
+  if (play && play->screens == &room::multiplayer_host()) {
+    bind_launch({});
+    close_online_play_panel();
+  }
   NetworkPlay::free_for(runtime);
 }
 

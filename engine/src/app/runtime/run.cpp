@@ -31,6 +31,7 @@
 #include "app/touch/lifecycle.h"
 #include "data/asset-files.h"
 #include "data/definitions/files.h"
+#include "platform/forms/loop.h"
 #include "platform/log-files.h"
 
 namespace zq::app {
@@ -49,12 +50,13 @@ bool active(Runtime& runtime) {
   return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_INPUT_FOCUS) != 0;
 }
 
-// Nobody looks at the game. Another start may still bring it mod packages.
+// Nobody looks at the game. Another start may still bring it mod packages, and a panel beside it may be in use.
 void wait_for_event(Runtime& runtime, bool& running) {
-  constexpr Sint32 handoff_poll = 1000, for_ever = -1;
+  constexpr Sint32 panel_poll = 16, handoff_poll = 1000, for_ever = -1;
   const bool takes_packages = mod_install::handoff_folder().has_value();
   SDL_Event event{};
-  if (SDL_WaitEventTimeout(&event, takes_packages ? handoff_poll : for_ever)) dispatch_event(runtime, event, running);
+  const Sint32 time = platform::forms::any_shown() ? panel_poll : takes_packages ? handoff_poll : for_ever;
+  if (SDL_WaitEventTimeout(&event, time)) dispatch_event(runtime, event, running);
   if (takes_packages) take_handed_mod_files(runtime);
   platform::log_files::maintain();
 }
@@ -64,6 +66,7 @@ void play(Runtime& runtime) {
   u64 frames = 0;
   while (running && !runtime.state.quit && (!runtime.options.frames || frames < *runtime.options.frames)) {
     poll_local_control(runtime);
+    platform::forms::pump();
     park_music_while_inactive(runtime);
     if (active(runtime)) {
       run_frame(runtime, running);

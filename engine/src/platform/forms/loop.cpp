@@ -39,7 +39,7 @@ bool for_each_form(bool (*step)(Form&)) {
 void sleep(int ms) {
   Shared& all = shared();
   std::unique_lock lock{all.sleep_lock};
-  if (std::ranges::any_of(all.forms, &Form::shown)) {
+  if (any_shown()) {
     if (all.woken) ms = 0;
     all.in_toolkit = true;
     lock.unlock();
@@ -146,9 +146,11 @@ void wait(int ms) {
   do {
     sleep(std::exchange(ms, 0));
     for_each_form(Loop::run_events);
-  } while (platform_holds_input() && std::ranges::any_of(shared().forms, &Form::shown));
+  } while (platform_holds_input() && any_shown());
   for_each_form(Loop::run_posts);
 }
+
+bool any_shown() { return std::ranges::any_of(shared().forms, &Form::shown); }
 
 void run(Form& form) {
   while (form.shown()) wait(1000);

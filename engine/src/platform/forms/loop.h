@@ -9,6 +9,8 @@ namespace zq::platform::forms {
 void wait(int ms);
 inline void pump() { wait(0); }  // for the game, once a frame
 
+bool any_shown();
+
 void run(Form& form);  // until it is hidden
 
 // The same, while the other forms stand still. `idle` is called many times a second, and ends it by answering false.

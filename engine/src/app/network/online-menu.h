@@ -1,0 +1,11 @@
+// Online menu: the item of the window's menu that opens the room panel beside the running game.
+#pragma once
+
+namespace zq::app {
+
+class Runtime;
+
+void install_online_play_menu(const Runtime& runtime);
+void close_online_play_panel();  // before the game's window goes; it waits for a request that is under way
+
+}  // namespace zq::app
