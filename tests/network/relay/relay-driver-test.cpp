@@ -113,7 +113,7 @@ TEST_F(RelayDriver, OnlyTheOwnerHostsAndOnlyTheAdmittedFindTheGame) {
   SessionEntry game;
   EXPECT_NE(guest.net.host(guest.net.context, &request, &guest.id), 0);
   EXPECT_EQ(guest.net.enumerate(guest.net.context, &game, 1), 0);
-  EXPECT_TRUE(relay_control(owner.connection, R"({"type":"admit","participantId":2,"admit":true})"));
+  EXPECT_TRUE(relay_control(owner.connection, R"({"type":"admit","target":2,"admit":true})"));
   join(guest).say({5, 'a'});
   EXPECT_TRUE(until([&] { return !owner.records.empty(); }));
 

@@ -83,7 +83,7 @@ void RelayRoom::tell_barrier(const char* type) {
 }
 
 bool RelayRoom::hello(QuicServer::Peer& peer, const Node& message, Moment now) {
-  const auto found = members_.find(participant_id_of(message, "participantId"));
+  const auto found = members_.find(participant_id_of(message, "target"));
   if (found == members_.end() || json::text(message, "token") != found->second.token ||
       json::text(message, "contentFingerprint") != fingerprint_ ||
       number_of(message, "protocolVersion") != online_protocol_version)
@@ -149,7 +149,7 @@ bool RelayRoom::take_command(Member& member, const Node& message, std::string_vi
   if (type == "leave") {
     depart(member.id);
   } else if (type == "admit" && is_host) {
-    const auto asked = members_.find(participant_id_of(message, "participantId"));
+    const auto asked = members_.find(participant_id_of(message, "target"));
     if (asked == members_.end() || asked->second.admitted) return false;
     if (json::is_true(message, "admit") && !may_choose) return false;
     asked->second.admitted = json::is_true(message, "admit");
