@@ -1,5 +1,5 @@
 #!/bin/sh
-# Installs what is missing from packages.txt, and the npm packages of every folder with a lock file.
+# Installs what is missing from packages.txt, and the npm packages of every library with a lock file.
 # Says nothing and is quick when all is there.
 set -eu
 cd "$(dirname "$0")/.."
@@ -11,16 +11,17 @@ for package in $(sed 's/#.*//' setup/packages.txt); do
     *) missing="$missing $package" ;;
   esac
 done
-locks=$(git ls-files 2>/dev/null | grep -E '(^|/)package-lock\.json$' || true)
+locks=$(ls libs/*/package-lock.json 2>/dev/null || true)
 if [ -n "$locks" ] && ! command -v npm >/dev/null 2>&1; then missing="$missing npm"; fi
 
 if [ -n "$missing" ]; then
   install="apt-get update && apt-get install -y --no-install-recommends$missing"
-  if [ "$(id -u)" = 0 ]; then
-    echo "Installing$missing"
-    export DEBIAN_FRONTEND=noninteractive
+  as_root=
+  [ "$(id -u)" = 0 ] || as_root=sudo
+  if [ -z "$as_root" ] || command -v sudo >/dev/null 2>&1; then
+    echo "Installing$missing" >&2
     log=$(mktemp)
-    if ! sh -c "$install" >"$log" 2>&1; then
+    if ! $as_root env DEBIAN_FRONTEND=noninteractive sh -c "$install" >"$log" 2>&1; then
       tail -n 20 "$log" >&2
       echo "The packages could not be installed. Run this yourself, then start again:" >&2
       echo "  $install" >&2
@@ -28,8 +29,8 @@ if [ -n "$missing" ]; then
     fi
     rm -f "$log"
   else
-    echo "Some packages are missing. Run this, then start again:" >&2
-    echo "  sudo sh -c '$install'" >&2
+    echo "Some packages are missing. Have root run this, then start again:" >&2
+    echo "  $install" >&2
     exit 1
   fi
 fi

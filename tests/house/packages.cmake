@@ -1,0 +1,1 @@
+add_dependencies(test-house game kry-editor kry-importer kry-room kry-workbench)
