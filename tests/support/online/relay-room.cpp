@@ -83,7 +83,7 @@ void RelayRoom::tell_barrier(const char* type) {
 }
 
 bool RelayRoom::hello(QuicServer::Peer& peer, const Node& message, Moment now) {
-  const auto found = members_.find(participant_id_of(message, "target"));
+  const auto found = members_.find(participant_id_of(message, "participantId"));
   if (found == members_.end() || json::text(message, "token") != found->second.token ||
       json::text(message, "contentFingerprint") != fingerprint_ ||
       number_of(message, "protocolVersion") != online_protocol_version)
