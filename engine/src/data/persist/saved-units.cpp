@@ -222,6 +222,9 @@ class UnitReader {
     request.life_stage = unpack_flags(record.flags) & unit_state::layer_mask;
     request.slot = record.unit;
     request.quarter_turns = match_.build_facing_of_heading(request.type, record.heading);
+    // Further out, the plots under it could not be counted.
+    constexpr i64 furthest = 32'000 * 65536;
+    if (std::max(std::abs(i64{record.x}), std::abs(i64{record.z})) > furthest) return false;
     return request.type && record.player < player_count && match_.create(request);
   }
 
