@@ -106,6 +106,7 @@ void give(void* user, u8 from, u8 to, f32 amount, bool metal) {
 void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
   Match& match = match_of(user);
   if (player >= player_count || !plot_at(match.world, position.x >> 20, position.z >> 20)) return;
+  if (match.world.players[player].controller == controller::remote) return;  // only its own machine makes its units
   match.create({.player = player, .type = type, .x = position.x, .y = position.y, .z = position.z, .finished = 1});
 }
 

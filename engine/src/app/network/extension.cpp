@@ -1,5 +1,7 @@
 #include "app/network/extension.h"
 
+#include <SDL3/SDL.h>
+
 #include "app/checks/network/console-network-checks.h"
 #include "app/checks/network/host-not-found-check.h"
 #include "app/checks/network/loopback-check.h"
@@ -19,6 +21,7 @@
 #include "app/network/replay-hooks.h"
 #include "app/network/traffic-overlay.h"
 #include "app/runtime/runtime.h"
+#include "app/view/match-entry.h"
 #include "ui/hud/team-panels.h"
 #include "ui/multiplayer/screen-host.h"
 
@@ -73,6 +76,22 @@ bool close_requested(void*, Runtime& runtime) {
 }
 
 // --- The run ---
+
+// While the others load, the gadgets of the screen before are not there to be pressed. Escape gives up.
+i32 take_waiting_input(const ScreenContext& context, void*) {
+  const NetworkPlay* play = NetworkPlay::find(*context.runtime);
+  if (!play || !loading_net_match(*play)) return 0;
+  if (context.input->kind == ScreenInputKind::key_down && context.input->key == SDLK_ESCAPE) {
+    leave_match(*context.runtime);
+    context.services->request_screen(context.runtime, static_cast<u16>(Screen::main_menu));
+  }
+  return 1;
+}
+
+void register_network_screens(void*, ScreenRegistry* registry) {
+  register_multiplayer_screens(*registry);
+  overlay_register(*registry, {.name = "netgame-waiting", .screen = Screen::loading, .input = take_waiting_input});
+}
 
 void ready(void*, Runtime& runtime) {
   NetworkPlay& play = NetworkPlay::of(runtime);
@@ -237,7 +256,7 @@ void zq_extension_init_netgame(Extension& extension) {
   extension = {};
   fill_option_hooks(extension, netgame_context());
   fill_match_hooks(extension);
-  extension.register_screens = [](void*, ScreenRegistry* registry) { register_multiplayer_screens(*registry); };
+  extension.register_screens = register_network_screens;
   extension.select_multiplayer = [](void*, Runtime&) -> u8 { return 1; };
   extension.frontend_game = [](void*) { return &room::multiplayer_game(); };
   extension.disconnect_text = [](void*, u8 reason) { return room::reject_reason_text(reason); };
