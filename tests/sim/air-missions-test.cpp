@@ -115,6 +115,8 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   match.tick(10);
   match->issue_load(transport, tank, false);
   ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != 0; }, 900));
+  match.tick(600);
+  EXPECT_GT(match.above_ground(transport), 20) << "one that lands with its load can never unload it";
   match->issue_unload(transport, at(700, 700), true);
   EXPECT_TRUE(match.run_until([&] { return match.unit(tank).carried_by == 0; }, 900));
   match.tick(60);

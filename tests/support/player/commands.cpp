@@ -9,11 +9,14 @@
 #include "app/checks/stage-direction.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/screen-loading.h"
+#include "app/match-setup/meteors.h"
+#include "app/network/netgame-options.h"
 #include "app/network/network-play.h"
 #include "app/network/playback.h"
 #include "app/output/ppm.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
+#include "app/view/game-speed.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
 #include "sim/match-runtime/match.h"
@@ -188,6 +191,63 @@ void replay_to(const Call& call) {
   for (const i32 tick = call.next<i32>(); call.match().world.game_tick < tick;) step_demo_frame(play);
 }
 
+// --- Between machines ---
+
+zq::netgame::match::NetMatch& net_match(const Call& call) {
+  auto* match = loaded_net_match(NetworkPlay::of(call.runtime));
+  if (!match) call.fail(": no match between machines runs");
+  return *match;
+}
+
+// PERCENT, or "again" for what the command line has said.
+void set_loss(const Call& call) {
+  const std::string word = call.next();
+  call.match().world.session.send_error =
+      static_cast<u32>(word == "again" ? netgame_context().switches.send_error : std::stoi(word));
+}
+
+void forge(const Call& call) {
+  std::vector<u8> record;
+  std::istringstream numbers{call.rest()};
+  for (int byte = 0; numbers >> byte;) record.push_back(static_cast<u8>(byte));
+  net_match_send(net_match(call), 0, record);
+}
+
+// From now on a line "out: SEAT" is kept for each player who loses the last unit. They outlast the match.
+std::string players_out;
+void watch_players(const Call& call) {
+  call.match().event_hooks.unit_died = [](void*, World& world, u16 unit, const sim::match_runtime::KillOutcome&, bool) {
+    const u8 seat = world.units[unit].player_id;
+    if (world.players[seat].units_owned == 1) players_out += "out: " + std::to_string(seat) + "\n";
+  };
+}
+
+// All other units of its player destroy themselves, and this one is about to fall.
+void leave_alone(const Call& call) {
+  sim::match_runtime::Match& match = call.match();
+  Unit& last = match.state.units.at(call.next<u16>());
+  for (const Unit& unit : player_units(match.world, match.world.players[last.player_id])) {
+    if (lives(unit) && &unit != &last) match.kill_unit(unit.index, sim::match_runtime::DeathKind::self_destruction);
+  }
+  last.health = 100;
+}
+
+void drop_meteor(const Call& call) {
+  const auto* weapon = call.match().inputs.weapons->find(call.next());
+  if (!weapon) call.fail(": there is no such weapon");
+  FixedVec3 above = call.point();
+  above.y += 300 << 16;
+  call.match().launch_meteor(weapon->id + 1, above, {0, -10 * 65536, 0}, true);
+}
+
+// From now on the meteors that fall here are counted.
+int meteors_fallen = 0;
+void count_meteors(const Call& call) {
+  call.match().event_hooks.shot_placed = [](void*, World&, Projectile&, sim::match_runtime::ShotSource source,
+                                            const FixedVec3*,
+                                            u16) { meteors_fallen += source == sim::match_runtime::ShotSource::free; };
+}
+
 constexpr struct {
   std::string_view name;
   void (*run)(const Call&);
@@ -238,8 +298,32 @@ constexpr struct {
     {"units", tell_units},  // SEAT: a line "NUMBER TYPE X Z HEALTH UNBUILT" for each
     {"log", tell_log},
     {"replay-to", replay_to},  // TICK
-    {"spawn", spawn},          // SEAT TYPE X Z: its number
-    {"order", order},          // UNIT KIND, then a type, a point or a unit
+    {"spawn", spawn},  // SEAT TYPE X Z: its number
+    {"order", order},  // UNIT KIND, then a type, a point or a unit
+    {"give",           // UNIT SEAT
+     [](const Call& c) {
+       const u16 unit = c.next<u16>();
+       c.match().share_gift_unit(unit, static_cast<u8>(c.next<u32>()));
+     }},
+    {"wreck", [](const Call& c) { c.match().kill_unit(c.next<u16>(), sim::match_runtime::DeathKind::left_wreck); }},
+    {"carrier", [](const Call& c) { c.out << c.match().state.units.at(c.next<u16>()).carried_by - 1; }},
+    {"feature",  // X Z: "yes" when one lies there
+     [](const Call& c) { c.out << (c.match().feature_word_under(c.point()) != feature_word::none ? "yes" : ""); }},
+    {"metal-made",
+     [](const Call& c) { c.out << c.match().world.players[c.match().world.local_player].metal_produced_total; }},
+    {"harden", [](const Call& c) { c.match().state.units.at(c.next<u16>()).health = 29'000; }},
+    {"leave-alone", leave_alone},
+    {"meteor", drop_meteor},  // WEAPON X Z
+    {"count-meteors", count_meteors},
+    {"shower", [](const Call& c) { start_meteor_strike(c.runtime); }},
+    {"meteors", [](const Call& c) { c.out << meteors_fallen; }},
+    {"speed", [](const Call& c) { set_game_speed(c.runtime, c.next<i32>()); }},
+    {"watch-players", watch_players},
+    {"players-out", [](const Call& c) { c.out << players_out; }},
+    {"loss", set_loss},
+    {"timeout", [](const Call& c) { c.match().world.session.player_timeout = c.next<i32>(); }},
+    {"refusals", [](const Call& c) { c.out << net_match(c).refused_records; }},
+    {"forge", forge},  // the bytes of a record, for all others
     {"stage",
      [](const Call& c) {
        c.match();

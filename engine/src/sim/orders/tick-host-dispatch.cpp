@@ -137,7 +137,7 @@ u32 OwnMissions::circle(const zq::UnitDef& def) {
   if ((slot.unit.state_flags & unit_state::layer_mask) != unit_state::in_air) {
     order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
   } else {
-    if (match().spatial_world.units.at(slot.index).first_carried == 0) {
+    if (slot.legacy.first_carried == 0) {
       match().insert_ground_order(slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
       return simulation_state::step_done;
     }

@@ -1,0 +1,276 @@
+#include "full-match.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <deque>
+#include <map>
+#include <sstream>
+#include <thread>
+
+#include "netgame/match/census.h"
+
+namespace zq::test {
+namespace {
+
+using namespace std::chrono_literals;
+using std::to_string;
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr int census_ticks = 900, longest_task = 6000;
+enum Seat : int { host_seat, foe_seat, ally_seat, watcher_seat, host_computer, foe_computer };
+
+std::string at(int x, int z) { return " " + to_string(x) + " " + to_string(z); }
+int tick_of(Machine& machine) { return std::stoi(machine.ask("tick")); }
+
+std::optional<SeenUnit> find_unit(Machine& machine, int seat, const std::string& type_or_number) {
+  for (const SeenUnit& unit : units_of(machine, seat)) {
+    if (unit.type == type_or_number || unit.number == type_or_number) return unit;
+  }
+  return {};
+}
+
+// Each step is tried again until it answers true.
+struct Task {
+  std::string name;
+  std::deque<std::function<bool()>> steps;
+};
+
+// The players start in the north; all of this happens in the south.
+class FullMatch {
+ public:
+  explicit FullMatch(const FourMachines& machines)
+      : all_(machines.begin(), machines.end()), host_(*machines[0]), foe_(*machines[1]), ally_(*machines[2]) {}
+
+  void begin() {
+    host_.add_computer(host_computer);
+    for (Machine* machine : all_) await_seats(*machine, 5);
+    foe_.add_computer(foe_computer);
+    for (Machine* machine : all_) await_seats(*machine, 6);
+    // The way to the second team leads through the first, where nobody is to be yet.
+    foe_.run({"press TEAMICONS0", "press TEAMICONS0", "press TEAMICONS5", "press TEAMICONS5"});
+    for (Machine* machine : all_) {
+      machine->await("seats", [](const std::string& seats) { return seats.find("team 1") != seats.rfind("team 1"); });
+    }
+    host_.run({"press TEAMICONS0", "press TEAMICONS4", "press FIXEDLOC"});
+    host_.run({"press COMMANDER", "press COMMANDER"});  // the match outlasts a commander
+    ally_.ask("press TEAMICONS0");
+    start_match(all_);
+    for (Machine* machine : all_) {
+      for (const int seat : {host_seat, foe_seat, ally_seat}) machine->await_part("units " + to_string(seat), "COM");
+    }
+    for (Machine* machine : all_) machine->ask("watch-players");
+    host_.ask("speed 20");
+    // Nobody is to be out before the end: each has a store in the far south that bears much.
+    const std::pair<Machine*, int> owners[] = {
+        {&host_, host_seat}, {&ally_, ally_seat}, {&host_, host_computer}, {&foe_, foe_seat}, {&foe_, foe_computer}};
+    for (int x = 60; const auto& [machine, seat] : owners) {
+      refuges_[seat] = machine->ask("spawn " + to_string(seat) + " ARMMSTOR" + at(machine == &foe_ ? x + 400 : x, 1370));
+      machine->ask("harden " + refuges_[seat]);
+      x += 120;
+    }
+  }
+
+  std::vector<Pause> play(int ticks) {
+    std::vector<Task> tasks{building(), transport(), capture(), reclaiming(), gifts(), skirmishing()};
+    talk();
+    std::vector<Pause> pauses;
+    for (int tick = 0; tick < ticks || !tasks.empty(); tick = tick_of(host_)) {
+      for (Task& task : tasks) {
+        if (tick > longest_task)
+          throw std::runtime_error(task.name + " has " + to_string(task.steps.size()) + " steps left\n" +
+                                   host_.ask("census"));
+        if (task.steps.front()()) task.steps.pop_front();
+      }
+      std::erase_if(tasks, [](const Task& task) { return task.steps.empty(); });
+      if (tick >= census_ticks * (std::ssize(pauses) + 1)) pauses.push_back(take_census(all_));
+    }
+    pauses.push_back(take_census(all_));
+    return pauses;
+  }
+
+  void finish() {
+    for (const int seat : {foe_computer, foe_seat}) {
+      foe_.ask("leave-alone " + refuges_[seat]);
+      host_.await("units " + to_string(seat), [&](const std::string& left) {
+        const auto last = find_unit(host_, seat, refuges_[seat]);
+        if (last) host_.ask("order " + spawn(host_, "ARMFLASH", last->x, last->z - 60) + " attack " + last->number);
+        std::this_thread::sleep_for(500ms);
+        return left.empty();
+      });
+    }
+    for (Machine* machine : all_) {
+      machine->await("screen", "scores");
+      EXPECT_THAT(machine->ask("players-out"), testing::StartsWith("out: 5\nout: 1\n")) << machine->name();
+    }
+    EXPECT_EQ(host_.ask("outcome"), "1");
+    EXPECT_EQ(ally_.ask("outcome"), "1");
+    EXPECT_EQ(foe_.ask("outcome"), "2");
+    for (Machine* machine : all_) {
+      EXPECT_THAT(machine->process().output(),
+                  Not(testing::AnyOf(HasSubstr("simulation error"), HasSubstr("was refused"))));
+    }
+  }
+
+ private:
+  static void await_seats(Machine& machine, int count) {
+    machine.await("seats", [&](const std::string& seats) {
+      return std::ranges::count(seats, '\n') == count && seats.find("colour 255") == seats.npos;
+    });
+  }
+
+  // The host begins a building and walks away; its ally finishes it.
+  Task building() {
+    const std::string builder = spawn(host_, "CORCK", 220, 1150), helper = spawn(ally_, "CORCK", 380, 1150);
+    host_.ask("order " + builder + " build CORSOLAR" + at(300, 1150));
+    return {"building",
+            {[=, this] {
+               const auto frame = find_unit(ally_, host_seat, "CORSOLAR");
+               if (!frame) return false;
+               host_.ask("order " + builder + " move" + at(150, 1250));
+               ally_.ask("order " + helper + " help " + frame->number);
+               return true;
+             },
+             [this] { return find_unit(foe_, host_seat, "CORSOLAR").value().unbuilt == 0; }}};
+  }
+
+  Task transport() {
+    const std::string lifter = spawn(ally_, "ARMATLAS", 500, 1300), cargo = spawn(ally_, "CORCK", 560, 1300);
+    ally_.ask("order " + lifter + " load " + cargo);
+    const auto carried = [=, this] { return foe_.ask("carrier " + cargo) == lifter; };
+    return {"transport",
+            {carried, [=, this] { return ally_.ask("order " + lifter + " unload" + at(480, 1120)).empty(); },
+             [=, this] { return !carried() && find_unit(foe_, ally_seat, cargo).value().z < 1200; }}};
+  }
+
+  Task capture() {
+    const std::string prey = spawn(foe_, "CORMSTOR", 800, 1250), thief = spawn(host_, "CORCOM", 720, 1250);
+    return {"capture",
+            {[=, this] {
+               return find_unit(host_, foe_seat, prey) && host_.ask("order " + thief + " capture " + prey).empty();
+             },
+             [=, this] { return find_unit(ally_, host_seat, "CORMSTOR") && !find_unit(ally_, foe_seat, "CORMSTOR"); }}};
+  }
+
+  // A building of the foe's, and then the wreck of another.
+  Task reclaiming() {
+    const std::string prey = spawn(foe_, "FXCWIN", 1000, 1250), builder = spawn(ally_, "CORCK", 1060, 1250);
+    const auto wreck_seen = [this](Machine& machine) { return machine.ask("feature" + at(1000, 1150)) != ""; };
+    return {"reclaiming",
+            {[=, this] {
+               return find_unit(ally_, foe_seat, prey) && ally_.ask("order " + builder + " reclaim " + prey).empty();
+             },
+             [=, this] { return !find_unit(host_, foe_seat, "FXCWIN"); },
+             [this] { return foe_.ask("wreck " + spawn(foe_, "CORSOLAR", 1000, 1150)).empty(); },
+             [=, this] { return wreck_seen(ally_) && wreck_seen(host_); },
+             [=, this] { return ally_.ask("order " + builder + " clear" + at(1000, 1150)).empty(); },
+             [=, this] { return !wreck_seen(foe_) && !wreck_seen(host_); }}};
+  }
+
+  Task gifts() {
+    ally_.ask("give " + spawn(ally_, "FXAESTO", 150, 1000) + " " + to_string(host_seat));
+    const double before = std::stod(host_.ask("metal-made"));
+    const int asked = tick_of(host_);
+    ally_.ask("stage console +give " + to_string(host_seat) + " 400 metal");
+    return {"gifts",
+            {[=, this] {
+               const bool came = std::stod(host_.ask("metal-made")) >= before + 400;
+               EXPECT_TRUE(!came || tick_of(host_) < asked + 3000) << "it may have made that much itself";
+               return came;
+             },
+             [this] { return find_unit(foe_, host_seat, "FXAESTO").has_value(); }}};
+  }
+
+  // In the south-east, with all that flies and hovers.
+  Task skirmishing() {
+    int row = 0;
+    for (const char* type : {"FXAFIGH", "FXABOMB", "FXAHOVR", "ARMSAM", "ARMWAR", "ARMPW"}) {
+      host_.ask("order " + spawn(host_, type, 1200 + 40 * row, 950) + " patrol" + at(1380, 1300));
+      foe_.ask("order " + spawn(foe_, type, 1200 + 40 * row++, 1340) + " patrol" + at(1380, 1000));
+    }
+    return {"skirmishing", {[this] { return ally_.ask("census").find("FXWreck") != std::string::npos; }}};
+  }
+
+  void talk() {
+    host_.run({"loss 0", "stage console a,We strike at dawn", "stage console Good luck"});
+    for (Machine* machine : all_) machine->await_part("log", "Good luck");
+    host_.ask("loss again");
+    EXPECT_THAT(ally_.ask("log"), HasSubstr("We strike at dawn"));
+    EXPECT_THAT(foe_.ask("log"), Not(HasSubstr("We strike at dawn"))) << "a machine shows all chat that reaches it";
+  }
+
+  std::vector<Machine*> all_;
+  Machine &host_, &foe_, &ally_;
+  std::map<int, std::string> refuges_;  // by seat
+};
+
+}  // namespace
+
+bool full_length() { return std::getenv("ZQ_FULL_LENGTH") != nullptr; }
+
+std::vector<SeenUnit> units_of(Machine& machine, int seat) {
+  std::istringstream lines{machine.ask("units " + to_string(seat))};
+  std::vector<SeenUnit> units;
+  for (SeenUnit unit; lines >> unit.number >> unit.type >> unit.x >> unit.z >> unit.health >> unit.unbuilt;) {
+    units.push_back(unit);
+  }
+  return units;
+}
+
+std::string spawn(Machine& machine, const std::string& type, int x, int z) {
+  return machine.ask("spawn " + machine.ask("seat") + " " + type + at(x, z));
+}
+
+Pause take_census(const std::vector<Machine*>& machines) {
+  Machine& first = *machines.front();
+  first.ask("key Pause");
+  for (Machine* machine : machines) {
+    machine->ask("loss 0");
+    machine->await("paused", "yes");
+  }
+  std::this_thread::sleep_for(2s);
+  Pause pause;
+  // A machine that gets no processor may need longer.
+  std::string difference;
+  for (int tries = full_length() ? 1 : 20; tries > 0; --tries) {
+    pause.census = first.ask("census");
+    difference.clear();
+    for (Machine* machine : machines) {
+      const std::string own = netgame::match::census_difference(pause.census, machine->ask("census"));
+      if (!own.empty()) difference = first.name() + " and " + machine->name() + " differ: " + own;
+    }
+    if (difference.empty()) break;
+    std::this_thread::sleep_for(1s);
+  }
+  if (!difference.empty()) throw std::runtime_error("at tick " + first.ask("tick") + " " + difference);
+  for (Machine* machine : machines) {
+    pause.ticks.push_back(tick_of(*machine));
+    const std::string output = machine->process().output();
+    if (machine->ask("refusals") != "0" || output.find("simulation error") != output.npos) {
+      throw std::runtime_error(machine->name() + ":\n" + output);
+    }
+    machine->ask("loss again");
+  }
+  first.ask("key Pause");
+  for (Machine* machine : machines) machine->await("paused", "no");
+  return pause;
+}
+
+void meet_for_full_match(const FourMachines& machines) {
+  machines[0]->host();
+  machines[0]->choose_map("junction");
+  machines[0]->ask("press WATCHING");
+  for (std::size_t i = 1; i < machines.size(); ++i) machines[i]->join("", i == watcher_seat);
+}
+
+std::vector<Pause> play_full_match(const FourMachines& machines, int ticks) {
+  FullMatch match{machines};
+  match.begin();
+  std::vector<Pause> pauses = match.play(ticks);
+  match.finish();
+  return pauses;
+}
+
+}  // namespace zq::test

@@ -1,0 +1,157 @@
+// Machines play with each other as processes: over good and bad wires, with one that stops, dies or lies.
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include <chrono>
+#include <thread>
+
+#include "full-match.h"
+#include "netgame/match/records.h"
+
+namespace zq::test {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+using testing::HasSubstr;
+using testing::Not;
+
+struct Playing : testing::Test {
+  int port = free_port();
+  std::vector<std::string> small{"--resolution", "640x480"};
+
+  void play_four(std::vector<std::string> options, int delay_ms) {
+    options.insert(options.end(), small.begin(), small.end());
+    Machine ada{"Ada", port, options}, brian{"Brian", port, options}, cleo{"Cleo", port, options},
+        dan{"Dan", port, options};
+    const FourMachines four{&ada, &brian, &cleo, &dan};
+    for (Machine* machine : four) machine->ask("delay " + std::to_string(delay_ms));
+    meet_for_full_match(four);
+    const auto pauses = play_full_match(four, full_length() ? 9000 : 900);
+    EXPECT_THAT(pauses.back().census, HasSubstr("AI:"));
+  }
+};
+
+TEST_F(Playing, FourMachinesAgreeOverAWireThatLosesAndDelays) { play_four({"-e", "30"}, 150); }
+
+TEST_F(Playing, FourMachinesAgreeOverAGoodWire) {
+  if (!full_length()) GTEST_SKIP() << "the bad wire shows the same";
+  play_four({}, 0);
+}
+
+struct ThreePlaying : Playing {
+  Machine ada{"Ada", port, small}, brian{"Brian", port, small}, cleo{"Cleo", port, small};
+  std::vector<Machine*> all{&ada, &brian, &cleo};
+
+  void start(const std::string& map) {
+    ada.host();
+    ada.choose_map(map);
+    brian.join();
+    cleo.join();
+    start_match(all);
+    for (Machine* machine : all) {
+      for (const char* seat : {"0", "1", "2"}) machine->await_part(std::string{"units "} + seat, "COM");
+    }
+  }
+  static void await_ticks(Machine& machine, int ticks) {
+    const int until = std::stoi(machine.ask("tick")) + ticks;
+    machine.await("tick", [&](const std::string& tick) { return std::stoi(tick) >= until; });
+  }
+};
+
+TEST_F(ThreePlaying, AStoppedMachineIsNamedAndPlaysOnAndAKilledHostIsAnnounced) {
+  start("junction");
+  if (!full_length()) ada.ask("timeout 2"), brian.ask("timeout 2");
+  const std::string scout = spawn(brian, "ARMFAV", 600, 1200);
+  brian.ask("order " + scout + " patrol 900 1200");
+  const auto stopped = Clock::now();
+  cleo.process().signal(SIGSTOP);
+  for (Machine* machine : {&ada, &brian}) machine->await_part("log", "Cleo is not responding");
+  await_ticks(ada, 30);  // nobody waits for her
+  if (full_length()) std::this_thread::sleep_until(stopped + 40s);
+  cleo.process().signal(SIGCONT);
+  ada.await_part("log", "Cleo is back");
+  spawn(cleo, "ARMSOLAR", 200, 1200);
+  ada.await_part("units 2", "ARMSOLAR");
+  EXPECT_THAT(cleo.ask("log"), Not(HasSubstr("not responding")));
+  take_census(all);
+
+  const auto killed = Clock::now();
+  ada.process().signal(SIGKILL);
+  for (Machine* machine : {&brian, &cleo}) machine->await_part("log", "Ada has left the game");
+  if (full_length()) {
+    EXPECT_LT(Clock::now() - killed, 2s);
+  }
+  EXPECT_THAT(take_census({&brian, &cleo}).census, Not(HasSubstr(" of 0 ")));
+  cleo.process().signal(SIGKILL);
+  brian.await("screen", "scores");
+  EXPECT_EQ(brian.ask("outcome"), "1");
+}
+
+// What a stone takes from a building that it falls on, as the owner's machine has it.
+int meteor_damage(Machine& judge, Machine& owner, int x, int z) {
+  const std::string seat = owner.ask("seat"), building = spawn(owner, "ARMLAB", x, z);
+  const auto health = [&] {
+    const auto units = units_of(owner, std::stoi(seat));
+    return std::ranges::find(units, building, &SeenUnit::number)->health;
+  };
+  const int before = health();
+  judge.await_part("units " + seat, "ARMLAB");
+  judge.ask("meteor FXSTONE " + std::to_string(x) + " " + std::to_string(z));
+  owner.await("tick", [&](const std::string&) { return health() < before; });
+  ThreePlaying::await_ticks(owner, 45);  // for the same damage from other machines, if it came
+  return before - health();
+}
+
+TEST_F(ThreePlaying, AMeteorDoesWhatItDoesInASkirmish) {
+  ada.run({"press SINGLE", "press Skirmish", "press Start"});
+  ada.await("screen", "match");
+  const SeenUnit commander = units_of(ada, 0).at(0);
+  const int in_skirmish = meteor_damage(ada, ada, commander.x + 150, commander.z);
+  ada.run({"key F2", "key E", "key M", "key Y"});
+  ada.await("screen", "main_menu");
+
+  start("quarry");
+  EXPECT_EQ(meteor_damage(ada, brian, 760, 760), in_skirmish);
+  // The map's own shower falls from the judge's sky alone.
+  for (Machine* machine : all) machine->ask("count-meteors");
+  for (Machine* machine : all) machine->ask("shower");
+  ada.ask("speed 20");
+  await_ticks(ada, 450);
+  take_census(all);
+  const int fallen = std::stoi(ada.ask("meteors"));
+  EXPECT_GT(fallen, 3);
+  for (Machine* machine : all) EXPECT_EQ(std::stoi(machine->ask("meteors")), fallen) << machine->name();
+}
+
+TEST_F(ThreePlaying, ALiarChangesNothing) {
+  using namespace netgame::match;
+  start("junction");
+  const std::string before = take_census(all).census;
+  const UnitRef commander{static_cast<u16>(std::stoi(units_of(ada, 1).at(0).number)), 1};
+  const Pose pose{{500 << 16, 0, 500 << 16}};
+  const std::vector<u8> forgeries[] = {
+      encode(UnitKilled{commander, 1, 50, 1, 0, 2, pose, 0}),
+      encode(Transfer{commander, 2, pose, 1, 0}),
+      encode(UnitCreated{{60000, 1}, name_id("ARMPW"), pose, 1, 0, 1}),
+      encode(Gift{2, 0, 1, std::nanf("")}),
+      encode(Removal{1, 1}),
+      encode(Settings{0xFFFF}),
+      encode(Feature{Feature::settled, 5, 5, name_id("FXRock")}),
+  };
+  const auto forge = [&](const std::vector<u8>& record) {
+    std::string line = "forge";
+    for (const u8 byte : record) line += " " + std::to_string(byte);
+    cleo.ask(line);
+  };
+  forge(encode(Launch{}));
+  for (const auto& record : forgeries) forge(record);
+  for (Machine* machine : {&ada, &brian}) {
+    machine->await("refusals", std::to_string(std::size(forgeries)));
+    await_ticks(*machine, 30);
+    EXPECT_EQ(machine->ask("census"), before) << machine->name();
+  }
+}
+
+}  // namespace
+}  // namespace zq::test
