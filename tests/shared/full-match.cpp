@@ -19,7 +19,7 @@ using std::to_string;
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr int census_ticks = 900, longest_task = 6000;
+constexpr int census_ticks = 900, longest_task = 2500;
 enum Seat : int { host_seat, foe_seat, ally_seat, watcher_seat, host_computer, foe_computer };
 
 std::string at(int x, int z) { return " " + to_string(x) + " " + to_string(z); }
@@ -45,6 +45,9 @@ class FullMatch {
       : all_(machines.begin(), machines.end()), host_(*machines[0]), foe_(*machines[1]), ally_(*machines[2]) {}
 
   void begin() {
+    // The match is to outlast a commander.
+    host_.await("press COMMANDER", [&](const std::string&) { return host_.ask("stage-of COMMANDER") == "0"; });
+    for (Machine* machine : all_) machine->await("stage-of COMMANDER", "0");
     host_.add_computer(host_computer);
     for (Machine* machine : all_) await_seats(*machine, 5);
     foe_.add_computer(foe_computer);
@@ -55,7 +58,6 @@ class FullMatch {
       machine->await("seats", [](const std::string& seats) { return seats.find("team 1") != seats.rfind("team 1"); });
     }
     host_.run({"press TEAMICONS0", "press TEAMICONS4", "press FIXEDLOC"});
-    host_.run({"press COMMANDER", "press COMMANDER"});  // the match outlasts a commander
     ally_.ask("press TEAMICONS0");
     start_match(all_);
     for (Machine* machine : all_) {
@@ -67,7 +69,8 @@ class FullMatch {
     const std::pair<Machine*, int> owners[] = {
         {&host_, host_seat}, {&ally_, ally_seat}, {&host_, host_computer}, {&foe_, foe_seat}, {&foe_, foe_computer}};
     for (int x = 60; const auto& [machine, seat] : owners) {
-      refuges_[seat] = machine->ask("spawn " + to_string(seat) + " ARMMSTOR" + at(machine == &foe_ ? x + 400 : x, 1370));
+      refuges_[seat] =
+          machine->ask("spawn " + to_string(seat) + " ARMMSTOR" + at(machine == &foe_ ? x + 400 : x, 1370));
       machine->ask("harden " + refuges_[seat]);
       x += 120;
     }
@@ -147,6 +150,7 @@ class FullMatch {
 
   Task capture() {
     const std::string prey = spawn(foe_, "CORMSTOR", 800, 1250), thief = spawn(host_, "CORCOM", 720, 1250);
+    host_.ask("harden " + thief);
     return {"capture",
             {[=, this] {
                return find_unit(host_, foe_seat, prey) && host_.ask("order " + thief + " capture " + prey).empty();
@@ -156,16 +160,17 @@ class FullMatch {
 
   // A building of the foe's, and then the wreck of another.
   Task reclaiming() {
-    const std::string prey = spawn(foe_, "FXCWIN", 1000, 1250), builder = spawn(ally_, "CORCK", 1060, 1250);
-    const auto wreck_seen = [this](Machine& machine) { return machine.ask("feature" + at(1000, 1150)) != ""; };
+    const std::string prey = spawn(foe_, "FXCWIN", 640, 1330), builder = spawn(ally_, "CORCK", 620, 1270);
+    ally_.ask("harden " + builder);
+    const auto wreck_seen = [this](Machine& machine) { return machine.ask("feature" + at(640, 1200)) != ""; };
     return {"reclaiming",
             {[=, this] {
                return find_unit(ally_, foe_seat, prey) && ally_.ask("order " + builder + " reclaim " + prey).empty();
              },
              [=, this] { return !find_unit(host_, foe_seat, "FXCWIN"); },
-             [this] { return foe_.ask("wreck " + spawn(foe_, "CORSOLAR", 1000, 1150)).empty(); },
+             [this] { return foe_.ask("wreck " + spawn(foe_, "CORSOLAR", 640, 1200)).empty(); },
              [=, this] { return wreck_seen(ally_) && wreck_seen(host_); },
-             [=, this] { return ally_.ask("order " + builder + " clear" + at(1000, 1150)).empty(); },
+             [=, this] { return ally_.ask("order " + builder + " clear" + at(640, 1200)).empty(); },
              [=, this] { return !wreck_seen(foe_) && !wreck_seen(host_); }}};
   }
 

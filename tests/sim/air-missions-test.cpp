@@ -17,7 +17,7 @@ using test::type_tank;
 
 // Factories are pads for aircraft, too; builders fly, and can carry.
 struct Air : test::PayingMatch {
-  static test::MatchSetup airy() {
+  static test::MatchSetup airy(u8 idle_builder) {
     test::MatchSetup setup = test::flat_setup();
     auto& pad = setup.kinds[type_factory].definition;
     pad.unit_flags |= unit_flag_air_base;
@@ -32,11 +32,12 @@ struct Air : test::PayingMatch {
     builder.max_velocity = 3 << 16;
     builder.acceleration = builder.brake_rate = 1 << 15;
     builder.bankscale = builder.pitchscale = 1 << 16;
+    builder.default_mission = idle_builder;
     builder.transport_size = 3;
     builder.transport_capacity = 1;
     return setup;
   }
-  Air() : PayingMatch(airy()) {}
+  explicit Air(u8 idle_builder = kinds::standby) : PayingMatch(airy(idle_builder)) {}
   i32 above_ground(u16 index) { return (unit(index).y >> 16) - 20; }
   bool flies(u16 index) { return (unit(index).state_flags & unit_state::layer_mask) == unit_state::in_air; }
 };
@@ -110,7 +111,7 @@ TEST(AirMissions, FlyingBuildersBuildRepairAndReclaim) {
 }
 
 TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
-  Air match;
+  Air match{kinds::vtol_standby};
   const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
   match.tick(10);
   match->issue_load(transport, tank, false);

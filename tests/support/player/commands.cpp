@@ -271,6 +271,7 @@ constexpr struct {
      }},
     {"key", [](const Call& c) { tap_check_key(c.runtime, SDL_GetKeyFromName(c.rest().c_str())); }},
     {"text", [](const Call& c) { c.out << c.control().text; }},
+    {"stage-of", [](const Call& c) { c.out << int{c.control().stage}; }},
     {"rows",
      [](const Call& c) {
        for (const std::string& row : c.control().items) c.out << row << "\n";
