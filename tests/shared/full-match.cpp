@@ -19,7 +19,7 @@ using std::to_string;
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr int census_ticks = 900, longest_task = 2500;
+constexpr int census_ticks = 900, longest_task = 6000;
 enum Seat : int { host_seat, foe_seat, ally_seat, watcher_seat, host_computer, foe_computer };
 
 std::string at(int x, int z) { return " " + to_string(x) + " " + to_string(z); }
@@ -104,6 +104,8 @@ class FullMatch {
         return left.empty();
       });
     }
+    // The foe is asked whether to go on watching.
+    foe_.await("screen", [&](const std::string& screen) { return screen == "scores" || !foe_.ask("key N").empty(); });
     for (Machine* machine : all_) {
       machine->await("screen", "scores");
       EXPECT_THAT(machine->ask("players-out"), testing::StartsWith("out: 5\nout: 1\n")) << machine->name();

@@ -299,9 +299,9 @@ constexpr struct {
     {"units", tell_units},  // SEAT: a line "NUMBER TYPE X Z HEALTH UNBUILT" for each
     {"log", tell_log},
     {"replay-to", replay_to},  // TICK
-    {"spawn", spawn},  // SEAT TYPE X Z: its number
-    {"order", order},  // UNIT KIND, then a type, a point or a unit
-    {"give",           // UNIT SEAT
+    {"spawn", spawn},          // SEAT TYPE X Z: its number
+    {"order", order},          // UNIT KIND, then a type, a point or a unit
+    {"give",                   // UNIT SEAT
      [](const Call& c) {
        const u16 unit = c.next<u16>();
        c.match().share_gift_unit(unit, static_cast<u8>(c.next<u32>()));

@@ -221,7 +221,7 @@ bool shares_victory(const World& world, u8 other) {
   for (u8 j = 0; j < player_count; ++j) {
     const Player& third = world.players[j];
     const bool plays = simulation_state::takes_part(third) && (third.units_owned != 0 || third.units_created == 0);
-    if (plays && !player.allies[j]) return false;
+    if (plays && !watches(world, third) && !player.allies[j]) return false;
   }
   return true;
 }
