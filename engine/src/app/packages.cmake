@@ -10,3 +10,7 @@ if(TARGET sdl3_on_sdl2)
   set_source_files_properties(
     src/app/startup/game-folder-search.cpp PROPERTIES COMPILE_DEFINITIONS ZQ_WITHOUT_FOLDER_DIALOG)
 endif()
+
+# The one source here that speaks to the device itself.
+set_source_files_properties(src/app/native/frame-target.cpp PROPERTIES
+  INCLUDE_DIRECTORIES ${CMAKE_SOURCE_DIR}/libs/direct3d11/include)

@@ -11,6 +11,7 @@
 #include "app/campaign/mission-start.h"
 #include "app/checks/headless-match.h"
 #include "app/frontend/frontend-session.h"
+#include "app/native/native-view.h"
 #include "app/output/flat-match-picture.h"
 #include "app/output/ppm.h"
 #include "app/output/render.h"
@@ -70,7 +71,7 @@ void write_picture(Runtime& runtime, std::string scene) {
   path.replace_extension();
   path += "-" + scene + ".ppm";
   present::world_renderer::Surface picture;
-  compose_match_frame(runtime, picture);
+  metal_active(runtime) ? capture_metal_frame(runtime, picture) : compose_match_frame(runtime, picture);
   write_ppm(path, picture);
 }
 

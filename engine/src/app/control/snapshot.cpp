@@ -11,6 +11,7 @@
 #include "app/match-setup/selected-map.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/native/native-view.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/game-speed.h"
@@ -83,7 +84,7 @@ Node presentation(Runtime& runtime) {
                  {"renderer_present", boolean(runtime.sdl.renderer)},
                  {"width", integer(width)},
                  {"height", integer(height)},
-                 {"native", null()},  // the place for the state of the 3D view
+                 {"native", native_presentation_state(runtime)},
                  {"video_initialized", boolean(SDL_WasInit(SDL_INIT_VIDEO))},
                  {"audio_initialized", boolean(SDL_WasInit(SDL_INIT_AUDIO))}});
 }

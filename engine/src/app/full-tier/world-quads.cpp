@@ -4,8 +4,12 @@
 #include <cmath>
 
 #include "app/full-tier/full-presentation.h"
+#include "app/native/native-view.h"
 #include "app/output/display-gamma.h"
+#include "app/output/match-layers.h"
 #include "app/output/match-pictures.h"
+#include "app/output/present-error.h"
+#include "app/runtime/runtime.h"
 #include "present/modern-text.h"
 
 namespace zq::app {
@@ -70,7 +74,8 @@ card::Colour card_colour(Runtime& runtime, Rgb colour, f32 alpha) {
 }  // namespace
 
 bool paints_full_canvas(Runtime& runtime, const Surface& target) {
-  return full_presentation(runtime) && full_frame_drawn(runtime) && &target == &match_pictures(runtime).battlefield;
+  return (full_presentation(runtime) || metal_active(runtime)) && full_frame_drawn(runtime) &&
+         &target == &match_pictures(runtime).battlefield;
 }
 
 bool paint_world_level(Runtime& runtime, const Surface& target, const card::Rect& area, i32 level) {
@@ -93,7 +98,8 @@ void paint_world_text(Runtime& runtime, const present::TextWorldRun& run) {
   const card::Rect area{run.x, run.y, run.length, 1};
   if (run.kind == Run::shadow) paint_world_blend(runtime, canvas, area, {}, 129);
   // A renderer that can't keep the darker colour would put a grey glow around letters on dark ground.
-  const Rgb edge = full_state(runtime).executor.capabilities().has_minimum_blend ? Rgb{43, 43, 43} : Rgb{};
+  const Rgb edge =
+      !metal_active(runtime) && full_state(runtime).executor.capabilities().has_minimum_blend ? Rgb{43, 43, 43} : Rgb{};
   if (run.kind == Run::outline) paint_world_minimum(runtime, canvas, area, edge);
   if (run.kind == Run::glyph) paint_world_blend(runtime, canvas, area, run.colour, (run.coverage * 256u + 127) / 255);
 }
@@ -117,6 +123,22 @@ u32 append_world_quads(card::CardFrame& frame, std::span<const FullWorldQuad> qu
     count_draw(frame, draw_batch({0, viewport}, 0, blend), first);
   }
   return static_cast<u32>(quads.size());
+}
+
+void present_world_overlay_quads(Runtime& runtime) {
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  const SDL_FRect field = battlefield_place(runtime);
+  for (const auto& [area, colour, blend] : full_state(runtime).world_quads) {
+    const f32 left = std::max(static_cast<f32>(area.x), 0.0f), top = std::max(static_cast<f32>(area.y), 0.0f);
+    const SDL_FRect place{field.x + left, field.y + top, std::min(static_cast<f32>(area.x + area.w), field.w) - left,
+                          std::min(static_cast<f32>(area.y + area.h), field.h) - top};
+    if (place.w <= 0 || place.h <= 0) continue;
+    if (!SDL_SetRenderDrawBlendMode(renderer, blend == Blend::additive ? SDL_BLENDMODE_ADD : SDL_BLENDMODE_BLEND) ||
+        !SDL_SetRenderDrawColorFloat(renderer, colour.r, colour.g, colour.b, colour.a) ||
+        !SDL_RenderFillRect(renderer, &place))
+      throw_present_error("SDL_RenderFillRect");
+  }
+  SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
 }
 
 std::vector<u8> replay_world_quads(std::span<const FullWorldQuad> quads, bool has_minimum_blend, Surface& picture,

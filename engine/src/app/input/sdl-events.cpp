@@ -15,6 +15,7 @@
 #include "app/input/match-pointer.h"
 #include "app/input/suspended-input.h"
 #include "app/menus/match-menus.h"
+#include "app/native/native-view.h"
 #include "app/output/render.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-scene.h"
@@ -85,7 +86,8 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& arrived, bool& running)
   trace_mouse_input(runtime, event, "raw");
   trace_keyboard_input(runtime, event, "mapped", "built_in");
   end_right_drag(runtime, event);
-  if (take_suspended_event(runtime, event) || take_size_change(runtime, event)) return;
+  if (take_suspended_event(runtime, event) || take_size_change(runtime, event) || take_metal_event(runtime, event))
+    return;
   switch (event.type) {
     case SDL_EVENT_QUIT:  // the system ends the program, where nobody would answer a question
       if (is_options_screen(runtime.state.screen)) escape_options_screen(runtime);

@@ -4,6 +4,7 @@
 
 #include "app/frontend/match-dialogs.h"
 #include "app/hud/hud-presentation.h"
+#include "app/native/native-view.h"
 #include "app/output/display-gamma.h"
 #include "app/output/hud-strips.h"
 #include "app/output/output-layers.h"
@@ -70,6 +71,8 @@ void compose_match_frame(Runtime& runtime, Surface& out) {
 
 present::world_renderer::Surface match_frame_to_keep(Runtime& runtime) {
   present::world_renderer::Surface frame;
+  if (metal_active(runtime)) capture_metal_frame(runtime, frame);
+  if (!frame.pixels.empty()) return frame;
   ensure_screen_world(runtime);
   compose_match_frame(runtime, frame);
   return frame;

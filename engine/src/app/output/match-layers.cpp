@@ -5,6 +5,7 @@
 #include "app/frontend/match-dialogs.h"
 #include "app/full-tier/full-tier.h"
 #include "app/hud/hud-presentation.h"
+#include "app/native/native-view.h"
 #include "app/output/display-gamma.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/frame-drawing.h"
@@ -141,7 +142,7 @@ void present_match_layers(Runtime& runtime) {
   const MatchPictures& pictures = match_pictures(runtime);
   if (!runtime.sdl.renderer || pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
   const bool dialogs = compose_match_dialog_layer(runtime);
-  if (present_with_acceleration(runtime, dialogs)) return;
+  if (present_metal_layers(runtime, dialogs) || present_with_acceleration(runtime, dialogs)) return;
   if (full_frame_drawn(runtime)) ensure_screen_world(runtime);
   present_standard_layers(runtime, dialogs);
 }

@@ -2,6 +2,7 @@
 
 #include "app/accelerated/accelerated-tier.h"
 #include "app/full-tier/full-tier.h"
+#include "app/native/native-view.h"
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
 #include "app/runtime/runtime.h"
@@ -41,6 +42,7 @@ void destroy_match_layer_textures(Runtime& runtime) {
 }
 
 void release_match_output(Runtime& runtime) {
+  release_metal_state(runtime);
   destroy_match_layer_textures(runtime);
   free_accelerated_match_textures(runtime);
   free_full_match_state(runtime);
@@ -48,6 +50,7 @@ void release_match_output(Runtime& runtime) {
 }
 
 void release_renderer_textures(Runtime& runtime) {
+  release_metal_state(runtime);
   destroy_match_layer_textures(runtime);
   free_accelerated_presentation(runtime);
   OutputLayers& layers = output_layers(runtime);

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/native/native-view.h"
 #include "app/output/captures.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
@@ -138,6 +139,7 @@ PosterScene::~PosterScene() {
 }
 
 PosterScene::View PosterScene::draw(MapPoint corner) {
+  const FlatDrawing flat{runtime_};
   set_camera(runtime_, corner);
   render_match_surface(runtime_);
   ensure_screen_world(runtime_);

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "app/hud/hud-paint.h"
+#include "app/native/native-view.h"
 #include "app/placing/build-tool.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/overlay-canvas.h"
@@ -29,11 +30,18 @@ u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
 
 void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& view, const PendingBuildSite& site) {
   const auto corner = [&](i32 column, i32 row) {
-    return project_match_point(view, {column << 20, site.position.y, row << 20});
+    return project_match_point(runtime, view, {column << 20, site.position.y, row << 20});
   };
   const auto first = corner(site.cell_x, site.cell_z);
   const auto last = corner(site.cell_x + site.width, site.cell_z + site.depth);
   const RgbColour colour = ui_colour_rgb(runtime, site_colour(runtime, site));
+  if (metal_active(runtime)) {  // which may look from any side
+    const std::array corners{first, corner(site.cell_x + site.width, site.cell_z), last,
+                             corner(site.cell_x, site.cell_z + site.depth), first};
+    for (std::size_t k = 0; k + 1 < corners.size(); ++k)
+      draw_match_line(surface, {corners[k].x, corners[k].y, corners[k + 1].x, corners[k + 1].y, colour, 0});
+    return;
+  }
   Rect32 frame{first.x, first.y, last.x, last.y};
   const i32 lines = 2 * build_site_outline_width(view.scale);
   for (i32 i = 0; i < lines && frame.left <= frame.right && frame.top <= frame.bottom; ++i) {
@@ -46,7 +54,7 @@ void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const Pendin
   constexpr FacingMask south_only = 1;
   constexpr i32 next_line = 12;
   if (!ui_rules(runtime).build_preview.on || pending_build_facings(runtime) == south_only) return;
-  const auto at = project_match_point(view, site.position);
+  const auto at = project_match_point(runtime, view, site.position);
   const char letter = facing_letter(pending_build_facing(runtime));
   draw_battlefield_label(runtime, at.x, at.y, {&letter, 1}, hud_colour::plain);
   const ViewSettings& settings = view_settings(runtime);

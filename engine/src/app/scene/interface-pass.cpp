@@ -28,7 +28,7 @@ struct MarkerPainter {
     fill_match_rect(surface, {rect.left, rect.top, rect.right + 1, rect.bottom + 1, ui_colour_rgb(runtime, colour)});
   }
   present::world_renderer::ScreenPoint place(const Unit& unit) const {
-    const auto at = project_match_point(view, shown_unit_position(models, unit));
+    const auto at = project_match_point(runtime, view, shown_unit_position(models, unit));
     return {at.x, at.y + size.lift};
   }
   // With its squad below it.

@@ -12,6 +12,7 @@
 #include "app/full-tier/world-quads.h"
 #include "app/hud/match-hud.h"
 #include "app/megamap/megamap.h"
+#include "app/native/native-view.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/match-fog.h"
 #include "app/output/match-pictures.h"
@@ -72,6 +73,7 @@ SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scal
   constexpr i32 least_margin = 256;  // and more where large pixels show what reaches in from outside
   const MapSize visible = visible_map_size(runtime);
   SceneView view;
+  view.native = metal_active(runtime) ? &runtime : nullptr;
   view.on_scene = scene_viewport(camera, scaling);
   view.visible_width = visible.width;
   view.visible_height = visible.height;
@@ -176,9 +178,9 @@ void list_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
                models.palette, ground);
   view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
   clear_world_draws(models.draws);
-  draw_match_debug_grid(runtime, models, view);
+  if (!view.native) draw_match_debug_grid(runtime, models, view);
   fill_draw_list(runtime, models, view);
-  plan_model_draws(models, draw_pool(runtime));
+  if (!view.native) plan_model_draws(models, draw_pool(runtime));
 }
 
 // The graphics card draws the list, and shows through wherever the picture keeps the key colour.
@@ -241,6 +243,8 @@ void render_match_surface(Runtime& runtime) {
   base::float_precision::restore_program_float_control();
   mark_profile(runtime, sim::profile::Category::misc);
   drop_command_of_lost_unit(runtime);
+  prepare_metal_frame(runtime);
+  const bool native = metal_active(runtime);
   const f32 zoom = match_camera(runtime).zoom;
   AcceleratedOutput& output = accelerated_output(runtime);
   const WorldScaling scaling = output.world_scaling = world_scaling(runtime);
@@ -257,11 +261,12 @@ void render_match_surface(Runtime& runtime) {
   place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);
-  output.scene_phase = settle_view_offset(runtime, view_camera(runtime), scaling.glides());
+  output.scene_phase = settle_view_offset(runtime, view_camera(runtime), native || scaling.glides());
+  refresh_metal_map_camera(runtime);  // which may follow a unit
   bind_match_view(runtime);
   track_match_drag(runtime);
 
-  const bool by_card = full_presentation(runtime) && !scaling.rescaled;
+  const bool by_card = native || (full_presentation(runtime) && !scaling.rescaled);
   note_full_canvas(runtime, by_card, static_cast<u32>(camera.x), static_cast<u32>(camera.y), scaling.draw_scale);
   if (!by_card) refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;
@@ -271,8 +276,10 @@ void render_match_surface(Runtime& runtime) {
   prepare_shadows(models, zoom);
   step_textures(models);
   by_card ? leave_world_to_card(runtime, models, world, view) : draw_world(runtime, models, world, view, scaling);
+  capture_metal_scene(runtime);
+  if (native && !metal_active(runtime)) return render_match_surface(runtime);  // it has failed
   mark_profile(runtime, sim::profile::Category::render_stuff);
-  apply_match_fog(runtime, world, view.on_scene);
+  if (!native) apply_match_fog(runtime, world, view.on_scene);
   if (scaling.rescaled) resample_scene(runtime, scaling);
 
   std::optional<present::KeyedPictureScope> over_card;
@@ -280,7 +287,8 @@ void render_match_surface(Runtime& runtime) {
     over_card.emplace(world.pixels.data(), std::bit_cast<Rgb>(full_overlay_key(runtime)),
                       [&runtime](const present::TextWorldRun& run) { paint_world_text(runtime, run); });
   }
-  const BattlefieldViewport on_battlefield = battlefield_viewport(runtime, camera, output.scene_phase);
+  const BattlefieldViewport on_battlefield =
+      battlefield_viewport(runtime, camera, native ? FinePoint{} : output.scene_phase);
   draw_battlefield_overlays(runtime, on_battlefield);
   mark_profile(runtime, sim::profile::Category::render_fog);
   draw_match_interface(runtime, models, on_battlefield);

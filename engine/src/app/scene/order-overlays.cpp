@@ -88,7 +88,7 @@ struct OverlayPainter {
   }
 
   void line(const FixedVec3& from, const FixedVec3& to, u8 colour) {
-    const auto a = project_match_point(view, from), b = project_match_point(view, to);
+    const auto a = project_match_point(runtime, view, from), b = project_match_point(runtime, view, to);
     draw_match_line(surface, {a.x, a.y, b.x, b.y, ui_colour_rgb(runtime, colour), 0});
     ++pass.lines;
   }
@@ -97,7 +97,7 @@ struct OverlayPainter {
     const auto* const picture = effect_frame(runtime, models.draws, sequence, frame);
     if (!picture) return;
     const f32 scale = view.scale > 0 ? view.scale : 1;
-    draw_match_sprite(surface, {picture, project_match_point(view, point), scale}, models.palette_bytes);
+    draw_match_sprite(surface, {picture, project_match_point(runtime, view, point), scale}, models.palette_bytes);
     ++pass.markers;
   }
 
@@ -171,7 +171,7 @@ struct OverlayPainter {
   void draw_name(const FixedVec3& point, const std::string& name) {
     if (name.empty()) return;
     constexpr i32 below = 4;
-    const auto at = project_match_point(view, point);
+    const auto at = project_match_point(runtime, view, point);
     draw_battlefield_label(runtime, at.x, at.y + below, name, hud_colour::plain);
     pass.labels.push_back(name);
   }

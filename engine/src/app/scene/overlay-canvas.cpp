@@ -5,6 +5,7 @@
 #include <exception>
 #include <stdexcept>
 
+#include "app/native/native-view.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "app/scene/world-pixels.h"
@@ -47,6 +48,12 @@ present::world_renderer::ScreenPoint project_match_point(const present::world_re
               static_cast<i32>(std::lround(scale * (point.y >> 16) * 0.5))};
 }
 
+present::world_renderer::ScreenPoint project_match_point(const Runtime& runtime,
+                                                         const present::world_renderer::BattlefieldViewport& view,
+                                                         const FixedVec3& point) {
+  return metal_active(runtime) ? metal_project_point(runtime, view, point) : project_match_point(view, point);
+}
+
 RgbColour palette_rgb(Runtime& runtime, u8 index) {
   const PaletteEntry& entry = match_models(runtime).palette[index];
   return {entry.red, entry.green, entry.blue};
@@ -61,7 +68,7 @@ u8 ui_colour_index(Runtime& runtime, u8 colour) {
 RgbColour ui_colour_rgb(Runtime& runtime, u8 colour) { return palette_rgb(runtime, ui_colour_index(runtime, colour)); }
 
 void draw_match_line(present::world_renderer::Surface& surface, const LineDraw& line) {
-  draw_world_line(whole(surface), line);
+  if (line.x0 != behind_the_camera && line.x1 != behind_the_camera) draw_world_line(whole(surface), line);
 }
 
 void draw_match_frame(present::world_renderer::Surface& surface, const Rect32& frame, const RgbColour& colour) {

@@ -11,6 +11,10 @@ struct SpritePlacement;
 // Height lifts a point by half of it.
 present::world_renderer::ScreenPoint project_match_point(const present::world_renderer::BattlefieldViewport& view,
                                                          const FixedVec3& point);
+// On the battlefield as the player sees it: by the native view's camera while that is live.
+present::world_renderer::ScreenPoint project_match_point(const Runtime&,
+                                                         const present::world_renderer::BattlefieldViewport& view,
+                                                         const FixedVec3& point);
 
 RgbColour palette_rgb(Runtime&, u8 index);
 // One of the 16 colours of interfaces, which every game's palette has somewhere.

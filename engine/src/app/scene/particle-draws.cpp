@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
@@ -18,6 +19,7 @@ struct ParticleContext {
   Runtime& runtime;
   SceneModels& models;
   const SceneView& view;
+  bool explosions = false;
 };
 
 Rect32 around(const present::model::ModelRenderer& renderer, const FixedVec3& at, i32 reach) {
@@ -36,6 +38,7 @@ i32 reach_of(const Points& points) {
 }
 
 void draw_fragment(const ParticleContext& context, const particles::ParticleDraw& draw, const FixedVec3& position) {
+  if (context.view.native && !context.view.near(position)) return;
   const particles::ShatterFragment& piece = *draw.piece;
   const auto* prepared = prepared_unit_model(context.runtime, context.models, piece.model);
   if (!prepared || piece.piece < 0 || static_cast<std::size_t>(piece.piece) >= prepared->objects.size()) return;
@@ -67,11 +70,14 @@ void draw_particle(void* user, const particles::ParticleDraw& draw) {
   const auto at = project_match_point(context.view.on_scene, position);
   if (draw.kind == particles::ParticleDraw::dot) {
     const i32 side = present::world_renderer::screen_span(context.view.on_scene, 2);
-    models.draws.add(SquareDraw{at.x, at.y, at.x + side, at.y + side, palette_rgb(context.runtime, draw.colour)});
+    models.draws.add(
+        SquareDraw{at.x, at.y, at.x + side, at.y + side, palette_rgb(context.runtime, draw.colour), position});
   } else if (draw.kind == particles::ParticleDraw::sprite && draw.sequence && draw.frame >= 0 &&
              static_cast<std::size_t>(draw.frame) < draw.sequence->frames.size()) {
     if (const auto* frame = effect_frame(context.runtime, models.draws, *draw.sequence, static_cast<u32>(draw.frame)))
-      models.draws.add(WorldDrawKind::sprite, SpriteDraw{frame, at, false});
+      models.draws.add(WorldDrawKind::sprite,
+                       SpriteDraw{frame, at, false, position, nullptr, draw.sequence, static_cast<u32>(draw.frame),
+                                  draw.velocity, draw.role, context.explosions});
   }
 }
 
@@ -98,7 +104,8 @@ void draw_flying_debris(Runtime& runtime, SceneModels& models) {
                    {&piece.model->objects[object], &prepared->objects[object]},
                    {static_cast<u16>(piece.angle_a), static_cast<u16>(piece.angle_b), piece.angle_c},
                    {piece.position.x, piece.position.y, piece.position.z},
-                   models.renderer.player_colours[player % player_count]});
+                   models.renderer.player_colours[player % player_count],
+                   piece.model});
   }
 }
 
@@ -110,19 +117,22 @@ void draw_nano_lines(Runtime& runtime, SceneModels& models, const SceneView& vie
     const FixedVec3 target{middle(beam.box_start.x, beam.box_extent.x), middle(beam.box_start.y, beam.box_extent.y),
                            middle(beam.box_start.z, beam.box_extent.z)};
     const auto from = project_match_point(view.on_scene, beam.source), to = project_match_point(view.on_scene, target);
-    models.draws.add(WorldDrawKind::line, LineDraw{from.x, from.y, to.x, to.y, palette_rgb(runtime, colour), 0});
+    models.draws.add(WorldDrawKind::line,
+                     LineDraw{from.x, from.y, to.x, to.y, palette_rgb(runtime, colour), 0, true, beam.source, target});
   }
 }
 
 void draw_match_explosions(Runtime& runtime, SceneModels& models, const SceneView& view) {
   // The effects think in the classic screen, whose battlefield begins at (128, 32).
-  const particles::ExplosionView seen{static_cast<i32>(view.on_scene.map_x),
-                                      static_cast<i32>(view.on_scene.map_y),
-                                      128,
-                                      32,
-                                      view.visible_width + 127,
-                                      view.visible_height + 31};
-  ParticleContext context{runtime, models, view};
+  particles::ExplosionView seen{static_cast<i32>(view.on_scene.map_x),
+                                static_cast<i32>(view.on_scene.map_y),
+                                128,
+                                32,
+                                view.visible_width + 127,
+                                view.visible_height + 31};
+  constexpr i32 far_out = std::numeric_limits<i32>::max();
+  if (view.native) seen = {0, 0, -far_out, -far_out, far_out, far_out};  // its camera may look anywhere
+  ParticleContext context{runtime, models, view, true};
   particles::draw_explosions(*models.match->effects, seen, &context, draw_particle);
   if (models.shatter) particles::draw_explosions(models.shatter->world, seen, &context, draw_particle);
 }

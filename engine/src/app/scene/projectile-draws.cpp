@@ -50,10 +50,18 @@ void add_line(SceneModels& models, const present::world_renderer::ScreenPoint& f
   models.draws.add(WorldDrawKind::line, LineDraw{from.x, from.y, to.x, to.y, colour, 0});
 }
 
+// One that the native view shows too.
+void add_ray(SceneModels& models, const SceneView& view, const FixedVec3& from, const FixedVec3& to,
+             const RgbColour& colour) {
+  const auto a = project_match_point(view.on_scene, from), b = project_match_point(view.on_scene, to);
+  models.draws.add(WorldDrawKind::line, LineDraw{a.x, a.y, b.x, b.y, colour, 0, true, from, to});
+}
+
 void draw_laser(Runtime& runtime, SceneModels& models, const SceneView& view, const WeaponDef& weapon,
                 const ShotPose& pose) {
   auto from = project_match_point(view.on_scene, pose.position), to = project_match_point(view.on_scene, pose.origin);
   const RgbColour colour = ui_colour_rgb(runtime, weapon.color);
+  if (view.native) return add_ray(models, view, pose.origin, pose.position, colour);
   if (weapon.color2) {
     // A second line beside it makes the beam two pixels wide.
     const RgbColour beside = ui_colour_rgb(runtime, weapon.color2);
@@ -86,15 +94,14 @@ void draw_lightning(Runtime& runtime, SceneModels& models, const SceneView& view
       static_cast<i32>(std::hypot(static_cast<f64>(dx), static_cast<f64>(dy), static_cast<f64>(dz)) / 65'536) / segment;
   const RgbColour colour = ui_colour_rgb(runtime, weapon.color);
   for (i32 bolt = 0; bolt < bolts; ++bolt) {
-    auto from = project_match_point(view.on_scene, tail);
+    FixedVec3 from = tail;
     for (i32 i = 1; i <= parts; ++i) {
       const auto along = [&](i32 start, i64 way) {
         return static_cast<i32>(start + i * way / parts) + random.jitter() * 65'536;
       };
       const i32 x = along(tail.x, dx), y = along(tail.y, dy), z = along(tail.z, dz);
-      const auto to = project_match_point(view.on_scene, {x, y, z});
-      add_line(models, from, to, colour);
-      from = to;
+      add_ray(models, view, from, {x, y, z}, colour);
+      from = {x, y, z};
     }
   }
 }
@@ -104,7 +111,8 @@ void draw_lightning(Runtime& runtime, SceneModels& models, const SceneView& view
 void add_sprite(Runtime& runtime, SceneModels& models, const SceneView& view, const formats::gaf::Sequence& sequence,
                 u32 frame, const FixedVec3& position) {
   if (const auto* picture = effect_frame(runtime, models.draws, sequence, frame))
-    models.draws.add(WorldDrawKind::sprite, SpriteDraw{picture, project_match_point(view.on_scene, position), false});
+    models.draws.add(WorldDrawKind::sprite, SpriteDraw{picture, project_match_point(view.on_scene, position), false,
+                                                       position, nullptr, &sequence, frame});
 }
 
 void draw_shell(Runtime& runtime, SceneModels& models, const SceneView& view, const WeaponDef& weapon,
@@ -147,6 +155,7 @@ void draw_model_projectiles(Runtime& runtime, SceneModels& models, const SceneVi
     const i32 ground = z - (models.match->sample_terrain_height(at.x, at.z) >> 1), y = z - (at.y >> 17);
     constexpr i32 reach = 64;
     ProjectileDraw draw;
+    draw.weapon = id;
     draw.bounds = {x - reach, std::min(y, ground) - reach, x + reach, std::max(y, ground) + reach};
     draw.shadow = models.shadow_sprite.pixels != nullptr;
     draw.shadow_x = x;

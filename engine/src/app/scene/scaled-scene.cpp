@@ -6,6 +6,7 @@
 #include "app/accelerated/accelerated-tier.h"
 #include "app/full-tier/full-tier.h"
 #include "app/megamap/megamap.h"
+#include "app/native/native-view.h"
 #include "app/output/draw-jobs.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
@@ -38,6 +39,7 @@ world::RgbSource drawn_scene(Runtime& runtime) {
 WorldScaling world_scaling(Runtime& runtime) {
   const f32 zoom = match_camera(runtime).zoom;
   const MapSize size = battlefield_size(runtime);
+  if (metal_active(runtime)) return world_scaling(zoom, size.width, size.height, std::nullopt);
   const std::optional<f32> fixed = match_pictures(runtime).scene_scale;
   const render_policy::LadderState& rung = accelerated_output(runtime).ladder;
   if (fixed || !accelerated_presentation(runtime) || rung.full || runtime.state.screen != Screen::match ||
@@ -85,6 +87,7 @@ void ensure_screen_world(Runtime& runtime) {
   AcceleratedOutput& output = accelerated_output(runtime);
   if (!runtime.match || runtime.state.screen != Screen::match) return;
   if (!output.world_scaling.glides() && !full_frame_drawn(runtime)) return;
+  const FlatDrawing flat{runtime};
   // Nothing of this drawing is to show in the next frame.
   FrameClock& clock = frame_clock(runtime);
   const ScopedValue suspended{output.suspended, true};

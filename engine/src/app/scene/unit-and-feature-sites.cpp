@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "app/match-setup/match-content.h"
+#include "app/native/native-view.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
@@ -46,6 +48,7 @@ void draw_feature_model(SceneModels& models, FeatureDraw& feature) {
   ModelDraw draw;
   draw.ref = {&feature.model->instance, model::prepare_model(models.library, feature.model->instance.model),
               &feature.model->state, nullptr, nullptr};
+  draw.feature = &feature;
   draw.unit_snapshot = static_cast<i32>(models.draws.unit_snapshots.size());
   models.draws.unit_snapshots.push_back(unit);
   models.draws.add(std::move(draw));
@@ -69,14 +72,16 @@ void draw_feature_sprites(Runtime& runtime, SceneModels& models, const SceneView
   const FeatureDraws& draws = *runtime.feature_draws.get();
   const u16 flags = world.feature_defs[feature.feature].flags;
   const auto at = project_match_point(view.on_scene, feature.position);
+  const auto* const record = playing_record(world, feature);
   const auto add = [&](const formats::gaf::RenderedFrame* frame, bool shadow, bool blended) {
     if (frame)
-      models.draws.add(blended ? WorldDrawKind::blended_sprite : WorldDrawKind::sprite, SpriteDraw{frame, at, shadow});
+      models.draws.add(blended ? WorldDrawKind::blended_sprite : WorldDrawKind::sprite,
+                       SpriteDraw{frame, at, shadow, feature.position, record ? nullptr : &feature});
   };
   const bool moving = flags & feature_flag_animating;
   const bool shadows = models.draws.shadow_level && (models.renderer.display_flags & model::display_feature_shadows);
   models.draws.add(WorldDrawKind::flush_models);
-  if (const auto* record = playing_record(world, feature)) {
+  if (record) {
     const auto& shadow = record->shadow_cursor;
     if (shadows) add(feature_sequence_image(runtime, shadow.sequence, shadow.frame), true, false);
     const auto* body = feature_sequence_image(runtime, record->cursor.sequence, record->cursor.frame);
@@ -150,9 +155,34 @@ bool presented_between_ticks(const SceneModels& models, const Unit& unit) {
   return moving;
 }
 
+PlotRange feature_range(const SceneView& view, const World& world) {
+  const i32 left = static_cast<i32>(view.on_scene.map_x), top = static_cast<i32>(view.on_scene.map_y);
+  if (view.native) {
+    const auto reach = metal_reach(*view.native, view.margin);
+    if (!reach) return {0, 0, world.width_cells, world.height_cells};
+    const i32 column = (left + view.visible_width / 2) / 16, row = (top + view.visible_height / 2) / 16;
+    const i32 plots = static_cast<i32>(*reach) / 16 + 1;
+    return {column - plots, row - plots, column + plots, row + plots};
+  }
+  // High ground lifts features into the view from below it.
+  constexpr i32 highest_lift = 128;
+  return {(left - view.margin) / 16, (top - view.margin) / 16, (left + view.visible_width + view.margin) / 16 + 1,
+          (top + view.visible_height + view.margin + highest_lift) / 16 + 1};
+}
+
+// A depth buffer needs no order.
+void plan_all(SceneSites& sites) {
+  sites.plan.interleaved.clear();
+  sites.plan.flat_features.resize(sites.features.size());
+  sites.plan.other_units.resize(sites.units.size());
+  std::iota(sites.plan.flat_features.begin(), sites.plan.flat_features.end(), 0u);
+  std::iota(sites.plan.other_units.begin(), sites.plan.other_units.end(), 0u);
+}
+
 }  // namespace
 
 bool SceneView::near(const FixedVec3& position) const {
+  if (native) return metal_shows(*native, position, margin);
   const i32 x = whole(position.x) - static_cast<i32>(on_scene.map_x);
   const i32 y = whole(position.z) - static_cast<i32>(on_scene.map_y) - (position.y >> 17);
   return x >= -margin && x < visible_width + margin && y >= -margin && y < visible_height + margin;
@@ -161,16 +191,11 @@ bool SceneView::near(const FixedVec3& position) const {
 void collect_sites(Runtime& runtime, SceneModels& models, const SceneView& view, SceneSites& sites) {
   sim::match_runtime::Match& match = *models.match;
   const World& world = *match.state.world;
-  const i32 left = static_cast<i32>(view.on_scene.map_x), top = static_cast<i32>(view.on_scene.map_y);
-  // High ground lifts features into the view from below it.
-  constexpr i32 highest_lift = 128;
-  visible_features(
-      runtime,
-      {(left - view.margin) / 16, (top - view.margin) / 16, (left + view.visible_width + view.margin) / 16 + 1,
-       (top + view.visible_height + view.margin + highest_lift) / 16 + 1},
-      sites.features);
+  visible_features(runtime, feature_range(view, world), sites.features);
   const auto& rule = ui_rules(runtime).map_features_ignore_los;
-  std::erase_if(sites.features, [&](const FeatureDraw* feature) { return hidden_by_fog(rule, match, *feature); });
+  std::erase_if(sites.features, [&](const FeatureDraw* feature) {
+    return (view.native && !view.near(feature->position)) || hidden_by_fog(rule, match, *feature);
+  });
   sites.feature_sites.clear();
   for (const FeatureDraw* feature : sites.features)
     sites.feature_sites.push_back(
@@ -188,6 +213,7 @@ void collect_sites(Runtime& runtime, SceneModels& models, const SceneView& view,
     sites.units.push_back(unit.index);
     sites.unit_sites.push_back({position.z, unit.state_flags});
   }
+  if (view.native) return plan_all(sites);
   present::world_renderer::plan_battlefield_draws(sites.feature_sites, sites.unit_sites, models.renderer.camera_y,
                                                   sites.plan);
 }
@@ -206,6 +232,10 @@ void draw_unit(Runtime& runtime, SceneModels& models, const SceneView& view, u16
   if (!draw.ref.instance) return;
   if (WatchedUnit& watched = models.presentation.watched; watched.unit == unit)
     watched.drawn_at = FixedVec3{draw.ref.unit->x, draw.ref.unit->y, draw.ref.unit->z};
+  if (view.native) {  // there what is carried stands by itself
+    if (!(draw.ref.unit->state_flags & unit_state::carried_inside)) models.draws.add(std::move(draw));
+    return;
+  }
   draw_selection_box(runtime, models, view, draw.ref);
   if (draw.ref.unit->carried_by) return;  // its carrier shows it
   model::each_carried(models.match->state.world.get(), *draw.ref.unit, [&](const Unit& carried) {

@@ -15,6 +15,8 @@
 
 namespace zq::app {
 
+struct FeatureDraw;
+
 enum class WorldDrawKind : u8 {
   flush_models,  // ends the drawing of models in palette colours, if any were drawn
   flush,
@@ -37,26 +39,39 @@ using RgbColour = std::array<u8, 3>;
 using formats::objects3d::FixedVector3;
 using sim::model_runtime::RotationWords;
 
-// Places are pixels of the picture.
+// Places are pixels of the picture. The native view goes by the points of the world beside them.
 struct SquareDraw {
   i32 x0 = 0, y0 = 0, x1 = 0, y1 = 0;  // the last ones are outside
   RgbColour colour{};
+  FixedVec3 position{};
 };
 struct SpriteDraw {
   const formats::gaf::RenderedFrame* frame = nullptr;
   present::world_renderer::ScreenPoint at;  // where the frame's own point goes
   bool shadow = false;
+  FixedVec3 position{};
+  const FeatureDraw* feature = nullptr;  // that it shows standing; null while it burns or falls
+
+  // Of an effect.
+  const formats::gaf::Sequence* sequence = nullptr;
+  u32 frame_index = 0;
+  FixedVec3 velocity{};
+  sim::effect_particles::DrawRole role = sim::effect_particles::DrawRole::none;
+  bool explosion = false;
 };
 struct LineDraw {
   i32 x0 = 0, y0 = 0, x1 = 0, y1 = 0;
   RgbColour colour{};
-  u8 palette_index = 0;  // of a palette line, instead of the colour
+  u8 palette_index = 0;   // of a palette line, instead of the colour
+  bool in_world = false;  // false for what only marks or widens something on the picture
+  FixedVec3 from{}, to{};
 };
 struct ModelDraw {
   present::model::ModelRef ref;
-  i32 unit_snapshot = -1;  // becomes the reference's unit when it is 0 or more
-  bool still = false;      // moving textures stand still
-  bool presented = false;  // it is a copy between two ticks, and so is what it carries
+  i32 unit_snapshot = -1;                // becomes the reference's unit when it is 0 or more
+  const FeatureDraw* feature = nullptr;  // that it shows
+  bool still = false;                    // moving textures stand still
+  bool presented = false;                // it is a copy between two ticks, and so is what it carries
   present::model::UnitSupersampling supersampling;
   present::model::SupersampledUnitPlan plan;  // made by `plan_model_draws`
 };
@@ -72,6 +87,7 @@ struct ProjectileDraw {
   FixedVector3 position;  // from the camera on
   RotationWords rotation;
   ModelPart body, flame;  // the second only while it burns
+  u8 weapon = 0;
 };
 struct DebrisDraw {
   Rect32 bounds;
@@ -79,6 +95,7 @@ struct DebrisDraw {
   RotationWords rotation;
   FixedVector3 position;
   u8 emblem = 0;
+  const formats::objects3d::Model* model = nullptr;  // of the part
 };
 struct FragmentDraw {
   Rect32 bounds;

@@ -12,6 +12,7 @@
 #include "app/megamap/megamap.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/native/native-view.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "app/scene/mirrored-units.h"
@@ -37,6 +38,7 @@ Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 
 std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return {};
+  if (metal_active(runtime)) return metal_world_point(runtime, x, y);
   const auto viewport = live_viewport(runtime, view_camera(runtime));
   const FinePoint offset = view_offset(runtime);
   const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
@@ -59,6 +61,14 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
     pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
   }
   return hits_root_bounds(pick, {world.camera_x, world.camera_z}, {x, y});
+}
+
+bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
+  Runtime& runtime = owner(user);
+  const auto at = metal_project_point(runtime, live_viewport(runtime, view_camera(runtime)), {unit.x, unit.y, unit.z});
+  x = at.x;
+  y = at.y;
+  return runtime.match->unit_visible(runtime.match->world.viewing_player, unit);
 }
 
 // The pointer lies on the part of the radar that stands for the view, and could pull it along.
@@ -134,11 +144,13 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   }
   u16 unit = 0;
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
-  if (over_battlefield && command_state(runtime).armed != ArmedCommand::place_building) unit = unit_at_pointer(runtime);
+  if (over_battlefield && command_state(runtime).armed != ArmedCommand::place_building)
+    unit = metal_active(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
   pointer_state(runtime).cursor_unit = world.hover_unit = unit;
 }
 
 u16 unit_at_pointer(Runtime& runtime) {
+  if (metal_active(runtime)) return metal_pick_unit(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   return sim::selection::unit_under_pointer(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
 }
 
@@ -166,6 +178,11 @@ sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
   pointer.units_on_screen.resize(world.unit_count);
   lists.units = pointer.units_on_screen;
   std::copy(std::begin(world.minimap_rect), std::end(world.minimap_rect), lists.minimap_rect.begin());
+  if (metal_active(runtime)) {
+    pointer.listed_at = {};
+    metal_collect_visible_units(runtime);
+    return lists;
+  }
   const ScreenMoment now{world.game_tick, world.camera_x, world.camera_z, world.view_rect[2], world.view_rect[3]};
   if (pointer.listed_at == now) return lists;
   pointer.listed_at = now;
@@ -193,9 +210,10 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
   hooks.selection_cleared = [](void* user) { pointer_state(owner(user)).primary_unit = 0; };
   hooks.center_view = [](void* user, const FixedVec3& position, bool) {
     const MapSize visible = visible_map_size(owner(user));
-    set_camera(owner(user),
-               {(position.x >> 16) - visible.width / 2, (position.z >> 16) - (position.y >> 17) - visible.height / 2});
+    const i32 lift = metal_active(owner(user)) ? 0 : position.y >> 17;
+    set_camera(owner(user), {(position.x >> 16) - visible.width / 2, (position.z >> 16) - lift - visible.height / 2});
   };
+  if (metal_active(runtime)) hooks.project_unit = project_unit;
   hooks.stop_tracking = [](void* user) { stop_match_tracking(owner(user)); };
   return hooks;
 }

@@ -11,6 +11,7 @@
 #include "app/hud/build-pages.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/native/native-view.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"
 #include "app/view/armed-commands.h"
@@ -32,7 +33,16 @@ constexpr i32 normal_cursor = 19;
 
 enum class RightPress : u8 { nothing, disarm, look_around, deselect, center_radar, order };
 
+void pull_native_map(Runtime& runtime, RightDrag& drag) {
+  kry::render::Vec3 anchor{static_cast<f32>(drag.map.x), static_cast<f32>(drag.ground.y) / 65536,
+                           static_cast<f32>(drag.map.y)};
+  if (!pan_metal_match_camera(runtime, anchor, runtime.state.pointer_x, runtime.state.pointer_y))
+    cancel_match_right_drag(runtime);
+  drag.map = {anchor.x, anchor.z};
+}
+
 void pull_map(Runtime& runtime, RightDrag& drag) {
+  if (metal_active(runtime)) return pull_native_map(runtime, drag);
   const f64 zoom = std::max(match_camera(runtime).zoom, 0.01f);
   const MapPoint corner = battlefield_corner(runtime);
   const FinePoint wanted{drag.map.x - (runtime.state.pointer_x - corner.x) / zoom,
@@ -61,7 +71,7 @@ void release(Runtime& runtime, const RightDrag& drag) {
 bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
   PointerState& pointer = pointer_state(runtime);
   if (!runtime.match || pointer.left.active || !battlefield_contains(runtime, x, y) || pointer.cursor_unit != 0 ||
-      (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) != 0) {
+      metal_ground_view(runtime) || (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) != 0) {
     return false;
   }
   const auto ground = match_world_point(runtime, x, y);
@@ -72,6 +82,7 @@ bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
   const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
   const FinePoint offset = view_offset(runtime);
   drag.map = {(x - corner.x) / zoom + view.x + offset.x, (y - corner.y) / zoom + view.y + offset.y};
+  if (metal_active(runtime)) drag.map = {ground->x / 65536.0, ground->z / 65536.0};
   pointer.right = drag;
   reset_edge_scroll(runtime);
   return true;

@@ -6,6 +6,7 @@
 
 #include "app/frontend/frontend-view.h"
 #include "app/hud/build-pages.h"
+#include "app/native/native-view.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/touch/camera-and-modifiers.h"
@@ -33,6 +34,11 @@ std::string name_of(const World& world, const Unit& unit) {
 
 // Where the unit shows on the canvas.
 MapPoint canvas_point(Runtime& runtime, f64 x, f64 y, f64 z) {
+  if (metal_active(runtime)) {
+    const FixedVec3 point{trunc_i32(x * 65536), trunc_i32(y * 65536), trunc_i32(z * 65536)};
+    const auto at = metal_project_point(runtime, live_viewport(runtime, view_camera(runtime)), point);
+    return {at.x, at.y};
+  }
   const MatchCamera& camera = match_camera(runtime);
   const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
   const f64 zoom = camera.zoom > 0 ? camera.zoom : 1;
@@ -126,8 +132,12 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
     world.drag_box[i * 3 + 2] = static_cast<i32>(std::lround((corners[i].y - corner.y) / zoom)) + view.y;
   }
   if (!additive) pointer_state(runtime).primary_unit = 0;
-  const bool found =
-      sim::selection::select_units_in_box(world, on_screen_lists(runtime), additive, selection_hooks(runtime));
+  std::optional<sim::selection::ScreenRect> on_canvas;
+  if (metal_active(runtime))
+    on_canvas = {std::min(first.x, last.x), std::min(first.y, last.y), std::max(first.x, last.x),
+                 std::max(first.y, last.y)};
+  const bool found = sim::selection::select_units_in_box(world, on_screen_lists(runtime), additive,
+                                                         selection_hooks(runtime), on_canvas);
   selection_shortcut_drag_filter(runtime);
   adopt_selected_units(runtime);
   runtime.state.status_text =

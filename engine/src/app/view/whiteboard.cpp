@@ -13,6 +13,7 @@
 #include "app/input/text-input.h"
 #include "app/match-setup/seating.h"
 #include "app/megamap/megamap.h"
+#include "app/native/native-view.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/overlay-canvas.h"
@@ -138,6 +139,7 @@ void center_on_newest(Runtime& runtime) {
 }  // namespace
 
 WhiteboardPoint battlefield_map_point(Runtime& runtime, f32 x, f32 y) {
+  if (const auto point = metal_floor_point(runtime, x, y)) return {point->x >> 16, point->z >> 16};
   const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
   const MapSize size = battlefield_size(runtime), visible = visible_map_size(runtime);
   const FinePoint offset = view_offset(runtime);
@@ -195,7 +197,7 @@ void draw_whiteboard(Runtime& runtime, const present::world_renderer::Battlefiel
            point.y >= camera.y - margin && point.y < camera.y + visible.height + margin;
   };
   const auto on_screen = [&](WhiteboardPoint point) {
-    return project_match_point(view, {point.x * 65536, 0, point.y * 65536});
+    return project_match_point(runtime, view, {point.x * 65536, 0, point.y * 65536});
   };
   auto& surface = match_pictures(runtime).battlefield;
   for (const auto& line : state->board.lines) {

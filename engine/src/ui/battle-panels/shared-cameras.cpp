@@ -3,10 +3,9 @@
 namespace zq::ui::hud {
 
 u8 player_dot_color(const World& world, u32 player) {
-  constexpr std::array<u8, 10> dots{227, 212, 80, 235, 108, 219, 208, 93, 130, 67};
   const u32 setup = player < player_count ? world.players[player].setup_index : 0u;
   const u32 colour = setup >= 1 && setup <= std::size(world.setups) ? world.setups[setup - 1].colour : 0u;
-  return colour < dots.size() ? dots[colour] : dots[0];
+  return kPlayerDotColors[colour < kPlayerDotColors.size() ? colour : 0];
 }
 
 void take_reported_cameras(const World& world, const ReportedCameras& reports, SharedPlayerViews& views) {

@@ -9,6 +9,7 @@
 
 namespace zq::ui::hud {
 
+inline constexpr std::array<u8, 10> kPlayerDotColors{227, 212, 80, 235, 108, 219, 208, 93, 130, 67};
 u8 player_dot_color(const World& world, u32 player);  // of the game's palette
 
 struct MapCentre {

@@ -7,6 +7,7 @@
 #include "app/checks/synthetic-clicks.h"
 #include "app/hud/build-pages.h"
 #include "app/match-setup/match-content.h"
+#include "app/native/native-view.h"
 #include "app/output/flat-match-picture.h"
 #include "app/output/ppm.h"
 #include "app/output/render.h"
@@ -107,7 +108,8 @@ void HudCheck::save_and_load(const std::string& file) const {
 
 MapPoint HudCheck::place_of_unit(u16 number) const {
   const Unit& shown = unit(number);
-  const auto at = project_match_point(live_viewport(runtime, view_camera(runtime)), {shown.x, shown.y, shown.z});
+  const auto at =
+      project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), {shown.x, shown.y, shown.z});
   return {at.x, at.y};
 }
 
@@ -118,10 +120,26 @@ void HudCheck::click(MapPoint at, u8 button, bool shift) const {
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, button);
 }
 
+// In 3D the middle of a unit may be a gap, such as a factory's yard.
+static MapPoint pixel_of_mesh(const HudCheck& check, u16 number) {
+  Runtime& runtime = check.runtime;
+  const MapPoint origin = check.place_of_unit(number);
+  if (metal_pick_unit(runtime, static_cast<f32>(origin.x), static_cast<f32>(origin.y)) == number) return origin;
+  const auto visible = metal_pointer_check_point(runtime, number);
+  if (!visible)
+    check.fail(runtime.options.check_factory_orders ? "the lab" : "the unit",
+               "has no visible mesh pixel for the click fixture");
+  const auto [x, y] = *visible;
+  if (runtime.options.trace_input)
+    std::fprintf(stderr, "input pointer fixture unit=%u origin=%d,%d visible=%g,%g picked=%u\n", unsigned{number},
+                 origin.x, origin.y, f64{x}, f64{y}, unsigned{metal_pick_unit(runtime, x, y)});
+  return {static_cast<i32>(x), static_cast<i32>(y)};
+}
+
 bool HudCheck::click_unit(u16 number, bool shift) const {
   center_camera_on_unit(runtime, number);
   render_match_surface(runtime);
-  click(place_of_unit(number), SDL_BUTTON_LEFT, shift);
+  click(metal_active(runtime) ? pixel_of_mesh(*this, number) : place_of_unit(number), SDL_BUTTON_LEFT, shift);
   return (unit(number).state_flags & unit_state::selected) && (shift || pointer_state(runtime).primary_unit == number);
 }
 
