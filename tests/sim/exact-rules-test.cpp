@@ -203,7 +203,7 @@ TEST(ExactRules, PassengersThatChangedPlacesFormNoRing) {
   match->issue_ground_move(carrier, at(460, 400), false);
   match.tick(150);
   match->set_carry_link(a, 0, -1, 1);
-  match->set_carry_link(a, carrier, 0, 0);
+  match->set_carry_link(a, carrier, 0, unit_state::in_air);  // another layer, so that its record is made anew
   match.tick();
   const u16 leaving = match.add(0, type_aircraft, 520, 440);
   match.add(0, type_aircraft, 520, 440);
