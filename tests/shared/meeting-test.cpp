@@ -187,3 +187,19 @@ TEST_F(Meeting, SwitchesLeadPastTheFirstScreens) {
   brian.join();
   ada.await("text PLAYER1", "Brian");
 }
+
+TEST_F(Meeting, AModsRulesReachTheRoom) {
+  const std::vector<std::string> league = {"--mod-dir", test::source_folder() / "tools/fixture-game/mods/league"};
+  Machine ada{"Ada", port, league}, brian{"Brian", port, league};
+  ada.host();
+  ada.choose_map("gravel");
+  brian.join();
+  brian.add_computer(2);
+  brian.add_computer(3);
+  ada.await("text PLAYER3", "Brian 3");
+  ada.run({"press RANDOMTEAM", "fill MESSAGE .base", "key Return"});
+  brian.await_part("rows OUTPUT", "Standard base initiated");
+  brian.await("seats", [](const std::string& seats) { return seats.find("team 5") == seats.npos; });
+  start_match({&ada, &brian});
+  ada.await_part("units 3", "LAB");
+}
