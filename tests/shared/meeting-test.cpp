@@ -201,5 +201,6 @@ TEST_F(Meeting, AModsRulesReachTheRoom) {
   brian.await_part("rows OUTPUT", "Standard base initiated");
   brian.await("seats", [](const std::string& seats) { return seats.find("team 5") == seats.npos; });
   start_match({&ada, &brian});
-  ada.await_part("units 3", "LAB");
+  // Every start of the map gets its factory, also where the ground is in the way.
+  for (const char* seat : {"0", "1", "2", "3"}) brian.await_part(std::string{"units "} + seat, "LAB");
 }

@@ -60,19 +60,30 @@ void start_running(NetMatch& net) {
   tell(net.host.pause_changed, net.host_machine, true);
 }
 
-// Where the ground does not allow a building, the base does without it.
-void build_base(NetMatch& net, const BaseBuilding& building, u16 type) {
-  constexpr i32 whole = 65536, half_plot = 8 * whole;
-  Match& match = *net.match;
+// Tries the plots around the wished one, the nearer first: a rock must not cost one player his factory.
+void build_near(Match& match, u8 player, u16 type, const FixedVec3& wish) {
+  constexpr i32 whole = 65536, plot = 16 * whole, farthest_plots = 12;
   const UnitDef& def = match.world.unit_defs[type];
+  const FixedVec3 at = sim::match_runtime::snap_build_position(wish, def.footprint_x, def.footprint_z);
+  const i32 column = (at.x - def.footprint_x * plot / 2) >> 20, row = (at.z - def.footprint_z * plot / 2) >> 20;
+  for (i32 ring = 0; ring <= farthest_plots; ++ring) {
+    for (i32 dz = -ring; dz <= ring; ++dz) {
+      for (i32 dx = -ring; dx <= ring; dx += std::abs(dz) == ring ? 1 : 2 * ring) {
+        if (!match.site_clear_for(type, column + dx, row + dz, 0, 1, 0)) continue;
+        const i32 height = match.footprint_height(type, column + dx, row + dz, 0) * whole;
+        match.create({player, type, at.x + dx * plot, height, at.z + dz * plot, 1});
+        return;
+      }
+    }
+  }
+}
+
+void build_base(NetMatch& net, const BaseBuilding& building, u16 type) {
+  constexpr i32 whole = 65536;
   for (u8 i = 0; i < player_count; ++i) {
     const Unit* const commander = net.seats[i].local && (building.players >> i & 1) ? commander_of(net, i) : nullptr;
-    if (!commander) continue;
-    const FixedVec3 at = sim::match_runtime::snap_build_position(
-        {commander->x + building.x * whole, 0, commander->z + building.z * whole}, def.footprint_x, def.footprint_z);
-    const i32 column = (at.x - def.footprint_x * half_plot) >> 20, row = (at.z - def.footprint_z * half_plot) >> 20;
-    if (!match.site_clear_for(type, column, row, 0, 1, 0)) continue;
-    match.create({i, type, at.x, match.footprint_height(type, column, row, 0) * whole, at.z, 1});
+    if (commander)
+      build_near(*net.match, i, type, {commander->x + building.x * whole, 0, commander->z + building.z * whole});
   }
 }
 
