@@ -7,6 +7,7 @@
 
 #include "full-match.h"
 #include "netgame/match/records.h"
+#include "support/places.h"
 
 namespace zq::test {
 namespace {
@@ -151,6 +152,60 @@ TEST_F(ThreePlaying, ALiarChangesNothing) {
     await_ticks(*machine, 30);
     EXPECT_EQ(machine->ask("census"), before) << machine->name();
   }
+}
+
+TEST_F(Playing, ByTheRulesOfALeague) {
+  small.insert(small.end(), {"--mod-dir", source_folder() / "tools/fixture-game/mods/league"});
+  Machine ada{"Ada", port, small}, brian{"Brian", port, small}, cleo{"Cleo", port, small};
+  const std::vector<Machine*> all{&ada, &brian, &cleo};
+  ada.host();
+  ada.choose_map("junction");
+  brian.join();
+  cleo.join();
+  ada.run({"fill MESSAGE .cmdwarp", "key Return", "fill MESSAGE .base", "key Return"});
+  start_match(all);
+
+  // No tick runs before all have placed their commanders.
+  for (int x = 300; Machine * machine : all) {
+    EXPECT_EQ(ada.ask("tick"), "0");
+    machine->await("place-commander " + std::to_string(x) + " 1250", "yes");
+    x += 400;
+  }
+  ThreePlaying::await_ticks(ada, 30);
+  take_census(all);
+  const auto brians = units_of(cleo, 1);
+  EXPECT_EQ(brians.at(0).x, 700);
+  EXPECT_GT(brians.size(), 2u) << "the base is missing";
+
+  // All wait for one who lags, until she is voted out.
+  cleo.process().signal(SIGSTOP);
+  std::this_thread::sleep_for(4s);
+  const int held_at = std::stoi(ada.ask("tick"));
+  std::this_thread::sleep_for(1s);
+  EXPECT_LT(std::stoi(ada.ask("tick")), held_at + 5);
+  ada.ask("reject 2");
+  brian.await_part("log", "Reject Cleo?");
+  brian.ask("stage console +vote yes");
+  brian.await("units 2", "");
+  ThreePlaying::await_ticks(ada, 30);
+  take_census({&ada, &brian});
+}
+
+TEST_F(Playing, TheStartWaitsForAMachineThatIsLate) {
+  Machine ada{"Ada", port, small}, brian{"Brian", port, small};
+  ada.host();
+  brian.join();
+  for (Machine* machine : {&ada, &brian}) machine->ask("press READY0");
+  ada.await("usable START", "yes");
+  brian.process().signal(SIGSTOP);
+  ada.ask("press START");
+  ada.await("screen", "loading");
+  std::this_thread::sleep_for(2s);
+  ada.run({"key Return", "key Space"});
+  EXPECT_EQ(ada.ask("screen"), "loading");
+  brian.process().signal(SIGCONT);
+  for (Machine* machine : {&ada, &brian}) machine->await("screen", "match");
+  ada.await_part("units 1", "COM");
 }
 
 }  // namespace

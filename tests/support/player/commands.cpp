@@ -314,6 +314,13 @@ constexpr struct {
      [](const Call& c) { c.out << c.match().world.players[c.match().world.local_player].metal_produced_total; }},
     {"harden", [](const Call& c) { c.match().state.units.at(c.next<u16>()).health = 29'000; }},
     {"leave-alone", leave_alone},
+    {"place-commander",  // X Z: "yes" when it was the time for that
+     [](const Call& c) {
+       const i32 x = c.next<i32>();
+       c.out << (c.match().place_commander(x, c.next<i32>()) ? "yes" : "no");
+       c.match().finish_commander_placement();
+     }},
+    {"reject", [](const Call& c) { net_match_remove_player(net_match(c), static_cast<u8>(c.next<u32>()), 1); }},
     {"meteor", drop_meteor},  // WEAPON X Z
     {"count-meteors", count_meteors},
     {"shower", [](const Call& c) { start_meteor_strike(c.runtime); }},
