@@ -5,6 +5,8 @@
 #include <deque>
 
 #include "base/little-endian.h"
+#include "full-match.h"
+#include "netgame/match/census.h"
 #include "netgame/match/records.h"
 #include "netgame/session/messages.h"
 #include "netgame/session/packet-frames.h"
@@ -16,9 +18,7 @@ namespace zq::test {
 namespace {
 
 using namespace std::chrono_literals;
-using testing::AllOf;
 using testing::HasSubstr;
-using testing::Not;
 using Clock = std::chrono::steady_clock;
 
 // Changes the last digit of a sum in the first player state that the payload holds. It stays a record that is taken.
@@ -59,8 +59,8 @@ struct OnlineMatch : testing::Test {
       link.loss_percent = loss_percent;
       config.port = link.port();
       all.push_back(&machines.emplace_back(
-          name, free_port(), std::vector<std::string>{"--resolution", "640x480"}, std::filesystem::path{},
-          std::vector{"KRY_RELAY_CONFIG=" + room.write_session_file(config).string()}));
+          name, free_port(), std::vector<std::string>{"--resolution", "640x480", "--net-record", "match.bmd"},
+          std::filesystem::path{}, std::vector{"KRY_RELAY_CONFIG=" + room.write_session_file(config).string()}));
     }
   }
 
@@ -94,32 +94,63 @@ struct OnlineMatch : testing::Test {
                   [&](const std::string&) { return wanted(room.history()) || !room.history().failure.empty(); });
     ASSERT_EQ(room.history().failure, "");
   }
-
-  void expect_one_census() {
-    all[0]->ask("key Pause");
-    for (Machine* machine : all) machine->await("paused", "yes");
-    for (Machine* machine : all)
-      machine->await("census", [&](const std::string& own) { return own == all[0]->ask("census"); });
-    all[0]->ask("key Pause");
-    for (Machine* machine : all)
-      EXPECT_THAT(machine->process().output(),
-                  AllOf(Not(HasSubstr("was refused")), Not(HasSubstr("simulation error"))));
-  }
 };
+
+// Answers how it went, as its last line tells.
+std::string replay_without_window(const std::filesystem::path& file) {
+  const TemporaryFolder home;
+  StartedProgram game{{"HalveksBrunmark", "--preferences-file", "preferences.conf", "--headless-check",
+                       "--check-recording-hook", "--play-demo", file, "--match-ticks", "20000"},
+                      home.path()};
+  EXPECT_EQ(game.finish(), 0) << game.output();
+  const std::string output = game.output();
+  const std::size_t begin = std::min(output.find("recording hook tick"), output.size());
+  return output.substr(begin, output.find('\n', begin) - begin);
+}
+
+void expect_replay_to_show(const std::filesystem::path& file, const std::vector<Pause>& pauses) {
+  const std::string verdict = replay_without_window(file);
+  EXPECT_THAT(verdict, testing::EndsWith(", finished, clean, paced, 0 errors"));
+  EXPECT_EQ(replay_without_window(file), verdict);
+
+  Machine viewer{"Viewer", free_port(), {"--play-demo", file}};
+  const std::string censuses = viewer.ask("replayed-pauses");
+  std::size_t begin = 0;
+  for (const Pause& pause : pauses) {
+    const std::size_t end = censuses.find("\n\n", begin);
+    ASSERT_NE(end, censuses.npos);
+    EXPECT_EQ(netgame::match::census_difference(pause.census, censuses.substr(begin, end + 1 - begin)), "")
+        << pause.ticks[0];
+    begin = end + 2;
+  }
+}
+
+TEST_F(OnlineMatch, AWholeMatchOverBadLinksIsReplayedFromTwoOfItsMachines) {
+  launch({"Ada", "Brian", "Cleo", "Dan"}, 100, 5);
+  const FourMachines four{all[0], all[1], all[2], all[3]};
+  meet_for_full_match(four);
+  const std::vector<Pause> pauses = play_full_match(four, full_length() ? 9000 : 900);
+  const RoomHistory history = room.history();
+  for (const char* command : {"player", "settings", "ready"}) EXPECT_GT(history.count(command), 0u) << command;
+  EXPECT_EQ(history.count("start"), 1u);
+  for (Machine* machine : all) machine->ask("quit");
+  for (Machine* machine : {all[0], all[1]}) {
+    SCOPED_TRACE(machine->name());
+    machine->process().finish();
+    expect_replay_to_show(machine->home() / "match.bmd", pauses);
+  }
+}
 
 TEST_F(OnlineMatch, GoesOnAfterACutLinkAndAStoppedMachine) {
   start({"Ada", "Brian", "Clara"}, 100, 5);
   await_room([](const RoomHistory& history) { return history.state == "playing"; });
-  const RoomHistory history = room.history();
-  for (const char* command : {"player", "settings", "ready"}) EXPECT_GT(history.count(command), 0u) << command;
-  EXPECT_EQ(history.count("start"), 1u);
   begin_a_battle();
   play(90);
 
   auto back = Clock::now() + 20s;
   links[1].cut = true;
   for (Machine* machine : all) machine->await_part("log", "waiting for all players");
-  std::this_thread::sleep_until(back);
+  if (full_length()) std::this_thread::sleep_until(back);
   links[1].cut = false;
   await_room([](const RoomHistory& now) { return now.recoveries > 0 && now.state == "playing"; });
   play(30);
@@ -128,14 +159,14 @@ TEST_F(OnlineMatch, GoesOnAfterACutLinkAndAStoppedMachine) {
   back = Clock::now() + 12s;
   all[2]->process().signal(SIGSTOP);
   await_room([](const RoomHistory& now) { return now.state == "paused"; });
-  std::this_thread::sleep_until(back);
+  if (full_length()) std::this_thread::sleep_until(back);
   all[2]->process().signal(SIGCONT);
   await_room([&](const RoomHistory& now) { return now.recoveries > recoveries; });
   play(30);
   all[0]->await("census", [](const std::string& census) {
     return testing::Value(census, testing::ContainsRegex("kills [1-9]"));
   });
-  expect_one_census();
+  take_census(all);
 }
 
 TEST_F(OnlineMatch, OneAlteredRecordEndsItAtTheNextRecovery) {
@@ -177,7 +208,7 @@ TEST_F(OnlineMatch, BeginsThoughALinkIsLostWhileItLoads) {
   start({"Ada", "Brian"});
   play(30);
   EXPECT_GT(room.history().recoveries, 0u);
-  expect_one_census();
+  take_census(all);
 }
 
 TEST_F(OnlineMatch, GoesOnWhenItsOwnerLeaves) {
@@ -189,7 +220,7 @@ TEST_F(OnlineMatch, GoesOnWhenItsOwnerLeaves) {
   room.with_room([](RelayRoom& relay) { relay.hang_up_on(3); });
   await_room([](const RoomHistory& history) { return history.recoveries > 0; });
   play(30);
-  expect_one_census();
+  take_census(all);
   EXPECT_EQ(all[0]->ask("units 0"), "");
 }
 

@@ -183,12 +183,17 @@ void order(const Call& call) {
   }
 }
 
-// The replay stands still from then on, but for this command.
-void replay_to(const Call& call) {
+// Plays the recording to its end, and tells the census at the end of each pause, with an empty line after it.
+void tell_replayed_pauses(const Call& call) {
+  namespace net = zq::netgame::match;
   NetworkPlay& play = NetworkPlay::of(call.runtime);
   if (!play.replay) call.fail(": no recording plays");
-  match_clock(call.runtime).held = true;
-  for (const i32 tick = call.next<i32>(); call.match().world.game_tick < tick;) step_demo_frame(play);
+  session::demo::DemoSession& session = *play.replay->session;
+  session.net.host.observe = [&, resume = net::encode(net::Pause{false})](const net::Passage&, net::Bytes record) {
+    if (std::ranges::equal(record, resume)) call.out << net::census(call.match().world) << "\n";
+  };
+  while (!demo_session_finished(session)) step_demo_frame(play);
+  session.net.host.observe = {};
 }
 
 // --- Between machines ---
@@ -298,10 +303,10 @@ constexpr struct {
     {"types", tell_types},  // a line "NAME LIMIT" for each
     {"units", tell_units},  // SEAT: a line "NUMBER TYPE X Z HEALTH UNBUILT" for each
     {"log", tell_log},
-    {"replay-to", replay_to},  // TICK
-    {"spawn", spawn},          // SEAT TYPE X Z: its number
-    {"order", order},          // UNIT KIND, then a type, a point or a unit
-    {"give",                   // UNIT SEAT
+    {"replayed-pauses", tell_replayed_pauses},
+    {"spawn", spawn},  // SEAT TYPE X Z: its number
+    {"order", order},  // UNIT KIND, then a type, a point or a unit
+    {"give",           // UNIT SEAT
      [](const Call& c) {
        const u16 unit = c.next<u16>();
        c.match().share_gift_unit(unit, static_cast<u8>(c.next<u32>()));
