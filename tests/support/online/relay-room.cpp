@@ -1,6 +1,8 @@
 // Relay room: the rules of one room of the relay for tests.
 #include "support/online/relay-room.h"
 
+#include <utility>
+
 #include "network/relay/base64.h"
 
 namespace zq::test {

@@ -1,4 +1,6 @@
 // A match in an online room while a link is lost: what the player is told, and the ticks that catch up.
+#include <utility>
+
 #include "app/network/network-play.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"

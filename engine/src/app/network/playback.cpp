@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <fstream>
+#include <utility>
 
 #include "app/hud/match-messages.h"
 #include "app/match-setup/bootstrap.h"

@@ -1,6 +1,8 @@
 // Recovery: after a lost link all machines of an online room stop, reach one tick, and prove that they heard the same.
 #include "netgame/match/recovery.h"
 
+#include <utility>
+
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 

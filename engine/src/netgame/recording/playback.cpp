@@ -1,6 +1,8 @@
 // Playback: a recorded game is a match between machines in which every player is on another one.
 #include "netgame/recording/playback.h"
 
+#include <utility>
+
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/trace.h"
 

@@ -5,6 +5,7 @@
 
 #include <cstring>
 #include <stdexcept>
+#include <utility>
 
 #include "base/text-paths.h"
 #include "netgame/session/message-bytes.h"

@@ -8,6 +8,7 @@
 
 #include <deque>
 #include <stdexcept>
+#include <utility>
 
 namespace kry::network {
 namespace {

@@ -1,4 +1,6 @@
 // Relay client: setting connections up, pumping them, and resuming after a loss.
+#include <utility>
+
 #include "network/relay/relay-state.h"
 
 namespace kry::network {

@@ -1,4 +1,6 @@
 // Relay messages: what a relay client says and accepts, from its hello to the proof that ends a recovery.
+#include <utility>
+
 #include "network/relay/base64.h"
 #include "network/relay/relay-state.h"
 
