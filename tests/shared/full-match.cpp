@@ -76,7 +76,7 @@ class FullMatch {
     }
   }
 
-  std::vector<Pause> play(int ticks) {
+  std::vector<Pause> play(int ticks, const SetLossy& set_lossy) {
     std::vector<Task> tasks{building(), transport(), capture(), reclaiming(), gifts(), skirmishing()};
     talk();
     std::vector<Pause> pauses;
@@ -88,9 +88,9 @@ class FullMatch {
         if (task.steps.front()()) task.steps.pop_front();
       }
       std::erase_if(tasks, [](const Task& task) { return task.steps.empty(); });
-      if (tick >= census_ticks * (std::ssize(pauses) + 1)) pauses.push_back(take_census(all_));
+      if (tick >= census_ticks * (std::ssize(pauses) + 1)) pauses.push_back(take_census(all_, set_lossy));
     }
-    pauses.push_back(take_census(all_));
+    pauses.push_back(take_census(all_, set_lossy));
     return pauses;
   }
 
@@ -230,7 +230,8 @@ std::string spawn(Machine& machine, const std::string& type, int x, int z) {
   return machine.ask("spawn " + machine.ask("seat") + " " + type + at(x, z));
 }
 
-Pause take_census(const std::vector<Machine*>& machines) {
+Pause take_census(const std::vector<Machine*>& machines, const SetLossy& set_lossy) {
+  if (set_lossy) set_lossy(false);
   Machine& first = *machines.front();
   first.ask("key Pause");
   for (Machine* machine : machines) {
@@ -262,6 +263,7 @@ Pause take_census(const std::vector<Machine*>& machines) {
   }
   first.ask("key Pause");
   for (Machine* machine : machines) machine->await("paused", "no");
+  if (set_lossy) set_lossy(true);
   return pause;
 }
 
@@ -272,10 +274,10 @@ void meet_for_full_match(const FourMachines& machines) {
   for (std::size_t i = 1; i < machines.size(); ++i) machines[i]->join("", i == watcher_seat);
 }
 
-std::vector<Pause> play_full_match(const FourMachines& machines, int ticks) {
+std::vector<Pause> play_full_match(const FourMachines& machines, int ticks, const SetLossy& set_lossy) {
   FullMatch match{machines};
   match.begin();
-  std::vector<Pause> pauses = match.play(ticks);
+  std::vector<Pause> pauses = match.play(ticks, set_lossy);
   match.finish();
   return pauses;
 }

@@ -17,9 +17,12 @@ struct Pause {
   std::vector<int> ticks;  // at which each machine stood
 };
 
+// For a test whose own links lose packets: told false before a census, and true after it.
+using SetLossy = std::function<void(bool)>;
+
 // Pauses the match, waits without loss until all have the same census, and goes on. Throws when they never do, when
 // one has refused a record, or when one has printed an error of the simulation.
-Pause take_census(const std::vector<Machine*>& machines);
+Pause take_census(const std::vector<Machine*>& machines, const SetLossy& set_lossy = {});
 
 // A living unit as "units" lists it.
 struct SeenUnit {
@@ -36,6 +39,6 @@ using FourMachines = std::array<Machine*, 4>;
 // From the main menus into the battle room.
 void meet_for_full_match(const FourMachines& machines);
 // From the battle room, which all have entered in that order, to the scores. A census is taken every 900 ticks.
-std::vector<Pause> play_full_match(const FourMachines& machines, int ticks);
+std::vector<Pause> play_full_match(const FourMachines& machines, int ticks, const SetLossy& set_lossy = {});
 
 }  // namespace zq::test

@@ -50,13 +50,17 @@ struct OnlineMatch : testing::Test {
   std::deque<BadLink> links;
   std::deque<Machine> machines;
   std::vector<Machine*> all;
+  int usual_loss = 0;
+  const SetLossy set_lossy = [this](bool lossy) {
+    for (BadLink& link : links) link.loss_percent = lossy ? usual_loss : 0;
+  };
 
   void launch(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
     for (const char* name : names) {
       kry::network::RelayConfig config = room.invite(name);
       BadLink& link = links.emplace_back(config.port);
       link.delay_ms = delay_ms;
-      link.loss_percent = loss_percent;
+      link.loss_percent = usual_loss = loss_percent;
       config.port = link.port();
       all.push_back(&machines.emplace_back(
           name, free_port(), std::vector<std::string>{"--resolution", "640x480", "--net-record", "match.bmd"},
@@ -129,7 +133,7 @@ TEST_F(OnlineMatch, AWholeMatchOverBadLinksIsReplayedFromTwoOfItsMachines) {
   launch({"Ada", "Brian", "Cleo", "Dan"}, 100, 5);
   const FourMachines four{all[0], all[1], all[2], all[3]};
   meet_for_full_match(four);
-  const std::vector<Pause> pauses = play_full_match(four, full_length() ? 9000 : 900);
+  const std::vector<Pause> pauses = play_full_match(four, full_length() ? 9000 : 900, set_lossy);
   const RoomHistory history = room.history();
   for (const char* command : {"player", "settings", "ready"}) EXPECT_GT(history.count(command), 0u) << command;
   EXPECT_EQ(history.count("start"), 1u);
@@ -166,7 +170,7 @@ TEST_F(OnlineMatch, GoesOnAfterACutLinkAndAStoppedMachine) {
   all[0]->await("census", [](const std::string& census) {
     return testing::Value(census, testing::ContainsRegex("kills [1-9]"));
   });
-  take_census(all);
+  take_census(all, set_lossy);
 }
 
 TEST_F(OnlineMatch, OneAlteredRecordEndsItAtTheNextRecovery) {
@@ -208,7 +212,7 @@ TEST_F(OnlineMatch, BeginsThoughALinkIsLostWhileItLoads) {
   start({"Ada", "Brian"});
   play(30);
   EXPECT_GT(room.history().recoveries, 0u);
-  take_census(all);
+  take_census(all, set_lossy);
 }
 
 TEST_F(OnlineMatch, GoesOnWhenItsOwnerLeaves) {
@@ -220,7 +224,7 @@ TEST_F(OnlineMatch, GoesOnWhenItsOwnerLeaves) {
   room.with_room([](RelayRoom& relay) { relay.hang_up_on(3); });
   await_room([](const RoomHistory& history) { return history.recoveries > 0; });
   play(30);
-  take_census(all);
+  take_census(all, set_lossy);
   EXPECT_EQ(all[0]->ask("units 0"), "");
 }
 
