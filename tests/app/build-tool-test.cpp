@@ -152,7 +152,9 @@ TEST_F(BuildTool, StaysArmedWhileShiftIsHeld) {
 
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);
-  EXPECT_FALSE(placing_building(*runtime)) << "no frame stays at the pointer";
+  EXPECT_TRUE(placing_building(*runtime)) << "until the next click";
+  click(on_canvas(unit(), -90, 60), SDL_BUTTON_LEFT);
+  EXPECT_FALSE(placing_building(*runtime));
 }
 
 TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {

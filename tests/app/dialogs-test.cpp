@@ -106,16 +106,16 @@ TEST_F(Dialogs, TabAndSpaceDoWithoutAMouse) {
   open_continue_watching(context, [&](bool yes) { answer = yes ? "yes" : "no"; });
   compose_stack(frame);
   const i32 first = dialog_top()->focus;
-  EXPECT_EQ(first, dialog_find(*dialog_top(), "CHOICE2"));
+  EXPECT_EQ(first, dialog_find(*dialog_top(), "CHOICE1"));
   key(tab);
-  EXPECT_EQ(dialog_top()->focus, dialog_find(*dialog_top(), "CHOICE1"));
+  EXPECT_EQ(dialog_top()->focus, dialog_find(*dialog_top(), "CHOICE2"));
   ScreenInput back;
   back.key = tab, back.modifiers = 1;
   send(back);
   EXPECT_EQ(dialog_top()->focus, first);
   key(tab);
   key(space);
-  EXPECT_EQ(answer, "yes");
+  EXPECT_EQ(answer, "no");
 }
 
 TEST_F(Dialogs, PanelsHaveListsAndTextBoxes) {

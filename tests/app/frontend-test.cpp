@@ -10,12 +10,14 @@
 #include "app/checks/front-end/game-font-requirement.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/frontend-view.h"
+#include "app/frontend/match-dialogs.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/preference-host.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
 #include "app/hud/hud-presentation.h"
+#include "app/hud/panel-presentation.h"
 #include "app/input/keys.h"
 #include "app/match-setup/selected-map.h"
 #include "app/menus/outcome.h"
@@ -61,6 +63,14 @@ struct Menus : testing::Test {
     options.mute = options.unattended = true;
     options.visuals_dir = visuals;
     runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+  }
+
+  void replace_file(const std::string& name, const std::string& text) {
+    const auto path = folder / "over" / name;
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream{path} << text;
+    assets = AssetStore{{folder / "over", test::program_folder() / "Content"}, 10'000};
+    assets.discover("", {});
   }
 
   // Anew, with a pack of high resolution that has the same picture for all of them.
@@ -185,6 +195,18 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   ASSERT_EQ(regions.size(), 3u) << "the column and two bars";
   EXPECT_EQ(regions[0].target.width, runtime->layout.side_width);
   EXPECT_EQ(regions[0].surface.width, static_cast<u32>(runtime->layout.side_width));
+  const auto menu_is_sharp = [&] {
+    const ui::frontend_dialogs::Dialog* top = ui::frontend_dialogs::dialog_top();
+    std::vector<u8> pixels;
+    return draw_match_dialogs(*runtime, 1280, 960, pixels) &&
+           present_match_panel(*runtime, *top, {0, 0, 256, 240}, false).width == 256;
+  };
+  key(SDLK_F2);
+  EXPECT_TRUE(menu_is_sharp());
+  for (const char* button : {"EXIT", "MAINMENU"}) ui::frontend_dialogs::dialog_click(screen_context(*runtime), button);
+  ASSERT_EQ(ui::frontend_dialogs::dialog_top()->name, "YESORNO");
+  EXPECT_TRUE(menu_is_sharp());
+  resume_match_pause(*runtime);
   lay_out_match(*runtime, 5000, 960);
   render_match_surface(*runtime);
   EXPECT_TRUE(match_hud_regions(*runtime).empty()) << "too large a window";
@@ -546,6 +568,14 @@ TEST_F(Menus, SavedGamesAreChosenInHighResolutionWithAPackOfPictures) {
   EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
 }
 
+TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {
+  replace_file("maps/ac01.ota", "[GlobalHeader");
+  for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
+  EXPECT_NE(screen(), Screen::briefing);
+  EXPECT_NE(campaign_problem(), "");
+  EXPECT_EQ(runtime->state.status_text, campaign_problem());
+}
+
 TEST_F(Menus, AWonMissionLeadsToTheNext) {
   click("SINGLE");
   click("AnyMsn");
@@ -616,6 +646,7 @@ TEST_F(Menus, TheLastMissionEndsTheCampaign) {
       idle_tick(*runtime);
     }
   };
+  replace_file("bitmaps/outcome0.pcx", "");  // a campaign that ends with a movie needs none
   win_last_mission();
   frames(true);
   EXPECT_EQ(screen(), Screen::main_menu);

@@ -151,17 +151,11 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
   EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
 }
 
-TEST_F(MatchHud, AUnitStaysPinnedUntilItIsGone) {
+TEST_F(MatchHud, AUnitIsPinnedWithoutItsDetailsOpening) {
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
   key(SDLK_F1, SDL_SCANCODE_F1, SDL_KMOD_LSHIFT);
   EXPECT_FALSE(unit_info_open(*runtime));
   EXPECT_EQ(world().view.pinned_unit, commander);
-  draw_unit_panel(*runtime);
-  EXPECT_EQ(world().view.pinned_unit, commander);
-  runtime->match->destroy_player_units(0);
-  for (u32 tick = 0; tick < 60; ++tick) step_match_simulation(*runtime);
-  draw_unit_panel(*runtime);
-  EXPECT_EQ(world().view.pinned_unit, 0);
 }
 
 TEST_F(MatchHud, GreysButtonsOfUnitsThatTheMatchDoesNotHave) {

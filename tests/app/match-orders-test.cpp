@@ -42,7 +42,7 @@ TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
   }
 }
 
-TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsReleased) {
+TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilTheNextClick) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
   SDL_SetModState(SDL_KMOD_LSHIFT);
@@ -51,6 +51,8 @@ TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsReleased) {
   EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
+  click(on_canvas(unit(), -60, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
 }
 

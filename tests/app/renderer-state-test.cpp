@@ -124,6 +124,17 @@ TEST(RendererRecords, KeepWhatBelongsToThisMachine) {
   EXPECT_EQ(normalise_adapter(" "), "unknown");
 }
 
+TEST(RendererRecords, KeepDensityAndScale) {
+  const Values values{
+      {"adapter", "Card 3000"}, {"native-density", "opengl 0.7.1"}, {"scale-level.opengl", "3 Card 3000 0.7.1 1.250"}};
+  Records records = parse_records(values, "0.7.1");
+  EXPECT_EQ(format_records(records, "0.7.1"), values);
+  EXPECT_EQ(native_density_driver(records, "0.7.1"), "opengl");
+  EXPECT_FALSE(native_density_driver(records, "0.7.2"));
+  EXPECT_TRUE(note_density_run_end(records, "opengl", "0.7.1", {.refuted = true}, {}));
+  EXPECT_FALSE(records.native_density);
+}
+
 TEST(RendererRecords, SentinelsAreWrittenAndRead) {
   for (const char* text :
        {"standard software via direct3d11,opengl", "path magnify opengl", "create vulkan", "running opengl"}) {

@@ -173,16 +173,17 @@ TEST_F(MusicHostTest, ThePanelNeedsADisc) {
 }
 
 TEST(MusicTimers, CallBackUntilTheyAreCancelled) {
-  MusicTimers timers;
-  timers.tick(0xfffffff0);
+  u32 milliseconds = 5'000;
+  MusicTimers timers{{.user = &milliseconds, .tick = [](void* now) { return *static_cast<u32*>(now); }}};
   const MixerTimers table = timers.table();
   int calls = 0;
   const auto count = [](void* calls) { ++*static_cast<int*>(calls); };
   const i32 timer = table.schedule(table.user, 20, count, &calls);
-  for (u32 now = 0xfffffff0; now != 50; ++now) timers.tick(now);
+  for (; milliseconds < 7'200; ++milliseconds) timers.tick();
   EXPECT_EQ(calls, 3);
   table.cancel(table.user, timer);
-  timers.tick(500);
+  milliseconds = 20'000;
+  timers.tick();
   EXPECT_EQ(calls, 3);
   for (int i = 0; i < 10; ++i) EXPECT_NE(table.schedule(table.user, 1, count, &calls), no_timer);
   EXPECT_EQ(table.schedule(table.user, 1, count, &calls), no_timer);

@@ -1,6 +1,8 @@
 // Models from their faces to whole units on the screen.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "data/legacy-defs.h"
 #include "present/model/build-effect.h"
 #include "present/model/model-shadows.h"
@@ -273,6 +275,23 @@ TEST(UnitDrawing, CarriedUnitsRideOnTheirCarrier) {
   copy_renderer_settings(scene.renderer, other);
   draw_planned_model(other, &scene.screen.surface, scene.barge.ref(), 0, 0, true, plan);
   EXPECT_EQ(direct.storage, scene.screen.storage);
+
+  // Wherever in a pixel the two stand and however they are turned, the load shows.
+  const Unit placed = units[1];
+  std::minstd_rand random{1};
+  for (i32 draw = 0; draw < 100; ++draw) {
+    units[1].x = placed.x - (20 << 16) + i32(random() % 65'536);
+    units[1].z = placed.z + i32(random() % 65'536);
+    scene.barge.unit.x = placed.x + i32(random() % 65'536);
+    units[1].heading = u16(random());
+    load.state.transforms_dirty = true;
+    scene.barge.unit.first_carried = 0;
+    scene.draw();
+    const std::size_t free_without = scene.count(100);
+    scene.barge.unit.first_carried = 2;
+    scene.draw();
+    ASSERT_LT(scene.count(100), free_without) << draw;
+  }
 
   units[1].next_carried = 2;  // a damaged chain
   scene.draw();

@@ -31,12 +31,12 @@ TEST(Briefing, BreaksItsLinesAndKeepsItsColours) {
     const char* text;
     const char* lines;
   } cases[] = {
-      {"one two three", "one two |three|"},
-      {"one\r\n\r\ntwo\n", "one||two|"},
-      {"indivisible word", "indivisible |word|"},
-      {"half-way there", "half-way |there|"},
-      {"a &Gred fox& ran", "a 1[red ]|1[fox] ran|"},
-      {"&Yall\nof it& now", "2[all]|2[of it] |now|"},
+      {"one two three", "one two|three|"},
+      {"one\r\n\r\ntwo\n", "one||two||"},
+      {"indivisible word", "indivisible|word|"},
+      {"on half-way", "on half|way|"},
+      {"a &Gred fox& ran", "a 1[red]|1[fox] ran|"},
+      {"&Yall\nof it& now", "2[all]|2[of it]|now|"},
       {"&Xodd&\xffhidden", "3[odd]|"},
   };
   for (const auto& c : cases) EXPECT_EQ(lay_out(c.text, 85), c.lines) << c.text;

@@ -36,13 +36,13 @@ TEST(Megamap, MixesTheGroundFromTheNearestColours) {
 
 TEST(IconConfig, ReadsWhatItKnows) {
   const IconConfig config = parse_icon_config(
-      "key=before any section\n[ICON] rest\r\nArmKbots = kbot.pcx ; a comment\nVTOL=air.pcx\nSHIP=ship.pcx\n"
+      "key=before any section\n[ICON] rest\r\nWalkers = walkers.pcx ; a comment\nVTOL=air.pcx\nSHIP=ship.pcx\n"
       "UnKnow=what.pcx\n; VTOL=no\n[ icon ]\nnothing=lost.pcx\n[Option]\nFillColor=300\nHoverColor=12abc\n"
       "UseCircleHover=TRUE\nUseDefaultIcon=01\n",
       2);
   ASSERT_EQ(config.lines.size(), 2u);
-  EXPECT_EQ(config.lines[0].category, "armkbots");
-  EXPECT_EQ(config.lines[0].file, "kbot.pcx");
+  EXPECT_EQ(config.lines[0].category, "walkers");
+  EXPECT_EQ(config.lines[0].file, "walkers.pcx");
   EXPECT_EQ(config.unknown, "what.pcx");
   EXPECT_EQ(config.nothing, "") << "that section has blanks in its name";
   EXPECT_EQ(config.fill, 0);

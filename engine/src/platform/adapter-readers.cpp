@@ -2,6 +2,7 @@
 #include "platform/adapter-readers.h"
 
 #include <SDL3/SDL.h>
+#include <SDL3/SDL_vulkan.h>
 
 #include <cstddef>
 #include <cstring>

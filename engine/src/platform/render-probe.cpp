@@ -105,7 +105,9 @@ bool reports_fixed_texture_limit(std::string_view driver) { return driver == "gp
 bool capable_before_vista(std::string_view driver) { return driver == direct3d9; }
 bool loses_device_in_ordinary_use(std::string_view driver) { return driver == direct3d9; }
 bool vertical_sync_resets_device(std::string_view driver) { return driver == direct3d9; }
-bool accelerated_tier_run(std::string_view driver) { return driver == "direct3d11"; }
+bool accelerated_tier_run(std::string_view driver) {
+  return driver == "direct3d11" || driver == "opengl" || driver == "opengles2" || driver == "vulkan";
+}
 bool untried_arm_processor() { return false; }
 
 bool native_window_framebuffer(std::string_view video_driver) {

@@ -1,5 +1,7 @@
 #include "present/depth-sprites.h"
 
+#include <algorithm>
+
 #include "present/display-context.h"
 
 namespace zq::present {
@@ -15,11 +17,13 @@ void composite_depth_sprite(const Sprite& source, const Sprite& target, i32 x, i
   x += target.origin_x - source.origin_x;
   y += target.origin_y - source.origin_y;
   if (x < 0 || y < 0 || !size_of(source) || !size_of(target)) return;
-  for (i32 row = 0; row < source.height; ++row) {
+  const i32 rows = std::min<i32>(source.height, target.height - y),
+            columns = std::min<i32>(source.width, target.width - x);
+  for (i32 row = 0; row < rows && columns > 0; ++row) {
     const std::ptrdiff_t from = std::ptrdiff_t{row} * source.width, to = std::ptrdiff_t{y + row} * target.width + x;
     const u8 *s = source.pixels + from, *near = source.plane + from;
     u8 *t = target.pixels + to, *plane = target.plane + to;
-    for (i32 column = 0; column < source.width; ++column) {
+    for (i32 column = 0; column < columns; ++column) {
       const i32 depth = near[column] + bias;
       if (s[column] == source.key || depth < plane[column]) continue;
       t[column] = s[column];

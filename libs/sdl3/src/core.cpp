@@ -35,6 +35,18 @@ void name_driver(const char* name) {
   if (driver && *driver) sdl2::SDL_SetHintWithPriority(sdl2_hint(name), driver, sdl2::SDL_HINT_OVERRIDE);
 }
 
+// Where SDL 2 begins in another way than SDL 3.
+bool start_with_new_defaults(SDL_InitFlags flags) {
+  const bool first_video = (flags & SDL_INIT_VIDEO) && !sdl2::SDL_WasInit(SDL_INIT_VIDEO);
+  sdl2::SDL_SetHint("SDL_GAMECONTROLLER_USE_BUTTON_LABELS", "0");  // face buttons are named by their places
+  if (sdl2::SDL_InitSubSystem(SDL_INIT_EVENTS) != 0) return false;
+  layer::shield_fingers();
+  const bool started = sdl2::SDL_InitSubSystem(flags) == 0;
+  sdl2::SDL_QuitSubSystem(SDL_INIT_EVENTS);  // those who need events hold them themselves
+  if (started && first_video) sdl2::SDL_StopTextInput();
+  return started;
+}
+
 }  // namespace
 
 namespace layer {
@@ -52,7 +64,7 @@ bool SDL_InitSubSystem(SDL_InitFlags flags) {
   if (!main_thread.load()) main_thread = pthread_self();
   if (flags & SDL_INIT_VIDEO) name_driver("SDL_VIDEO_DRIVER");
   if (flags & SDL_INIT_AUDIO) name_driver("SDL_AUDIO_DRIVER");
-  if (sdl2::SDL_InitSubSystem(flags) != 0) return false;
+  if (!start_with_new_defaults(flags)) return false;
   if (flags & SDL_INIT_AUDIO) ++audio_users;
   return true;
 }

@@ -27,6 +27,9 @@ Queue& queue() {
 
 constexpr std::size_t most_events = 65535;
 constexpr std::size_t most_texts = 4096;
+// SDL 2's renderer moves finger events into its viewport and cuts them at its edges. It doesn't know them under these
+// numbers, which SDL 2 leaves unused.
+constexpr Uint32 finger_disguise = 0x80;
 
 const char* keep_text(const char* text) {
   auto& all = queue();
@@ -104,7 +107,7 @@ void translate_key(const sdl2::SDL_KeyboardEvent& from) {
   SDL_Event event = fresh(from.type == sdl2::SDL_KEYDOWN ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP);
   event.key.windowID = from.windowID;
   event.key.scancode = SDL_Scancode(from.keysym.scancode);
-  event.key.key = SDL_Keycode(from.keysym.sym);
+  event.key.key = layer::latin_key(event.key.scancode, SDL_Keycode(from.keysym.sym));
   event.key.mod = SDL_Keymod(from.keysym.mod);
   event.key.down = from.state == 1;
   event.key.repeat = from.repeat != 0;
@@ -179,7 +182,12 @@ void translate_drop(sdl2::SDL_DropEvent& from) {
   put(event);
 }
 
+bool is_finger(Uint32 type) { return type >= sdl2::SDL_FINGERDOWN && type <= sdl2::SDL_FINGERMOTION; }
+
+// Every event of SDL 2 comes through here.
 void translate(sdl2::SDL_Event& from) {
+  if (layer::take_controller_event(from)) return;
+  if (is_finger(from.type - finger_disguise)) from.type -= finger_disguise;
   switch (from.type) {
     case sdl2::SDL_QUIT:
     case sdl2::SDL_APP_TERMINATING:
@@ -279,6 +287,27 @@ void push_window_event(SDL_EventType type, SDL_WindowID window, int data1, int d
   put(event);
 }
 
+void shield_fingers() {
+  if (sdl2::SDL_GetEventFilter(nullptr, nullptr)) return;  // setting it anew would empty the queue
+  sdl2::SDL_SetEventFilter(
+      [](void*, sdl2::SDL_Event* event) {
+        if (is_finger(event->type)) event->type += finger_disguise;
+        return 1;
+      },
+      nullptr);
+}
+
+SDL_Keycode latin_key(SDL_Scancode place, SDL_Keycode key) {
+  // By their places from that of A on; the one that US keyboards lack is left out.
+  constexpr char us_keys[] = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\\0;'`,./";
+  const auto foreign = [](SDL_Keycode code) { return code >= 0x370 && code < 0x110000; };  // Greek, and all after it
+  const auto at = std::size_t(place) - SDL_SCANCODE_A;
+  if (at >= sizeof us_keys || !us_keys[at]) return key;
+  const bool non_latin = foreign(SDL_Keycode(sdl2::SDL_GetKeyFromScancode(sdl2::SDL_SCANCODE_A))) ||
+                         (place <= SDL_SCANCODE_Z && foreign(key));
+  return non_latin ? SDL_Keycode(us_keys[at]) : key;
+}
+
 void forget_events() {
   auto& all = queue();
   std::lock_guard guard{all.lock};
@@ -295,7 +324,7 @@ void SDL_PumpEvents() {
     sdl2::SDL_PumpEvents();
     sdl2::SDL_Event event;
     while (sdl2::SDL_PeepEvents(&event, 1, sdl2::SDL_GETEVENT, sdl2::SDL_FIRSTEVENT, sdl2::SDL_LASTEVENT) > 0)
-      if (!layer::take_controller_event(event)) translate(event);
+      translate(event);
   }
   layer::pump_gamepads();
 }

@@ -15,12 +15,16 @@ bool windowless();              // the video driver shows nothing: "dummy" or "o
 bool failed(const char* text);  // sets the error and answers false
 
 void push_window_event(SDL_EventType type, SDL_WindowID window, int data1 = 0, int data2 = 0);
+void shield_fingers();  // from SDL 2's renderer; before the first event
+// Under a layout without Latin letters, the keys that write have the codes of a US keyboard.
+SDL_Keycode latin_key(SDL_Scancode place, SDL_Keycode key);
 void forget_events();  // at the very end
 void forget_audio();   // the last user of sound has gone
 void pump_gamepads();  // reports what changed on virtual pads
 void forget_gamepads();
 bool take_controller_event(const sdl2::SDL_Event& event);      // true when it was one of a real pad
 sdl2::SDL_GameController* real_controller(SDL_JoystickID id);  // null for a pad that a program has attached
+SDL_GamepadType type_of_controller(sdl2::SDL_GameController* controller);
 void forget_windows();
 
 // A stream over one end of a pipe. It closes the descriptor.

@@ -270,7 +270,8 @@ void SDL_CloseGamepad(SDL_Gamepad*) {}
 SDL_JoystickID SDL_GetGamepadID(SDL_Gamepad* pad) { return pad ? pad->id : 0; }
 const char* SDL_GetGamepadName(SDL_Gamepad* pad) { return pad->name.c_str(); }
 SDL_GamepadType SDL_GetGamepadType(SDL_Gamepad* pad) {
-  static const struct {
+  if (auto* controller = layer::real_controller(pad->id)) return layer::type_of_controller(controller);
+  static const struct {  // of pads that a program has attached
     Uint16 vendor, product;
     SDL_GamepadType type;
   } known[] = {{0x054c, 0x05c4, SDL_GAMEPAD_TYPE_PS4},

@@ -117,6 +117,23 @@ bool take_controller_event(const sdl2::SDL_Event& event) {
   return true;
 }
 
+SDL_GamepadType type_of_controller(sdl2::SDL_GameController* controller) {
+  constexpr std::pair<sdl2::SDL_GameControllerType, SDL_GamepadType> types[] = {
+      {sdl2::SDL_CONTROLLER_TYPE_XBOX360, SDL_GAMEPAD_TYPE_XBOX360},
+      {sdl2::SDL_CONTROLLER_TYPE_XBOXONE, SDL_GAMEPAD_TYPE_XBOXONE},
+      {sdl2::SDL_CONTROLLER_TYPE_PS3, SDL_GAMEPAD_TYPE_PS3},
+      {sdl2::SDL_CONTROLLER_TYPE_PS4, SDL_GAMEPAD_TYPE_PS4},
+      {sdl2::SDL_CONTROLLER_TYPE_PS5, SDL_GAMEPAD_TYPE_PS5},
+      {sdl2::SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_PRO},
+      {sdl2::SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_LEFT, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_LEFT},
+      {sdl2::SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_RIGHT, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_RIGHT},
+      {sdl2::SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR, SDL_GAMEPAD_TYPE_NINTENDO_SWITCH_JOYCON_PAIR}};
+  const auto old_type = sdl2::SDL_GameControllerGetType(controller);
+  for (const auto& [old, type] : types)
+    if (old == old_type) return type;
+  return SDL_GAMEPAD_TYPE_STANDARD;
+}
+
 sdl2::SDL_GameController* real_controller(SDL_JoystickID id) {
   for (const auto& [number, pad] : real_pads)
     if (pad.id == id) return pad.controller;

@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "layer.h"
+// After the layer, which has to see SDL 2 first.
+#include <SDL3/SDL_vulkan.h>
 
 namespace sdl2x11 {
 // The head of SDL 2's window information, as far as the X11 window's number.
@@ -366,7 +368,7 @@ SDL_Keycode SDL_GetKeyFromName(const char* name) { return SDL_Keycode(sdl2::SDL_
 const char* SDL_GetScancodeName(SDL_Scancode code) { return sdl2::SDL_GetScancodeName(sdl2::SDL_Scancode(code)); }
 SDL_Scancode SDL_GetScancodeFromName(const char* name) { return SDL_Scancode(sdl2::SDL_GetScancodeFromName(name)); }
 SDL_Keycode SDL_GetKeyFromScancode(SDL_Scancode code, SDL_Keymod modifiers, bool key_event) {
-  const auto key = SDL_Keycode(sdl2::SDL_GetKeyFromScancode(sdl2::SDL_Scancode(code)));
+  const auto key = layer::latin_key(code, SDL_Keycode(sdl2::SDL_GetKeyFromScancode(sdl2::SDL_Scancode(code))));
   if (key_event) return key;
   const bool shift = modifiers & SDL_KMOD_SHIFT, capitals = modifiers & SDL_KMOD_CAPS;
   if (key >= SDLK_A && key <= SDLK_Z) return shift != capitals ? key - 32 : key;

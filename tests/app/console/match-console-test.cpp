@@ -12,6 +12,7 @@
 #include "app/hud/match-messages.h"
 #include "app/match-mouse.h"
 #include "app/match-setup/match-content.h"
+#include "app/menus/outcome.h"
 #include "app/output/match-pictures.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/scene/match-debug-grid.h"
@@ -225,8 +226,9 @@ TEST_F(MatchConsoleTest, KillEndsEveryUnitButNotTheMatch) {
 
 TEST_F(MatchConsoleTest, TheMatchCanBeWonByAWord) {
   unlock();
+  say("+kill 7");  // after which no rule ends the match
   say("+iwin");
-  ticks(300);
+  present_match_outcome(*runtime);
   EXPECT_EQ(runtime->match->outcome, 1);
 }
 

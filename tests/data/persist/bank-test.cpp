@@ -118,6 +118,9 @@ TEST(Bank, FilesAreReplacedWhole) {
 }
 
 TEST(Bank, TheAuditNamesEverything) {
+  const test::TemporaryFolder folder;
+  ASSERT_TRUE(bank_write_file(sample(), folder / "a.sav", "", true));
+  EXPECT_EQ(file_size(folder / "a.cpa"), bank_format_audit(sample()).size());
   EXPECT_THAT(bank_format_audit(sample()),
               testing::AllOf(testing::HasSubstr("   \"Players\" is a whole number: -2 (0xfffffffe)\r\n"),
                              testing::HasSubstr("   Data block #3 holds 5000 bytes\r\n"),

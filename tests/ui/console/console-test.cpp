@@ -146,7 +146,7 @@ TEST_F(ConsoleTest, LinesAskTheProgram) {
       {"kill", "kill all; no end"},
       {"kill 1", "destroy 1; no end"},
       {"kill 257", "no end"},
-      {"iwin", "destroy 1; destroy 2"},
+      {"iwin", "destroy 1"},
       {"ilose", "destroy 0"},
       {"film shots\\", "folder shots; save"},
       {"film", ""},

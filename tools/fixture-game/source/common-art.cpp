@@ -98,8 +98,10 @@ const std::vector<Letter>& letters_of(const Game& game) {
 void add_fonts(Game& game) {
   const std::vector<Letter>& letters = letters_of(game);
   const Bytes pixels = pixel_font(letters);
-  for (const char* name : {"comix", "smlfont", "fxafont", "fxcfont"})
+  for (const char* name : {"smlfont", "fxafont", "fxcfont"})
     game.packed["fonts/" + std::string(name) + ".fnt"] = pixels;
+  // Messages are written in the larger interface font, in rows of this one's height.
+  game.packed["fonts/comix.fnt"] = pixel_font(letters, 4);
   game.sprites("anims/hattfont12.gaf",
                {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A)})});
   game.sprites("anims/hattfont11.gaf",

@@ -167,7 +167,7 @@ std::vector<Letter> read_letters(const std::filesystem::path& path) {
   return out;
 }
 
-Bytes pixel_font(const std::vector<Letter>& letters) {
+Bytes pixel_font(const std::vector<Letter>& letters, int blank_rows) {
   constexpr std::uint32_t first = 32, header = 4 + 2 * (256 - first);
   std::array<std::uint32_t, 256> places{};
   ByteWriter glyphs;
@@ -177,15 +177,15 @@ Bytes pixel_font(const std::vector<Letter>& letters) {
     places[static_cast<std::size_t>(letter.code)] = header + glyphs.size();
     glyphs.u8(static_cast<std::uint32_t>(width + 1));
     unsigned bits = 0, count = 0;
-    for (int row = rows - 1; row >= 0; --row)
+    for (int row = rows - 1; row >= -blank_rows; --row)
       for (int x = 0; x <= width; ++x) {
-        bits = bits << 1 | (x < width ? grid[static_cast<std::size_t>(row * width + x)] : 0u);
+        bits = bits << 1 | (x < width && row >= 0 ? grid[static_cast<std::size_t>(row * width + x)] : 0u);
         if (++count == 8) glyphs.u8(bits), bits = count = 0;
       }
     if (count > 0) glyphs.u8(bits << (8 - count));
   }
   ByteWriter out;
-  out.u8(rows), out.u8(0), out.u8(1), out.u8(first);
+  out.u8(static_cast<std::uint32_t>(rows + blank_rows)), out.u8(0), out.u8(1), out.u8(first);
   for (std::size_t code = first; code < 256; ++code) out.u16(places[code]);
   out.bytes(glyphs.data);
   return std::move(out.data);

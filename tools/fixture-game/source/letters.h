@@ -23,7 +23,7 @@ std::vector<Letter> read_letters(const std::filesystem::path& path);
 const std::vector<Letter>& letters_of(const Game& game);  // read once
 
 // One bit a pixel, a pixel for each place of the grid: 10 rows.
-Bytes pixel_font(const std::vector<Letter>& letters);
+Bytes pixel_font(const std::vector<Letter>& letters, int blank_rows = 0);  // those lie below the letters
 
 struct Pen {
   int capital = 12;     // height of a capital I in pixels

@@ -2,12 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <optional>
 
 #include "app/full-tier/world-quads.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
 #include "app/runtime/runtime.h"
+#include "present/display-context.h"
+#include "present/rectangles.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/frontend-renderer/palette-index.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -33,10 +39,40 @@ RenderedFrame cut(const RenderedFrame& whole, const Rect32& part) {
   return picture;
 }
 
-Rgb lit(u8 highlight) {
-  constexpr i32 base[3] = {195, 195, 155}, brightest = 30;
-  const auto channel = [highlight](i32 from) { return static_cast<u8>(from + (255 - from) * highlight / brightest); };
-  return {channel(base[0]), channel(base[1]), channel(base[2])};
+// What the game's tables make of each colour at that level. Nothing when it lacks the table.
+std::optional<std::vector<u8>> colours_at_level(Runtime& runtime, i32 level) {
+  const auto& art = hud_page(runtime).resources;
+  present::DisplayContext display, *before = present::display_context();
+  display.shade_table = art.shade.empty() ? nullptr : const_cast<u8*>(art.shade.data());  // which are only read
+  display.light_table = art.light.empty() ? nullptr : const_cast<u8*>(art.light.data());
+  present::SurfaceBuffer colours = present::create_surface(256, 1);
+  std::iota(colours.storage.begin(), colours.storage.end(), u8{0});
+  Rect32 all{0, 0, 255, 0};
+  present::bind_display(&display);
+  const bool shaded = present::shade_rect_level(&colours.surface, &all, level);
+  present::bind_display(before);
+  return shaded ? std::optional{std::move(colours.storage)} : std::nullopt;
+}
+
+ui::frontend_renderer::PaletteIndex& match_palette_index(Runtime& runtime) {
+  thread_local ui::frontend_renderer::PaletteIndex index;
+  index.use(hud_look(runtime).palette);
+  return index;
+}
+
+// Letters of the game's font keep their shades; outline letters have one colour.
+void light_up(Runtime& runtime, ui::frontend_renderer::ScaledText& line, ui::frontend_renderer::PaletteBytes& palette,
+              u8 highlight) {
+  const auto lit = colours_at_level(runtime, highlight);
+  if (!lit) return;
+  auto& index = match_palette_index(runtime);
+  if (ui::frontend_renderer::needs_text_runs(line.text, true)) {
+    constexpr u8 usual[3] = {195, 195, 155};
+    const u8* ink = index.colour((*lit)[index(usual)]);
+    line.ink = Rgb{ink[0], ink[1], ink[2]};
+    return;
+  }
+  for (std::size_t i = 0; i < 256; ++i) std::copy_n(index.colour((*lit)[i]), 3, &palette[i * 4]);
 }
 
 }  // namespace
@@ -48,31 +84,28 @@ CanvasPoint board_canvas(Runtime& runtime, i32 x, i32 y) {
 }
 
 void shade_board_rect(Runtime& runtime, const Rect32& rect, i32 level) {
-  // Towards black, or towards white.
-  const f64 cover =
-      level < 0 ? 1 - std::clamp((level + 32) * 0.06875, 0.0, 1.0) : 1 - 1 / (std::min(level, 31) / 30.0 + 1);
-  const i32 towards = level < 0 ? 0 : 255;
-  u8 shaded[256];
-  for (i32 i = 0; i < 256; ++i) shaded[i] = static_cast<u8>(std::lround(i + (towards - i) * cover));
-
   present::world_renderer::Surface& target = paint_target(runtime);
   const CanvasPoint from = board_canvas(runtime, rect.left, rect.top),
                     to = board_canvas(runtime, std::min(rect.right + 1, right_edge), rect.bottom + 1);
   const Rect32 area = ui::frontend_renderer::clip_to(target, {from.x, from.y, to.x - 1, to.y - 1});
   if (paint_world_level(runtime, target, {from.x, from.y, to.x - from.x, to.y - from.y}, level)) return;
-  for (i32 y = area.top; y <= area.bottom; ++y) {
+  const auto shaded = colours_at_level(runtime, level);
+  auto& index = match_palette_index(runtime);
+  for (i32 y = area.top; shaded && y <= area.bottom; ++y) {
     u8* row = &target.pixels[static_cast<std::size_t>(y) * target.width * 3];
-    for (i32 i = area.left * 3; i < (area.right + 1) * 3; ++i) row[i] = shaded[row[i]];
+    for (i32 x = area.left; x <= area.right; ++x)
+      std::copy_n(index.colour((*shaded)[index(row + 3 * x)]), 3, row + 3 * x);
   }
 }
 
 void draw_board_text(Runtime& runtime, std::string_view text, i32 x, i32 y, i32 width, u8 highlight) {
   auto line = board_text(runtime, text);
-  if (highlight) line.ink = lit(highlight);
+  auto palette = hud_look(runtime).palette;
+  if (highlight) light_up(runtime, line, palette, highlight);
   auto& target = paint_target(runtime);
   const CanvasPoint at = board_canvas(runtime, x, y);
   ui::frontend_renderer::draw_scaled_text(
-      target, line, at.x, at.y, hud_look(runtime).palette,
+      target, line, at.x, at.y, palette,
       {0, 0, board_canvas(runtime, std::min(x + width, right_edge), y).x - 1, static_cast<i32>(target.height) - 1});
 }
 

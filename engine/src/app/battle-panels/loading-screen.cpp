@@ -20,6 +20,7 @@
 #include "app/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "formats/pcx.h"
+#include "present/bitmap-text.h"
 #include "present/gaf-sprites.h"
 #include "present/rectangles.h"
 #include "present/sprite-drawing.h"
@@ -99,6 +100,14 @@ void draw_bar(const LoadingScreen& screen, std::size_t index) {
   if (bar) present::draw_sprite(nullptr, bar, bar_x + bar->origin_x, y + bar->origin_y);
 }
 
+// False without a display.
+bool let_extensions_draw(Runtime& runtime, LoadingScreen& screen, Surface& display) {
+  if (!present::lock_display_surface(display)) return false;
+  call_hook_or_report(runtime.extension, &Extension::draw_loading, hook_error_report(runtime), runtime, display,
+                      &screen.font);
+  return true;
+}
+
 void draw_own_screen(Runtime& runtime, LoadingScreen& screen) {
   ensure_loading_screen(runtime, screen);
   enter_loading_display(screen);
@@ -106,21 +115,32 @@ void draw_own_screen(Runtime& runtime, LoadingScreen& screen) {
   if (screen.background.surface.pixels) present::blit_surface(nullptr, &screen.background.surface, 0, 0);
   for (std::size_t i = 0; i < loading_bar_count; ++i) draw_bar(screen, i);
   Surface display;
-  if (present::lock_display_surface(display)) {
-    call_hook_or_report(runtime.extension, &Extension::draw_loading, hook_error_report(runtime), runtime, display,
-                        &screen.font);
-  }
+  let_extensions_draw(runtime, screen, display);
   show_display_frame(runtime);
 }
 
-void draw_high_resolution(Runtime& runtime, const LoadingScreen& screen, renderer::PresentationLoading& picture) {
+// What extensions draw lies over the picture.
+const renderer::Surface& with_extensions(Runtime& runtime, LoadingScreen& screen,
+                                         renderer::PresentationLoading& picture) {
+  const renderer::Surface& plain = picture.frame().logical();
+  if (!runtime.extension.draw_loading) return plain;
+  ensure_loading_screen(runtime, screen);
+  const u8 transparent = static_cast<u8>(present::text_transparent());
+  present::clear_surface(nullptr, transparent);
+  Surface display;
+  if (!let_extensions_draw(runtime, screen, display)) return plain;
+  return picture.overlay(display, present::palette_from_bytes(screen.colours.palette), transparent);
+}
+
+void draw_high_resolution(Runtime& runtime, LoadingScreen& screen, renderer::PresentationLoading& picture) {
   std::array<std::string, loading_bar_count> labels;
   std::array<renderer::LoadingProgress, loading_bar_count> progress;
   for (std::size_t i = 0; i < loading_bar_count; ++i) {
     labels[i] = present::decode_game_text(translate_ui(bars[i].label), game_text_settings(runtime).utf8);
     progress[i] = {labels[i], screen.progress[i], screen.flash[i] != 0};
   }
-  const auto& small = picture.draw(presentation_output_size(runtime), progress);
+  picture.draw(presentation_output_size(runtime), progress);
+  const auto& small = with_extensions(runtime, screen, picture);
   if (!runtime.sdl.renderer) {
     frontend_view(runtime).frame = picture.frame().compose(small);
     return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "app/console/console-lines.h"
 #include "app/hud/hud-pages.h"
 #include "app/hud/hud-paint.h"
 #include "app/hud/hud-presentation.h"
@@ -84,17 +85,21 @@ struct LogPaint {
   }
 };
 
-// The rows are as high as the message font asks, but never so low that the letters touch.
-i32 message_log_step(Runtime& runtime) {
-  const i32 letters = formats::fnt::line_height(hud_page(runtime).resources.font);
-  return (std::max<i32>(message_font(runtime).height, letters) * present::game_text_size() + 50) / 100;
+i32 message_log_step(Runtime& runtime) { return (message_font(runtime).height * present::game_text_size() + 50) / 100; }
+
+// Those that end above the console's clock.
+i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
+  const auto area = overlay_area_on_picture(runtime);
+  const auto clock = console_clock_pen_row(runtime);
+  const i32 end = clock ? *clock - paint.scale : area.y + area.height;
+  return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
 }
 
 }  // namespace
 
 void draw_match_message_log(Runtime& runtime) {
   const HudPage& page = hud_page(runtime);
-  if (!runtime.match || page.file.empty()) return;
+  if (!runtime.match || page.side.empty()) return;
   const present::GameTextSettings settings = present::game_text_settings();
   const auto area = overlay_area_on_picture(runtime);
   const LogPaint paint{runtime,
@@ -106,7 +111,7 @@ void draw_match_message_log(Runtime& runtime) {
                        chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background)};
   ui::hud::LogRoom room{.row_height = paint.row_height, .most_rows = 0, .rows_of = {}};
   if (settings.style.modern) {
-    room.most_rows = std::max(1, (area.y + area.height - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
+    room.most_rows = message_log_most_rows(runtime, paint);
     room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
   }
   const std::vector<LogLine> lines = ui::hud::lay_out_message_log(runtime.match->world, room);

@@ -23,6 +23,7 @@
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/battle-panels/status-panel.h"
 #include "ui/display-layout/layout-mapping.h"
+#include "ui/hud/game-time.h"
 
 namespace zq::app {
 namespace {
@@ -49,13 +50,15 @@ struct PanelPainter {
   void fill(i32 dx, i32 dy, i32 width, i32 height, u8 colour) const {
     fill_hud_rect(runtime, {x + dx, y + dy, width, height}, game_colour(colour));
   }
-  void text(i32 dx, i32 dy, std::string_view words, u8 colour, TextEdge edge = TextEdge::left) const {
-    draw_hud_label(runtime, x + dx, y + dy, words, game_colour(colour), edge);
+  void text(i32 dx, i32 dy, std::string_view words, u8 colour) const {
+    draw_hud_label(runtime, x + dx, y + dy, words, game_colour(colour));
   }
   void store(i32 dy, f32 amount, f32 storage, const char* income_format, f32 income, u8 colour) const {
     char income_text[24];
     std::snprintf(income_text, sizeof income_text, income_format, f64{income});
-    text(40, dy, ui::hud::panel_amount_text(amount), amount_text, TextEdge::right);
+    constexpr i32 amount_end = 40, letter_width = 8;
+    const std::string stored = ui::hud::panel_amount_text(amount);
+    text(amount_end - letter_width * static_cast<i32>(stored.size()), dy, stored, amount_text);
     fill(44, dy - 1, 100, 5, trough);
     fill(44, dy, ui::hud::panel_bar_pixels(amount, storage), 3, colour);
     text(149, dy, income_text, amount_text);
@@ -119,7 +122,7 @@ void draw_clock_line(Runtime& runtime) {
   constexpr i32 left = 130, first_row = 34, row_height = 10;
   const World& world = runtime.match->world;
   const std::string lines[] = {
-      "Game Time : " + ui::hud::game_time_text(world.game_tick),
+      ui::hud::format_game_time(world, "Game Time"),
       ui::hud::wind_text(ui::hud::wind_readout(world, wind_generator_output(world)), local_player_watches(runtime)),
       "Tidal : +" + std::to_string(static_cast<i32>(world.tidal_strength))};
   i32 y = first_row;

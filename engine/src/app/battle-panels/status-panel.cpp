@@ -19,17 +19,7 @@ namespace zq::app {
 namespace {
 
 // From the strip's own upper left corner, in pixels of the strip.
-constexpr i32 text_row = 10, text_columns[] = {25, 190, 380, 512};
-
-// The large letters, unless one of the texts would run into the next.
-const formats::fnt::Font& fitting_font(const HudPage& page, const std::array<std::string, 3>& texts) {
-  for (std::size_t i = 0; i < texts.size(); ++i) {
-    const ui::frontend_renderer::ScaledText line{.font = page.resources.font, .text = texts[i]};
-    if (text_columns[i] + ui::frontend_renderer::scaled_text_width(line) >= text_columns[i + 1])
-      return page.resources.label_font;
-  }
-  return page.resources.font;
-}
+constexpr i32 text_row = 10, text_columns[] = {25, 190, 380};
 
 }  // namespace
 
@@ -46,14 +36,12 @@ void draw_status_panel(Runtime& runtime) {
   const auto* frame = formats::gaf::frame_at(gaf_sequence(page.resources.shared_sprites, "LIGHTBAR"), 1);
   if (frame && frame->width > 0) {
     if (const auto picture = formats::gaf::render_normal(*frame))
-      for (i32 x = 0; x < static_cast<i32>(target.width); x += frame->width * scale)
-        ui::frontend_renderer::blit_stretched(target, *picture.value, x, top, frame->width * scale,
-                                              frame->height * scale, hud_look(runtime).palette);
+      ui::frontend_renderer::blit_stretched(target, *picture.value, 0, top, frame->width * scale, frame->height * scale,
+                                            hud_look(runtime).palette);
   }
   const auto texts = ui::hud::status_panel_texts(runtime.match->world, translate_ui);
-  const formats::fnt::Font& font = fitting_font(page, texts);
   for (std::size_t i = 0; i < texts.size(); ++i)
-    draw_target_text(runtime, {.font = font, .text = texts[i], .scale = scale}, text_columns[i] * scale,
+    draw_target_text(runtime, {.font = page.resources.font, .text = texts[i], .scale = scale}, text_columns[i] * scale,
                      top + text_row * scale);
 }
 

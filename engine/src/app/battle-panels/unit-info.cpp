@@ -44,11 +44,12 @@ const UnitDef* subject(Runtime& runtime) {
 }
 
 void load_panel(Runtime& runtime, UnitInfoPanel& panel) {
-  panel.resources = ui::frontend_renderer::load_screen(runtime.assets, {.layout = data::defs::gui_path("UNITINFOx.GUI"),
-                                                                        .background = {},
-                                                                        .palette = "palettes/guipal.pal",
-                                                                        .sprites = {},
-                                                                        .shared_sprites = "anims/commongui.gaf"});
+  panel.resources = ui::frontend_renderer::load_screen(runtime.assets,
+                                                       {.layout = data::defs::gui_path("UNITINFOx.GUI"),
+                                                        .background = {},
+                                                        .palette = "palettes/guipal.pal",
+                                                        .sprites = match_side_file(runtime, data::defs::SideFile::gaf),
+                                                        .shared_sprites = "anims/commongui.gaf"});
   if (panel.resources.layout.empty()) throw std::runtime_error("its layout is empty");
   panel.resources.palette = hud_look(runtime).palette;
   const auto& root = panel.resources.layout.front().common;
@@ -104,8 +105,10 @@ void paste_picture(Runtime& runtime, UnitInfoPanel& panel, const UnitDef& unit) 
   if (translated && runtime.assets.file_size(*translated)) path = *translated;
   try {
     const Image image = ui::decoded::require(decode_pcx(runtime.assets.read(path).bytes), path);
-    const present::world_renderer::Surface picture{static_cast<u32>(image.width), static_cast<u32>(image.height),
-                                                   image.rgb};
+    present::world_renderer::Surface picture{static_cast<u32>(image.width), static_cast<u32>(image.height), image.rgb};
+    for (std::size_t i = 0; i < image.indices.size(); ++i) {  // whatever palette its file has
+      std::copy_n(&panel.resources.palette[image.indices[i] * std::size_t{4}], 3, &picture.pixels[i * 3]);
+    }
     ui::frontend_renderer::stretch(panel.picture, {place->common.xpos, place->common.ypos, image.width, image.height},
                                    picture, {0, 0, image.width, image.height});
   } catch (const std::exception& error) {

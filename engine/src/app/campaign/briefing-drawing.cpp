@@ -8,6 +8,7 @@
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/runtime/runtime.h"
+#include "ui/campaign/lettering.h"
 #include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
@@ -21,22 +22,16 @@ using ui::frontend_renderer::PaletteBytes;
 // By side: body, green (also what invites to read on), yellow, other.
 constexpr u8 text_colours[2][4] = {{53, 51, 64, 208}, {117, 86, 82, 212}};
 constexpr u8 blink_colour = 94;
-using OneColour = std::array<u8, 256>;  // whatever the font's own colours are
-
-OneColour only(u8 colour) {
-  OneColour row;
-  row.fill(colour);
-  return row;
-}
-
 struct Pen {
   present::world_renderer::Surface& frame;
   const formats::fnt::Font& font;
   const PaletteBytes& palette;
+  bool own_colours;  // fonts of all screens keep theirs
 
   void write(std::string_view text, i32 x, i32 y, const Rect32& clip, u8 colour) const {
-    const OneColour colours = only(colour);
-    ui::frontend_renderer::draw_clipped_text(frame, font, text, x, y, clip, palette, colours);
+    const auto colours = ui::frontend_renderer::one_colour(colour);
+    ui::frontend_renderer::draw_clipped_text(frame, font, text, x, y, clip, palette,
+                                             own_colours ? ui::frontend_renderer::ColourRow{} : colours);
   }
 };
 
@@ -58,9 +53,10 @@ void write_line(const Pen& pen, const BriefingLine& line, i32 x, i32 y, const Re
   }
 }
 
-void write_more_label(const Pen& pen, const ui::gui_layout::Gadget& bar, const std::string& text, u8 colour) {
+void write_more_label(const Pen& pen, const ui::gui_layout::Gadget& bar, const std::string& text, u8 colour,
+                      const formats::fnt::Font& placed_by) {
   const auto& c = bar.common;
-  const i32 width = static_cast<i32>(formats::fnt::measure_text(pen.font, text));
+  const i32 width = static_cast<i32>(formats::fnt::measure_text(placed_by, text));
   const i32 x = (c.attribs & 4)   ? c.xpos + c.width - width
                 : (c.attribs & 2) ? c.xpos + c.width / 2 - width / 2
                                   : c.xpos;
@@ -81,18 +77,21 @@ void draw_briefing_text(Runtime& runtime) {
   const auto& colours = text_colours[frontend_session(runtime).preferences.side != 0];
   const bool blinks = briefing_words_blink(briefing);
   if (const auto* region = widget(runtime, "TextRegion")) {
-    const Pen pen{view.frame, briefing.text_font ? *briefing.text_font : view.resources.font, palette};
+    const Pen pen{view.frame, briefing.text_font ? *briefing.text_font : view.resources.font, palette,
+                  !briefing.text_font};
+    const Rect32 frame{0, 0, static_cast<i32>(view.frame.width) - 1, static_cast<i32>(view.frame.height) - 1};
     const i32 line = formats::fnt::line_height(pen.font), x = region->common.xpos + 5;
     i32 y = region->common.ypos + line / 2;
     for (const BriefingLine& shown : briefing.pager.shown()) {
-      write_line(pen, shown, x, y, area_of(*region), colours, blinks);
+      write_line(pen, shown, x, y, frame, colours, blinks);
       y += line;
     }
   }
   if (const auto* bar = widget(runtime, "MOREBAR")) {
-    const Pen pen{view.frame, briefing.more_font ? *briefing.more_font : view.resources.font, palette};
+    const Pen pen{view.frame, briefing.more_font ? *briefing.more_font : view.resources.font, palette,
+                  !briefing.more_font};
     const std::string text = translate_ui(more_label_text(briefing.pager.more()));
-    write_more_label(pen, *bar, present::interface_caption(text), colours[1]);
+    write_more_label(pen, *bar, present::interface_caption(text), colours[1], small_font(view.resources));
   }
 }
 

@@ -79,7 +79,7 @@ void lay_out_text(Runtime& runtime) {
   }
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
-  briefing.pager.lines = ui::campaign::lay_out_briefing(*text, region->common.width - 5, [&](std::string_view part) {
+  briefing.pager.lines = ui::campaign::lay_out_briefing(*text, region->common.width, [&](std::string_view part) {
     return static_cast<i32>(formats::fnt::measure_text(font, part));
   });
 }
@@ -132,7 +132,8 @@ void show_mission_briefing(Runtime& runtime) {
   briefing_of(runtime).return_screen = returns ? from : Screen::new_campaign;
   if (state.campaign_names.empty()) discover_campaigns(runtime);
   if (!bind_campaign_mission(runtime, static_cast<i32>(state.selected_mission))) {
-    return show_frontend_message(runtime, "No campaign mission is selected.", 320);
+    runtime.state.status_text = campaign_problem().empty() ? "No campaign mission is selected." : campaign_problem();
+    return show_frontend_message(runtime, runtime.state.status_text, 320);
   }
   load(runtime, Screen::briefing);
 }
@@ -187,7 +188,7 @@ void enter_briefing(const ScreenContext& context, void*) {
   lay_out_text(runtime);
   briefing.touched = SDL_GetTicks();
   briefing.next_look = 0;
-  briefing.narration_on = true;
+  briefing.narration_on = !briefing.in_match || !runtime.options.mute;
   show_narration(runtime);
   narrate(runtime);
 }

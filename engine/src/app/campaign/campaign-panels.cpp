@@ -143,6 +143,11 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   if (!any_mission && setup.fixed_campaigns) prepare_presentation_campaign(runtime);
 }
 
+void show_chosen_difficulty(Runtime& runtime) {
+  const FrontendHost host = new_campaign_host(runtime);
+  show_difficulty(frontend_session(runtime).preferences.difficulty, &host, frontend_hosts(runtime).difficulty_names());
+}
+
 void step_difficulty(Runtime& runtime) {
   i32& difficulty = frontend_session(runtime).preferences.difficulty;
   difficulty = (difficulty + 1) % 3;

@@ -12,6 +12,7 @@ void enter_single_player_panel(Runtime&);
 void check_single_player_code(Runtime&);  // after each typed letter
 void enter_new_game_panel(Runtime&, bool any_mission);
 
+void show_chosen_difficulty(Runtime&);
 void step_difficulty(Runtime&);  // the next one, which is kept
 void activate_campaign_gadget(Runtime&);
 void start_campaign_setup(Runtime&);  // to the briefing of the chosen mission

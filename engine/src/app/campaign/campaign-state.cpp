@@ -169,9 +169,12 @@ bool reload_campaign_file(Runtime& runtime) {
 
 bool bind_campaign_mission(Runtime& runtime, i32 mission) {
   CampaignState& state = campaign_state(runtime);
+  last_message.clear();
   const bool bound = campaign_bind_mission(state.campaign, campaign_env(runtime), mission);
   if (bound) state.selected_mission = static_cast<std::size_t>(mission);
   return told(runtime, bound);
 }
+
+const std::string& campaign_problem() { return last_message; }
 
 }  // namespace zq::app

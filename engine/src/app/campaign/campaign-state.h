@@ -44,5 +44,6 @@ data::campaign::CampaignFile* match_map_context(Runtime&);
 std::string bound_mission_title(Runtime&);
 bool reload_campaign_file(Runtime&);                // both tell in the status text
 bool bind_campaign_mission(Runtime&, i32 mission);  // why they fail
+const std::string& campaign_problem();              // the same in the readers' own words; empty when they had none
 
 }  // namespace zq::app

@@ -81,7 +81,7 @@ void open_end_panel(Runtime& runtime) {
   if (!offers_saved_games(runtime)) {
     for (const char* saves : {"LoadGame", "SaveGame"}) grey(runtime, saves);
   }
-  set_button_stage(runtime, "Difficulty", frontend_session(runtime).preferences.difficulty);
+  show_chosen_difficulty(runtime);
   list_missions(runtime);
   focus(runtime, "Start");
 }

@@ -24,14 +24,18 @@
 #include "app/scene/effect-sprites.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
+#include "app/touch/touch-state.h"
 #include "app/user-folder/start-notices.h"
 #include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "data/data-warnings.h"
 #include "formats/decoded.h"
+#include "present/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "ui/campaign/lettering.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -166,7 +170,9 @@ void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
     const std::string* sound = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_sound);
     if (sound) play_briefing_narration(runtime, *sound, sound_delay);
   }
-  if (now <= endgame.glamour_since + fade_steps + second || !std::exchange(endgame.clicked, false)) return;
+  if (now <= endgame.glamour_since + fade_steps + second) return;
+  const bool held = (SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK) || touch_finger_count(runtime);
+  if (!held && !std::exchange(endgame.clicked, false)) return;
   stop_briefing_audio(runtime);
   endgame.ends_campaign ? end_campaign(runtime) : show_scores(runtime, endgame);
 }
@@ -247,13 +253,33 @@ void draw_glamour(Surface& frame, const Image& picture, u32 brightness) {
   }
 }
 
-void draw_continue_label(Surface& frame, const ui::frontend_renderer::ScreenResources& screen) {
-  const std::string text = translate_ui("Click to continue.");
-  const i32 width = static_cast<i32>(formats::fnt::measure_text(screen.font, text));
-  const i32 x = (static_cast<i32>(frame.width) - width) / 2, y = static_cast<i32>(frame.height) - 20;
-  draw_clipped_text(frame, screen.font, text, x, y,
-                    {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1},
-                    screen_palette(screen));
+// In the colours of the picture, with an outline.
+void draw_continue_label(Surface& frame, const formats::fnt::Font& font, const EndgameState& endgame) {
+  constexpr u8 outline = 0, ink = 15;
+  if (!endgame.glamour.palette) return;
+  const std::string text = present::interface_caption(translate_ui("Click to continue."));
+  const i32 width = static_cast<i32>(frame.width), height = static_cast<i32>(frame.height);
+  const i32 x = (width - ui::frontend_renderer::measure_fnt_game_text({font, text})) >> 1;
+  const i32 line = formats::fnt::line_height(font);
+  const i32 y = std::min(height - 20 + line, height - line);  // no lower than shows it whole
+  const auto write = [&](i32 right, i32 down, u8 colour) {
+    draw_clipped_text(frame, font, text, x + right, y + down, {0, 0, width - 1, height - 1}, *endgame.glamour.palette,
+                      ui::frontend_renderer::one_colour(endgame.match->interface_colours[colour]));
+  };
+  if (!ui::frontend_renderer::needs_text_runs(text, false)) {
+    for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) write(right, down, outline);
+  }
+  write(0, 0, ink);
+}
+
+ui::campaign::ScoreArt score_art(const FrontendView& view, const FinishedMatch& match) {
+  constexpr std::size_t row = 256, lit_names = 15 * row;
+  const std::span<const u8> light = view.resources.light;
+  return {.font = small_font(view.resources),
+          .palette = screen_palette(view.resources),
+          .interface_colours = match.interface_colours,
+          .name_colours = light.size() < lit_names + row ? light.first(0) : light.subspan(lit_names, row),
+          .logos = gaf_sequence(view.logos, "32xlogos")};
 }
 
 void draw_title(Runtime& runtime, Surface& frame, const ui::frontend_renderer::PaletteBytes& palette) {
@@ -277,11 +303,10 @@ void draw_endgame(const ScreenContext& context, void*) {
   if (endgame->step == EndgameStep::glamour) {
     const u32 shown_for = endgame_now(runtime) - endgame->glamour_since;
     draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
-    if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources);
+    if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources.font, *endgame);
   } else {
     draw_title(runtime, frame, screen_palette(view.resources));
-    draw_score_rows(frame, endgame->scores,
-                    {view.resources.font, screen_palette(view.resources), gaf_sequence(view.logos, "32xlogos")});
+    draw_score_rows(frame, endgame->scores, score_art(view, *endgame->match));
   }
 }
 
@@ -313,6 +338,7 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   match.tick = match_clock(runtime).timing.tick;
   match.local_player = world.local_player < player_count ? world.local_player : u8{0};
   match.leave_reason = world.players[match.local_player].leave_reason;
+  std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());
   match.mission = campaign_mission_index(&campaign.campaign);
   return match;
 }
@@ -401,7 +427,11 @@ void register_campaign_screens(ScreenRegistry& registry) {
 
 const char* campaign_end_background(const ScreenContext& context, void*) {
   const EndgameState* endgame = context.runtime->endgame.get();
-  return endgame && endgame->can_continue ? "outcome1" : "outcome0";
+  if (endgame && endgame->can_continue) return "outcome1";
+  // A campaign that ends with a movie need not bring the picture.
+  const bool movie_follows = endgame && endgame->match && is_won_mission(*endgame->match) &&
+                             campaign_state(*context.runtime).campaign.no_movie == 0;
+  return movie_follows && !context.runtime->assets.file_size("bitmaps/outcome0.pcx") ? nullptr : "outcome0";
 }
 
 void enter_campaign_end(const ScreenContext& context, void*) {

@@ -29,7 +29,8 @@ struct FinishedMatch {
   u32 tick = 0;
   u8 local_player = 0;
   u8 leave_reason = 0;  // why the player left it, of a match with other machines
-  i32 mission = 0;      // of a campaign
+  std::array<u8, 256> interface_colours{};
+  i32 mission = 0;  // of a campaign
 };
 
 struct EndgameState {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <memory>
 #include <optional>
 #include <stdexcept>
 
@@ -15,6 +16,7 @@
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
+#include "present/world/camera.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/ai.h"
 #include "sim/rules/mission-units.h"
@@ -138,17 +140,20 @@ u32 spawn_campaign_units(Runtime& runtime) {
 }
 
 void place_campaign_camera(Runtime& runtime) {
-  const auto& starts = campaign_state(runtime).campaign.starts;
-  const auto own = std::ranges::find_if(starts, [](const data::campaign::StartEntry& start) {
-    return start.kind == data::campaign::StartKind::player && start.number == 0;
-  });
-  if (!runtime.match || own == starts.end()) return;
-  const World& world = runtime.match->world;
-  const auto corner = [](i32 middle, i32 view, i32 map) {
-    return std::clamp(middle - view / 2, 0, std::max(map - view, 0));
-  };
-  set_camera(runtime,
-             {corner(own->x, start_view_width, world.map_width), corner(own->z, start_view_height, world.map_height)});
+  std::vector<present::world_renderer::StartEntry> entries;
+  for (const data::campaign::StartEntry& start : campaign_state(runtime).campaign.starts) {
+    entries.push_back({static_cast<i32>(start.kind), start.number, start.x, start.z});
+  }
+  if (!runtime.match || entries.empty()) return;
+  const auto view = std::make_unique<World>();  // of the classic screen, whatever the window is
+  view->map_width = runtime.match->world.map_width;
+  view->map_height = runtime.match->world.map_height;
+  view->view.camera.width = start_view_width;
+  view->view.camera.height = start_view_height;
+  view->camera_x = match_camera(runtime).position.x;
+  view->camera_z = match_camera(runtime).position.y;
+  camera_to_start_entry(*view, entries);
+  set_camera(runtime, {std::max(view->camera_x, 0), std::max(view->camera_z, 0)});
 }
 
 std::string session_ai_profile_path(Runtime& runtime) {

@@ -100,6 +100,7 @@ void start_campaign_mission(Runtime& runtime) {
     return show_frontend_message(runtime, "The requested campaign has no mission file.", 320);
   }
   if (!bind_campaign_mission(runtime, static_cast<i32>(state.selected_mission))) {
+    runtime.state.status_text = "campaign start: " + campaign_problem();
     return show_frontend_message(runtime, runtime.state.status_text, 320);
   }
   state.session_active = true;

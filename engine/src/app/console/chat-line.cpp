@@ -108,9 +108,8 @@ bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
 
 void draw_chat_line(Runtime& runtime) {
   paint_on(runtime, PaintLayer::canvas);
-  const auto area = overlay_area_on_picture(runtime);
   draw_debug_status_line(runtime);
-  draw_console_clock(runtime, area.y + area.height - risen_chat_line_height(runtime));
+  draw_console_clock(runtime);
   draw_risen_chat_line(runtime);
 }
 

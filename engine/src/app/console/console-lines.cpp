@@ -5,9 +5,11 @@
 #include "app/console/match-console.h"
 #include "app/frontend/frontend-services.h"
 #include "app/hud/hud-paint.h"
+#include "app/hud/overlay-area.h"
 #include "app/hud/side-hud.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/runtime.h"
+#include "present/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/game-time.h"
 
@@ -28,13 +30,27 @@ const formats::fnt::Font* console_clock_font(Runtime& runtime) {
   return runtime.match->world.line_capacity != 0 ? &message_font(runtime) : match_label_font(runtime);
 }
 
-void draw_console_clock(Runtime& runtime, i32 bottom) {
-  if (!runtime.match || !(runtime.match->world.game_options & ui::console::clock_shown)) return;
+std::optional<i32> console_clock_pen_row(Runtime& runtime) {
+  if (!runtime.match || !(runtime.match->world.game_options & ui::console::clock_shown)) return {};
   const formats::fnt::Font* font = console_clock_font(runtime);
-  if (!font) return;
+  if (!font) return {};
+  const auto area = overlay_area_on_picture(runtime);
+  const i32 height = std::min((font->height * present::game_text_size() + 50) / 100, 255);
+  return area.y + area.height - (height + 2) * battlefield_text_scale(runtime);
+}
+
+void draw_console_clock(Runtime& runtime) {
+  const auto row = console_clock_pen_row(runtime);
+  if (!row) return;
   const i32 scale = hud_text_scale(runtime);
-  write(runtime, *font, ui::hud::format_game_time(runtime.match->world, translate_ui("Game Time")),
-        {2 * scale, bottom - (font->height + 2) * scale});
+  const std::string time = ui::hud::format_game_time(runtime.match->world, translate_ui("Game Time"));
+  draw_target_text(runtime,
+                   {.font = *console_clock_font(runtime),
+                    .text = time,
+                    .scale = scale,
+                    .ink = hud_rgb(runtime, hud_colour::plain),
+                    .keeps_font_size = false},
+                   overlay_area_on_picture(runtime).x + 2 * scale, *row);
 }
 
 i32 debug_status_row(const formats::fnt::Font& font) {

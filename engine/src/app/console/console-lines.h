@@ -1,6 +1,8 @@
 // Console lines: the clock, and the line that tells that the debug keys are on. Both go onto the battlefield.
 #pragma once
 
+#include <optional>
+
 #include "base/numbers.h"
 
 namespace zq::formats::fnt {
@@ -12,8 +14,9 @@ namespace zq::app {
 class Runtime;
 
 const formats::fnt::Font* console_clock_font(Runtime&);  // null: there is none
-void draw_console_clock(Runtime&, i32 bottom);           // above that row of the paint target
-i32 debug_status_row(const formats::fnt::Font& font);    // of the classic screen
+std::optional<i32> console_clock_pen_row(Runtime&);      // of the battlefield's picture; none while no clock shows
+void draw_console_clock(Runtime&);
+i32 debug_status_row(const formats::fnt::Font& font);  // of the classic screen
 void draw_debug_status_line(Runtime&);
 
 }  // namespace zq::app

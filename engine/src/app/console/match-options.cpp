@@ -25,7 +25,7 @@ void take_match_options(Runtime& runtime) {
   auto& preferences = frontend_session(runtime).preferences;
   const World& world = runtime.match->world;
   preferences.interface_type = world.interface_mode;
-  preferences.visual_flags = world.view.display_flags & static_cast<u16>(~display_kill_board_pinned);
+  preferences.visual_flags = world.view.display_flags;
   preferences.sound_flags = world.view.sound_flags;
   preferences.screen_chat = static_cast<i32>(world.screen_chat);
   preferences.display_flags = world.game_options;

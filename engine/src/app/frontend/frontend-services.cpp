@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
+#include <exception>
 #include <stdexcept>
 
 #include "app/campaign/endgame.h"
@@ -84,13 +85,21 @@ std::string translate_ui(const std::string& text) {
 
 void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_width, bool with_button,
                            bool fit_width) {
-  if (!open_message_box(screen_context(runtime), text, wrap_width, with_button, fit_width)) {
-    show_unsupported(runtime, text);
+  try {
+    if (open_message_box(screen_context(runtime), text, wrap_width, with_button, fit_width)) return;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "message box unavailable: %s\n", error.what());
   }
+  show_unsupported(runtime, text);
 }
 
 void open_help(Runtime& runtime) {
-  if (!ui::frontend_dialogs::open_help(screen_context(runtime))) runtime.state.status_text = "HELP.GUI is unavailable";
+  try {
+    if (ui::frontend_dialogs::open_help(screen_context(runtime))) return;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "help unavailable: %s\n", error.what());
+  }
+  runtime.state.status_text = "HELP.GUI is unavailable";
 }
 
 void show_unsupported(Runtime& runtime, const std::string& text) {

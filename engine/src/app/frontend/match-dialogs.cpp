@@ -1,8 +1,11 @@
 #include "app/frontend/match-dialogs.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
+#include "app/hud/hud-presentation.h"
+#include "app/hud/panel-presentation.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/runtime/runtime.h"
@@ -12,6 +15,10 @@
 
 namespace zq::app {
 namespace {
+
+namespace dialogs = ui::frontend_dialogs;
+using dialogs::Dialog;
+using dialogs::DialogsDrawn;
 
 constexpr std::size_t channels = 4;
 constexpr u8 shade_of_battlefield = 96;
@@ -60,7 +67,84 @@ void enlarge_with_texts(InterfaceTexts& texts, std::vector<u8>& layer, i32 layer
   put_colours(large, out);
 }
 
+struct Canvas {
+  i32 width, height;
+  std::vector<u8>& pixels;
+};
+
+void draw_layer(Runtime& runtime, const Canvas& canvas, DialogsDrawn which, f64 scale) {
+  const i32 width = trunc_i32((canvas.width - 1) / scale) + 1, height = trunc_i32((canvas.height - 1) / scale) + 1;
+  InterfaceTexts& texts = record_interface_texts(runtime);
+  std::vector<u8> layer = dialogs::dialog_draw_layer(static_cast<u32>(width), static_cast<u32>(height), which);
+  if (which != DialogsDrawn::others) {
+    // A match that goes on below its team panels stays in full view; only the side column is out of use.
+    const i32 shaded_width = match_menu_shown(runtime) ? trunc_i32(runtime.layout.side_width / scale) : width;
+    dialogs::dialog_shade_layer_below(layer, width, height, {0, 0, shaded_width - 1, height - 1}, shade_of_battlefield);
+  }
+  texts.recording = false;
+  if (texts.paints.empty()) {
+    enlarge(layer, width, canvas.width, canvas.height, scale, canvas.pixels);
+  } else {
+    enlarge_with_texts(texts, layer, width, height, canvas.width, canvas.height, scale, canvas.pixels);
+  }
+}
+
+// Over the very pixels that its enlarged picture has taken.
+void draw_in_high_resolution(Runtime& runtime, const Canvas& canvas, const Dialog& dialog, bool darkened) {
+  const f64 scale = match_dialog_scale(runtime, dialog);
+  const auto edge = [scale](i32 at) { return trunc_i32(std::ceil(at * scale)); };
+  const auto& panel = dialog.root().common;
+  const i32 left = edge(panel.xpos), top = edge(panel.ypos);
+  const i32 width = edge(panel.xpos + panel.width) - left, height = edge(panel.ypos + panel.height) - top;
+  const Surface picture = present_match_panel(runtime, dialog, {left, top, width, height}, darkened);
+  if (picture.pixels.empty()) return;
+  for (i32 y = std::max(top, 0); y < std::min(top + height, canvas.height); ++y) {
+    for (i32 x = std::max(left, 0); x < std::min(left + width, canvas.width); ++x) {
+      u8* pixel = &canvas.pixels[static_cast<std::size_t>(y * canvas.width + x) * channels];
+      std::copy_n(&picture.pixels[static_cast<std::size_t>((y - top) * width + x - left) * 3], 3, pixel);
+      pixel[3] = 255;
+    }
+  }
+}
+
+void draw_column_apart(Runtime& runtime, const Canvas& canvas, f64 scale) {
+  draw_layer(runtime, canvas, DialogsDrawn::column, scale);
+  const auto& open = dialogs::open_dialogs();
+  const auto column = std::ranges::find_if(open, &Dialog::in_column);
+  if (column != open.end()) {
+    const bool darkened = column + 1 != open.end() && (column[1].flags & dialogs::flag::shades_below);
+    draw_in_high_resolution(runtime, canvas, *column, darkened);
+  }
+  if (std::ranges::all_of(open, &Dialog::in_column)) return;
+  std::vector<u8> others;
+  draw_layer(runtime, {canvas.width, canvas.height, others}, DialogsDrawn::others, match_dialog_scale(runtime));
+  for (std::size_t i = 0; i < others.size(); i += channels) {
+    if (others[i + 3]) std::memcpy(&canvas.pixels[i], &others[i], channels);
+  }
+}
+
+void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
+  const auto& open = dialogs::open_dialogs();
+  const auto column = std::ranges::find_if(open, &Dialog::in_column);
+  const f64 scale = match_dialog_scale(runtime);
+  const f64 column_scale = column == open.end() ? scale : match_dialog_scale(runtime, *column);
+  if (column != open.end() && (column_scale != scale || match_hud_painter(runtime))) {
+    draw_column_apart(runtime, canvas, column_scale);
+  } else {
+    draw_layer(runtime, canvas, DialogsDrawn::all, scale);
+  }
+  if (match_question_open(runtime) && !open.empty() && open.size() == runtime.menus.get()->end) {
+    draw_in_high_resolution(runtime, canvas, open.back(), false);
+  }
+}
+
 }  // namespace
+
+f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
+  const auto& layout = runtime.layout;
+  const bool narrowed = !layout.placed && layout.side_scale > 0 && layout.side_scale < layout.scale;
+  return dialog.in_column && narrowed ? layout.side_scale : match_dialog_scale(runtime);
+}
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
@@ -75,28 +159,13 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
     draw_outcome_title(runtime, width, height, pixels);
     return true;
   }
-  const bool dialogs = ui::frontend_dialogs::dialog_top() != nullptr;
   const bool paused = pause_title_shown(runtime) && !ring_or_sheet_open(runtime);  // which the title would hide
-  if (!dialogs) {
-    if (!paused) return false;
+  if (dialogs::dialog_top()) {
+    draw_open_dialogs(runtime, {width, height, pixels});
+  } else if (paused) {
     pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels, 0);
-    draw_pause_title(runtime, width, height, pixels);
-    return true;
-  }
-  const f64 scale = match_dialog_scale(runtime);
-  const i32 layer_width = trunc_i32((width - 1) / scale) + 1, layer_height = trunc_i32((height - 1) / scale) + 1;
-  InterfaceTexts& texts = record_interface_texts(runtime);
-  std::vector<u8> layer =
-      ui::frontend_dialogs::dialog_draw_layer(static_cast<u32>(layer_width), static_cast<u32>(layer_height));
-  // A match that goes on below its team panels stays in full view; only the side column is out of use.
-  const i32 shaded_width = match_menu_shown(runtime) ? trunc_i32(runtime.layout.side_width / scale) : layer_width;
-  ui::frontend_dialogs::dialog_shade_layer_below(layer, layer_width, layer_height,
-                                                 {0, 0, shaded_width - 1, layer_height - 1}, shade_of_battlefield);
-  texts.recording = false;
-  if (texts.paints.empty()) {
-    enlarge(layer, layer_width, width, height, scale, pixels);
   } else {
-    enlarge_with_texts(texts, layer, layer_width, layer_height, width, height, scale, pixels);
+    return false;
   }
   if (paused) draw_pause_title(runtime, width, height, pixels);
   return true;

@@ -5,11 +5,16 @@
 
 #include "base/numbers.h"
 
+namespace zq::ui::frontend_dialogs {
+struct Dialog;
+}
+
 namespace zq::app {
 
 class Runtime;
 
-f64 match_dialog_scale(const Runtime&);  // pixels of the canvas to one of theirs
+f64 match_dialog_scale(const Runtime&);                                       // pixels of the canvas to one of theirs
+f64 match_dialog_scale(const Runtime&, const ui::frontend_dialogs::Dialog&);  // the column may be narrowed
 
 // Draws them into `pixels`, red, green, blue and how opaque. False when there are none.
 bool draw_match_dialogs(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);

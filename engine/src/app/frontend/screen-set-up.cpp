@@ -70,8 +70,8 @@ void bind_dialogs(Runtime& runtime) {
     return trunc_i32(std::ceil(runtime.layout.insets.left / match_dialog_scale(runtime)));
   };
   host.draws_layer = match_shown;
-  host.layer_scale = [](void* user) {
-    return match_shown(user) ? match_dialog_scale(*static_cast<Runtime*>(user)) : 1.0;
+  host.layer_scale = [](void* user, const ui::frontend_dialogs::Dialog& dialog) {
+    return match_shown(user) ? match_dialog_scale(*static_cast<Runtime*>(user), dialog) : 1.0;
   };
   ui::frontend_dialogs::dialogs_bind_host(host);
 }

@@ -1,5 +1,7 @@
 #include "app/game-folder/profile-report.h"
 
+#include <stdexcept>
+
 #include "app/game-folder/mod-choice.h"
 #include "app/game-folder/mod-settings.h"
 #include "app/startup/text-paths.h"
@@ -15,6 +17,20 @@ void report_mod_profile(const ModProfile& profile, const std::vector<std::string
                "extensions apply\n",
                profile.id.c_str(), profile.version.c_str(),
                data::mod_profile::digest_text(profile.simulation_digest).c_str());
+}
+
+ModProfile check_mod_profile(const std::filesystem::path& file, bool accept_unimplemented_hacks, std::FILE* output) {
+  const auto result = load_mod_profile(file, accept_unimplemented_hacks, {});
+  for (const auto& warning : result.warnings) {
+    std::fprintf(output, "zaqmire: warning: %s\n", format_diagnostic(warning).c_str());
+  }
+  if (!result.resolution) {
+    std::string message = "the mod profile cannot be used:";
+    for (const auto& error : result.errors) message += "\n  " + format_diagnostic(error);
+    throw std::runtime_error(message);
+  }
+  report_mod_profile(result.resolution->profile, {}, output);
+  return result.resolution->profile;
 }
 
 int print_mod_profile(const std::filesystem::path& file, const std::filesystem::path& folder,

@@ -15,6 +15,9 @@ namespace zq::app {
 void report_mod_profile(const data::mod_profile::ModProfile& profile, const std::vector<std::string>& warnings,
                         std::FILE* output);
 
+// Reports it. Throws std::runtime_error with all that is wrong with it, after its warnings.
+data::mod_profile::ModProfile check_mod_profile(const std::filesystem::path& file, bool accept_unimplemented_hacks,
+                                                std::FILE* output);
 // Of the file, else of the one in the folder. Answers the program's exit code.
 int print_mod_profile(const std::filesystem::path& file, const std::filesystem::path& folder,
                       bool accept_unimplemented_hacks, std::FILE* output, std::FILE* errors);

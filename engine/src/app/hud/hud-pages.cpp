@@ -15,6 +15,7 @@
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/screen-art.h"
 #include "ui/hud/side-pages.h"
 
 namespace zq::app {
@@ -30,7 +31,7 @@ using ui::gui_layout::Layout;
 
 constexpr u8 button_kind = 1, image_kind = 12;
 constexpr u32 shows_status = 0x100;  // of `attribs`: the button's picture is that of its state
-constexpr i32 column_width = 128, bar_height = 32, picture_rows = 480, first_bar_column = 129;
+constexpr i32 column_width = 128, bar_height = 32, picture_width = 640, picture_rows = 480, first_bar_column = 129;
 
 const Sequence* find_sequence(const ui::frontend_renderer::ScreenResources& resources, std::string_view name) {
   for (const Archive* archive : {&resources.sprites, &resources.shared_sprites}) {
@@ -126,18 +127,6 @@ void draw_page_art(HudPage& page, Surface& surface) {
   }
 }
 
-// The column's art is made for a picture of 480 rows. In higher windows its lower part goes on, down to its lower edge.
-void continue_column(const Surface& art, Surface& picture) {
-  constexpr i32 edge = 12, pattern = 32;
-  const i32 height = static_cast<i32>(picture.height);
-  for (i32 row = picture_rows - edge; row < height; ++row) {
-    const i32 from = row >= height - edge ? picture_rows - (height - row)
-                                          : picture_rows - edge - pattern + (row - picture_rows + edge) % pattern;
-    std::copy_n(&art.pixels[static_cast<std::size_t>(from) * art.width * 3], column_width * 3,
-                &picture.pixels[static_cast<std::size_t>(row) * picture.width * 3]);
-  }
-}
-
 // The page's picture, on which its buttons are drawn each frame.
 void compose_page(HudPage& page) {
   Surface picture = page.backdrop;
@@ -145,7 +134,6 @@ void compose_page(HudPage& page) {
   if (rows > picture_rows) {
     picture.height = static_cast<u32>(rows);
     picture.pixels.resize(std::size_t{picture.width} * picture.height * 3);
-    continue_column(page.backdrop, picture);
   }
   if (!page.blank) draw_page_art(page, picture);
   Image& background = page.resources.background;
@@ -160,23 +148,21 @@ MatchGadgetState state_of(const Gadget& gadget) {
   return button ? MatchGadgetState{button->status, button->grayedout} : MatchGadgetState{};
 }
 
-// What all pages of a side share. Its own art may be missing; nothing else may.
-void load_side_art(Runtime& runtime, HudPage& page, const std::string& layout) {
-  const std::string side = match_side_prefix(runtime), art = match_side_file(runtime, data::defs::SideFile::gaf);
-  if (page.side == side && !page.tile.rgb.empty()) return;
-  ui::frontend_renderer::ScreenAssetNames names{.layout = layout,
-                                                .background = "bitmaps/" + side + "guisidetile.pcx",
-                                                .palette = "palettes/guipal.pal",
-                                                .sprites = art,
-                                                .shared_sprites = "anims/commongui.gaf"};
-  try {
-    page.resources = ui::frontend_renderer::load_screen(runtime.assets, names);
-  } catch (const std::exception& error) {
-    if (art.empty()) throw;
-    std::fprintf(stderr, "match HUD '%s' unavailable: %s\n", layout.c_str(), error.what());
-    names.sprites.clear();
-    page.resources = ui::frontend_renderer::load_screen(runtime.assets, names);
-  }
+// What all pages of a side share. The match goes on without any piece that is missing.
+void load_side_art(Runtime& runtime, HudPage& page) {
+  const std::string side = match_side_prefix(runtime), tile = "bitmaps/" + side + "guisidetile.pcx";
+  if (page.side == side) return;
+  page.resources = ui::frontend_renderer::load_screen_art(
+      runtime.assets,
+      {.layout = {},
+       .background = tile,
+       .palette = "palettes/guipal.pal",
+       .sprites = match_side_file(runtime, data::defs::SideFile::gaf),
+       .shared_sprites = "anims/commongui.gaf"},
+      [&](std::string_view file, const char* why) {
+        const std::string what = file == tile ? "match chrome tile" : "match HUD '" + std::string{file} + "'";
+        std::fprintf(stderr, "%s unavailable: %s\n", what.c_str(), why);
+      });
   page.side = side;
   page.resources.background.palette = hud_look(runtime).palette;
   page.tile = page.resources.background;
@@ -184,7 +170,7 @@ void load_side_art(Runtime& runtime, HudPage& page, const std::string& layout) {
   page.side_sprites = page.resources.sprites.sequences.size();
   const auto& fixes = ui_rules(runtime).interface_fixes;
   page.clamps_top_bar = fixes.on && fixes.fixes[data::mod_profile::fix_bar_clamp];
-  make_backdrop(page, page.tile.width);
+  make_backdrop(page, std::max(page.tile.width, picture_width));
 }
 
 void load_page_sprites(Runtime& runtime, HudPage& page, const std::string& file) {
@@ -216,12 +202,17 @@ std::string gui_panel_path(std::string_view page) {
   return data::defs::gui_path(std::string{page.substr(0, page.rfind('.'))} + ".GUI");
 }
 
+void load_match_chrome(Runtime& runtime) {
+  load_side_art(runtime, hud_page(runtime));
+  compose_page(hud_page(runtime));
+}
+
 bool load_match_hud_layout(Runtime& runtime, const std::string& file, SidePage kind) {
   HudPage& page = hud_page(runtime);
   try {
     Layout layout = ui::decoded::require(
         ui::gui_layout::parse(runtime.assets.read(file).bytes, ui::gui_layout::game_translation_lookup()), file);
-    load_side_art(runtime, page, file);
+    load_side_art(runtime, page);
     page.resources.layout = std::move(layout);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "match HUD '%s' unavailable: %s\n", file.c_str(), error.what());
@@ -273,7 +264,7 @@ void extend_match_bars(Runtime& runtime) {
   const i32 room = layout.canvas_width - layout.side_width, rows = match_column_rows(runtime);
   const i32 bars = layout.scale > 0 && room > 0 ? static_cast<i32>(std::ceil(room / layout.scale - 1e-9)) : 0;
   const bool wide_enough = static_cast<i32>(page.backdrop.width) >= column_width + bars;
-  if (page.file.empty() || (wide_enough && page.column_rows == rows)) return;
+  if (page.side.empty() || (wide_enough && page.column_rows == rows)) return;
   if (!wide_enough) make_backdrop(page, column_width + bars);
   page.column_rows = rows;
   compose_page(page);

@@ -44,7 +44,7 @@ struct HudPage {
   i32 column_rows = 480;                 // that the window shows
 
   // What the pages of a side share: the picture behind them, column and bars as wide as the window, and sprites.
-  std::string side;
+  std::string side;             // empty until they are loaded
   bool clamps_top_bar = false;  // its last row stays black
   Image tile;
   present::world_renderer::Surface backdrop;
@@ -64,6 +64,7 @@ const ui::gui_layout::Layout& hud_gadgets(Runtime&);
 
 std::string_view hovered_gadget_name(Runtime&);  // empty when the pointer is on none
 
+void load_match_chrome(Runtime&);  // column and bars, still without a page
 // False when the page can't be read; then the one before stays, and the error stream says why.
 bool load_match_hud_layout(Runtime&, const std::string& file, SidePage kind);
 std::string gui_panel_path(std::string_view page);  // of a page's name, with or without its ending

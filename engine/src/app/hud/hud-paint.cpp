@@ -75,7 +75,7 @@ const formats::fnt::Font* match_label_font(Runtime& runtime) {
   const HudLook& look = hud_look(runtime);
   if (look.font) return &*look.font;
   const HudPage& page = hud_page(runtime);
-  return page.file.empty() ? nullptr : &page.resources.font;
+  return page.side.empty() ? nullptr : &page.resources.font;
 }
 
 void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge,

@@ -11,12 +11,15 @@
 #include "app/hud/side-hud.h"
 #include "app/output/hud-strips.h"
 #include "app/runtime/runtime.h"
+#include "app/text/game-text.h"
+#include "app/text/interface-texts.h"
 #include "app/text/modern-fonts.h"
 #include "app/view/radar.h"
 #include "base/ascii.h"
 #include "present/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/presentation/player-marks.h"
 
 namespace zq::app {
@@ -28,12 +31,13 @@ using renderer::HudPaint;
 
 constexpr std::size_t most_paints = 512, most_text_bytes = 65'536, most_text = 4096, most_pictures = 200;
 
-bool fits_presentation(Runtime& runtime) {
-  const auto& layout = runtime.layout;
-  const bool sized = layout.canvas_width >= 640 && layout.canvas_width <= 4096 && layout.canvas_height >= 480 &&
-                     layout.canvas_height <= 4096;
-  const HudPage& page = hud_page(runtime);
-  return sized && !layout.placed && !page.file.empty() && page.kind == SidePage::column &&
+bool canvas_fits(const ui::display_layout::MatchLayout& layout) {
+  return !layout.placed && layout.canvas_width >= 640 && layout.canvas_width <= 4096 && layout.canvas_height >= 480 &&
+         layout.canvas_height <= 4096;
+}
+
+bool page_fits(const HudPage& page) {
+  return !page.file.empty() && page.kind == SidePage::column &&
          renderer::presentation_hud_applicable(page.resources.layout);
 }
 
@@ -124,6 +128,30 @@ renderer::SourceRect as_source(const ui::display_layout::Rect& rect) {
   return {rect.x, rect.y, rect.width, rect.height};
 }
 
+void enlarge_with_texts(Runtime& runtime, HudPresentationState& state) {
+  InterfaceTexts& texts = runtime.interface_texts.make();
+  texts.recording = false;
+  if (texts.paints.empty()) return;
+  const renderer::Surface& picture = match_pictures(runtime).hud;
+  state.kept = picture;
+  remove_interface_text(texts, state.kept);
+  const HudStrips strips = match_hud_strips(runtime);
+  state.enlarged.resize(static_cast<std::size_t>(std::ranges::count_if(strips, &HudStrip::drawn)));
+  auto region = state.enlarged.begin();
+  for (const HudStrip& strip : strips) {
+    if (!strip.drawn()) continue;
+    const ui::display_layout::Rect whole{0, 0, strip.canvas.width, strip.canvas.height};
+    region->target = as_source(strip.canvas);
+    renderer::Surface& large = region++->surface;
+    large.width = static_cast<u32>(whole.width), large.height = static_cast<u32>(whole.height);
+    large.pixels.resize(std::size_t{large.width} * large.height * 3);
+    renderer::stretch(large, whole, state.kept, strip.source);
+    compose_interface_text_region(texts, large, picture, as_source(strip.source), as_source(whole), 0,
+                                  texts.paints.size());
+  }
+  state.regions = state.enlarged;
+}
+
 }  // namespace
 
 void begin_match_hud_presentation(Runtime& runtime) {
@@ -132,10 +160,19 @@ void begin_match_hud_presentation(Runtime& runtime) {
     state->pictures.clear();
     state->text_bytes = 0;
     state->regions = {};
-    state->collecting = false;
+    state->collecting = state->captures_text = false;
   }
+  if (match_hud_painter(runtime) && page_fits(hud_page(runtime))) {
+    runtime.hud_presentation.make().collecting = true;
+  } else if (modern_interface_typography(runtime) && canvas_fits(runtime.layout)) {
+    runtime.hud_presentation.make().captures_text = true;
+    record_interface_texts(runtime);
+  }
+}
+
+renderer::PresentationHud* match_hud_painter(Runtime& runtime) {
   const PresentationScreens* screens = runtime.presentations.get();
-  if (!screens || !screens->menu || !shows_presentations(runtime) || !fits_presentation(runtime)) return;
+  if (!screens || !screens->menu || !shows_presentations(runtime) || !canvas_fits(runtime.layout)) return nullptr;
   HudPresentationState& state = runtime.hud_presentation.make();
   if (!state.hud && !state.unavailable) {
     std::string problem;
@@ -143,7 +180,7 @@ void begin_match_hud_presentation(Runtime& runtime) {
     state.unavailable = !state.hud;
     if (state.unavailable) std::fprintf(stderr, "match presentation unavailable: %s\n", problem.c_str());
   }
-  state.collecting = state.hud != nullptr;
+  return state.hud.get();
 }
 
 void record_match_hud_fill(Runtime& runtime, const ui::hud::HudRect& rect, Rgb colour) {
@@ -188,7 +225,8 @@ bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRe
   constexpr i32 largest_mark = 256;
   const World& world = runtime.match->world;
   const u32 setup = player < player_count ? world.players[player].setup_index : 0u;
-  if (match_hud_regions(runtime).empty() || setup < 1 || setup > std::size(world.setups)) return false;
+  if (match_hud_regions(runtime).empty() || runtime.hud_presentation.get()->captures_text) return false;
+  if (setup < 1 || setup > std::size(world.setups)) return false;
   if (rect.w < 1 || rect.h < 1 || rect.w > largest_mark || rect.h > largest_mark) return false;
   renderer::draw_player_mark(paint_target(runtime), {rect.x, rect.y, rect.w, rect.h}, world.setups[setup - 1].colour);
   return true;
@@ -199,6 +237,9 @@ void keep_match_hud_presentation_pictures(Runtime& runtime) {
 }
 
 void draw_match_hud_presentation(Runtime& runtime, std::vector<ButtonPresentation> buttons) {
+  if (HudPresentationState* state = runtime.hud_presentation.get(); state && state->captures_text) {
+    return enlarge_with_texts(runtime, *state);
+  }
   if (!collecting(runtime)) return;
   const HudPage& page = hud_page(runtime);
   const auto& look = hud_look(runtime).layout;

@@ -21,8 +21,13 @@ struct HudPresentationState {
   std::vector<ui::frontend_renderer::SourceRect> pictures;
   present::world_renderer::Surface kept;  // the game's own picture without what is written on units
   UnitThumbnails thumbnails;
+  // The game's own column and bars at the window's size, with their texts in outline fonts written anew.
+  bool captures_text = false;
+  std::vector<ui::frontend_renderer::HudRegion> enlarged;
   std::span<const ui::frontend_renderer::HudRegion> regions;  // of the last frame; none: the game's own is shown
 };
+
+ui::frontend_renderer::PresentationHud* match_hud_painter(Runtime&);  // null while the game's own look is shown
 
 // In this order, once a frame. The notes do nothing while none are wanted.
 void begin_match_hud_presentation(Runtime&);

@@ -23,6 +23,7 @@
 #include "app/hud/unit-panel.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/output/hud-strips.h"
 #include "app/output/match-pictures.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -95,16 +96,19 @@ void enter_match_hud(Runtime& runtime) {
   World& world = runtime.match->world;
   std::copy_n(hud_look(runtime).interface.begin(), world.view.interface_colours.size(),
               world.view.interface_colours.begin());
+  load_match_chrome(runtime);
   show_match_orders_page(runtime);
 }
 
 void draw_match_hud(Runtime& runtime) {
   HudPage& page = hud_page(runtime);
-  if (!runtime.match || page.file.empty()) return;
+  if (!runtime.match || page.side.empty()) return;
   if (ui::frontend_dialogs::dialog_count()) page.hovered.reset();  // the pointer is theirs
   follow_shared_cameras(runtime);
   extend_match_bars(runtime);
-  blank_match_page(runtime, page.kind == SidePage::column && pointer_state(runtime).primary_unit == 0);
+  const bool menu_in_its_place = match_menu_shown(runtime) && runtime.menus.get()->column;
+  blank_match_page(runtime,
+                   menu_in_its_place || (page.kind == SidePage::column && pointer_state(runtime).primary_unit == 0));
   MatchPictures& pictures = match_pictures(runtime);
   std::vector<ButtonPresentation> buttons = buttons_of(runtime);
   begin_match_hud_presentation(runtime);
@@ -114,14 +118,16 @@ void draw_match_hud(Runtime& runtime) {
   paint_on(runtime, PaintLayer::source);
   blit_match_minimap(runtime);
   draw_shared_camera_rectangles(runtime);
-  if (!draw_chat_entry(runtime)) draw_unit_panel(runtime);
+  draw_unit_panel(runtime);
   draw_resource_readout(runtime);
   keep_match_hud_presentation_pictures(runtime);
   draw_build_captions(runtime);
   call_hook_or_report(runtime.extension, &Extension::draw_match_hud, hook_error_report(runtime), runtime);
+  draw_chat_entry(runtime);
   draw_match_hud_presentation(runtime, std::move(buttons));
 
   paint_on(runtime, PaintLayer::canvas);
+  draw_status_panel(runtime);  // over the battlefield, which would hide it on the other layer
   draw_match_kill_board(runtime);
   draw_resource_panel_overlay(runtime);
   draw_clock_line(runtime);
@@ -130,14 +136,13 @@ void draw_match_hud(Runtime& runtime) {
   draw_risen_chat_line(runtime);
   draw_unit_info_panel(runtime);
   draw_profile_bars(runtime);
-  draw_status_panel(runtime);
 }
 
 void hover_match_hud(Runtime& runtime, f32 x, f32 y) {
   HudPage& page = hud_page(runtime);
   page.hovered.reset();
   if (page.file.empty() || outcome_title_shown(runtime)) return;
-  const auto point = ui::display_layout::canvas_to_source(runtime.layout, static_cast<i32>(x), static_cast<i32>(y));
+  const auto point = hud_source_point(runtime, static_cast<i32>(x), static_cast<i32>(y));
   const auto& gadgets = page.resources.layout;
   const auto hit = ui::gui_input::hit_test(gadgets, -1, point.x, point.y);
   if (hit && match_gadget_usable(runtime, *hit)) {

@@ -16,7 +16,9 @@
 #include "data/data-layout.h"
 #include "formats/decoded.h"
 #include "present/game-text.h"
+#include "present/modern-text.h"
 #include "ui/display-layout/layout-mapping.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -67,10 +69,23 @@ ScaledText line_of(Runtime& runtime, std::string_view text, i32 scale) {
           .keeps_font_size = false};
 }
 
+// Nothing unless all of the line is in outline fonts.
+std::optional<std::string> modern_tail(Runtime& runtime, const std::string& line, i32 scale, i32 width) {
+  namespace renderer = ui::frontend_renderer;
+  const formats::fnt::Font& font = *match_label_font(runtime);
+  const auto runs = renderer::split_game_text(line, renderer::fnt_font_characters(font), true);
+  if (runs.size() != 1 || !runs.front().modern) return {};
+  const present::TextRun& run = runs.front();
+  const std::size_t start = present::modern_text_tail(run.text, renderer::fnt_font_face(font), scale, run.size_percent,
+                                                      width - 2 * present::text_border(scale, run.size_percent));
+  return present::encode_game_text(run.text.substr(start), present::game_text_settings().utf8);
+}
+
 // What is typed stays in sight: the beginning of a long line goes.
 std::string visible_tail(Runtime& runtime, i32 scale, i32 width) {
   const ChatState& chat = runtime.chat.make();
   std::string typed = chat.text + chat.composition;
+  if (auto tail = modern_tail(runtime, typed_game_text(runtime, typed) + "_", scale, width)) return *tail;
   for (;;) {
     std::string shown = typed_game_text(runtime, typed) + "_";
     const i32 over = ui::frontend_renderer::scaled_text_width(line_of(runtime, shown, scale)) - width;
@@ -111,16 +126,15 @@ void draw_panel_art(Runtime& runtime, const TalkPanel& talk) {
 
 }  // namespace
 
-bool draw_chat_entry(Runtime& runtime) {
+void draw_chat_entry(Runtime& runtime) {
   const auto field = line_shown(runtime) ? field_in_use(runtime) : std::nullopt;
-  if (!field) return false;
+  if (!field) return;
   draw_panel_art(runtime, ensure_talk_panel(runtime));
   const std::string text = visible_tail(runtime, 1, field->w - 2 * margin);
   const ScaledText line = line_of(runtime, text, 1);
   const i32 x = field->x + margin, y = field->y + (field->h - line_height(runtime)) / 2;
   const HudRect box{field->x, field->y - margin, field->w, field->h + 2 * margin};
   if (!record_match_hud_text(runtime, text, line.font, x, y, *line.ink, box)) draw_target_text(runtime, line, x, y);
-  return true;
 }
 
 i32 risen_chat_line_height(Runtime& runtime) {

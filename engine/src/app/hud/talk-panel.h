@@ -8,7 +8,7 @@ namespace zq::app {
 class Runtime;
 
 // On the picture of column and bars. False when the line isn't open, or has no room there.
-bool draw_chat_entry(Runtime&);
+void draw_chat_entry(Runtime&);
 // On the battlefield, along its lower edge: for letters too tall for the panel, and for a screen without bars.
 void draw_risen_chat_line(Runtime&);
 

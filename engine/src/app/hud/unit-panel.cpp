@@ -174,17 +174,14 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
 
 }  // namespace
 
-// What the pointer means comes first, then the unit that the player has pinned, then what is selected.
+// What the pointer means comes first, then what is selected.
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
-  u16& pinned = world.view.pinned_unit;
-  if (pinned && !lives(world.units[pinned])) pinned = 0;
   if (const auto button = ui::hud::build_button_readout(world, hovered_gadget_name(runtime)))
     return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
   if (world.hover_unit) return draw_one(runtime, unit_panel_snapshot(world, world.hover_unit, panel_host(runtime)));
   if (const auto feature = of_feature_under_pointer(runtime)) return draw_lines(runtime, *feature);
-  if (pinned) return draw_one(runtime, unit_panel_snapshot(world, pinned, panel_host(runtime)));
   const std::vector<u16> units = selected_local_ids(runtime);
   if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));
   if (const auto several = ui::hud::selection_readout(world, units)) draw_lines(runtime, *several);

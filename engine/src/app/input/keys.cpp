@@ -109,8 +109,9 @@ void escape(Runtime& runtime) {
       return close_map_modal(runtime);
     case Screen::new_campaign:
     case Screen::any_mission:
-    case Screen::load_game:
       return load(runtime, Screen::single_player);
+    case Screen::load_game:
+      return click_load_screen(runtime, "CANCEL");
     case Screen::options:
     case Screen::sound:
     case Screen::visuals:
@@ -140,6 +141,10 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   }
   if (runtime.state.screen == Screen::load_game && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
     return step_saved_game_row(runtime, key.key == SDLK_DOWN);
+  }
+  if (runtime.state.screen == Screen::load_game && enter) {
+    if (!key.repeat) click_load_screen(runtime, "LOAD");
+    return;
   }
   const bool keyboard = frontend_has_keyboard(runtime);
   if (keyboard && (move_focus(runtime, key) || press_frontend_focus_key(runtime, key))) return;

@@ -17,6 +17,7 @@
 #include "app/menus/match-menus.h"
 #include "app/native/native-view.h"
 #include "app/output/render.h"
+#include "app/runtime/end-signals.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-scene.h"
 #include "app/view/match-pointer-state.h"
@@ -70,12 +71,15 @@ bool written_by_quick_key(Runtime& runtime, const SDL_Event& event) {
   return key && text.size() == 1 && base::lower(text[0]) == key;
 }
 
+void end_run(Runtime& runtime, bool& running) {
+  if (is_options_screen(runtime.state.screen)) escape_options_screen(runtime);
+  running = false;
+}
+
 // An extension may keep the window open, and a match asks first.
 void close_window(Runtime& runtime, bool& running) {
   if (call_hook_or_raise(runtime.extension, &Extension::close_requested, runtime)) return;
-  if (request_match_close(runtime)) return;
-  if (is_options_screen(runtime.state.screen)) escape_options_screen(runtime);
-  running = false;
+  if (!request_match_close(runtime)) end_run(runtime, running);
 }
 
 }  // namespace
@@ -89,10 +93,8 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& arrived, bool& running)
   if (take_suspended_event(runtime, event) || take_size_change(runtime, event) || take_metal_event(runtime, event))
     return;
   switch (event.type) {
-    case SDL_EVENT_QUIT:  // the system ends the program, where nobody would answer a question
-      if (is_options_screen(runtime.state.screen)) escape_options_screen(runtime);
-      running = false;
-      return;
+    case SDL_EVENT_QUIT:
+      return runtime.sdl.window && !end_signalled() ? close_window(runtime, running) : end_run(runtime, running);
     case SDL_EVENT_WINDOW_CLOSE_REQUESTED:
       return close_window(runtime, running);
     case SDL_EVENT_KEY_DOWN:

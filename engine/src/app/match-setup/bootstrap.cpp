@@ -12,6 +12,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/full-tier/full-tier.h"
 #include "app/hud/match-messages.h"
+#include "app/match-setup/display-rules.h"
 #include "app/match-setup/map-units.h"
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/match-source-hosts.h"
@@ -116,20 +117,6 @@ u16 sight_flags(const front::initialization::Rules& rules) {
                           (rules.los_type & 1 ? altitude_sight : 0));
 }
 
-OfflineInputs::DisplayRules display_rules(const data::mod_profile::UiRules& rules) {
-  OfflineInputs::DisplayRules result;
-  if (rules.unit_voice_fixes.on) {
-    result.reclaim_voice_once = rules.unit_voice_fixes.reclaim_voice_once;
-    result.vtol_reclaim_voice_at_start = rules.unit_voice_fixes.vtol_reclaim_voice_at_start;
-    result.landing_fail_voice = static_cast<u8>(rules.unit_voice_fixes.landing_fail_voice);
-  }
-  if (rules.effects_tweaks.on) {
-    result.endsmoke_explosion = rules.effects_tweaks.endsmoke_explosion;
-    result.explosion_smoke_puff = rules.effects_tweaks.explosion_smoke_puff;
-  }
-  return result;
-}
-
 OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   MatchContent& content = match_content(runtime);
   MatchSourceHosts& hosts = match_source_hosts(runtime);
@@ -179,7 +166,7 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     return feature_sequence_frame(runtime, sequence, frame, out);
   };
 
-  inputs.display_rules = display_rules(ui_rules(runtime));
+  inputs.display_rules = match_display_rules(ui_rules(runtime));
   inputs.unit_type_rules = content.unit_rules;
   inputs.weapon_type_rules = content.weapon_rules;
   if (const auto* profile = mod_profile(runtime)) {

@@ -13,6 +13,7 @@
 #include "data/mods/mod-profile.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
+#include "ui/frontend/exit-wording.h"
 
 namespace zq::app {
 namespace {
@@ -26,17 +27,11 @@ void show_gadget(Dialog& dialog, const char* name, bool shown) {
 }
 
 // Mods may ask in their own words.
-std::string system_question(const Runtime& runtime) {
+ui::frontend::ExitWording exit_wording(Runtime& runtime) {
   const data::mod_profile::StringsMessage usual;
   const auto* profile = mod_profile(runtime);
   const bool own = profile && profile->strings.message.exit_confirm != usual.exit_confirm;
-  return own ? profile->strings.message.exit_confirm : "Surrender this battle and exit to the system?";
-}
-
-std::string menu_question(Runtime& runtime) {
-  const std::string label = return_label(runtime);
-  const bool named = !label.empty() && label.size() <= longest_return_label;
-  return "Surrender this battle and return to " + (named ? label : std::string{"main menu"}) + "?";
+  return {.return_name = return_label(runtime), .exit_question = own ? profile->strings.message.exit_confirm : ""};
 }
 
 bool ask_to_leave(Runtime& runtime, Leaving where) {
@@ -45,7 +40,9 @@ bool ask_to_leave(Runtime& runtime, Leaving where) {
   runtime.menus.make().leaving = where;
   set_dialog_text(*question, "CHOICE1", "Yes");
   set_dialog_text(*question, "CHOICE2", "No");
-  set_dialog_text(*question, "TITLE", where == Leaving::to_system ? system_question(runtime) : menu_question(runtime));
+  const auto wording = exit_wording(runtime);
+  set_dialog_text(*question, "TITLE",
+                  where == Leaving::to_system ? exit_to_system_question(wording) : exit_to_menu_question(wording));
   question->focus = dialog_find(*question, "CHOICE2");
   return true;
 }
@@ -70,10 +67,10 @@ void open_exit_menu(Runtime& runtime) {
     show_gadget(*menu, "RESTART", true);
     return set_dialog_text(*menu, "RESTART", "Restart");
   }
-  const std::string label = return_label(runtime);
-  if (label.empty()) return;
-  show_gadget(*menu, "EXITGAME", false);
-  if (label.size() <= longest_return_label) set_dialog_text(*menu, "MAINMENU", label);
+  const auto offered = network_exit_menu(exit_wording(runtime));
+  if (!offered.main_menu) show_gadget(*menu, "MAINMENU", false);
+  if (!offered.exit_game) show_gadget(*menu, "EXITGAME", false);
+  if (!offered.main_menu_caption.empty()) set_dialog_text(*menu, "MAINMENU", offered.main_menu_caption);
 }
 
 void ingame_on_exit_menu_click(Runtime& runtime, std::string_view button) {

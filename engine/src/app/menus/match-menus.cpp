@@ -25,6 +25,7 @@ Dialog* open(Runtime& runtime, const std::string& layout, u32 flags, const char*
   } catch (const std::exception& error) {
     if (!picture) {
       std::fprintf(stderr, "match HUD '%s' unavailable: %s\n", layout.c_str(), error.what());
+      runtime.state.status_text = error.what();
       return nullptr;
     }
     Dialog* plain = open(runtime, layout, flags, nullptr);

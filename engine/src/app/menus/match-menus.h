@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "app/menus/pause-menu.h"
+#include "ui/frontend/exit-wording.h"
 
 namespace zq::ui::frontend {
 struct GameSettingsView;
@@ -22,7 +23,7 @@ bool match_is_replay(const Runtime&);  // it can be neither saved nor restarted
 
 // Where players go when they leave a match, as an extension calls it; empty for the main menu.
 std::string return_label(Runtime&);
-inline constexpr std::size_t longest_return_label = 9;  // that buttons and questions have room for
+inline constexpr std::size_t longest_return_label = ui::frontend::longest_return_name;
 
 // --- match-menus.cpp ---
 

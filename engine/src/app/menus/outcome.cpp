@@ -18,11 +18,12 @@
 #include "app/view/armed-commands.h"
 #include "formats/gaf.h"
 #include "sim/match-runtime/match.h"
+#include "ui/console/console.h"
 
 namespace zq::app {
 namespace {
 
-constexpr i32 victory = 1;
+constexpr i32 victory = 1, defeat = 2;
 constexpr u8 opaque = 255;
 
 struct Canvas {
@@ -110,7 +111,12 @@ bool outcome_title_shown(const Runtime& runtime) {
 }
 
 void present_match_outcome(Runtime& runtime) {
-  if (!runtime.match || outcome_title_shown(runtime) || runtime.match->outcome == 0) return;
+  if (!runtime.match || outcome_title_shown(runtime)) return;
+  if (const u16 flags = runtime.match->world.view.match_flags;
+      flags & ui::console::match_over) {  // the console says so
+    runtime.match->outcome = flags & ui::console::match_won ? victory : defeat;
+  }
+  if (runtime.match->outcome == 0) return;
   close_match_menu_panels(runtime);
   reset_match_command(runtime);
   EndgameState& endgame = runtime.endgame.make();

@@ -5,11 +5,11 @@
 
 #include "app/campaign/briefing.h"
 #include "app/campaign/campaign-state.h"
-#include "app/console/match-options.h"
 #include "app/frontend/frontend-services.h"
 #include "app/hud/build-pages.h"
 #include "app/input/match-pointer.h"
 #include "app/menus/match-menus.h"
+#include "app/menus/menu-column.h"
 #include "app/menus/outcome.h"
 #include "app/menus/team-menu.h"
 #include "app/runtime/match-clock.h"
@@ -42,6 +42,7 @@ void stack_column(Dialog& menu) {
 
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
   stack_column(menu);
+  if (runtime.match) set_into_column(runtime, menu);
   if (multiplayer_session(runtime) || !offers_saved_games(runtime)) {
     for (const char* saves : {"SAVEGAME", "LOADGAME"}) grey_dialog_button(menu, saves);
   }
@@ -114,7 +115,6 @@ void resume_match_pause(Runtime& runtime) {
   if (menus.shown) close_menu_panels_from(runtime, menus.first);
   menus = {};
   if (runtime.match) drop_match_presses(runtime);
-  seed_match_options(runtime);  // the menu may have changed them
   apply_match_hud_for_selection(runtime);
   runtime.state.status_text = "Resumed";
 }

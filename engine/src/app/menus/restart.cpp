@@ -4,6 +4,7 @@
 
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/mission-start.h"
+#include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/screen-loading.h"
@@ -12,6 +13,7 @@
 #include "app/runtime/runtime.h"
 #include "app/settings/settings-state.h"
 #include "app/view/match-entry.h"
+#include "ui/campaign/campaign-setup.h"
 #include "ui/dialogs/dialog-kinds.h"
 
 namespace zq::app {
@@ -35,6 +37,16 @@ u8* difficulty_stage(Dialog& dialog) {
   return button < 0 ? nullptr : &dialog.stages[static_cast<std::size_t>(button)];
 }
 
+ui::campaign::FrontendHost difficulty_host(Dialog& dialog) {
+  ui::campaign::FrontendHost host;
+  host.user = &dialog;
+  host.stage = [](void* user, const char*, u8 stage) {
+    if (u8* shown = difficulty_stage(*static_cast<Dialog*>(user))) *shown = stage;
+  };
+  host.select_group = [](void* user, const char* button) { choose_dialog_button(*static_cast<Dialog*>(user), button); };
+  return host;
+}
+
 void restart_campaign_mission(Runtime& runtime, i32 mission) {
   if (!reload_campaign_file(runtime) || !bind_campaign_mission(runtime, mission)) {
     throw std::runtime_error(runtime.state.status_text);
@@ -56,9 +68,8 @@ void open_restart_dialog(Runtime& runtime) {
   if (!dialog) return;
   const bool mission = campaign_state(runtime).session_active;
   show_mission_name(*dialog, mission ? bound_mission_title(runtime) : selected_map(runtime).name);
-  const i32 difficulty = frontend_session(runtime).preferences.difficulty;
-  u8* stage = difficulty_stage(*dialog);
-  if (stage && difficulty >= 0 && difficulty <= 2) *stage = static_cast<u8>(difficulty);
+  const auto host = difficulty_host(*dialog);
+  show_difficulty(frontend_session(runtime).preferences.difficulty, &host, frontend_hosts(runtime).difficulty_names());
 }
 
 void ingame_on_restart_click(Runtime& runtime, std::string_view button) {

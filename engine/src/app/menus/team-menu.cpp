@@ -138,7 +138,6 @@ void open_removal_question(Runtime& runtime, u8 player) {
   if (!team_menu_offered(runtime)) return;
   if (!load_team_panel(runtime, TeamPanelKind::removal_question, "YESORNO.GUI", dialogs::flag::centred)) return;
   team_session(runtime).removal_player = player;
-  team_dialog(runtime).focus = dialog_find(team_dialog(runtime), "CHOICE1");
   hud::open_removal_question(runtime.match->world, player, team_panel_controls(runtime), dialogs::dialog_translate);
 }
 

@@ -260,10 +260,6 @@ void register_mod_install_overlay(ScreenRegistry& registry) {
 
 void tell_mod_installs(Runtime& runtime) {
   ModInstallState& state = installs(runtime);
-  if (const u64 now = SDL_GetTicks(); now >= state.next_handoff_poll) {
-    state.next_handoff_poll = now + poll_milliseconds;
-    take_handed_mod_files(runtime);
-  }
   Installer installer{runtime, state};
   if (state.stage == Stage::unpacking) return installer.go_on_unpacking();
   if (!main_menu_is_calm(runtime, state.frames_waited) || !engine_settings_fonts(runtime)) return;
@@ -271,6 +267,10 @@ void tell_mod_installs(Runtime& runtime) {
   state.discarder.step();
   if (state.stage != Stage::idle) return;
   if (const auto outcome = take_change_outcome()) return installer.tell_outcome(*outcome);
+  if (const u64 now = SDL_GetTicks(); now >= state.next_handoff_poll) {
+    state.next_handoff_poll = now + poll_milliseconds;
+    take_handed_mod_files(runtime);
+  }
   if (auto file = take_mod_file()) installer.open(std::move(*file));
 }
 

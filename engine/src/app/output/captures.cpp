@@ -71,8 +71,38 @@ std::string screenshots_name(Runtime& runtime) {
   return frontend_session(runtime).preferences.image_output_directory + "\\screenshots";
 }
 
+// A file is put together in memory, so that a full disk is noticed.
+struct CaptureFile {
+  Runtime& runtime;
+  fs::path path{};
+  present::MemoryWriter writer{.bytes = {}, .limit = std::size_t{64} << 20};
+
+  bool write() const {
+    std::ofstream out{path, std::ios::binary};
+    out.write(reinterpret_cast<const char*>(writer.bytes.data()), static_cast<std::streamsize>(writer.bytes.size()));
+    out.close();
+    if (runtime.match) forget_capture_time(runtime);
+    return !out.fail();
+  }
+};
+
 bool save_numbered_frame(Runtime& runtime, const std::string& folder, std::string_view prefix) {
-  return save_frame(runtime, writable(runtime, next_indexed_file_name(capture_host(runtime), folder, prefix, "pcx")));
+  IndexedFrame frame;
+  if (!indexed_frame(runtime, frame)) return false;
+  frame.display.active_surface = &frame.picture.surface;
+  frame.display.active_in_use = true;
+  CaptureFile file{runtime};
+  present::NumberedFileHost host{&file};
+  host.list = [](void* user, const char* pattern, ui::console::FileFound found, void* context) {
+    list_save_files(static_cast<CaptureFile*>(user)->runtime, pattern, found, context);
+  };
+  host.open = [](void* user, const char* name, present::ByteStream& stream) {
+    CaptureFile& opened = *static_cast<CaptureFile*>(user);
+    opened.path = writable(opened.runtime, name);
+    stream = memory_writer_stream(opened.writer);
+    return true;
+  };
+  return save_numbered_pcx(frame.display, folder, prefix, host) && file.write();
 }
 
 // A frame that can't be saved ends the film.
@@ -86,19 +116,13 @@ bool save_film_frame(Runtime& runtime, std::string folder) {
 
 }  // namespace
 
-// The file is put together in memory, so that a full disk is noticed.
-bool save_frame(Runtime& runtime, const fs::path& file) {
+bool save_frame(Runtime& runtime, const fs::path& path) {
   IndexedFrame frame;
-  present::MemoryWriter bytes{.bytes = {}, .limit = std::size_t{64} << 20};
-  if (!indexed_frame(runtime, frame) ||
-      save_pcx_surface(memory_writer_stream(bytes), frame.display, frame.picture.surface) != present::PcxStatus::ok) {
-    return false;
-  }
-  std::ofstream out{file, std::ios::binary};
-  out.write(reinterpret_cast<const char*>(bytes.bytes.data()), static_cast<std::streamsize>(bytes.bytes.size()));
-  out.close();
-  if (runtime.match) forget_capture_time(runtime);
-  return !out.fail();
+  CaptureFile file{runtime, path};
+  return indexed_frame(runtime, frame) &&
+         save_pcx_surface(memory_writer_stream(file.writer), frame.display, frame.picture.surface) ==
+             present::PcxStatus::ok &&
+         file.write();
 }
 
 fs::path screenshots_place(Runtime& runtime) {

@@ -57,4 +57,16 @@ HudStrips match_hud_strips(Runtime& runtime) {
                     pictures.side_page);
 }
 
+ui::display_layout::Point hud_source_point(Runtime& runtime, i32 x, i32 y) {
+  const auto& layout = runtime.layout;
+  const HudStrip page = match_hud_strips(runtime)[side_page_strip];
+  const auto& [source, canvas] = page;
+  if (layout.placed || !page.drawn() || x >= layout.side_width || y < canvas.y || y >= canvas.y + canvas.height) {
+    return canvas_to_source(layout, x, y);
+  }
+  if (x < canvas.x || x >= canvas.x + canvas.width) return {-1, -1};
+  return {source.x + (x - canvas.x) * source.width / canvas.width,
+          source.y + (y - canvas.y) * source.height / canvas.height};
+}
+
 }  // namespace zq::app

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "app/output/match-pictures.h"
+#include "ui/display-layout/layout-mapping.h"
 #include "ui/display-layout/match-layout.h"
 
 namespace zq::app {
@@ -21,5 +22,7 @@ using HudStrips = std::array<HudStrip, 4>;
 HudStrips hud_strips(const ui::display_layout::MatchLayout& layout, i32 picture_width, i32 picture_height,
                      const SidePageScale& page);
 HudStrips match_hud_strips(Runtime&);
+// What a point of the canvas shows of the interface's picture; (-1, -1) beside a page that is pressed together.
+ui::display_layout::Point hud_source_point(Runtime&, i32 x, i32 y);
 
 }  // namespace zq::app

@@ -33,7 +33,7 @@ void copy_frame(const formats::gaf::Frame& frame, world::FogTileArt& tile) {
     if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) continue;
     const auto from = static_cast<std::size_t>(y * picture.width + x);
     tile.colours[at] = picture.pixels[from];
-    tile.mask[at] = picture.mask[from] != 0;
+    tile.mask[at] = picture.mask[from] != 0 && picture.pixels[from] != frame.transparent;
   }
 }
 

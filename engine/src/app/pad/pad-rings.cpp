@@ -70,7 +70,7 @@ BuildRingContent build_page_content(Runtime& runtime) {
                                      static_cast<u16>(std::clamp<i64>(queued, 0, UINT16_MAX)),
                                      !hud_page(runtime).states[gadgets[i]].grayedout};
   }
-  const bool turns = primary_unit_build_pages(runtime) > 1;
+  const bool turns = primary_unit_build_pages(runtime) > 1 || gadgets.size() > std::size(unit_wedges);
   content.slots[west] = {BuildWedgeKind::page_previous, -1, 0, turns};
   content.slots[east] = {BuildWedgeKind::page_next, -1, 0, turns};
   return content;

@@ -189,11 +189,7 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   }
   play_interface_sound(runtime, "oktobuild");
   runtime.state.status_text = "Build " + std::string{data::languages::unit_display_name(match.world.unit_defs[type])};
-  if (!queued) {
-    reset_match_command(runtime);
-  } else if (queueing(runtime)) {
-    command_state(runtime).held_by_shift = true;
-  }
+  if (!queued) reset_match_command(runtime);
 }
 
 // --- Lines and rings ---

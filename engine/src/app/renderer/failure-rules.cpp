@@ -21,19 +21,25 @@ Change record(FailureRecord& kept, RecordedFailure failure) {
   return {true, true};
 }
 
+Change record_accelerated_unusable(Records& records, DriverRecords& driver, RecordedFailure failure) {
+  const bool dense = records.native_density && records.native_density->driver == driver.name;
+  if (dense) records.native_density.reset();
+  return Change{.changed = dense} | record(driver.accelerated_unusable, failure);
+}
+
 Change record_failed_driver(DriverRecords& driver, RecordedFailure failure) {
   return driver.name == software ? Change{} : record(driver.failed_driver, failure);
 }
 
 // What a program that stopped at such a strike has against the driver.
-Change record_stop(DriverRecords& driver, const Strike& strike) {
+Change record_stop(Records& records, DriverRecords& driver, const Strike& strike) {
   Change change;
   if (strike.kind == StrikeKind::create || strike.kind == StrikeKind::standard) {
     change = record_failed_driver(driver, RecordedFailure::stopped);
   } else if (strike.kind == StrikeKind::path && strike.path == AcceleratedPath::full) {
     change = record(driver.full_unusable, RecordedFailure::stopped);
   } else {
-    change = record(driver.accelerated_unusable, RecordedFailure::stopped);
+    change = record_accelerated_unusable(records, driver, RecordedFailure::stopped);
   }
   return change | set_strike(driver, {});
 }
@@ -41,7 +47,7 @@ Change record_stop(DriverRecords& driver, const Strike& strike) {
 Change strike_or_record(Records& records, std::string_view name, const Strike& strike, bool at_once) {
   DriverRecords& driver = driver_entry(records, name);
   const bool again = same_strike(driver.strike, strike) && !driver.struck_this_run;
-  return at_once || again ? record_stop(driver, strike) : set_strike(driver, strike);
+  return at_once || again ? record_stop(records, driver, strike) : set_strike(driver, strike);
 }
 
 // The one driver behind the software renderer's pictures, else the driver itself.
@@ -139,14 +145,14 @@ Change note_running_failure(Records& records, std::string_view name, const Strik
     }
   }();
   Change change;
-  if (lost && !rules.small_memory) change = record(driver.accelerated_unusable, failure);
+  if (lost && !rules.small_memory) change = record_accelerated_unusable(records, driver, failure);
   const bool driver_itself = lost || strike.kind == StrikeKind::present;
   if (!same || (driver_itself && name == software)) return change | set_strike(driver, strike);
   if (driver_itself) {
     change = change | record_failed_driver(driver, failure);
   } else {
-    change =
-        change | record(strike.kind == StrikeKind::card ? driver.full_unusable : driver.accelerated_unusable, failure);
+    change = change | (strike.kind == StrikeKind::card ? record(driver.full_unusable, failure)
+                                                       : record_accelerated_unusable(records, driver, failure));
   }
   return change | set_strike(driver, {});
 }
@@ -191,6 +197,26 @@ bool note_adapter(Records& records, std::string_view name) {
   if (!records.adapter.empty() && records.adapter != "unknown") records.drivers.clear();
   records.adapter = adapter;
   return true;
+}
+
+std::optional<std::string> native_density_driver(const Records& records, std::string_view identity) {
+  const auto& density = records.native_density;
+  return density && density->identity == identity ? std::optional{density->driver} : std::nullopt;
+}
+
+bool note_density_run_end(Records& records, std::string_view driver, std::string_view identity, DensityRunEnd run,
+                          const RecordRules& rules) {
+  if (run.refuted) return forget_native_density(records, rules);
+  if (rules.small_memory || !run.sound || !valid_driver_name(driver) || driver == software ||
+      !valid_identity(identity)) {
+    return false;
+  }
+  const NativeDensity shown{std::string{driver}, std::string{identity}};
+  return std::exchange(records.native_density, shown) != shown;
+}
+
+bool forget_native_density(Records& records, const RecordRules& rules) {
+  return !rules.small_memory && std::exchange(records.native_density, std::nullopt).has_value();
 }
 
 bool start_stage_passed(u32 frames, u64 nanoseconds) { return frames >= 60 && nanoseconds >= 2'000'000'000; }

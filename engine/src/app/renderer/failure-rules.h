@@ -41,6 +41,17 @@ bool note_path_passed(Records& records, std::string_view driver, AcceleratedPath
 bool note_clean_run(Records& records, std::string_view driver, const RecordRules& rules);
 bool note_adapter(Records& records, std::string_view name);  // another card makes a new start
 
+// What a run has shown of its driver at the display's own pixel density.
+struct DensityRunEnd {
+  bool sound = false;    // it ended cleanly, and the card drew at that density all the while
+  bool refuted = false;  // it failed there, or fell back
+};
+std::optional<std::string> native_density_driver(const Records& records, std::string_view identity);
+// Both answer whether the records changed, which they never do where memory is small.
+bool note_density_run_end(Records& records, std::string_view driver, std::string_view identity, DensityRunEnd run,
+                          const RecordRules& rules);
+bool forget_native_density(Records& records, const RecordRules& rules);
+
 bool start_stage_passed(u32 frames, u64 nanoseconds);
 
 // The stages of a run, and what each step writes down before it is taken.

@@ -136,7 +136,8 @@ void RendererHost::take_renderer() {
     facts.adapter = faults.adapter_name;
     facts.adapter_source = platform::render_probe::AdapterSource::named;
   }
-  start_inputs.direct3d11 = platform::render_probe::accelerated_tier_run(facts.renderer);
+  const bool real_card = !facts.software_rasteriser && !facts.virtual_adapter;
+  start_inputs.direct3d11 = real_card && platform::render_probe::accelerated_tier_run(facts.renderer);
   formats = render_policy::layer_formats(facts.renderer == platform::render_probe::software_renderer, rgb565_window(),
                                          driver_named);
   tier_inputs.renderer_ready = true;

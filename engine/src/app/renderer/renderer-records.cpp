@@ -1,6 +1,7 @@
 #include "app/renderer/renderer-records.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "app/renderer/driver-walk.h"
 
@@ -82,7 +83,31 @@ constexpr FailureKey failure_keys[] = {
     {"failed-driver.", &DriverRecords::failed_driver, " stopped present lost resets "},
     {"accelerated-unusable.", &DriverRecords::accelerated_unusable, " stopped call lost resets "},
     {"full-unusable.", &DriverRecords::full_unusable, " stopped card "}};
-constexpr std::string_view strike_prefix = "strike.";
+constexpr std::string_view strike_prefix = "strike.", scale_prefix = "scale-level.";
+constexpr char native_density_key[] = "native-density";
+
+std::optional<u32> digits_up_to(std::string_view text, u32 most) {
+  u32 value = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  return error == std::errc{} && end == text.data() + text.size() && value <= most ? std::optional{value}
+                                                                                   : std::nullopt;
+}
+
+// Seconds, with up to three places.
+std::optional<u32> parse_milliseconds(std::string_view text) {
+  constexpr u32 most_seconds = 1000;
+  const std::size_t point = text.find('.');
+  std::string places{point == text.npos ? "0" : text.substr(point + 1)};
+  if (places.empty() || places.size() > 3) return {};
+  places.resize(3, '0');
+  const auto seconds = digits_up_to(text.substr(0, point), most_seconds), rest = digits_up_to(places, 999);
+  if (!seconds || !rest || (*seconds == most_seconds && *rest)) return {};
+  return *seconds * 1000 + *rest;
+}
+
+std::string format_milliseconds(u32 time) {
+  return std::to_string(time / 1000) + "." + std::to_string(1000 + time % 1000).substr(1);
+}
 
 class Reader {
  public:
@@ -100,6 +125,8 @@ class Reader {
     if (key == "trial") return (records_.trial = parse_trial(value)).has_value();
     const auto words = split_words(value);
     if (!words) return false;
+    if (key == native_density_key) return take_native_density(*words);
+    if (key.starts_with(scale_prefix)) return take_scale_level(key.substr(scale_prefix.size()), *words);
     if (key.starts_with(strike_prefix)) return take_strike(key.substr(strike_prefix.size()), *words);
     for (const FailureKey& kind : failure_keys)
       if (key.starts_with(kind.prefix)) return take_failure(kind, key.substr(kind.prefix.size()), *words);
@@ -110,6 +137,20 @@ class Reader {
   bool stamped(const Words& words, std::size_t first, std::size_t end) const {
     const std::string_view adapter = records_.adapter.empty() ? unknown_adapter : std::string_view{records_.adapter};
     return end >= first + 2 && words[end - 1] == identity_ && join(words, first, end - 1) == adapter;
+  }
+
+  bool take_native_density(const Words& words) {
+    if (words.size() != 2 || !valid_driver_name(words[0]) || !valid_identity(words[1])) return false;
+    records_.native_density = NativeDensity{words[0], words[1]};
+    return true;
+  }
+
+  bool take_scale_level(std::string_view driver, const Words& words) {
+    constexpr u32 highest_level = 15;
+    const auto level = digits_up_to(words.front(), highest_level), time = parse_milliseconds(words.back());
+    DriverRecords* records = level && time && stamped(words, 1, words.size() - 1) ? entry(driver) : nullptr;
+    if (records) records->scale_level = ScaleLevel{static_cast<u8>(*level), *time};
+    return records;
   }
 
   bool take_strike(std::string_view driver, const Words& words) {
@@ -172,11 +213,17 @@ Values format_records(const Records& records, std::string_view identity) {
   Values values;
   if (!records.adapter.empty()) values["adapter"] = records.adapter;
   if (records.trial) values["trial"] = format_trial(*records.trial);
+  if (const auto& density = records.native_density)
+    values[native_density_key] = density->driver + " " + density->identity;
   std::string stamp = records.adapter.empty() ? std::string{unknown_adapter} : records.adapter;
   stamp.append(" ").append(identity);
   for (const DriverRecords& driver : records.drivers) {
     if (driver.strike.kind != StrikeKind::none)
       values[std::string{strike_prefix} + driver.name] = format_strike(driver.strike) + " " + stamp;
+    if (const auto& scale = driver.scale_level) {
+      values[std::string{scale_prefix} + driver.name] =
+          std::to_string(scale->level) + " " + stamp + " " + format_milliseconds(scale->milliseconds);
+    }
     for (const FailureKey& kind : failure_keys) {
       const FailureRecord& record = driver.*kind.record;
       if (!record) continue;
@@ -241,6 +288,11 @@ std::string normalise_adapter(std::string_view name) {
   }
   while (text.ends_with(' ')) text.pop_back();
   return text.empty() ? std::string{unknown_adapter} : text;
+}
+
+bool valid_identity(std::string_view identity) {
+  constexpr std::size_t most_bytes = 64;
+  return !identity.empty() && identity.size() <= most_bytes && identity.find(' ') == identity.npos;
 }
 
 bool valid_driver_name(std::string_view name) {

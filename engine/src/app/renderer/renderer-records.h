@@ -37,14 +37,21 @@ struct FailureRecord {
   explicit operator bool() const { return failure != RecordedFailure::none; }
 };
 
+struct ScaleLevel {
+  u8 level = 0;  // up to 15
+  u32 milliseconds = 0;
+  bool operator==(const ScaleLevel&) const = default;
+};
+
 struct DriverRecords {
   std::string name{};
   Strike strike{};
   bool struck_this_run = false;  // not kept
   FailureRecord failed_driver{}, accelerated_unusable{}, full_unusable{};
+  std::optional<ScaleLevel> scale_level{};
 
   bool empty() const {
-    return strike.kind == StrikeKind::none && !failed_driver && !accelerated_unusable && !full_unusable;
+    return strike.kind == StrikeKind::none && !failed_driver && !accelerated_unusable && !full_unusable && !scale_level;
   }
 };
 
@@ -55,9 +62,16 @@ struct Trial {
   std::string driver{};
 };
 
+// The driver with which a window of the display's own pixel density has worked, and the program that saw it.
+struct NativeDensity {
+  std::string driver, identity;
+  bool operator==(const NativeDensity&) const = default;
+};
+
 struct Records {
   std::string adapter;  // empty while none is known
   std::optional<Trial> trial;
+  std::optional<NativeDensity> native_density;
   std::vector<DriverRecords> drivers;
   u32 ignored = 0;  // entries that were not taken
 };
@@ -76,6 +90,7 @@ std::string format_sentinel(const Sentinel& sentinel);
 std::optional<Sentinel> parse_sentinel(std::string_view text);
 
 std::string normalise_adapter(std::string_view name);
+bool valid_identity(std::string_view identity);
 bool valid_driver_name(std::string_view name);
 
 }  // namespace zq::app::renderer_state

@@ -32,7 +32,7 @@ struct StartInputs {
   u32 processors = 1;
   u64 memory = 0;  // bytes
   bool light_machine = false, raspberry_pi = false, untried_arm = false, before_vista = false;
-  bool direct3d11 = false;
+  bool direct3d11 = false;     // or a counterpart of it, on a real card
   bool pixelart = false;       // the renderer scales pixel art itself
   bool blend_capable = false;  // not in this program
 };

@@ -23,6 +23,7 @@
 #include "app/output/render.h"
 #include "app/output/video-capture.h"
 #include "app/pacing/frame-pacing.h"
+#include "app/runtime/end-signals.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
 #include "app/services/game-code-services.h"
@@ -61,10 +62,17 @@ void wait_for_event(Runtime& runtime, bool& running) {
   platform::log_files::maintain();
 }
 
+void end_without_question(Runtime& runtime, bool& running) {
+  SDL_Event quit{};
+  quit.type = SDL_EVENT_QUIT;
+  dispatch_event(runtime, quit, running);
+}
+
 void play(Runtime& runtime) {
   bool running = true;
   u64 frames = 0;
   while (running && !runtime.state.quit && (!runtime.options.frames || frames < *runtime.options.frames)) {
+    if (end_signalled()) return end_without_question(runtime, running);  // a movie may have taken its event
     poll_local_control(runtime);
     platform::forms::pump();
     park_music_while_inactive(runtime);

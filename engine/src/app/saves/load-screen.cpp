@@ -1,5 +1,8 @@
 #include "app/saves/load-screen.h"
 
+#include <exception>
+
+#include "app/campaign/endgame.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/panel-placement.h"
@@ -21,29 +24,40 @@ constexpr char list[] = "GAMES";
 void choose(Runtime& runtime, std::size_t row) {
   runtime.save_load.make().chosen = row;
   const auto* game = offered_game(runtime, static_cast<i64>(row));
-  for (const char* label : {"CAMPTEXT", "CAMPAIGN"}) {
-    if (auto* gadget = widget(runtime, label)) gadget->common.active = game && !game->campaign.empty();
+  for (const auto& [label, shown] : saved_game_gadgets(game)) {
+    if (auto* gadget = widget(runtime, label)) gadget->common.active = shown;
   }
   for (const auto& [label, text] : saved_game_texts(runtime, game)) {
     set_widget_text(runtime, label, text);
   }
 }
 
+void hide(Runtime& runtime, const char* name) {
+  if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
+}
+
 }  // namespace
 
 bool open_load_screen(Runtime& runtime) {
-  if (runtime.state.screen != Screen::single_player || !native_frontend_shown(runtime)) return false;
-  load(runtime, Screen::load_game);
-  if (native_frontend_shown(runtime)) return true;
-  load(runtime, Screen::single_player);
+  const Screen from = runtime.state.screen;
+  const bool at_end = from == Screen::campaign_end;
+  if ((from != Screen::single_player && !at_end) || !shows_presentations(runtime)) return false;
+  runtime.save_load.make().from_end_panel = at_end;
+  if (at_end) runtime.endgame.make().reopen_panel = true;
+  try {
+    load(runtime, Screen::load_game);
+    if (native_frontend_shown(runtime)) return true;
+  } catch (const std::exception& error) {
+    runtime.state.status_text = error.what();
+  }
+  load(runtime, from);
   return false;
 }
 
 void enter_load_game(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
-  for (const char* name : {"TITLE", "DELETE", "GAMENAME", "SaveGame", "LoadGame"}) {
-    if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
-  }
+  for (const char* name : hidden_while_loading) hide(runtime, name);
+  for (const char* heading : {"TITLE", "LoadGame"}) hide(runtime, heading);  // the picture has its own
   SaveLoadState& saves = runtime.save_load.make();
   saves.titles.clear();
   for (const auto& game : saves.games) saves.titles.push_back(game.title);
@@ -87,12 +101,13 @@ void draw_saved_map(Runtime& runtime) {
 }
 
 void click_load_screen(Runtime& runtime, const std::string& gadget) {
-  if (gadget == "LOAD") {
-    return load_offered_game(runtime, offered_game(runtime, static_cast<i64>(runtime.save_load.make().chosen)));
+  const SaveLoadState& saves = runtime.save_load.make();
+  const bool from_end_panel = saves.from_end_panel;
+  if (press_load_button(runtime, gadget, static_cast<i64>(saves.chosen))) {
+    load(runtime, from_end_panel ? Screen::campaign_end : Screen::single_player);
+  } else if (runtime.state.screen != Screen::load_game) {
+    release_endgame(runtime);
   }
-  if (gadget != "CANCEL") return;
-  play_interface_sound(runtime, "Previous");
-  load(runtime, Screen::single_player);
 }
 
 }  // namespace zq::app

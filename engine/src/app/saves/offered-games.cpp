@@ -3,13 +3,13 @@
 #include "app/frontend/frontend-hosts.h"
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/screen-loading.h"
+#include "app/match-setup/side-table.h"
 #include "app/mods/start-gaps.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/load-match.h"
 #include "app/saves/save-load-state.h"
 #include "app/sound/sounds.h"
 #include "app/user-folder/player-folder.h"
-#include "app/match-setup/side-table.h"
 
 namespace zq::app {
 
@@ -42,7 +42,12 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
   return texts;
 }
 
-void load_offered_game(Runtime& runtime, const SavedGame* game) {
+std::vector<std::pair<const char*, bool>> saved_game_gadgets(const SavedGame* game) {
+  const bool campaign = game && !game->campaign.empty();
+  return {{"CAMPTEXT", campaign}, {"CAMPAIGN", campaign}};
+}
+
+static void load_offered_game(Runtime& runtime, const SavedGame* game) {
   if (!game) return show_frontend_message(runtime, "Invalid savegame file", message_width);
   play_interface_sound(runtime, "SMLBUTTON");
   if (refuse_incomplete_mod_start(runtime, false)) return;
@@ -50,6 +55,13 @@ void load_offered_game(Runtime& runtime, const SavedGame* game) {
   const std::string why = runtime.state.status_text;
   if (!runtime.match && runtime.state.screen == Screen::match) load(runtime, Screen::single_player);
   show_frontend_message(runtime, why, message_width);
+}
+
+bool press_load_button(Runtime& runtime, const std::string& gadget, i64 row) {
+  if (gadget == "LOAD") load_offered_game(runtime, offered_game(runtime, row));
+  if (gadget != "CANCEL") return false;
+  play_interface_sound(runtime, "Previous");
+  return true;
 }
 
 }  // namespace zq::app

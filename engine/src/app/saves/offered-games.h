@@ -16,6 +16,11 @@ const ui::frontend::SavedGame* offered_game(Runtime&, i64 row);          // null
 // For the labels of the game's panel, by their names. Null for no game: they are empty.
 std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime&, const ui::frontend::SavedGame* game);
 
-void load_offered_game(Runtime&, const ui::frontend::SavedGame* game);  // a message says why it can't
+// Those of its gadgets that only some games have something for, and whether this one has.
+std::vector<std::pair<const char*, bool>> saved_game_gadgets(const ui::frontend::SavedGame* game);
+
+inline constexpr const char* hidden_while_loading[] = {"DELETE", "GAMENAME", "SaveGame"};
+// Loads the game of the row, or a message says why it can't. True when the player wants to leave the panel instead.
+bool press_load_button(Runtime&, const std::string& gadget, i64 row);
 
 }  // namespace zq::app

@@ -71,8 +71,7 @@ void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
 void describe_game(Runtime& runtime, GadgetPanel& panel) {
   const SavedGame* game = offered_game(runtime, chosen_row(panel));
   for (const auto& [label, text] : saved_game_texts(runtime, game)) set_gadget_text_by_name(panel, label, text, 0);
-  const bool campaign = game && !game->campaign.empty();
-  for (const char* label : {"CAMPTEXT", "CAMPAIGN"}) set_gadget_active_by_name(panel, label, campaign);
+  for (const auto& [label, shown] : saved_game_gadgets(game)) set_gadget_active_by_name(panel, label, shown);
   show_radar(runtime, panel, game);
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
   const bool names_file = game && ui::frontend::file_title_allowed(game->title);
@@ -104,11 +103,9 @@ void show_games(Runtime& runtime, GadgetPanel& panel) {
   }
 }
 
-void hide(Dialog& dialog, std::initializer_list<const char*> gadgets) {
-  for (const char* gadget : gadgets) {
-    const i32 index = dialog_find(dialog, gadget);
-    if (index >= 0) dialog.resources.layout[static_cast<std::size_t>(index)].common.active = 0;
-  }
+void hide(Dialog& dialog, const char* gadget) {
+  const i32 index = dialog_find(dialog, gadget);
+  if (index >= 0) dialog.resources.layout[static_cast<std::size_t>(index)].common.active = 0;
 }
 
 void press_save_button(Runtime& runtime, const std::string& gadget);
@@ -140,14 +137,9 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
 
 // --- Loading ---
 
-void press_load_button(Runtime& runtime, const std::string& gadget) {
-  if (gadget == "LOAD") {
-    GadgetPanel* panel = live_panel();
-    return load_offered_game(runtime, panel ? offered_game(runtime, chosen_row(*panel)) : nullptr);
-  }
-  if (gadget != "CANCEL") return;
-  dialog_play_sound("Previous");
-  dialog_pop();
+void press_load_dialog(Runtime& runtime, const std::string& gadget) {
+  GadgetPanel* panel = live_panel();
+  if (press_load_button(runtime, gadget, panel ? chosen_row(*panel) : -1)) dialog_pop();
 }
 
 // --- Saving ---
@@ -228,9 +220,9 @@ bool load_dialog_open(const Runtime& runtime) {
 void open_load_dialog(Runtime& runtime) {
   const bool none = find_saved_games(runtime).empty();
   if (!open_load_screen(runtime)) {
-    Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_button);
+    Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_dialog);
     if (!dialog) return;
-    hide(*dialog, {"DELETE", name_box, "SaveGame"});
+    for (const char* gadget : hidden_while_loading) hide(*dialog, gadget);
     dialog->on_open = [&runtime](GadgetPanel& panel) { show_games(runtime, panel); };
   }
   if (none) show_frontend_message(runtime, "There are no saved games to choose from", message_width);
@@ -239,7 +231,7 @@ void open_load_dialog(Runtime& runtime) {
 void open_save_dialog(Runtime& runtime) {
   Dialog* dialog = open(runtime, "bitmaps/dsavegame2.pcx", press_save_button);
   if (!dialog) return;
-  hide(*dialog, {"LoadGame"});
+  hide(*dialog, "LoadGame");
   set_dialog_text(*dialog, "TITLE", "Save Game");
   dialog->on_open = [&runtime](GadgetPanel& panel) {
     show_games(runtime, panel);

@@ -20,8 +20,9 @@ struct SaveLoadState {
   std::vector<std::string> titles;
   std::size_t chosen = 0;
   bool saving = false;
-  std::string game_names;  // a line for each
-  Sprite radar;            // of the chosen one
+  bool from_end_panel = false;  // to which the screen leads back
+  std::string game_names;       // a line for each
+  Sprite radar;                 // of the chosen one
 };
 
 }  // namespace zq::app

@@ -19,7 +19,7 @@ namespace {
 using present::world_renderer::Surface;
 
 void draw_selection_band(Runtime& runtime, Surface& surface) {
-  if (!pointer_state(runtime).left.active || match_drag_is_click(runtime)) return;
+  if (!pointer_state(runtime).left.active) return;
   constexpr u8 outer = 15, inner = 0;
   const MapPoint corner = battlefield_corner(runtime);
   const DragCorners drag = match_drag_corners(runtime);

@@ -5,6 +5,7 @@
 #include <exception>
 #include <stdexcept>
 
+#include "app/hud/active-palette.h"
 #include "app/native/native-view.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
@@ -18,21 +19,6 @@ namespace {
 WorldTarget whole(present::world_renderer::Surface& surface) {
   const i32 width = static_cast<i32>(surface.width), height = static_cast<i32>(surface.height);
   return {surface.pixels.data(), width, height, {0, 0, width, height}, 0, height};
-}
-
-// Maps the colours that interfaces are drawn in to the nearest ones of the game's palette.
-std::array<u8, 256> read_ui_colours(Runtime& runtime) {
-  std::array<u8, 256> colours{};
-  for (std::size_t i = 0; i < colours.size(); ++i) colours[i] = static_cast<u8>(i);
-  try {
-    const auto file = runtime.assets.read("palettes/guipal.pal");
-    const present::world_renderer::PaletteBytes& own = match_models(runtime).palette_bytes;
-    if (file.bytes.size() != own.size()) throw std::runtime_error("palette has invalid size");
-    colours = remap_palette(std::span<const u8, 1024>{file.bytes.data(), own.size()}, own);
-  } catch (const std::exception& error) {
-    std::fprintf(stderr, "ui palettes unavailable: %s\n", error.what());
-  }
-  return colours;
 }
 
 }  // namespace
@@ -61,7 +47,7 @@ RgbColour palette_rgb(Runtime& runtime, u8 index) {
 
 u8 ui_colour_index(Runtime& runtime, u8 colour) {
   auto& colours = match_models(runtime).ui_colours;
-  if (!colours) colours = read_ui_colours(runtime);
+  if (!colours) colours = load_game_colours(runtime.assets).interface;
   return (*colours)[colour];
 }
 

@@ -15,6 +15,8 @@
 #include "app/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "formats/tnt.h"
+#include "present/world/feature-plans.h"
+#include "present/world/overlay-raster.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/unit-instance.h"
@@ -30,10 +32,6 @@ namespace model = present::model;
 constexpr u8 box_colour = 10;
 
 i32 whole(i32 fixed) { return fixed >> 16; }
-
-struct Point {
-  i32 x, y;
-};
 
 // --- Features ---
 
@@ -61,35 +59,33 @@ const formats::gaf::RenderedFrame* animation_frame(const FeatureDraws& draws, st
 }
 
 // A feature that burns, dies or is reclaimed plays a sequence of its own.
-const sim::feature_runtime::PlacedFeature* playing_record(const World& world, const FeatureDraw& feature) {
+const formats::gaf::RenderedFrame* playing_frame(Runtime& runtime, const World& world, const FeatureDraw& feature,
+                                                 bool shadow) {
   const MapPlot& plot = world.plots[feature.row * world.width_cells + feature.column];
-  const auto* record = plot.flags & 1 ? sim::feature_runtime::feature_record(world, plot.feature_slot) : nullptr;
-  return record && record->cursor.sequence ? record : nullptr;
+  const auto* record = sim::feature_runtime::feature_record(world, plot.feature_slot);
+  if (!record) return nullptr;
+  const auto& cursor = shadow ? record->shadow_cursor : record->cursor;
+  return feature_sequence_image(runtime, cursor.sequence, cursor.frame);
 }
 
 void draw_feature_sprites(Runtime& runtime, SceneModels& models, const SceneView& view, const FeatureDraw& feature) {
+  constexpr u8 playing = 2;
   const World& world = *models.match->state.world;
   const FeatureDraws& draws = *runtime.feature_draws.get();
-  const u16 flags = world.feature_defs[feature.feature].flags;
   const auto at = project_match_point(view.on_scene, feature.position);
-  const auto* const record = playing_record(world, feature);
-  const auto add = [&](const formats::gaf::RenderedFrame* frame, bool shadow, bool blended) {
-    if (frame)
-      models.draws.add(blended ? WorldDrawKind::blended_sprite : WorldDrawKind::sprite,
-                       SpriteDraw{frame, at, shadow, feature.position, record ? nullptr : &feature});
-  };
-  const bool moving = flags & feature_flag_animating;
-  const bool shadows = models.draws.shadow_level && (models.renderer.display_flags & model::display_feature_shadows);
+  const model::FeatureDrawPlan plan = model::plan_feature_draw(world, feature.column, feature.row);
   models.draws.add(WorldDrawKind::flush_models);
-  if (record) {
-    const auto& shadow = record->shadow_cursor;
-    if (shadows) add(feature_sequence_image(runtime, shadow.sequence, shadow.frame), true, false);
-    const auto* body = feature_sequence_image(runtime, record->cursor.sequence, record->cursor.frame);
-    add(body ? body : animation_frame(draws, feature.animation, true), false, false);
-    return;
+  for (const model::FeatureLayer& layer : std::span{plan.layers}.first(plan.layer_count)) {
+    const bool shadow = layer.kind == model::FeatureLayer::shadow, plays = layer.mode == playing;
+    if (shadow && !models.draws.shadow_level) continue;
+    const auto* frame = plays ? playing_frame(runtime, world, feature, shadow) : nullptr;
+    const FeatureDraw* const unchanged = frame ? nullptr : &feature;
+    if (!frame && !(plays && shadow))
+      frame = animation_frame(draws, shadow ? feature.shadow : feature.animation, layer.mode);
+    if (!frame) continue;
+    models.draws.add(layer.second_mode ? WorldDrawKind::blended_sprite : WorldDrawKind::sprite,
+                     SpriteDraw{frame, at, shadow, feature.position, unchanged});
   }
-  if (shadows) add(animation_frame(draws, feature.shadow, moving), true, flags & feature_flag_shad_trans);
-  add(animation_frame(draws, feature.animation, moving), false, flags & feature_flag_anim_trans);
 }
 
 // --- Units ---
@@ -100,28 +96,30 @@ bool stands_still(const sim::match_runtime::Match& match, u16 unit) {
   return ground && ground->motion.speed == 0;
 }
 
+// Takes lines on the classic screen to the scene.
+struct BoxLines {
+  SceneModels& models;
+  i32 right, down;
+  u8 colour;
+
+  static void add(void* user, const Surface*, i32 x0, i32 y0, i32 x1, i32 y1, u8) {
+    const auto& [models, right, down, colour] = *static_cast<BoxLines*>(user);
+    models.draws.add(WorldDrawKind::palette_line, LineDraw{x0 + right, y0 + down, x1 + right, y1 + down, {}, colour});
+  }
+};
+
 void draw_selection_box(Runtime& runtime, SceneModels& models, const SceneView& view, const model::ModelRef& ref) {
-  constexpr u16 selection_boxes = 4;
-  if (!(runtime.match->world.game_options & selection_boxes)) return;
-  if (!(ref.unit->state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
-  if (!(runtime.match->world.game_options & ui::console::selection_boxes)) return;
-  const auto box = formats::objects3d::object_bounds(ref.instance->model->objects.front());
-  const std::array<FixedVector3, 4> corners{
-      {{box[0], box[1], box[2]}, {box[3], box[1], box[2]}, {box[3], box[1], box[5]}, {box[0], box[1], box[5]}}};
+  constexpr i32 classic_left = 128, classic_top = 32;
   const Unit& unit = *ref.unit;
+  if (!(unit.state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
+  const World& world = runtime.match->world;
   const model::ModelRenderer& renderer = models.renderer;
-  std::array<Point, 4> points;
-  for (std::size_t i = 0; i < corners.size(); ++i) {
-    const FixedVector3 turned = sim::model_runtime::rotate_vector(corners[i], model::rotation_of(unit));
-    points[i] = {renderer.origin_x + whole(unit.x + turned.x) - renderer.camera_x,
-                 renderer.origin_y + whole(unit.z - turned.z) - renderer.camera_y - ((unit.y + turned.y) >> 17)};
-  }
   const bool tracked = view.highlight_tracked && view.tracked_unit == unit.index;
-  const u8 colour = tracked ? view.highlight : ui_colour_index(runtime, box_colour);
-  for (std::size_t i = 0; i < points.size(); ++i) {
-    const Point &from = points[i], &to = points[(i + 1) % points.size()];
-    models.draws.add(WorldDrawKind::palette_line, LineDraw{from.x, from.y, to.x, to.y, {}, colour});
-  }
+  BoxLines lines{models, renderer.origin_x - renderer.camera_x + world.camera_x - classic_left,
+                 renderer.origin_y - renderer.camera_y + world.camera_z - classic_top,
+                 tracked ? view.highlight : ui_colour_index(runtime, box_colour)};
+  present::world_renderer::overlay_selection_box(world, {.user = &lines, .line = BoxLines::add}, nullptr, unit,
+                                                 ref.instance->model->objects.front());
 }
 
 // Some features, such as metal deposits, aren't remembered under the fog.

@@ -168,6 +168,7 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
 
 void take_live_settings(Runtime& runtime) {
   EngineSettings& settings = engine_settings_state(runtime).settings;
+  take_match_options(runtime);
   read_game_options(settings, frontend_session(runtime).preferences);
   take_playing_music(runtime, settings.game_options);
   if (!runtime.match) return;

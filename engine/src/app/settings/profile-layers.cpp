@@ -6,6 +6,7 @@
 #include "app/frontend/preference-host.h"
 #include "app/game-folder/mod-choice.h"
 #include "app/game-folder/mod-summary.h"
+#include "app/match-setup/display-rules.h"
 #include "app/mod-packages/installed-mod.h"
 #include "app/mod-packages/mods-folder.h"
 #include "app/runtime/runtime.h"
@@ -185,7 +186,9 @@ void apply_hack_overrides(Runtime& runtime) {
   const bool other_view = !(rules_of(next) == rules_of(layers.active));
   layers.active = std::move(next);
   if (!runtime.match) play_latest_profile(runtime);
-  if (other_view) load_view_settings(runtime);
+  if (!other_view) return;
+  refresh_match_display_rules(runtime, rules_of(layers.active));
+  load_view_settings(runtime);
 }
 
 void play_latest_profile(Runtime& runtime) {

@@ -11,6 +11,7 @@
 #include "app/frontend/movies.h"
 #include "app/game-folder/game-directory.h"
 #include "app/game-folder/mod-settings.h"
+#include "app/runtime/end-signals.h"
 #include "app/startup/host-display.h"
 #include "app/startup/text-paths.h"
 #include "assets/store/asset-store.h"
@@ -104,7 +105,8 @@ void play_intro_movies(const Options& options, HostDisplay* display) {
   const data::mod_profile::MediaMovies movies =
       options.mod_profile ? options.mod_profile->movies : data::mod_profile::MediaMovies{};
   if (!movies.logo.empty()) play_file(options, movie_file(options, assets, movies.logo), false, display);
-  if (!movies.intro.empty()) play_file(options, movie_file(options, assets, movies.intro), true, display);
+  if (!movies.intro.empty() && !end_signalled())
+    play_file(options, movie_file(options, assets, movies.intro), true, display);
 }
 
 f32 starting_movie_volume(const Options& options) {

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/runtime/end-signals.h"
 #include "app/services/platform-hooks.h"
 
 namespace zq::app {
@@ -24,12 +25,13 @@ void require_sdl(bool done, const char* call) {
 void start_sdl(bool windowless) {
   if (windowless) {
     require_sdl(SDL_Init(SDL_INIT_EVENTS), "SDL event initialization");
-    return;
+    return watch_end_signals();
   }
   require_hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1", "SDL mouse focus click-through hint was rejected");
   require_hint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0", "SDL last-window quit hint was rejected");
   set_input_hints();
   require_sdl(SDL_Init(SDL_INIT_VIDEO), "SDL_Init");
+  watch_end_signals();
   SDL_InitSubSystem(SDL_INIT_AUDIO);  // without it the game is silent, and the first sound tells why
 }
 

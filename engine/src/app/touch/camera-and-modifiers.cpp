@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/frontend/frontend-session.h"
 #include "app/menus/outcome.h"
@@ -102,11 +103,25 @@ void zoom_match_about(Runtime& runtime, f32 factor, f32 x, f32 y) {
   MatchCamera& camera = match_camera(runtime);
   const MapPoint corner = battlefield_corner(runtime);
   const MapSize size = battlefield_size(runtime);
-  anchor_match_zoom(runtime, {std::clamp(trunc_i32(x, 0), corner.x, corner.x + std::max(size.width - 1, 0)),
-                              std::clamp(trunc_i32(y, 0), corner.y, corner.y + std::max(size.height - 1, 0))});
+  const MapPoint at{std::clamp(trunc_i32(x, 0), corner.x, corner.x + std::max(size.width - 1, 0)),
+                    std::clamp(trunc_i32(y, 0), corner.y, corner.y + std::max(size.height - 1, 0))};
+  const MapPoint before = view_camera(runtime);
+  const f64 zoom_before = camera.zoom;
+  anchor_match_zoom(runtime, at);
   camera.zoom = camera.target_zoom =
       std::clamp(camera.zoom * factor, least_match_zoom(runtime), MatchCamera::greatest_zoom);
   apply_zoom_anchor(runtime);
+  if (!camera.offset.valid && zoom_before > 0) {  // it stands on whole pixels: what is left over goes to the next step
+    const auto whole_pixels = [&](f64& remainder, i32 from_corner) {
+      remainder += from_corner / zoom_before - from_corner / f64{camera.zoom};
+      const i32 whole = static_cast<i32>(std::lround(remainder));
+      remainder -= whole;
+      return whole;
+    };
+    auto& remainder = touch_state(runtime).pan_remainder;
+    camera.position = {before.x + whole_pixels(remainder[0], at.x - corner.x),
+                       before.y + whole_pixels(remainder[1], at.y - corner.y)};
+  }
   camera.anchor.active = false;
   runtime.state.view_moved = true;
   stop_match_tracking(runtime);

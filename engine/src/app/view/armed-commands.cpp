@@ -51,7 +51,6 @@ bool run_command(Runtime& runtime, const char* name, bool on) {
   CommandState& state = command_state(runtime);
   state.armed = ArmedCommand::none;
   state.build_type = 0;
-  state.held_by_shift = false;
   runtime.state.status_text = std::string_view{name}.find("STOP") != std::string_view::npos ? "Stop" : "";
   const OrderCommand order = sim::gameplay_input::pointer_command(runtime.match->world);
   for (const Command& command : commands) {
@@ -121,7 +120,6 @@ void reset_match_command(Runtime& runtime) {
   CommandState& command = command_state(runtime);
   command.armed = ArmedCommand::none;
   command.build_type = 0;
-  command.held_by_shift = false;
   command.tool.line_active = command.tool.ring_active = false;
   if (runtime.match) sim::gameplay_input::set_pointer_command(runtime.match->world, OrderCommand::click);
   HudPage* page = runtime.hud_page.get();
@@ -138,15 +136,7 @@ void reset_match_command(Runtime& runtime) {
 }
 
 void finish_issued_command(Runtime& runtime) {
-  if (!queueing(runtime)) return reset_match_command(runtime);
-  command_state(runtime).held_by_shift = true;
-}
-
-void follow_shift_release(Runtime& runtime) {
-  if (command_state(runtime).held_by_shift && !shift_held(runtime, ModifierUse::order)) {
-    reset_match_command(runtime);
-    runtime.state.status_text.clear();
-  }
+  if (!queueing(runtime)) reset_match_command(runtime);
 }
 
 }  // namespace zq::app

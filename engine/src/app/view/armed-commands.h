@@ -28,7 +28,6 @@ enum class ArmedCommand : i32 {
 struct CommandState {
   ArmedCommand armed = ArmedCommand::none;
   u16 build_type = 0;          // of an armed building
-  bool held_by_shift = false;  // it has given an order, and ends when Shift is released
   bool snapped_point = false;  // the order's point was moved onto what lies nearby
   BuildToolState tool;
 };
@@ -45,6 +44,5 @@ bool match_command_lit(Runtime&, std::size_t gadget);
 bool queueing(Runtime&);               // Shift is held
 void reset_match_command(Runtime&);    // disarms, with the building that was to be placed
 void finish_issued_command(Runtime&);  // the command stays armed while Shift is held
-void follow_shift_release(Runtime&);   // each frame
 
 }  // namespace zq::app

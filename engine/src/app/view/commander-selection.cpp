@@ -1,5 +1,7 @@
 #include "app/view/commander-selection.h"
 
+#include <exception>
+
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/screen-registry.h"
 #include "app/match-setup/match-content.h"
@@ -56,8 +58,12 @@ void tell_watcher(void* user, WatchNotice notice) {
   Runtime& runtime = of(user);
   reset_sight_presentation(runtime, false);
   if (notice == WatchNotice::ask) {
-    ui::frontend_dialogs::open_continue_watching(screen_context(runtime),
-                                                 [&runtime](bool keep) { answer_watching(runtime, keep); });
+    try {
+      ui::frontend_dialogs::open_continue_watching(screen_context(runtime),
+                                                   [&runtime](bool keep) { answer_watching(runtime, keep); });
+    } catch (const std::exception& error) {
+      runtime.state.status_text = error.what();
+    }
     return;
   }
   const char* text = nullptr;

@@ -317,10 +317,10 @@ void follow_match_camera_unit(Runtime& runtime) {
   if (!camera.tracking || camera.tracked_unit != unit) begin_match_tracking(runtime, unit);
 }
 
-void cycle_match_tracking(Runtime& runtime, bool forward) {
+void cycle_match_tracking(Runtime& runtime, bool backward) {
   World* world = world_of(runtime);
   if (!world) return;
-  sim::selection::follow_next_selected(*world, !forward);
+  sim::selection::follow_next_selected(*world, backward);
   if (world->followed_unit != 0) {
     begin_match_tracking(runtime, static_cast<u16>(world->followed_unit - 1));
   } else if (match_camera(runtime).tracking) {

@@ -96,6 +96,6 @@ bool match_unit_present(Runtime&, u16 unit);
 void begin_match_tracking(Runtime&, u16 unit);
 void stop_match_tracking(Runtime&);
 void follow_match_camera_unit(Runtime&);
-void cycle_match_tracking(Runtime&, bool forward);
+void cycle_match_tracking(Runtime&, bool backward);
 
 }  // namespace zq::app

@@ -85,8 +85,6 @@ void teardown_match(Runtime& runtime) {
   if (chat_open(runtime)) close_chat_line(runtime);
   runtime.chat.reset();
   if (match_menu_shown(runtime)) close_match_menu_panels(runtime);
-  runtime.resource_panel.reset();
-  runtime.shared_cameras.reset();
   release_match_console(runtime);
   runtime.megamap.reset();
   runtime.unit_info.reset();

@@ -252,6 +252,7 @@ KeyRoute route_key(Runtime& runtime, const Key& key) {
   const WhiteboardState* board = runtime.whiteboard.get();
   const bool writing = (board && board->typing) || chat_open(runtime);
   if (key.event.repeat && !writing && game_speed_key_step(key.event) == 0) return {"repeat_ignored", false};
+  if (board && board->typing && whiteboard_key(runtime, key.event)) return {"annotation"};
   if (const KeyRoute route = key.event.repeat ? KeyRoute{} : press_function_key(runtime, key); route.name) return route;
   if (chat_line_key(runtime, key.event)) return {"chat_focus"};
   if (whiteboard_key(runtime, key.event)) return {"annotation"};

@@ -177,7 +177,12 @@ sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
   sim::selection::VisibleLists lists;
   pointer.units_on_screen.resize(world.unit_count);
   lists.units = pointer.units_on_screen;
-  std::copy(std::begin(world.minimap_rect), std::end(world.minimap_rect), lists.minimap_rect.begin());
+  if (RadarState* radar = runtime.radar.get()) {
+    const auto& place = radar->place;
+    lists.picks = radar->dots;
+    lists.pick_count = radar->dot_count;
+    lists.minimap_rect = {place.x, place.y, place.x + place.w - 1, place.y + place.h - 1};
+  }
   if (metal_active(runtime)) {
     pointer.listed_at = {};
     metal_collect_visible_units(runtime);

@@ -59,7 +59,6 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   if (shown != 0 && (unit.type_index == 0 || !(unit.state_flags & unit_state::selected))) adopt_selected_units(runtime);
   constexpr i32 normal = 19;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
-  follow_shift_release(runtime);
   if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
     update_match_pointer(runtime, x, y);
     build_tool_motion(runtime, x, y);

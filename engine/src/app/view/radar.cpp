@@ -14,6 +14,7 @@
 #include "app/scene/match-models.h"
 #include "app/settings/profile-layers.h"
 #include "app/view/match-camera.h"
+#include "app/view/match-pointer-state.h"
 #include "assets/store/asset-store.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
@@ -27,7 +28,6 @@ namespace {
 
 namespace renderer = present::world_renderer;
 
-constexpr i32 reach = 3;                   // radar pixels from a dot to the pointer that means it
 constexpr u8 maps = 1, line_of_sight = 2;  // of `World::sight_rules`
 
 RadarState& radar_state(Runtime& runtime) { return runtime.radar.make(); }
@@ -288,15 +288,10 @@ u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {
       static_cast<i32>(x - static_cast<f32>(radar.canvas.x)) * radar.place.w / radar.canvas.width + radar.place.x;
   const i32 row =
       static_cast<i32>(y - static_cast<f32>(radar.canvas.y)) * radar.place.h / radar.canvas.height + radar.place.y;
-  u16 nearest = 0;
-  i32 least = reach;
-  for (const renderer::RadarHotUnit& dot : std::span{radar.dots}.first(radar.dot_count)) {
-    const i32 distance = std::max(std::abs(dot.x - column), std::abs(dot.y - row));
-    if (distance >= least) continue;
-    least = distance;
-    nearest = dot.unit;
-  }
-  return nearest;
+  World& world = runtime.match->world;
+  world.pointer[0] = column;
+  world.pointer[1] = row;
+  return sim::selection::unit_under_pointer(world, on_screen_lists(runtime), selection_hooks(runtime));
 }
 
 void center_camera_on_radar_point(Runtime& runtime, f32 x, f32 y) {

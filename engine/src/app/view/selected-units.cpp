@@ -155,7 +155,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
   for (u32 i = 1; i < world.unit_count; ++i) {
     const u16 target = static_cast<u16>(i);
     const Unit& unit = world.units[i];
-    if (!match.selectable(target)) continue;
+    if (!match.selectable(target) || !match.unit_visible(world.viewing_player, unit)) continue;
     const bool own = unit.player_id == world.local_player;
     if ((order == AreaOrder::attack && own) || (order == AreaOrder::repair && !own)) continue;
     const MapPoint place = unit_canvas_point(runtime, target);

@@ -53,8 +53,6 @@ struct OutputHold {
   bool held;
 };
 
-u32 clock_units() { return base::game_loop::scaled_clock(platform::tick_ms(), MusicTimers::units_a_second); }
-
 std::string hex_text(const u8* bytes, u32 length) {
   std::string text;
   for (u32 i = 0; i < length; ++i) {
@@ -68,7 +66,7 @@ std::string hex_text(const u8* bytes, u32 length) {
 
 MusicHost::MusicHost(const Sources& sources, const MusicChoices& choices, MusicPreferences preferences)
     : preferences_(std::move(preferences)), disc_(choose_disc(sources)), random_state_(platform::tick_ms()) {
-  timers_.tick(clock_units());
+  timers_.tick();
   if (disc_.last_track < 2) {
     std::fprintf(stderr, "music: no tracks in %s; CD music is silent\n", disc_.folder.string().c_str());
   }
@@ -150,7 +148,7 @@ void MusicHost::take_choices(const MusicChoices& choices) {
 }
 
 void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMusic* match) {
-  timers_.tick(clock_units());
+  timers_.tick();
   if (sdl_music_device_poll_complete(device_.get())) cd_on_play_complete(mixer, true);
   const std::string problem = sdl_music_device_take_track_problem(device_.get());
   if (!problem.empty()) problems_.tell("music", problem);

@@ -4,31 +4,22 @@
 
 namespace zq::audio {
 
+MusicTimers::MusicTimers(const platform::Clock& clock) : clock_{clock} {
+  constexpr u32 units_a_second = 30;
+  clock_set_rate(clock_, timers_, units_a_second);
+}
+
 MixerTimers MusicTimers::table() {
   MixerTimers table;
   table.user = this;
   table.schedule = [](void* user, u32 period, void (*callback)(void*), void* argument) {
     auto& self = *static_cast<MusicTimers*>(user);
-    auto& timers = self.timers_;
-    const auto free = std::find_if(timers.begin(), timers.end(), [](const Timer& timer) { return timer.period == 0; });
-    if (free == timers.end()) return no_timer;
-    *free = {std::max(period, 1u), self.now_, callback, argument};
-    return static_cast<i32>(free - timers.begin());
+    const i32 units = static_cast<i32>(std::clamp<u32>(period, 1, INT32_MAX));
+    const i32 timer = timers_add(self.timers_, self.clock_, units, argument, callback);
+    return timer == platform::TimerTable::none ? no_timer : timer;
   };
-  table.cancel = [](void* user, i32 timer) {
-    auto& timers = static_cast<MusicTimers*>(user)->timers_;
-    if (timer >= 0 && timer < static_cast<i32>(timers.size())) timers[static_cast<std::size_t>(timer)] = {};
-  };
+  table.cancel = [](void* user, i32 timer) { timers_remove(static_cast<MusicTimers*>(user)->timers_, timer); };
   return table;
-}
-
-void MusicTimers::tick(u32 now) {
-  now_ = now;
-  for (Timer& timer : timers_) {
-    if (timer.period == 0 || now - timer.last < timer.period) continue;
-    timer.last = now;
-    timer.callback(timer.argument);  // may cancel this timer, and start others
-  }
 }
 
 }  // namespace zq::audio

@@ -4,25 +4,20 @@
 #include <array>
 
 #include "audio/mixer-hosts.h"
+#include "platform/engine-clock.h"
 
 namespace zq::audio {
 
 class MusicTimers {
  public:
-  static constexpr u32 units_a_second = 30;
+  explicit MusicTimers(const platform::Clock& clock = platform::host_clock());
 
   MixerTimers table();  // valid as long as this
-  void tick(u32 now);   // the clock's reading; it may wrap
+  void tick() { timers_tick(timers_, clock_); }
 
  private:
-  struct Timer {
-    u32 period = 0;  // 0: free
-    u32 last = 0;
-    void (*callback)(void* argument) = nullptr;
-    void* argument = nullptr;
-  };
-  std::array<Timer, 10> timers_;
-  u32 now_ = 0;
+  platform::EngineClock clock_;
+  platform::TimerTable timers_;
 };
 
 }  // namespace zq::audio

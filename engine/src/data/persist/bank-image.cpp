@@ -294,7 +294,12 @@ std::string bank_read_image(Bank& bank, std::span<const u8> image, const ImageFi
   }
 }
 
-bool bank_write_file(const Bank& bank, const std::filesystem::path& path, std::string_view description) {
+bool bank_write_file(const Bank& bank, const std::filesystem::path& path, std::string_view description, bool audit) {
+  if (audit && !bank.accounts.empty()) {
+    const std::string name = path.filename().string(), text = bank_format_audit(bank);
+    platform::write_file_atomically(path.parent_path() / (name.substr(0, name.rfind('.')) + ".cpa"), text.data(),
+                                    text.size());
+  }
   const std::vector<u8> image = bank_write_image(bank, description, true);
   return !image.empty() && platform::write_file_atomically(path, image.data(), image.size());
 }

@@ -25,8 +25,9 @@ struct ImageFilter {
 // Fills the bank, and answers why it could not; empty when it could.
 std::string bank_read_image(Bank& bank, std::span<const u8> image, const ImageFilter& filter);
 
-// The old file stays when the new one cannot be written.
-bool bank_write_file(const Bank& bank, const std::filesystem::path& path, std::string_view description);
+// The old file stays when the new one cannot be written. The audit goes beside it, with the ending ".cpa", if it can.
+bool bank_write_file(const Bank& bank, const std::filesystem::path& path, std::string_view description,
+                     bool audit = false);
 std::string bank_read_file(Bank& bank, const std::filesystem::path& path, const ImageFilter& filter);
 
 std::string bank_format_audit(const Bank& bank);

@@ -137,9 +137,13 @@ struct UnitPass {
     bounds.add(image.width - image.origin_x, image.height - image.origin_y);
     const u32 scale = renderer.scale;
     expand_model_bounds(bounds, *ref.instance, 0, 0, 0, scale);
-    each_carried_model([&](const ModelRef& carried, const CarriedDraw*) {
-      expand_model_bounds(bounds, *carried.instance, carried.unit->x - unit.x, carried.unit->y - unit.y,
-                          carried.unit->z - unit.z, scale);
+    each_carried_model([&](const ModelRef& carried, const CarriedDraw* entry) {
+      const SpriteFrame frame = entry && entry->image.sprite.pixels
+                                    ? frame_of(entry->image.sprite)
+                                    : measure_model_bounds(*carried.instance, nullptr, scale);
+      const Offset offset = offset_between(unit, *carried.unit, level);  // whole pixels, by which its image is moved
+      bounds.add(offset.x - frame.origin_x, offset.y - frame.origin_y);
+      bounds.add(offset.x - frame.origin_x + frame.width, offset.y - frame.origin_y + frame.height);
     });
     if (!size_composite(renderer, bounds.x_max - bounds.x_min, bounds.y_max - bounds.y_min)) {
       renderer.composite.width = renderer.composite.height = 0;

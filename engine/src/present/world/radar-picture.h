@@ -3,6 +3,7 @@
 
 #include "present/gaf-sprites.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "sim/orders/selection.h"
 
 namespace zq::present {
 struct DisplayContext;
@@ -47,10 +48,7 @@ struct RadarContactHost {
   bool shows_allies = false;
 };
 // Where a unit is on the radar's square.
-struct RadarHotUnit {
-  u16 unit = 0;
-  i32 x = 0, y = 0;
-};
+using RadarHotUnit = sim::selection::MinimapDot;
 // Answers how many hot units it wrote.
 u32 radar_compose_final(World& world, RadarSurfaces& surfaces, const RadarSprites& sprites,
                         const RadarContactHost& host, std::span<RadarHotUnit> hot_units);

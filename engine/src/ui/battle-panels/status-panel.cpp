@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "ui/hud/game-time.h"
+
 namespace zq::ui::hud {
 namespace {
 
@@ -21,20 +23,13 @@ void status_panel_step(StatusStrip& strip, u32 now, bool show) {
   if (!show && strip.offset < 0) strip.offset += std::max(1, -strip.offset / 3);
 }
 
-std::string game_time_text(i32 ticks) {
-  const i32 seconds = ticks / ticks_per_second;
-  char text[32];
-  std::snprintf(text, sizeof text, "%02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
-  return text;
-}
-
 std::array<std::string, 3> status_panel_texts(const World& world, Translate translate) {
   const i32 units = world.local_player < player_count ? world.players[world.local_player].units_owned : 0;
   const i32 speed = world.game_speed, wanted = world.speed_setting;
   std::string speed_text =
       translate("Game Speed") + " " + (speed == normal_speed ? translate("Normal") : with_sign(speed - normal_speed));
   if (wanted != speed) speed_text += " (" + with_sign(wanted - normal_speed) + ")";
-  return {translate("Game Time") + " : " + game_time_text(world.game_tick),
+  return {format_game_time(world, translate("Game Time")),
           translate("Total Units") + " : " + std::to_string(units) + "  (Max " +
               std::to_string(world.units_per_player) + ")",
           speed_text};

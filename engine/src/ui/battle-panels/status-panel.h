@@ -17,7 +17,6 @@ struct StatusStrip {
 };
 void status_panel_step(StatusStrip& strip, u32 now, bool show);
 
-std::string game_time_text(i32 ticks);  // "01:02:03"
 std::array<std::string, 3> status_panel_texts(const World& world, Translate translate);
 
 }  // namespace zq::ui::hud

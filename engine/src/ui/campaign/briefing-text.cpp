@@ -16,7 +16,7 @@ std::string_view whole_text(std::string_view text) {
   return text.substr(0, text.find_first_of(std::string_view{"\0\xff", 2}));
 }
 
-// A paragraph without its marks. A colour that is still open goes on in the next one.
+// A line without its marks. A colour that is still open goes on in the next one.
 BriefingLine read_marks(std::string_view paragraph, SpanColour& open) {
   BriefingLine line;
   const auto begin_span = [&] { line.spans.push_back({line.text.size(), 0, open}); };
@@ -40,24 +40,15 @@ BriefingLine read_marks(std::string_view paragraph, SpanColour& open) {
   return line;
 }
 
-// A word that is wider than the region stays whole.
-std::size_t line_length(std::string_view text, i32 width, const TextMeasure& measure) {
-  std::size_t last_break = 0;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const bool ends_word = i + 1 == text.size() || text[i + 1] == ' ' || text[i] == '-';
-    if (ends_word && last_break && measure(text.substr(0, i + 1)) >= width) return last_break;
-    if (text[i] == ' ' || text[i] == '-') last_break = i + 1;
+// The place of the space or hyphen that gives way to a line end; none when all fits. The marks of colours are measured
+// along, and a word that is wider than the region stays whole.
+std::size_t line_break(std::string_view text, i32 width, const TextMeasure& measure) {
+  for (std::size_t end = 1; end <= text.size(); ++end) {
+    if (end < text.size() && text[end] != ' ' && text[end] != '-') continue;
+    const std::size_t gap = text.find_last_of(" -", end - 1);
+    if (gap != text.npos && measure(text.substr(0, end)) >= width) return gap;
   }
-  return text.size();
-}
-
-BriefingLine cut(const BriefingLine& line, std::size_t start, std::size_t length) {
-  BriefingLine part{line.text.substr(start, length), {}};
-  for (const BriefingSpan& span : line.spans) {
-    const std::size_t from = std::max(span.start, start), to = std::min(span.start + span.length, start + length);
-    if (from < to) part.spans.push_back({from - start, to - from, span.colour});
-  }
-  return part;
+  return text.npos;
 }
 
 }  // namespace
@@ -65,17 +56,17 @@ BriefingLine cut(const BriefingLine& line, std::size_t start, std::size_t length
 std::vector<BriefingLine> lay_out_briefing(std::string_view text, i32 width, const TextMeasure& measure) {
   std::vector<BriefingLine> lines;
   SpanColour open = SpanColour::body;
-  for (text = whole_text(text); !text.empty();) {
+  text = whole_text(text);
+  for (bool more = !text.empty(); more;) {  // after the last line end comes an empty line
     std::string_view paragraph = text.substr(0, text.find('\n'));
-    text.remove_prefix(std::min(paragraph.size() + 1, text.size()));
+    more = paragraph.size() < text.size();
+    text.remove_prefix(paragraph.size() + more);
     if (paragraph.ends_with('\r')) paragraph.remove_suffix(1);
-    const BriefingLine whole = read_marks(paragraph, open);
-    std::size_t start = 0;
-    do {
-      const std::size_t length = line_length(std::string_view{whole.text}.substr(start), width, measure);
-      lines.push_back(cut(whole, start, length));
-      start += length;
-    } while (start < whole.text.size());
+    for (std::size_t gap; (gap = line_break(paragraph, width, measure)) != text.npos;
+         paragraph.remove_prefix(gap + 1)) {
+      lines.push_back(read_marks(paragraph.substr(0, gap), open));
+    }
+    lines.push_back(read_marks(paragraph, open));
   }
   return lines;
 }

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "present/surface.h"
+#include "ui/frontend-renderer/gadget-shapes.h"
+
 namespace zq::ui::campaign {
 namespace {
 
@@ -12,8 +15,7 @@ using frontend_renderer::Surface;
 
 constexpr i32 first_row = 93, row_step = 20, name_x = 16, name_width = 90;
 constexpr i32 first_bar = 112, bar_step = 74, bar_width = 68, bar_height = 19, bar_room = 63;
-constexpr u8 light_edge[3] = {142, 150, 156}, dark_edge[3] = {30, 36, 40}, face[3] = {72, 82, 88},
-             trough[3] = {12, 16, 18}, filling[3] = {86, 128, 72};
+constexpr u8 upper_edge = 0, lower_edge = 17, face = 20, trough = 8, filling = 4;  // of the interface's colours
 
 void draw_name(Surface& frame, const ScoreRow& row, i32 y, const ScoreArt& art) {
   const Rect32 place{name_x, y, name_x + name_width - 1, y + row_step - 1};
@@ -24,23 +26,30 @@ void draw_name(Surface& frame, const ScoreRow& row, i32 y, const ScoreArt& art) 
   const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, row.name));
   const i32 x = std::max(name_x + name_width / 2 - width / 2, name_x);
   draw_clipped_text(frame, art.font, row.name, x, y + (row_step - formats::fnt::line_height(art.font)) / 2, place,
-                    art.palette);
+                    art.palette, art.name_colours);
 }
 
 void draw_bar(Surface& frame, const ScoreBar& bar, i32 x, i32 y, const ScoreArt& art) {
   if (!bar.active) return;
+  const auto& colours = art.interface_colours;
+  const auto rgb = [&](u8 index) { return &art.palette[index * std::size_t{4}]; };
+  const present::SurfaceBuffer box = present::create_surface(bar_width, bar_height);
+  frontend_renderer::fill_box_raised(&box.surface, {0, 0, bar_width - 1, bar_height - 1}, colours[upper_edge],
+                                     colours[lower_edge], colours[face]);
+  for (i32 row = 0; row < bar_height; ++row) {
+    for (i32 column = 0; column < bar_width; ++column) {
+      frontend_renderer::put_pixel(frame, x + column, y + row,
+                                   rgb(box.surface.pixels[row * box.surface.pitch + column]));
+    }
+  }
   const i32 right = x + bar_width - 1, bottom = y + bar_height - 1;
-  fill(frame, {x, y, right, bottom}, dark_edge);
-  fill(frame, {x, y, right - 1, bottom - 1}, light_edge);
-  fill(frame, {x + 1, y + 1, right - 1, bottom - 1}, face);
-  fill(frame, {x + 2, y + 2, right - 2, bottom - 2}, trough);
   const i32 filled = bar.max > 0 ? trunc_i32(static_cast<f64>(bar.shown) / bar.max * bar_room) : 0;
-  if (filled > 0) fill(frame, {x + 2, y + 2, x + 2 + filled, bottom - 2}, filling);
-
+  fill(frame, {x + 2, y + 2, right - 2, bottom - 2}, rgb(colours[trough]));
+  fill(frame, {x + 2, y + 2, x + 2 + filled, bottom - 2}, rgb(colours[filling]));
   const std::string text = std::to_string(bar.shown);
   const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, text));
   draw_clipped_text(frame, art.font, text, x + 33 - width / 2, y + 9 - formats::fnt::line_height(art.font) / 2,
-                    {x, y, right, bottom}, art.palette);
+                    {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1}, art.palette);
 }
 
 }  // namespace

@@ -9,6 +9,8 @@ namespace zq::ui::campaign {
 struct ScoreArt {
   const formats::fnt::Font& font;
   const frontend_renderer::PaletteBytes& palette;
+  std::span<const u8> interface_colours;  // their indices in it
+  frontend_renderer::ColourRow name_colours;
   const formats::gaf::Sequence* logos = nullptr;  // a frame for each colour
 };
 

@@ -36,15 +36,14 @@ void kill_command(TokenLine& line) {
 
 // The match then ends by its own rules.
 void force_win(TokenLine&) {
-  const u8 own = world().local_player;
-  for (u8 other = 0; other < player_count; ++other) {
-    const bool friendly = other == own || (own < player_count && world().players[own].allies[other]);
-    if (!friendly && live_player(world(), other)) ask(&ConsoleHost::destroy_units_of_player, other);
-  }
+  ask(&ConsoleHost::destroy_units_of_player, static_cast<u8>(world().local_player == 1 ? 0 : 1));
+  world().view.match_flags |= match_over | match_won | won_by_word;
 }
 
 void force_loss(TokenLine&) {
-  if (world().local_player < player_count) ask(&ConsoleHost::destroy_units_of_player, world().local_player);
+  ask(&ConsoleHost::destroy_units_of_player, world().local_player < player_count ? world().local_player : u8{0});
+  u16& flags = world().view.match_flags;
+  flags = static_cast<u16>((flags & ~match_won) | match_over | lost_by_word);
 }
 
 // --- Units ---

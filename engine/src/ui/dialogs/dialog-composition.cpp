@@ -64,10 +64,9 @@ void shade_below(Surface& frame, const Dialog& dialog, const Dialog* below, cons
 }
 
 // Answers null, or what went wrong.
-const char* compose(Surface& frame, Dialog& dialog, const Dialog* below, const u8* key) {
+const char* compose(Surface& frame, Dialog& dialog, const u8* key) {
   const i32 width = static_cast<i32>(frame.width), height = static_cast<i32>(frame.height);
   if (dialog.placed_width != width || dialog.placed_height != height) dialog_place(dialog, width, height);
-  shade_below(frame, dialog, below, key);
 
   IndexedArea drawn{face_area(dialog, width, height), {}};
   const Rect32& rect = drawn.rect;
@@ -125,11 +124,16 @@ std::array<u8, 3> key_colour(const PaletteBytes& palette) {
 
 }  // namespace
 
-void compose_stack(Surface& frame, const u8* key) {
+void compose_stack(Surface& frame, const u8* key, DialogsDrawn which) {
   if (frame.pixels.empty() || frame.pixels.size() != std::size_t{frame.width} * frame.height * 3) return;
   auto& dialogs = open_dialogs();
+  const auto wanted = [which](const Dialog& dialog) {
+    return which == DialogsDrawn::all || dialog.in_column == (which == DialogsDrawn::column);
+  };
   for (std::size_t i = 0; i < dialogs.size();) {
-    if (const char* problem = compose(frame, dialogs[i], i ? &dialogs[i - 1] : nullptr, key)) {
+    const Dialog* below = i ? &dialogs[i - 1] : nullptr;
+    if (!below || wanted(*below)) shade_below(frame, dialogs[i], below, key);
+    if (const char* problem = wanted(dialogs[i]) ? compose(frame, dialogs[i], key) : nullptr) {
       report(problem);
       dialog_close(dialogs[i]);
     } else {
@@ -138,14 +142,14 @@ void compose_stack(Surface& frame, const u8* key) {
   }
 }
 
-std::vector<u8> dialog_draw_layer(u32 width, u32 height) {
+std::vector<u8> dialog_draw_layer(u32 width, u32 height, DialogsDrawn which) {
   const std::size_t pixels = std::size_t{width} * height;
   std::vector<u8> layer(pixels * 4);
   if (open_dialogs().empty()) return layer;
   const std::array<u8, 3> key = key_colour(open_dialogs().front().palette);
   Surface frame{width, height, std::vector<u8>(pixels * 3)};
   for (std::size_t i = 0; i < pixels; ++i) std::ranges::copy(key, &frame.pixels[i * 3]);
-  compose_stack(frame, key.data());
+  compose_stack(frame, key.data(), which);
   for (std::size_t i = 0; i < pixels; ++i) {
     const u8* pixel = &frame.pixels[i * 3];
     if (std::equal(key.begin(), key.end(), pixel)) continue;

@@ -68,7 +68,7 @@ i32 gadget_key(i32 key) {
 
 void point(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
   const DialogHost& host = dialog_host();
-  const f64 scale = host.layer_scale ? host.layer_scale(host.user) : 1.0;
+  const f64 scale = host.layer_scale ? host.layer_scale(host.user, dialog) : 1.0;
   gui_input::PointerEvent event{trunc_i32(input.x / scale), trunc_i32(input.y / scale), 0, 0};
   if (input.kind == ScreenInputKind::button_down) {
     dialog.held = true;

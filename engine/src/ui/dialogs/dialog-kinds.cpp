@@ -204,6 +204,18 @@ void grey_dialog_button(Dialog& dialog, std::string_view gadget) {
   dialog_changed(dialog);
 }
 
+void choose_dialog_button(Dialog& dialog, std::string_view gadget) {
+  ButtonFields* chosen = button_named(dialog, gadget);
+  if (!chosen) return;
+  const auto group = dialog.resources.layout[static_cast<std::size_t>(dialog_find(dialog, gadget))].common.assoc;
+  for (gui_layout::Gadget& other : dialog.resources.layout) {
+    auto* button = std::get_if<ButtonFields>(&other.fields);
+    if (button && group && other.common.assoc == group) button->status = 0;
+  }
+  chosen->status = 1;
+  dialog_changed(dialog);
+}
+
 void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std::string& button) {
   switch (dialog.kind) {
     case DialogKind::message_box:

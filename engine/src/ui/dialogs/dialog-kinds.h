@@ -23,6 +23,7 @@ Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 fl
                    std::function<void(const std::string& button)> on_button, const char* picture = nullptr);
 void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string& text);  // in the player's language
 void grey_dialog_button(Dialog& dialog, std::string_view gadget);
+void choose_dialog_button(Dialog& dialog, std::string_view gadget);  // and releases the others of its group
 
 // A button of the dialog was pressed.
 void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std::string& button);

@@ -43,7 +43,8 @@ struct Dialog {
   std::function<void(gui_input::GadgetPanel& panel)> on_open;  // fills lists and text boxes, which open empty
   // Takes every key and text in the place of the gadgets, which then have no quick keys.
   std::function<void(const app::ScreenInput& input)> on_typing;
-  bool held = false;  // the left button is down
+  bool in_column = false;  // of a match, whose scale it has
+  bool held = false;       // the left button is down
   i32 help_page = 0;
   std::size_t help_base = 0;  // gadgets before the lines of a page
 
@@ -59,10 +60,10 @@ struct DialogHost {
   bool (*active_palette)(void* user, std::array<u8, 1024>& palette) = nullptr;  // false: the dialog's own
   bool (*panel_below)(void* user, Rect32& panel) = nullptr;                     // what the lowest dialog shades
   void (*report)(void* user, const char* problem) = nullptr;
-  i32 (*hud_strip_width)(void* user) = nullptr;  // of a match's side column, on the frame
-  i32 (*hidden_width)(void* user) = nullptr;     // at the frame's left edge, by a phone's notch
-  bool (*draws_layer)(void* user) = nullptr;     // dialogs are drawn apart from the frame
-  f64 (*layer_scale)(void* user) = nullptr;      // pixels that the pointer crosses for one of theirs
+  i32 (*hud_strip_width)(void* user) = nullptr;                    // of a match's side column, on the frame
+  i32 (*hidden_width)(void* user) = nullptr;                       // at the frame's left edge, by a phone's notch
+  bool (*draws_layer)(void* user) = nullptr;                       // dialogs are drawn apart from the frame
+  f64 (*layer_scale)(void* user, const Dialog& dialog) = nullptr;  // pixels that the pointer crosses for one of theirs
 };
 
 void dialogs_bind_host(const DialogHost& host);  // one for the process; an empty one when the program goes

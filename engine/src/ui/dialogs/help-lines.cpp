@@ -1,6 +1,7 @@
 #include "ui/dialogs/help-lines.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
@@ -62,9 +63,10 @@ HelpLine split(std::string_view text) {
   return {bar ? std::string{text.substr(0, bar)} : " ", std::string{text.substr(bar + 1)}};
 }
 
-// By the number of the line; empty where the file has none.
-std::vector<std::string> read_help_file(const AssetStore& assets) {
-  std::vector<std::string> lines(most_lines);
+// By the number of the line; nothing where the file has none.
+using FileLines = std::vector<std::optional<std::string>>;
+FileLines read_help_file(const AssetStore& assets) {
+  FileLines lines(most_lines);
   const auto file = assets.try_read(data::defs::data_path(data::defs::DataDirectory::gamedata, "help.tdf"));
   formats::tdf::OwnedDocument document;
   if (!file || !document.parse({reinterpret_cast<const char*>(file->bytes.data()), file->bytes.size()})) return lines;
@@ -81,16 +83,16 @@ std::vector<std::string> read_help_file(const AssetStore& assets) {
 std::vector<HelpLine> help_lines(const AssetStore& assets, i32 page) {
   if (page < 0 || page >= pages) return {};
   const auto first = static_cast<std::size_t>(page * lines_per_page);
-  const std::vector<std::string> own = read_help_file(assets);
+  const FileLines own = read_help_file(assets);
   std::vector<HelpLine> lines;
-  if (std::ranges::all_of(own, &std::string::empty)) {
+  if (std::ranges::all_of(own, [](const auto& line) { return !line || line->empty(); })) {
     const std::size_t end = std::min(first + lines_per_page, built_in.size());
     lines.assign(built_in.begin() + static_cast<std::ptrdiff_t>(first),
                  built_in.begin() + static_cast<std::ptrdiff_t>(end));
     return lines;
   }
   for (std::size_t i = first; i < first + lines_per_page && i < own.size(); ++i) {
-    if (!own[i].empty()) lines.push_back(split(own[i]));
+    if (own[i]) lines.push_back(split(*own[i]));
   }
   return lines;
 }

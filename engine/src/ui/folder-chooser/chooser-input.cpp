@@ -47,11 +47,6 @@ i32 unrolled_top(const Layout& layout, const UiState& state, const HitBox& box) 
   return below_view ? box.rect.y + pixels(max_scroll_of(layout)) : box.rect.y;
 }
 
-// How far apart two controls stand from left to right; 0 when one is partly above the other.
-i64 gap_between(const Rect& a, const Rect& b) {
-  return std::max({i64{0}, i64{b.x} - a.x - a.width, i64{a.x} - b.x - b.width});
-}
-
 std::optional<i32> nearest_in_direction(const Layout& layout, const UiState& state, i32 dx, i32 dy) {
   const HitBox* from = box_of(layout, layout.focus_order[static_cast<std::size_t>(state.focus)]);
   if (!from) return {};
@@ -68,8 +63,9 @@ std::optional<i32> nearest_in_direction(const Layout& layout, const UiState& sta
     const i64 along = right * dx + down * dy;
     const bool same_row = top < from_top + from->rect.height && top + box->rect.height > from_top;
     if (along <= 0 || (dx != 0 && !same_row)) continue;
-    // A wide row below a narrow button is straight below it, wherever its middle is.
-    const i64 across = dx != 0 ? std::abs(down) : 2 * gap_between(from->rect, box->rect);
+    // The list is as wide as the sheet. By its middle a pad would jump over it, from button to button at the left.
+    const bool enters_list = box->target.kind == TargetKind::entry && from->target.kind != TargetKind::entry;
+    const i64 across = dx != 0 ? std::abs(down) : enters_list ? 0 : std::abs(right);
     const i64 score = along + 2 * across;
     if (nearest && score >= best) continue;
     nearest = static_cast<i32>(i);

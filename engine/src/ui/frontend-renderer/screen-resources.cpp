@@ -10,6 +10,7 @@
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
+#include "ui/frontend-renderer/screen-art.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -49,32 +50,12 @@ Archive load_sprites(const AssetStore& assets, std::string_view name, const std:
 }
 
 ScreenResources load_with_layout(const AssetStore& assets, const ScreenAssetNames& names, std::span<const u8> layout) {
-  ScreenResources screen;
-  if (!names.background.empty()) screen.background = load_background(assets, names.background);
-  screen.palette = load_palette(assets, names.palette);
   auto parsed = gui_layout::parse(layout, gui_layout::game_translation_lookup());
   if (!parsed) {
     throw std::runtime_error(decoded::describe(parsed.error, "cannot parse GUI layout '" + names.layout + "'"));
   }
+  ScreenResources screen = load_screen_art(assets, names, [](std::string_view, const char*) { throw; });
   screen.layout = std::move(*parsed.value);
-  if (!names.sprites.empty()) {
-    screen.sprites = load_sprites(assets, names.sprites, "cannot parse GUI sprites '" + names.sprites + "'");
-  }
-  if (!names.shared_sprites.empty()) {
-    screen.shared_sprites =
-        load_sprites(assets, names.shared_sprites, "cannot parse shared GUI sprites '" + names.shared_sprites + "'");
-  }
-  screen.font = decoded::require(formats::fnt::load_gaf(assets, default_gui_font), default_gui_font);
-  screen.label_font = decoded::require(formats::fnt::load_gaf(assets, label_gui_font), label_gui_font);
-  screen.logos = load_sprites(assets, global_logo_sprites, "cannot parse global LOGOS.GAF sprites");
-  screen.light = assets.read(default_light_table).bytes;
-  if (screen.light.size() != colour_table_bytes) throw std::runtime_error("PALETTE.LHT must contain 32x256 entries");
-  if (assets.file_size(default_shade_table) == colour_table_bytes) {
-    screen.shade = assets.read(default_shade_table).bytes;
-  }
-  if (assets.file_size(game_palette_file) == palette_bytes) {
-    screen.game_palette = load_palette(assets, game_palette_file);
-  }
   bind_screen_buttons(screen, 0);
   return screen;
 }
@@ -137,6 +118,41 @@ std::size_t best_size(const Sequence& sequence, const Gadget& gadget) {
 }
 
 }  // namespace
+
+ScreenResources load_screen_art(const AssetStore& assets, const ScreenAssetNames& names, const SkippedArt& skipped) {
+  ScreenResources screen;
+  const auto piece = [&](std::string_view file, auto load) {
+    try {
+      if (!file.empty()) load();
+    } catch (const std::exception& error) {
+      skipped(file, error.what());
+    }
+  };
+  const auto sprites = [&](std::string_view file, formats::gaf::Archive& archive, const std::string& failure) {
+    piece(file, [&] { archive = load_sprites(assets, file, failure); });
+  };
+  const auto font = [&](std::string_view file, formats::fnt::Font& letters) {
+    piece(file, [&] { letters = decoded::require(formats::fnt::load_gaf(assets, file), file); });
+  };
+  piece(names.background, [&] { screen.background = load_background(assets, names.background); });
+  piece(names.palette, [&] { screen.palette = load_palette(assets, names.palette); });
+  sprites(names.sprites, screen.sprites, "cannot parse GUI sprites '" + names.sprites + "'");
+  sprites(names.shared_sprites, screen.shared_sprites,
+          "cannot parse shared GUI sprites '" + names.shared_sprites + "'");
+  font(default_gui_font, screen.font);
+  font(label_gui_font, screen.label_font);
+  sprites(global_logo_sprites, screen.logos, "cannot parse global LOGOS.GAF sprites");
+  piece(default_light_table, [&] {
+    std::vector<u8> table = assets.read(default_light_table).bytes;
+    if (table.size() != colour_table_bytes) throw std::runtime_error("PALETTE.LHT must contain 32x256 entries");
+    screen.light = std::move(table);
+  });
+  if (assets.file_size(default_shade_table) == colour_table_bytes)
+    screen.shade = assets.read(default_shade_table).bytes;
+  if (assets.file_size(game_palette_file) == palette_bytes)
+    screen.game_palette = load_palette(assets, game_palette_file);
+  return screen;
+}
 
 ScreenResources load_screen(const AssetStore& assets, const ScreenAssetNames& names) {
   return load_with_layout(assets, names, assets.read(names.layout).bytes);

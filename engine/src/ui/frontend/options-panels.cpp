@@ -1,7 +1,10 @@
 #include "ui/frontend/options-panels.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
+
+#include "base/ascii.h"
 
 namespace zq::ui::frontend {
 namespace {
@@ -67,8 +70,10 @@ void change_video_mode(Panel& panel, OptionsContext& context) {
   show(panel, "VIDVAL", mode_text(context.preferences.display_width, context.preferences.display_height));
 }
 void change_game_speed(Panel& panel, OptionsContext& context) {
+  if (context.game_speed_locked) return;
   const i32 speed = std::max(value_of(panel, "GAME", context.preferences.game_speed), 1);
   context.preferences.game_speed = context.preferences.game_speed_in_use = static_cast<u16>(speed);
+  if (context.in_match) context.host.set_game_speed(speed);
 }
 void change_scroll_speed(Panel& panel, OptionsContext& context) {
   context.preferences.scroll_speed =
@@ -101,6 +106,12 @@ void enter_sound(Panel& panel, OptionsContext& context) {
   show_sound_mode(panel, preferences);
 }
 
+void hide_with_prefix(Panel& panel, std::string_view prefix) {
+  for (const Control& control : std::span{panel.controls}.first(static_cast<std::size_t>(panel.last) + 1)) {
+    if (control_name(control).starts_with(prefix)) panel_set_active(panel, control_name(control), false);
+  }
+}
+
 void enter_visuals(Panel& panel, OptionsContext& context) {
   const Preferences& preferences = context.preferences;
   choose_tab(panel, "VISUALS");
@@ -110,6 +121,11 @@ void enter_visuals(Panel& panel, OptionsContext& context) {
   panel_set_stage(panel, "SHADING", flag(options::visual::shading));
   bind_slider(panel, "GAMMA", 20, preferences.gamma, change_brightness);
 
+  if (context.in_match) {  // which keeps the screen that it has
+    context.modes.clear();
+    for (const char* prefix : {"MAP", "VID"}) hide_with_prefix(panel, prefix);
+    return;
+  }
   auto& modes = context.modes = context.host.display_modes();
   modes.resize(static_cast<std::size_t>(present::world_renderer::sort_display_modes(
       modes.data(), static_cast<i32>(modes.size()), context.minimum_mode_height)));
@@ -181,6 +197,7 @@ bool take_back(OptionsPanel page, const Panel& panel, OptionsContext& context) {
       undo ? restore_sound_options(preferences, context.entry, context.store) : context.host.restore_sound_defaults();
       break;
     case OptionsPanel::visuals:
+    case OptionsPanel::video_mode:
       undo ? restore_visual_options(context.state, preferences, context.entry)
            : reset_visual_options(context.state, preferences);
       break;
@@ -226,7 +243,7 @@ OptionsAnswer click_visuals(Panel& panel, OptionsContext& context) {
     set_bits(flags, options::visual::shading, switched_on(panel, "SHADING"));
   } else if (panel_selected_is(panel, "ANTI")) {
     set_bits(flags, options::visual::anti_aliasing, switched_on(panel, "ANTI"));
-  } else {
+  } else if (!panel_selected_is(panel, "OK") || !base::same_letters(control_name(panel.controls[0]), "SELVMODE.GUI")) {
     return click_tab(panel, context);
   }
   context.host.play_sound("Options");
@@ -248,24 +265,28 @@ OptionsAnswer click_speeds(Panel& panel, OptionsContext& context) {
 
 }  // namespace
 
-std::string_view options_panel_file(OptionsPanel page) {
-  static constexpr std::string_view files[] = {"startopt.gui", "sounds.gui", "visuals.gui", "speeds.gui", "music.gui"};
-  return files[static_cast<std::size_t>(page)];
+std::string_view options_panel_file(OptionsPanel page, bool in_match) {
+  static constexpr std::string_view files[][2] = {{"startopt.gui", "prefs.gui"},   {"sounds.gui", "soundsrt.gui"},
+                                                  {"visuals.gui", "visualrt.gui"}, {"selvmode.gui", "selvmode.gui"},
+                                                  {"speeds.gui", "speedsrt.gui"},  {"music.gui", "musicrt.gui"}};
+  return files[static_cast<std::size_t>(page)][in_match];
 }
 
 std::string_view options_panel_background(OptionsPanel page) {
-  static constexpr std::string_view pictures[] = {"options4x", "optsound4x", "optvisual4x", "optinterface4x",
-                                                  "optmusic4x"};
+  static constexpr std::string_view pictures[] = {"options4x",   "optsound4x",     "optvisual4x",
+                                                  "optvisual4x", "optinterface4x", "optmusic4x"};
   return pictures[static_cast<std::size_t>(page)];
 }
 
 void options_enter(OptionsPanel page, Panel& panel, OptionsContext& context) {
+  if (context.music_grayed) panel_set_grayed(panel, "MUSIC", true);
   switch (page) {
     case OptionsPanel::tabs:
       return;
     case OptionsPanel::sound:
       return enter_sound(panel, context);
     case OptionsPanel::visuals:
+    case OptionsPanel::video_mode:
       return enter_visuals(panel, context);
     case OptionsPanel::speeds:
       return enter_speeds(panel, context);
@@ -287,6 +308,7 @@ OptionsAnswer options_click(OptionsPanel page, Panel& panel, OptionsContext& con
       answer = click_sound(panel, context);
       break;
     case OptionsPanel::visuals:
+    case OptionsPanel::video_mode:
       answer = click_visuals(panel, context);
       break;
     case OptionsPanel::speeds:

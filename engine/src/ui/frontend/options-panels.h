@@ -10,7 +10,7 @@
 
 namespace zq::ui::frontend {
 
-enum class OptionsPanel : u8 { tabs, sound, visuals, speeds, music };
+enum class OptionsPanel : u8 { tabs, sound, visuals, video_mode, speeds, music };
 
 // What the screen is to do after a click.
 enum class OptionsAnswer : u8 {
@@ -32,6 +32,7 @@ class OptionsHost {
   virtual void play_wave(std::string_view file) = 0;
   virtual void apply() = 0;  // brightness and volumes
   virtual void sound_off() = 0;
+  virtual void set_game_speed(i32) {}  // of a match
   virtual void restore_sound_defaults() = 0;
   virtual std::vector<present::world_renderer::DisplayMode> display_modes() = 0;
 };
@@ -45,9 +46,13 @@ struct OptionsContext {
   i32 minimum_mode_height = 0;
   frontend_state::initialization::OptionsEntrySnapshot entry{};  // what undoing goes back to
   std::vector<present::world_renderer::DisplayMode> modes{};     // of the visuals page
+
+  bool in_match = false;           // the pages are shown in a frame over its battlefield
+  bool music_grayed = false;       // there is none to set
+  bool game_speed_locked = false;  // for one who only watches
 };
 
-std::string_view options_panel_file(OptionsPanel page);
+std::string_view options_panel_file(OptionsPanel page, bool in_match = false);
 std::string_view options_panel_background(OptionsPanel page);
 
 // Sets up a page that was just loaded.

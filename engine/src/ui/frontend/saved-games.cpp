@@ -6,6 +6,7 @@
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
 #include "data/persist/saved-game.h"
+#include "present/pictures/surface-rows.h"
 
 namespace zq::ui::frontend {
 namespace {
@@ -16,18 +17,17 @@ constexpr char radar_name[] = "Radar Image";
 constexpr std::size_t radar_header = 8;
 constexpr u32 greatest_radar = 1024;  // on each side
 
-u32 number_at(std::span<const u8> bytes, std::size_t place) {
-  return static_cast<u32>(bytes[place] | bytes[place + 1] << 8 | bytes[place + 2] << 16) | u32{bytes[place + 3]} << 24;
-}
-
 SavedRadar read_radar(const persist::Bank& bank) {
   const auto bytes = persist::bank_find_blob(bank, radar_name);
-  if (!bytes || bytes->size() < radar_header) return {};
-  const u32 width = number_at(*bytes, 0), height = number_at(*bytes, 4);
+  if (!bytes) return {};
+  present::MemoryReader reader{bytes->data(), bytes->size()};
+  present::SurfaceBuffer picture;
+  if (!read_surface_rows(memory_reader_stream(reader), picture)) return {};
+  const auto width = static_cast<u32>(picture.surface.width), height = static_cast<u32>(picture.surface.height);
   if (width > greatest_radar || height > greatest_radar || width < 2 || height < 2) return {};
-  const auto pixels = bytes->subspan(radar_header);
-  if (pixels.size() < std::size_t{width} * height) return {};
-  return {static_cast<u16>(width), static_cast<u16>(height), {pixels.begin(), pixels.begin() + width * height}};
+  return {static_cast<u16>(width),
+          static_cast<u16>(height),
+          {picture.storage.begin(), picture.storage.begin() + width * height}};
 }
 
 std::optional<SavedGame> read_summary(NamedFile file) {

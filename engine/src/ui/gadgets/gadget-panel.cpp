@@ -232,6 +232,7 @@ i32 apply_gadget_font(GadgetPanel& panel, i32 index) {
   for (i32 i = 1; i <= last_gadget(panel) && record == -1; ++i) {
     if (gadget_at(panel, i).kind == kinds::font_resource && ordinal-- == 0) record = i;
   }
+  if (record != -1 && !gadget_at(panel, record).resource.font) record = -1;  // its file was not loaded
   if (record != -1) font = gadget_at(panel, record).resource.font;
   if (panel.hooks.select_font) panel.hooks.select_font(panel.hooks.host, font);
   return record;

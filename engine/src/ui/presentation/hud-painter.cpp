@@ -32,6 +32,17 @@ Colour button_fill(ButtonCondition condition, bool disabled) {
 
 }  // namespace
 
+bool gadget_shown(const gui_layout::Gadget& gadget, std::span<const ButtonPresentation> buttons) {
+  const ButtonPresentation* shown = presentation_of(buttons, gadget.common.name);
+  return gadget.common.active && !(shown && shown->condition == ButtonCondition::hidden);
+}
+
+bool drawn_on_panels(const gui_layout::Gadget& gadget) {
+  return std::holds_alternative<gui_layout::ButtonFields>(gadget.fields) ||
+         std::holds_alternative<gui_layout::LabelFields>(gadget.fields) ||
+         std::holds_alternative<gui_layout::HotSurfaceFields>(gadget.fields);
+}
+
 SourceRect HudPainter::place_whole(const SourceRect& rect) const {
   if (rect.empty()) return {};
   const SourceRect &from = part.source, &to = part.target;
@@ -116,7 +127,7 @@ void HudPainter::draw_gadget(std::size_t index) const {
   const gui_layout::Gadget& gadget = view.screen.layout[index];
   const ButtonPresentation* shown = presentation_of(view.buttons, gadget.common.name);
   const SourceRect area = area_of(gadget.common), rect = place(area);
-  if (!gadget.common.active || (shown && shown->condition == ButtonCondition::hidden) || rect.empty()) return;
+  if (!gadget_shown(gadget, view.buttons) || rect.empty()) return;
   if (const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields)) {
     const std::string text = present::sentence_case_caption(label->text);
     const i32 size = text_size(usual_text);
@@ -161,6 +172,62 @@ void HudPainter::draw() const {
   for (const SourceRect& rect : view.copies) copy(rect);
   for (std::size_t i = 1; i < view.screen.layout.size(); ++i) draw_gadget(i);
   for (const HudPaint& paint : view.paints) draw_paint(paint);
+}
+
+// --- A panel ---
+
+void HudPainter::draw_panel_label(const SourceRect& rect, const std::string& text, const Colour& colour,
+                                  bool title) const {
+  if (text.empty() || rect.empty()) return;
+  const Weight weight = title ? Weight::bold : Weight::regular;
+  const i32 size = lines.fitted_size(text, text_size(usual_text), weight, rect.width - 4, rect.height - 2);
+  const auto* drawn = lines.line(text, size, weight);
+  if (!drawn) return;
+  lines.draw(surface, {.text = text,
+                       .x = rect.x + (title ? std::max(2, (rect.width - drawn->advance) / 2) : 2),
+                       .baseline = rect.y + drawn->ascent + (rect.height - drawn->height) / 2,
+                       .size = size,
+                       .colour = colour,
+                       .weight = weight,
+                       .clip = rect});
+}
+
+void HudPainter::draw_panel_gadget(const gui_layout::Gadget& gadget) const {
+  const ButtonPresentation* shown = presentation_of(view.buttons, gadget.common.name);
+  const SourceRect rect = place(area_of(gadget.common));
+  if (!gadget_shown(gadget, view.buttons) || !drawn_on_panels(gadget) || rect.empty()) return;
+  const bool greyed = shown && shown->condition == ButtonCondition::greyed;
+  if (const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields)) {
+    const std::string text = shown && shown->text
+                                 ? *shown->text
+                                 : present::decode_game_text(label->text, present::game_text_settings().utf8);
+    return draw_panel_label(rect, present::sentence_case_caption(text), greyed ? disabled_ink : label_ink, false);
+  }
+  const gui_layout::ButtonFields none, *button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
+  const bool disabled = greyed || (button && button->grayedout);
+  draw_chrome(rect, shown, disabled, true);
+  draw_caption(rect, button ? *button : none, shown, disabled);
+}
+
+// What the highest gadget leaves free.
+i32 HudPainter::title_rows() const {
+  constexpr i32 most_rows = 18;
+  i32 rows = std::min(most_rows, part.source.height - 2);
+  for (const gui_layout::Gadget& gadget : view.screen.layout) {
+    if (!gadget_shown(gadget, view.buttons) || !drawn_on_panels(gadget)) continue;
+    if (intersection(area_of(gadget.common), part.source).empty()) continue;
+    rows = std::min(rows, gadget.common.ypos - part.source.y - 2);
+  }
+  return rows;
+}
+
+void HudPainter::draw_panel() const {
+  const SourceRect all = whole(surface), &source = part.source;
+  fill_source_rect(surface, as_it_is, all, slate);
+  draw_outline(surface, as_it_is, all, edge);
+  fill_source_rect(surface, as_it_is, {1, 1, all.width - 2, 1}, bronze);
+  draw_panel_label(place({source.x + 6, source.y + 2, source.width - 12, title_rows()}), "Game paused", bronze, true);
+  for (const gui_layout::Gadget& gadget : std::span{view.screen.layout}.subspan(1)) draw_panel_gadget(gadget);
 }
 
 }  // namespace zq::ui::frontend_renderer

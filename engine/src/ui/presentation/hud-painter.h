@@ -5,6 +5,9 @@
 
 namespace zq::ui::frontend_renderer {
 
+bool gadget_shown(const gui_layout::Gadget& gadget, std::span<const ButtonPresentation> buttons);
+bool drawn_on_panels(const gui_layout::Gadget& gadget);  // buttons, labels and hot surfaces are
+
 struct HudPainter {
   const HudView& view;
   const HudPart& part;
@@ -14,6 +17,7 @@ struct HudPainter {
   Surface& surface;
 
   void draw() const;
+  void draw_panel() const;  // the part is one panel of a paused match
 
  private:
   SourceRect place(const SourceRect& rect) const;  // on the surface, without what lies outside of the part
@@ -25,6 +29,9 @@ struct HudPainter {
   void draw_chrome(const SourceRect& rect, const ButtonPresentation* shown, bool disabled, bool filled) const;
   void draw_caption(const SourceRect& rect, const gui_layout::ButtonFields& button, const ButtonPresentation* shown,
                     bool disabled) const;
+  void draw_panel_label(const SourceRect& rect, const std::string& text, const Colour& colour, bool title) const;
+  void draw_panel_gadget(const gui_layout::Gadget& gadget) const;
+  i32 title_rows() const;
   void draw_paint(const HudPaint& paint) const;
 };
 

@@ -63,6 +63,33 @@ bool drawable(const HudView& view) {
   return pixels <= most_pixels;
 }
 
+bool fits_panel(const gui_layout::Gadget& gadget, std::span<const ButtonPresentation> buttons) {
+  const auto& c = gadget.common;
+  if (c.id == kinds::font_resource || c.id == kinds::art_resource || c.id == kinds::placeholder) return true;
+  if (!gadget_shown(gadget, buttons)) return true;
+  return c.width >= 0 && c.height >= 0 && within_bounds({c.xpos, c.ypos, c.width, c.height}) && drawn_on_panels(gadget);
+}
+
+bool panel_drawable(const gui_layout::Layout& layout, std::span<const ButtonPresentation> buttons,
+                    const HudPart& part) {
+  if (layout.empty() || layout.size() > most_gadgets || buttons.size() > most_gadgets || !usable(part) ||
+      !within_bounds(part.source) || !within_bounds(part.target)) {
+    return false;
+  }
+  const auto& panel = layout.front().common;
+  const SourceRect& source = part.source;
+  return panel.id == kinds::panel_header && panel.xpos == source.x && panel.ypos == source.y &&
+         panel.width == source.width && panel.height == source.height &&
+         std::all_of(layout.begin() + 1, layout.end(), [&](const auto& gadget) { return fits_panel(gadget, buttons); });
+}
+
+void prepare(HudRegion& region, const HudPart& part) {
+  region.target = part.target;
+  Surface& surface = region.surface;
+  surface.width = static_cast<u32>(part.target.width), surface.height = static_cast<u32>(part.target.height);
+  surface.pixels.resize(std::size_t{surface.width} * surface.height * 3);
+}
+
 // For each gadget the picture that it shows in place of the game's own.
 std::vector<const HudPictureOverride*> assign_overrides(const HudView& view, HudThumbnails& thumbnails) {
   const auto& layout = view.screen.layout;
@@ -114,14 +141,22 @@ std::span<const HudRegion> PresentationHud::draw(const HudView& view) {
   auto region = regions_.begin();
   for (const HudPart& part : view.parts) {
     if (!usable(part)) continue;
-    region->target = part.target;
-    Surface& surface = region->surface;
-    surface.width = static_cast<u32>(part.target.width), surface.height = static_cast<u32>(part.target.height);
-    surface.pixels.resize(std::size_t{surface.width} * surface.height * 3);
-    HudPainter{view, part, overrides, lines_, thumbnails_, surface}.draw();
+    prepare(*region, part);
+    HudPainter{view, part, overrides, lines_, thumbnails_, region->surface}.draw();
     ++region;
   }
   return regions_;
+}
+
+std::span<const HudRegion> PresentationHud::draw_panel(const ScreenResources& screen,
+                                                       std::span<const ButtonPresentation> buttons,
+                                                       const HudPart& part) {
+  if (!panel_drawable(screen.layout, buttons, part)) return {};
+  prepare(panel_, part);
+  const Surface nothing_to_copy;
+  const HudView view{screen, buttons, nothing_to_copy, {}, {}, {}, {}};
+  HudPainter{view, part, {}, lines_, thumbnails_, panel_.surface}.draw_panel();
+  return {&panel_, 1};
 }
 
 }  // namespace zq::ui::frontend_renderer

@@ -83,4 +83,21 @@ const Surface& PresentationLoading::draw(OutputSize output, std::span<const Load
   return frame_.logical();
 }
 
+const Surface& PresentationLoading::overlay(const zq::Surface& drawn, const Palette& palette, u8 transparent) {
+  constexpr i32 width = 640, height = 480;
+  if (drawn.width != width || drawn.height != height || drawn.pitch < width || !drawn.pixels ||
+      frame_.logical().pixels.size() != std::size_t{width} * height * 3) {
+    throw std::runtime_error("loading overlay requires a complete logical surface and baseline");
+  }
+  overlay_picture_ = frame_.logical();
+  u8* pixel = overlay_picture_.pixels.data();
+  for (i32 y = 0; y < height; ++y) {
+    const u8* row = drawn.pixels + std::ptrdiff_t{y} * drawn.pitch;
+    for (i32 x = 0; x < width; ++x, pixel += 3) {
+      if (row[x] != transparent) std::copy_n(&palette[row[x]].red, 3, pixel);
+    }
+  }
+  return overlay_picture_;
+}
+
 }  // namespace zq::ui::frontend_renderer

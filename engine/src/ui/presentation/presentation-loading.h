@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "present/surface.h"
 #include "ui/presentation/presentation-frame.h"
 #include "ui/presentation/presentation-pack.h"
 
@@ -22,6 +23,8 @@ class PresentationLoading {
   static std::unique_ptr<PresentationLoading> open(const std::filesystem::path& folder, std::string& message);
   // All six bars, or none yet. The same picture as long as nothing changes.
   const Surface& draw(OutputSize output, std::span<const LoadingProgress> progress);
+  // The last picture, with all over it that isn't `transparent`. Throws before the first, and for another size.
+  const Surface& overlay(const zq::Surface& drawn, const Palette& palette, u8 transparent);
   PresentationFrame& frame() { return frame_; }
 
  private:
@@ -30,7 +33,7 @@ class PresentationLoading {
   PresentationPicture plate_;
   std::unique_ptr<FontStack> fonts_;
   PresentationFrame frame_;
-  Surface background_;
+  Surface background_, overlay_picture_;
   std::string control_key_;
 };
 

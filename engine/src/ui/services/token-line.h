@@ -31,4 +31,7 @@ f64 parse_double(std::string_view text);
 // "%1" becomes the first argument, "%0" the command itself. What isn't there stays as it was written.
 void token_line_expand_arguments(TokenLine& line, const TokenLine& arguments);
 
+// Where a line begins, counted from 0. Line feeds and zero bytes end lines.
+std::size_t text_line_offset(std::string_view text, i32 line);
+
 }  // namespace zq::ui::services

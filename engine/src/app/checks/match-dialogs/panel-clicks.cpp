@@ -20,7 +20,7 @@ f64 place_dialogs(Runtime& runtime) {
   if (runtime.state.screen == Screen::match) {
     std::vector<u8> pixels;
     draw_match_dialogs(runtime, runtime.layout.canvas_width, runtime.layout.canvas_height, pixels);
-    scale = match_dialog_scale(runtime);
+    if (dialog_top()) scale = match_dialog_scale(runtime, *dialog_top());
   } else {
     rebuild_surface(runtime);
   }

@@ -8,6 +8,7 @@
 #include "app/hud/hud-pages.h"
 #include "app/input/frontend-pointer.h"
 #include "app/menus/outcome.h"
+#include "app/output/hud-strips.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
 #include "app/touch/made-input.h"
@@ -32,7 +33,7 @@ FramePoint direction(i32 index, i32 count) {
 
 GadgetUnder hud_gadget_at(Runtime& runtime, FramePoint point) {
   if (!in_match(runtime) || outcome_title_shown(runtime)) return {};
-  const touch_hud::Point source = canvas_to_source(runtime.layout, floored(point).x, floored(point).y);
+  const touch_hud::Point source = hud_source_point(runtime, floored(point).x, floored(point).y);
   const auto hit = ui::gui_input::hit_test(hud_gadgets(runtime), -1, source.x, source.y);
   return {hit.has_value(), hit && match_gadget_usable(runtime, *hit) ? hit : std::nullopt};
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/touch/layer/drawer-heading.h"
+
 namespace zq::app::touch_paint {
 namespace {
 
@@ -40,30 +42,6 @@ void paint_banner(const PaintContext& c) {
 }
 
 // The title stands between the buttons of the top row, the pages beside the tabs or else below the cells.
-void paint_drawer_heading(const PaintContext& c) {
-  const ControlRect *close = c.frame.find(Control::close_drawer), *five = c.frame.find(Control::times_five);
-  const ControlRect* previous = c.frame.find(Control::page_previous);
-  if (!close || !five) return;
-  const Area sheet = c.area(c.frame.sheet), first = c.area(close->rect), tab = c.area(five->rect);
-  const f32 end = sheet.x + sheet.width - c.pt(8), x = first.x + first.width + c.pt(6);
-  c.text_from(c.caption_words(c.hud.drawer_title.empty() ? "BUILD" : c.hud.drawer_title), 11.5f,
-              {x, centre_of(first).y}, (previous ? c.area(previous->rect).x : end) - x, label_colour);
-
-  if (c.hud.build_pages < 2) return;
-  const f32 width = c.pt(9) * c.hud.build_pages - c.pt(4);
-  Spot centre{(tab.x + tab.width + end) / 2, centre_of(tab).y};
-  if (end - tab.x - tab.width < width + c.pt(4)) {
-    const Area cells = c.area(c.frame.drawer_area);
-    const f32 below = sheet.y + sheet.height - cells.y - cells.height;
-    if (below < c.pt(16)) return;
-    centre = {centre_of(sheet).x, cells.y + cells.height + std::min(below, c.pt(28)) / 2};
-  }
-  for (u8 page = 0; page < c.hud.build_pages; ++page) {
-    const Spot dot{centre.x - width / 2 + c.pt(2.5f) + c.pt(9) * page, centre.y};
-    page == c.hud.drawer_page ? c.painter.fill_circle(dot, c.pt(2.5f), label_colour)
-                              : c.painter.outline_circle(dot, c.pt(1.9f), c.pt(1.2f), muted_colour);
-  }
-}
 
 void paint_sheet(const PaintContext& c) {
   constexpr Rgba cell_colour{36, 40, 32, 230};

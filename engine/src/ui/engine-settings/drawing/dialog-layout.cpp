@@ -90,8 +90,7 @@ void Lister::list_mods() {
   }
   add_small(geometry::mods_folder_button, "OPEN MODS FOLDER", locked ? control::none : mods_folder_control(rows));
   add_small(geometry::mods_note_first, "Lists the mods in the game folder's mods folder and");
-  add_small(geometry::mods_note_second,
-            dialog.folder_notice.empty() ? "in Documents/Zaqmire/Mods." : std::string_view{dialog.folder_notice});
+  add_small(geometry::mods_note_second, mods_folder_line(dialog));
 }
 
 void Lister::list_control(const Row& row, i32 id) {

@@ -280,8 +280,7 @@ void draw_mods_page(const TextBrush& brush, const Dialog& dialog, const Scrolled
   draw_boxed_text(brush, "Lists the mods in the game folder's mods folder and", geometry::mods_note_first,
                   colour::quiet);
   const bool notice = !dialog.folder_notice.empty();
-  draw_boxed_text(brush, notice ? dialog.folder_notice : "in Documents/Zaqmire/Mods.", geometry::mods_note_second,
-                  notice ? colour::lock : colour::quiet);
+  draw_boxed_text(brush, mods_folder_line(dialog), geometry::mods_note_second, notice ? colour::lock : colour::quiet);
 }
 
 }  // namespace
