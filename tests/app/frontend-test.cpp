@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "app/battle-panels/loading-screen.h"
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/checks/front-end/dialog-check.h"
@@ -564,7 +565,47 @@ TEST_F(Menus, SavedGamesAreChosenInHighResolutionWithAPackOfPictures) {
   EXPECT_EQ(screen(), Screen::single_player);
   click("LoadGame");
   key(SDLK_UP);
-  key('l');
+  key('o');
+  EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
+}
+
+TEST_F(Menus, ExtensionsDrawOverTheLoadingPictureOfAPack) {
+  start_with_pictures("main-menu=plate.png; loading=plate.png;");
+  runtime->options.headless_check = true;
+  const auto shown = [&] {
+    begin_loading_screen(*runtime);
+    draw_loading_screen(*runtime);
+    return frontend_view(*runtime).frame;
+  };
+  const auto plain = shown();
+  ASSERT_EQ(plain.width, presentation_output_size(*runtime).width);
+  runtime->extension.draw_loading = [](void*, Runtime&, zq::Surface& display, const present::GafSprites*) {
+    std::fill_n(display.pixels, display.pitch * 10, u8{12});
+  };
+  const auto drawn = shown();
+  const std::size_t top_middle = (std::size_t{plain.width} * 3 + plain.width / 2) * 3;
+  EXPECT_NE(drawn.pixels[top_middle], plain.pixels[top_middle]);
+  const auto half = std::ssize(plain.pixels) / 2;
+  EXPECT_TRUE(std::equal(plain.pixels.begin() + half, plain.pixels.end(), drawn.pixels.begin() + half));
+}
+
+TEST_F(Menus, TheEndPanelLoadsWithThePicturesOfAPack) {
+  start_with_pictures("main-menu=plate.png; load-game=plate.png;");
+  for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) click(button);
+  ASSERT_TRUE(save_match_game(*runtime, save_roots(*runtime).saves / "one.SAV", "one", 1));
+  runtime->endgame.make().pinned_clock = 1000;
+  runtime->match->outcome = 2;
+  for (i32 i = 0; i < 260; ++i) {
+    ++*runtime->endgame.make().pinned_clock;
+    idle_tick(*runtime);
+  }
+  ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
+  click("LoadGame");
+  ASSERT_EQ(screen(), Screen::load_game);
+  key(SDLK_ESCAPE);
+  ASSERT_EQ(screen(), Screen::campaign_end);
+  click("LoadGame");
+  key(SDLK_RETURN);
   EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
 }
 

@@ -75,6 +75,10 @@ TEST(DepthSprites, ShowWhatIsNearer) {
   EXPECT_EQ(to.storage, (std::vector<u8>{9, 1, 9, 9, 50, 15, 16, 0}));
   present::composite_depth_sprite(from.sprite, to.sprite, -1, 0, 255);
   EXPECT_EQ(to.storage[0], 9);
+  auto narrow = present::create_two_plane_sprite(2, 2);
+  narrow.storage = {9, 9, 9, 9, 0, 0, 0, 0};
+  present::composite_depth_sprite(from.sprite, narrow.sprite, 1, 0, 0);
+  EXPECT_EQ(narrow.storage, (std::vector<u8>{9, 1, 9, 9, 0, 10, 0, 0})) << "cut at the edge";
 
   present::tint_sprite_below_depth(to.sprite, 15);
   EXPECT_EQ(to.storage[1], display.context.blue_table[1]);

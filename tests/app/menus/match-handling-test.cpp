@@ -7,8 +7,11 @@
 #include "app/frontend/frontend-services.h"
 #include "app/frontend/match-dialogs.h"
 #include "app/frontend/screen-loading.h"
+#include "app/game-folder/profile-report.h"
 #include "app/hud/hud-pages.h"
 #include "app/menus/pause-menu.h"
+#include "app/output/hud-strips.h"
+#include "app/output/match-pictures.h"
 #include "app/output/render.h"
 #include "app/scene/match-scene.h"
 #include "app/view/armed-commands.h"
@@ -16,6 +19,7 @@
 #include "app/view/match-pointer-state.h"
 #include "app/view/radar.h"
 #include "app/view/selected-units.h"
+#include "data/mods/mod-profile.h"
 #include "menu-match.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -150,4 +154,19 @@ TEST_F(MatchHandling, AnEmptyLineOfHelpKeepsItsRow) {
   const auto lines = dialogs::help_lines(assets, 0);
   ASSERT_EQ(lines.size(), 3u);
   EXPECT_EQ(lines[1].key + lines[1].description + lines[2].key, "B");
+}
+
+TEST_F(MatchHandling, APageThatIsPressedTogetherIsHitWhereItShows) {
+  render_match_surface(*runtime);
+  match_pictures(*runtime).side_page = {0, 128, 352, 176};
+  const auto inside = hud_source_point(*runtime, 30, 138);
+  EXPECT_EQ((std::pair{inside.x, inside.y}), (std::pair{60, 148}));
+  EXPECT_EQ(hud_source_point(*runtime, 100, 138).x, -1);
+}
+
+TEST(ModProfiles, AreCheckedBeforeUse) {
+  const test::TemporaryFolder folder;
+  std::ofstream{folder / "zqmod.yaml"} << "nothing: known";
+  EXPECT_THAT([&] { check_mod_profile(folder / "zqmod.yaml", false, stdout); },
+              testing::ThrowsMessage<std::runtime_error>(testing::StartsWith("the mod profile cannot be used:\n  ")));
 }
