@@ -164,7 +164,8 @@ float3 aerial_perspective(float3 color, float3 position) {
 }
 
 // The sky, but where the ray would meet hidden ground a bank of haze.
-float3 ray_background(Footprint origin, Footprint ray) {
+// `hidden`: the ray has met unexplored ground, which may lie far above the cell where it would meet the floor.
+float3 ray_background(Footprint origin, Footprint ray, bool hidden) {
   float3 above;
   if (photographic_enabled()) {
     above = photographic_radiance(ray.at, visible_panorama, atmosphere.photographic.z, 0) * atmosphere.options.w;
@@ -175,7 +176,7 @@ float3 ray_background(Footprint origin, Footprint ray) {
   float reach = (atmosphere.scatter.z - origin.at.y) / ray.at.y;
   if (!isfinite(reach) || (perspective_view() && reach < 0)) return above;
   float3 hit = origin.at + ray.at * reach;
-  if (cell_visibility(hit.xz) >= HIDDEN_BELOW) return above;
+  if (!hidden && cell_visibility(hit.xz) >= HIDDEN_BELOW) return above;
 
   float3 horizon = safe_normal(float3(ray.at.x, 0.025, ray.at.z), float3(0, 0.025, 1)), bank;
   if (photographic_enabled()) {

@@ -181,7 +181,7 @@ float4 physical_surface(Pixel input) {
 #if KRY_ENVIRONMENT_PATH
     if (atmosphere.options.x > 0 && alpha_options.z <= 0) discard;
 #if KRY_BACKGROUND_PATH
-    if (atmosphere.options.x > 0) return float4(finite_color(ray_background(origin, ray) * physical.w), 1);
+    if (atmosphere.options.x > 0) return float4(finite_color(ray_background(origin, ray, true) * physical.w), 1);
 #endif
 #endif
     return float4(0, 0, 0, 1);

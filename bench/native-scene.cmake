@@ -1,0 +1,1 @@
+target_link_libraries(bench-native-scene PRIVATE zq-test-support)

@@ -1,0 +1,96 @@
+// What the native view costs the main thread at 1920 x 1080: listing, preparing and capturing a scene, without the
+// device. The argument is the number of units, all of which show.
+#include <SDL3/SDL.h>
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+
+#include "app/checks/headless-match.h"
+#include "app/match-setup/match-content.h"
+#include "app/native/native-view.h"
+#include "app/native/state.h"
+#include "app/output/render.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-models.h"
+#include "app/scene/match-scene.h"
+#include "app/settings/next-game.h"
+#include "assets/store/asset-store.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+
+using namespace zq;
+
+namespace {
+
+struct Battlefield {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  SDL_Window* window = nullptr;
+  SDL_Renderer* renderer = nullptr;
+  std::unique_ptr<app::Runtime> runtime;
+
+  explicit Battlefield(i32 units) {
+    setenv("KRY_RENDERER", "native", 1);
+    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "dummy");
+    SDL_Init(SDL_INIT_VIDEO);
+    window = SDL_CreateWindow("bench", 1920, 1080, 0);
+    renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);
+    assets.discover("", {});
+    app::Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.visuals_dir = test::program_folder() / "fixture-visuals";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    runtime = std::make_unique<app::Runtime>(options, assets, app::Extension{}, window, renderer, nullptr);
+    app::next_game_unit_limit(*runtime) = 1500;
+    app::start_benchmark_skirmish(*runtime);
+    app::match_camera(*runtime).zoom = 0.5f;
+    app::set_camera(*runtime, {});
+    runtime->match->world.sight_rules = 0;
+    runtime->match->reset_sight_buffers(true);
+    for (i32 k = 0; k < units; ++k) place(k);
+    app::render_match_surface(*runtime);
+  }
+  // Walkers and tanks of both sides, in rows.
+  void place(i32 k) {
+    constexpr const char* kinds[] = {"ARMPW", "CORAK", "ARMFLASH", "CORMIST"};
+    const u16 type = sim::unit_spawn::find_type_index(app::match_content(*runtime).type_names, kinds[k % 4]);
+    const i32 x = (100 + k % 50 * 34) << 16, z = (100 + k / 50 * 34) << 16;
+    runtime->match->create({static_cast<u8>(k % 2), type, x, runtime->match->sample_terrain_height(x, z) << 16, z, 1});
+  }
+  ~Battlefield() {
+    runtime.reset();
+    SDL_DestroyRenderer(renderer);
+    SDL_DestroyWindow(window);
+    SDL_Quit();
+  }
+};
+
+template <class Step>
+void measure(benchmark::State& state, Step step) {
+  Battlefield field{static_cast<i32>(state.range(0))};
+  for (auto _ : state) step(*field.runtime);
+  state.counters["models"] = static_cast<f64>(app::match_models(*field.runtime).draws.models.size());
+  state.counters["instances"] = static_cast<f64>(app::metal_state(*field.runtime)->scene.instances.size());
+}
+
+void prepare_and_capture(benchmark::State& state) {
+  measure(state, [](app::Runtime& runtime) {
+    app::prepare_metal_frame(runtime);
+    app::capture_metal_scene(runtime);
+  });
+}
+BENCHMARK(prepare_and_capture)->Arg(500)->Arg(2000)->Unit(benchmark::kMillisecond);
+
+// With the draw list, the health bars and the side column.
+void whole_drawing(benchmark::State& state) { measure(state, app::render_match_surface); }
+BENCHMARK(whole_drawing)->Arg(500)->Arg(2000)->Unit(benchmark::kMillisecond);
+
+void pick_unit(benchmark::State& state) {
+  measure(state, [](app::Runtime& runtime) { benchmark::DoNotOptimize(app::metal_pick_unit(runtime, 700, 250)); });
+}
+BENCHMARK(pick_unit)->Arg(500)->Arg(2000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();

@@ -1,0 +1,142 @@
+// The native view's picture in the window and in files, and the way back to the classic view.
+#include <gmock/gmock.h>
+
+#include "app/campaign/endgame.h"
+#include "app/output/flat-match-picture.h"
+#include "app/output/match-pictures.h"
+#include "app/output/poster.h"
+#include "app/pacing/frame-pacing.h"
+#include "control/documents.h"
+#include "native-match.h"
+#include "support/command.h"
+#include "support/started-program.h"
+
+using namespace zq;
+using namespace zq::app;
+using Picture = present::world_renderer::Surface;
+using testing::HasSubstr;
+
+namespace {
+
+std::array<int, 3> pixel(const Picture& picture, MapPoint at) {
+  const u8* rgb = &picture.pixels.at((static_cast<std::size_t>(at.y) * picture.width + static_cast<u32>(at.x)) * 3);
+  return {rgb[0], rgb[1], rgb[2]};
+}
+
+std::size_t colours_in(const std::vector<u8>& indices) { return std::set(indices.begin(), indices.end()).size(); }
+
+}  // namespace
+
+TEST_F(NativeMatch, ThePictureShowsTheSceneUnderWhatIsPaintedOverIt) {
+  const Picture plain = picture();
+  ASSERT_EQ(plain.width, 640u);
+  const MapPoint beside = shown_at(place_of(commander) + kry::render::Vec3{90, 0, 0});
+  const auto [red, green, blue] = pixel(plain, beside);
+  EXPECT_GT(green, red + 10) << "grass";
+  EXPECT_GT(green, blue + 30);
+  EXPECT_TRUE(kry::render::reported_sample_counts());
+
+  // The box of the statistics dims what lies below it, which the processor never gets to see.
+  frame_clock(*runtime).stats_shown = true;
+  const Picture dimmed = match_frame_to_keep(*runtime);
+  int dimmed_grass = 0;
+  for (std::size_t k = 0; k < plain.pixels.size(); k += 3) {
+    const u8 *before = &plain.pixels[k], *after = &dimmed.pixels[k];
+    dimmed_grass += after[1] < before[1] * 3 / 4 && after[1] > after[2] + 5 && after[1] > after[0];
+  }
+  EXPECT_GT(dimmed_grass, 5000);
+}
+
+TEST_F(NativeMatch, EqualUnitsShareTheirDraws) {
+  const auto draws_with = [&](i32 row) {
+    for (i32 column = -3; column <= 3; ++column) spawn("ARMPW", 0, column * 30, row);
+    picture();
+    return state().renderer->statistics();
+  };
+  const auto few = draws_with(50), many = draws_with(90);
+  EXPECT_EQ(many.instanced_draws, few.instanced_draws);
+  EXPECT_GT(many.instanced_instances, few.instanced_instances + 7);
+}
+
+TEST_F(NativeMatch, PostersAndTheEndScreenGetAWholeBattlefield) {
+  draw();
+  ASSERT_TRUE(set_metal_ground_view(*runtime, true));
+  {
+    PosterScene poster{*runtime};
+    const PosterScene::View view = poster.draw({64, 32});
+    EXPECT_EQ(view.corner, (MapPoint{64, 32}));
+    EXPECT_GT(colours_in(view.pixels), 10u);
+  }
+  keep_battlefield_frame(*runtime);
+  const KeptBattlefield& kept = runtime->endgame.make().battlefield;
+  const auto middle_row = kept.pixels.begin() + 240 * 640;
+  EXPECT_GT(colours_in({middle_row + 200, middle_row + 600}), 5u);
+  EXPECT_TRUE(metal_ground_view(*runtime));
+}
+
+TEST_F(NativeMatch, SettingsChooseMaterialsAndAir) {
+  const struct {
+    const char *materials, *air;
+    bool physical, atmosphere;
+  } cases[] = {{"", "on", true, true}, {"", "off", true, false}, {"classic", "never read", false, false}};
+  for (const auto& c : cases) {
+    set_variable("KRY_MATERIALS", c.materials);
+    set_variable("KRY_ATMOSPHERE", c.air);
+    release_metal_state(*runtime);
+    draw();
+    const auto report = native_presentation_state(*runtime);
+    const auto says = [&](const char* key) { return local_control::find(report, key)->boolean; };
+    EXPECT_EQ(says("physical_materials"), c.physical) << c.air;
+    EXPECT_EQ(says("replacement_units"), c.physical) << c.air;
+    EXPECT_EQ(says("layered_terrain"), c.physical) << c.air;
+    EXPECT_EQ(says("atmosphere"), c.atmosphere) << c.air;
+    EXPECT_EQ(state().scene.terrain_texture != nullptr, !c.physical) << c.air;
+  }
+}
+
+TEST_F(NativeMatch, RefusedDataEndsAnUnattendedRunAndSendsAPlayerBackTo2D) {
+  set_variable("KRY_ATMOSPHERE", "On");
+  EXPECT_THROW(draw(), UnitVisualFailure);
+  runtime->options.unattended = false;
+  testing::internal::CaptureStderr();
+  draw();
+  draw();
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "3D renderer: Unsupported atmosphere setting; using classic presentation\n");
+  EXPECT_FALSE(metal_active(*runtime));
+  EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
+}
+
+TEST_F(NativeMatch, AModelThatItsReplacementWasNotMadeForEndsTheViewInMidMatch) {
+  runtime->options.unattended = false;
+  draw();
+  const MapPoint before = view_camera(*runtime);
+  ASSERT_TRUE(set_metal_ground_view(*runtime, true));
+  const u16 changed = spawn("ARMFLASH", 0, 60, 0);
+  std::strcpy(world().unit_defs[world().units[changed].type_index].object_name, "armpw");
+  testing::internal::CaptureStderr();
+  draw();
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              HasSubstr("3D renderer: declared unit visual refused for ARMFLASH"));
+  EXPECT_FALSE(metal_active(*runtime));
+  EXPECT_EQ(view_camera(*runtime), before);
+  EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
+}
+
+TEST(NativeProgram, GoesOnIn2DAfterOneLineWhenThe3DViewCannotRun) {
+  const struct {
+    const char *variable, *line;
+  } cases[] = {{"VK_ICD_FILENAMES=/none", "3D renderer: "},
+               {"KRY_RENDER_SCALE=0.3", "3D presentation: Unsupported 3D resolution scale"}};
+  for (const auto& c : cases) {
+    const test::TemporaryFolder home;
+    test::StartedProgram game{{"HalveksBrunmark", "--mute", "--benchmark", "2", "--resolution", "640x480"},
+                              home.path(),
+                              {"SDL_VIDEO_DRIVER=dummy", "KRY_RENDERER=native", c.variable}};
+    EXPECT_EQ(game.finish(), 0) << game.output();
+    const std::string output = game.output(), ending = "; using classic presentation\n";
+    EXPECT_THAT(output, HasSubstr(c.line));
+    EXPECT_NE(output.find(ending), std::string::npos);
+    EXPECT_EQ(output.find(ending), output.rfind(ending)) << output;
+  }
+}
