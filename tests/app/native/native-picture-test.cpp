@@ -10,6 +10,7 @@
 #include "native-match.h"
 #include "support/command.h"
 #include "support/started-program.h"
+#include "ui/hud/health-bars.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -45,6 +46,36 @@ TEST_F(NativeMatch, ThePictureShowsTheSceneUnderWhatIsPaintedOverIt) {
     dimmed_grass += after[1] < before[1] * 3 / 4 && after[1] > after[2] + 5 && after[1] > after[0];
   }
   EXPECT_GT(dimmed_grass, 5000);
+}
+
+TEST_F(NativeMatch, WithClassicMaterialsTheGroundHasTheColourOfItsTiles) {
+  set_variable("KRY_MATERIALS", "classic");
+  const auto mean_colour = [](const Picture& frame) {
+    std::array<int, 3> sum{};
+    for (i32 k = 0; k < 1600; ++k)
+      std::ranges::transform(sum, pixel(frame, {450 + k % 40, 230 + k / 40}), sum.begin(), std::plus{});
+    return std::array{sum[0] / 1600, sum[1] / 1600, sum[2] / 1600};
+  };
+  const auto native = mean_colour(picture());
+  const FlatDrawing flat{*runtime};
+  const auto classic = mean_colour(picture());
+  for (std::size_t channel = 0; channel < 3; ++channel) EXPECT_NEAR(native[channel], classic[channel], 20) << channel;
+}
+
+TEST_F(NativeMatch, HealthBarsFollowATurnedAndTiltedCamera) {
+  world().view.display_flags |= display_damage_bars;
+  const u16 aside = spawn("ARMPW", 0, 70, -30);
+  match_camera(*runtime).zoom = 1.5f;
+  center_camera_on_unit(*runtime, commander);
+  draw();
+  press(SDLK_LEFT, 20);
+  press(SDLK_DOWN, 8);
+  ASSERT_TRUE(metal_map_tilted(*runtime));
+  const MapPoint feet = shown_at(place_of(aside)), corner = battlefield_corner(*runtime);
+  EXPECT_TRUE(std::ranges::any_of(match_pictures(*runtime).health_bars, [&](const ui::hud::HealthBar& bar) {
+    return std::abs(corner.x + (bar.outer.left + bar.outer.right) / 2 - feet.x) <= 1 &&
+           std::abs(corner.y + bar.outer.top - feet.y) <= 20;
+  }));
 }
 
 TEST_F(NativeMatch, EqualUnitsShareTheirDraws) {

@@ -66,7 +66,7 @@ TEST_F(NativeMatch, ACarriedUnitIsDrawnWithItsCarrier) {
 
 TEST_F(NativeMatch, WithoutPacksAPieceIsOneMeshUntilItIsUnderConstruction) {
   runtime->options.visuals_dir.clear();
-  const u16 first = spawn("ARMFLASH", 0, 100, 0), second = spawn("ARMSOLAR", 0, -100, 0);
+  const u16 first = spawn("ARMFLASH", 0, 100, 0), second = spawn("ARMFLASH", 0, -100, 0);
   const u16 begun = spawn("ARMFLASH", 0, 0, 100, false);
   draw();
   const auto pieces = instances_of(first), twins = instances_of(second), faces = instances_of(begun);

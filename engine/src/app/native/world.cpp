@@ -23,6 +23,7 @@ void build_ground(const Map& map, NativeWorld& world) {
   render::Terrain terrain{.width = map.width, .height = map.height};
   terrain.heights.reserve(map.attributes.size());
   for (const auto& cell : map.attributes) terrain.heights.push_back(cell.height);
+  terrain.colors.assign(terrain.heights.size(), {1, 1, 1, 1});  // the pictures have all the colour
   for (unsigned level = 0; level < world.terrain_chunks.size(); ++level)
     world.terrain_chunks[level] = render::build_terrain_chunks(terrain, chunk_cells, 1u << level);
   world.terrain = std::make_shared<const render::Terrain>(std::move(terrain));

@@ -137,6 +137,16 @@ MaterialPack common_scenery() {
   return pack;
 }
 
+// The sea is always drawn more than half transparent, so it has to glow all the brighter.
+void bind_lava(MaterialPack& pack) {
+  const auto glow = [](int x, int y) {
+    const float heat = waves()[y * ground_side + x];
+    return Texel{rgb(0x201008), 3 * heat, 0.9f, 0, mix(rgb(0x7A1A08), rgb(0xF08A20), heat * 1.3f)};
+  };
+  Block& lava = pack.bind("default:water", material_maps(ground_side, ground_side, glow, {"emissive"}));
+  lava.set("alpha-mode", "blend"), lava.set("uv-transform", "14,14,0,0"), lava.set("emissive-strength", "2.5");
+}
+
 void add_look(Files& files, Block& profiles, const Look& look, MaterialPack pack) {
   const std::string folder = std::string("packs/") + look.name;
   Block& profile = profiles.add(std::string("profile:") + look.name);
@@ -150,6 +160,7 @@ void add_look(Files& files, Block& profiles, const Look& look, MaterialPack pack
   bind("rock", look.slopes, 0.92f), bind("dust", look.common, 1), bind("gravel", look.patches, 0.96f);
   Block& boulder = pack.bind("texture:boulder", layer_maps({ground_rock, 0, 4, look.slopes.blending}, look, 1));
   boulder.set("world-tile-size", 64), boulder.set("roughness", "0.9");
+  if (look.planet == std::string_view{"Lava"}) bind_lava(pack);
   pack.add_to(files, "world/" + folder + "/");
 }
 
