@@ -12,6 +12,7 @@
 #include "app/checks/headless-match.h"
 #include "app/frontend/frontend-session.h"
 #include "app/native/native-view.h"
+#include "app/native/statistics.h"
 #include "app/output/flat-match-picture.h"
 #include "app/output/ppm.h"
 #include "app/output/render.h"
@@ -91,6 +92,7 @@ void benchmark_scene(Runtime& runtime, const std::string& name, u64 frames, bool
     total += steady_now_ns() - began;
   }
   print(runtime, profile, name, frames, total);
+  report_metal_statistics(runtime);
   write_picture(runtime, name);
 }
 

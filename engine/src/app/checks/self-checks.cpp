@@ -9,6 +9,7 @@
 #include "app/checks/front-end/controls-check.h"
 #include "app/checks/front-end/movie-routes-check.h"
 #include "app/checks/front-end/scroll-bar-check.h"
+#include "app/checks/ground-view/ground-view-check.h"
 #include "app/checks/hud/hud-checks.h"
 #include "app/checks/match-dialogs/match-dialog-check.h"
 #include "app/checks/match-layers/match-layers-check.h"
@@ -43,6 +44,7 @@ constexpr struct {
     {&Options::check_briefing_narration, check_briefing_narration},
     {&Options::check_audio_routing, check_audio_routing},
     {&Options::check_match_layers, check_match_layers},
+    {&Options::check_ground_view, check_ground_view},
     {&Options::check_render_tiers, check_render_tiers},
     {&Options::check_renderer_ladder, check_renderer_ladder},
     {&Options::check_engine_settings, check_engine_settings},

@@ -12,6 +12,8 @@
 #include "app/menus/menu-column.h"
 #include "app/menus/outcome.h"
 #include "app/menus/team-menu.h"
+#include "app/native/combat/panel-control.h"
+#include "app/native/native-view.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/saves/save-dialogs.h"
@@ -26,7 +28,8 @@ namespace {
 namespace dialogs = ui::frontend_dialogs;
 using dialogs::Dialog;
 
-constexpr std::array<std::string_view, 7> rows{"OK", "MISSION", "PREFS", "SAVEGAME", "LOADGAME", "HELP", "EXIT"};
+constexpr std::array<std::string_view, 8> rows{"OK",       "MISSION", "PREFS", "SAVEGAME",
+                                               "LOADGAME", "HELP",    "EXIT",  "CLOSEUP"};
 
 // The buttons stand in the order of their use, whatever the game's file says. Its headings no longer fit them.
 void stack_column(Dialog& menu) {
@@ -40,7 +43,21 @@ void stack_column(Dialog& menu) {
   }
 }
 
+// The game's file has no such button. It gets its caption from `sync_match_closeup_control`.
+void add_closeup_button(Dialog& menu) {
+  const i32 help = dialogs::dialog_find(menu, "HELP");
+  if (help < 0) return;
+  auto gadget = menu.resources.layout[static_cast<std::size_t>(help)];
+  gadget.common.name = "CLOSEUP";
+  gadget.common.raw_help = gadget.common.help = "Show or hide the live close-up. Ctrl/Command+Shift+C.";
+  gadget.fields = ui::gui_layout::ButtonFields{};
+  menu.resources.layout.push_back(std::move(gadget));
+  menu.stages.push_back(0);
+  dialogs::dialog_changed(menu);
+}
+
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
+  if (metal_active(runtime)) add_closeup_button(menu);
   stack_column(menu);
   if (runtime.match) set_into_column(runtime, menu);
   if (multiplayer_session(runtime) || !offers_saved_games(runtime)) {
@@ -60,6 +77,8 @@ void ingame_on_options_click(Runtime& runtime, std::string_view button) {
   if (button == "EXIT") return open_exit_menu(runtime);
   if (button == "HELP") {
     open_help(runtime);
+  } else if (button == "CLOSEUP") {
+    toggle_metal_cinematic(runtime);
   } else if (campaign_state(runtime).session_active) {
     show_in_game_briefing(runtime);
   } else {
@@ -104,8 +123,26 @@ void show_match_pause_menu(Runtime& runtime) {
   }
   menus.column = menus.end - 1;
   ingame_enter_options(runtime, *menu);
+  sync_match_closeup_control(runtime, metal_cinematic_visible(runtime), metal_cinematic_available(runtime));
   // Others go on playing.
   runtime.state.status_text = (current_extension_state(runtime) & network_match) ? "Options" : "Game paused";
+}
+
+bool sync_match_closeup_control(Runtime& runtime, bool visible, bool available) {
+  if (!ingame_menu_column_shown(runtime)) return false;
+  Dialog& menu = dialogs::open_dialogs()[*runtime.menus.get()->column];
+  const i32 index = dialogs::dialog_find(menu, "CLOSEUP");
+  auto* button =
+      index < 0
+          ? nullptr
+          : std::get_if<ui::gui_layout::ButtonFields>(&menu.resources.layout[static_cast<std::size_t>(index)].fields);
+  const char* caption = visible ? "Hide close-up" : "Show close-up";
+  if (!button || (button->raw_text == caption && button->grayedout != available)) return false;
+  button->raw_text = caption;
+  button->text = dialogs::dialog_translate(caption);
+  button->grayedout = !available;
+  dialogs::dialog_changed(menu);
+  return true;
 }
 
 void resume_match_pause(Runtime& runtime) {

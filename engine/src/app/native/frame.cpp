@@ -3,6 +3,7 @@
 
 #include "app/match-setup/match-content.h"
 #include "app/match-setup/selected-map.h"
+#include "app/native/combat/combat-cameras.h"
 #include "app/native/native-view.h"
 #include "app/native/state.h"
 #include "app/output/match-fog.h"
@@ -127,6 +128,8 @@ void prepare(Runtime& runtime) {
   update_camera(runtime, state.view);
   update_clock(runtime, state);
   update_fog(runtime, state);
+  prepare_cinematic_panel(runtime, state);
+  direct_combat_cameras(runtime, state);
 }
 
 }  // namespace

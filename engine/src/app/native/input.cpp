@@ -7,6 +7,7 @@
 #include "app/frontend/presentation-screens.h"
 #include "app/megamap/megamap.h"
 #include "app/menus/pause-menu.h"
+#include "app/native/combat/panel-control.h"
 #include "app/native/native-view.h"
 #include "app/native/state.h"
 #include "app/runtime/runtime.h"
@@ -29,6 +30,11 @@ bool input_is_free(Runtime& runtime) {
   const WhiteboardState* whiteboard = runtime.whiteboard.get();
   return runtime.state.screen == Screen::match && runtime.match && !chat_open(runtime) &&
          !(whiteboard && whiteboard->typing) && !match_question_open(runtime);
+}
+
+bool is_close_up_chord(const SDL_KeyboardEvent& key) {
+  return key.key == SDLK_C && !key.repeat && (key.mod & SDL_KMOD_SHIFT) && (key.mod & (SDL_KMOD_CTRL | SDL_KMOD_GUI)) &&
+         !(key.mod & SDL_KMOD_ALT);
 }
 
 void walk(MetalState& state, f32 forward, f32 right) {
@@ -154,6 +160,10 @@ bool take_wheel(Runtime& runtime, MetalState& state, SDL_Event event) {
 bool take_metal_event(Runtime& runtime, const SDL_Event& event) {
   if ((event.type != SDL_EVENT_KEY_DOWN && event.type != SDL_EVENT_MOUSE_WHEEL) || !input_is_free(runtime))
     return false;
+  if (event.type == SDL_EVENT_KEY_DOWN && is_close_up_chord(event.key)) {
+    toggle_metal_cinematic(runtime);
+    return true;
+  }
   MetalState* state = live_metal_state(runtime);
   if (!state) return false;
   return event.type == SDL_EVENT_KEY_DOWN ? take_key(runtime, *state, event.key) : take_wheel(runtime, *state, event);

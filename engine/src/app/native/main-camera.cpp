@@ -1,5 +1,6 @@
 #include "app/native/main-camera.h"
 
+#include "app/native/combat/combat-cameras.h"
 #include "app/native/native-view.h"
 #include "app/native/state.h"
 #include "app/runtime/runtime.h"
@@ -53,6 +54,7 @@ bool enter_ground_view(Runtime& runtime, MetalState& state) {
   camera.perspective_near = 0.5f;
   camera.perspective_far = 65536;
   view.changed();
+  frame_the_action(runtime, state);
   return true;
 }
 

@@ -4,6 +4,7 @@
 #include <limits>
 #include <sstream>
 
+#include "app/native/combat/panel-control.h"
 #include "app/native/native-view.h"
 #include "app/native/state.h"
 #include "app/output/match-pictures.h"
@@ -154,7 +155,7 @@ Vec2 window_point(const Runtime& runtime, Vec2 view) {
 bool metal_shows(const Runtime& runtime, const FixedVec3& point, i32 margin) {
   const MetalState* state = live_metal_state(runtime);
   if (!state) return false;
-  if (state->view.on_ground()) return true;
+  if (state->view.on_ground() || metal_cinematic_contains(runtime, point)) return true;
   const render::Camera& camera = state->view.camera;
   const Vec3 at = scene_point(point);
   if (camera.is_perspective() && length(at - camera.eye) < static_cast<f32>(margin)) return true;

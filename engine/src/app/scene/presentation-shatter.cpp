@@ -7,6 +7,7 @@
 #include "app/services/offline-services.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/spawn-bridge.h"
+#include "sim/match-runtime/unit-instance.h"
 
 namespace zq::app {
 namespace {
@@ -72,6 +73,25 @@ void advance(PresentationShatter& shatter, u32 tick) {
   }
 }
 
+u32 flying_fragments(const particles::EffectWorld& world) {
+  return static_cast<u32>(std::ranges::count_if(world.fragments, &particles::ShatterFragment::in_use));
+}
+
+void log_capture(PresentationShatter& shatter, PresentationShatter::Capture capture) {
+  constexpr std::size_t longest_log = 64;
+  const sim::model_runtime::Instance& model = shatter.match->instance(capture.event.unit)->model;
+  if (const auto* piece = model.find_piece(capture.event.piece)) {
+    capture.object = piece->object;
+    if (piece->object < model.model->objects.size()) capture.name = model.model->objects[piece->object].name;
+    capture.piece_origin = piece->origin;
+    capture.piece_turn = piece->turn;
+  }
+  ++shatter.captured;
+  shatter.fragments += capture.fragments;
+  if (shatter.captures.size() == longest_log) shatter.captures.pop_front();
+  shatter.captures.push_back(std::move(capture));
+}
+
 // None while nobody looks at the match.
 SceneModels* shown_models(Runtime& runtime) {
   SceneModels* const models = runtime.match_models.get();
@@ -89,8 +109,16 @@ void capture_presentation_shatter(Runtime& runtime, const sim::unit_effects::Eve
   PresentationShatter& shatter = *models->shatter;
   advance(shatter, tick);
   const Unit& unit = models->match->state.units[event.unit];
-  shatter.seed = seed_of(event, tick, number, models->match->spawn->runtime(unit).generation);
+  const u32 generation = models->match->spawn->runtime(unit).generation, before = flying_fragments(shatter.world);
+  shatter.seed = seed_of(event, tick, number, generation);
   match_services(runtime).effects.shatter_presentation(event, shatter.world, host_of(shatter));
+  log_capture(shatter, {event,
+                        tick,
+                        number,
+                        generation,
+                        flying_fragments(shatter.world) - before,
+                        unit.type_index,
+                        {unit.x, unit.y, unit.z}});
 }
 
 void advance_presentation_shatter(Runtime& runtime) {

@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "app/input/key-bindings.h"
+#include "app/native/combat/panel-control.h"
 #include "app/pad/pad-devices.h"
 #include "app/runtime/run-state.h"
 #include "app/runtime/runtime.h"
@@ -65,6 +66,7 @@ void note_window_activation(Runtime& runtime, const SDL_Event& event) {
 }
 
 bool pointer_shows_cursor(Runtime& runtime) {
+  if (metal_cinematic_pointer(runtime)) return false;
   if (const TouchCursor touch = touch_cursor(runtime); touch.touch_owns_cursor) return touch.show;
   return runtime.state.window_focused &&
          (!runtime.sdl.window || has_flag(runtime, SDL_WINDOW_MOUSE_FOCUS) || pad_used(runtime));

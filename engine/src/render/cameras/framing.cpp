@@ -151,10 +151,4 @@ CombatFraming measure_combat_framing(const Camera& camera, const CombatSubject& 
   return framing;
 }
 
-bool camera_contains(const Camera& camera, Vec3 point, float radius) {
-  const auto screen = camera.project(point);
-  if (!screen) return false;
-  return radius > 0 && std::isfinite(radius) ? camera.sphere_visible(point, radius) : on_screen(*screen);
-}
-
 }  // namespace kry::render

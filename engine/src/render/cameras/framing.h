@@ -36,7 +36,4 @@ struct CombatFraming {
 CombatFraming measure_combat_framing(const Camera& camera, const CombatSubject& subject, const Camera& reference,
                                      const Terrain* terrain, std::span<const CombatSubject> subjects);
 
-// The point lies in front, and it (or with a radius, a part of the sphere) is on the screen.
-bool camera_contains(const Camera& camera, Vec3 point, float radius);
-
 }  // namespace kry::render

@@ -4,6 +4,7 @@
 #include <iomanip>
 #include <sstream>
 #include <string>
+#include <tuple>
 #include <utility>
 
 #include "render/scene/math.h"
@@ -28,7 +29,19 @@ class JsonLine {
 
  private:
   void write(const JsonLine& object) { out_ << object.text(); }
-  void write(const char* word) { out_ << std::quoted(word); }  // of the program: it has no control characters
+  void write(const char* text) { write(std::string_view{text}); }
+  // Names of the game's data are of no known encoding: a byte beyond ASCII counts as Latin-1.
+  void write(std::string_view text) {
+    constexpr std::string_view digits = "0123456789abcdef";
+    out_ << '"';
+    for (const unsigned char letter : text) {
+      if (letter < ' ' || letter > '~')
+        out_ << "\\u00" << digits[letter / 16] << digits[letter % 16];
+      else
+        out_ << (letter == '"' || letter == '\\' ? "\\" : "") << letter;
+    }
+    out_ << '"';
+  }
   void write(Vec2 v) { write(std::array{v.x, v.y}); }
   void write(Vec3 v) { write(std::array{v.x, v.y, v.z}); }
   void write(std::integral auto number) { out_ << number; }
@@ -45,6 +58,14 @@ class JsonLine {
     const char* before = "";
     out_ << '[';
     for (const auto& value : values) out_ << std::exchange(before, ","), write(value);
+    out_ << ']';
+  }
+
+  template <class... Values>
+  void write(const std::tuple<Values...>& values) {
+    const char* before = "";
+    out_ << '[';
+    std::apply([&](const auto&... value) { ((out_ << std::exchange(before, ","), write(value)), ...); }, values);
     out_ << ']';
   }
 

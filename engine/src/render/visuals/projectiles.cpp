@@ -16,7 +16,7 @@ namespace {
 using Shape = ProjectileShape;
 using zq::base::same_letters;
 
-constexpr std::size_t max_entries = 128, max_bytes = 16 << 20;
+constexpr std::size_t max_entries = 128;
 constexpr float thinnest = 0.00001f, longest = 4096, farthest = 1e7f, rigid_tolerance = 0.001f;
 
 struct Profile {
@@ -137,7 +137,7 @@ struct ProjectileVisuals::Impl {
     return entries.insert(key, entry, mesh_bytes(*entry.mesh));
   }
 
-  RecentCache<Key, Entry> entries{max_entries, max_bytes};
+  RecentCache<Key, Entry> entries{max_entries, ProjectileVisuals::max_bytes};
   std::uint64_t instances = 0, unregistered_models = 0, unregistered_parts = 0, invalid_poses = 0;
 };
 

@@ -37,6 +37,8 @@ Mat4 projectile_piece_frame(Vec3 position, zq::sim::model_runtime::RotationWords
 
 class ProjectileVisuals {
  public:
+  static constexpr std::size_t max_bytes = 16 << 20;  // of the meshes that are kept
+
   struct Statistics {
     std::uint64_t cache_hits = 0, meshes_built = 0, evictions = 0, instances = 0;
     std::uint64_t unregistered_models = 0, unregistered_parts = 0, invalid_poses = 0;

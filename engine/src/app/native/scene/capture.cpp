@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "app/match-setup/match-content.h"
+#include "app/native/combat/combat-cameras.h"
 #include "app/native/native-view.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
@@ -109,6 +110,7 @@ void capture_scene(Runtime& runtime, MetalState& state) {
   capture_debris(capture);
   release_unused(state);
   if (runtime.options.showcase != Showcase::none) probe_motion(capture);
+  offer_scene_to_panel(state);
   if (state.view.on_ground()) apply_cinematic_poses(state.models, state.scene);
   state.counters.pose_override_frames += state.models.cinematic_pieces > 0;
 }
