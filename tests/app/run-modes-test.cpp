@@ -6,10 +6,8 @@
 #include "app/checks/combat-armies.h"
 #include "app/checks/frame-run.h"
 #include "app/checks/headless-match.h"
-#include "app/checks/interpolation-check.h"
 #include "app/checks/stage-direction.h"
 #include "app/checks/stage-lines.h"
-#include "app/checks/unit-playout-check.h"
 #include "app/console/chat-line.h"
 #include "app/match-setup/match-content.h"
 #include "app/runtime/match-clock.h"
@@ -215,19 +213,6 @@ TEST_F(RunModes, DrawingChangesNeitherTheMatchNorItself) {
   // Nobody looks at this one. A frame run gives its units the same orders before the first tick.
   options.windowless_control = true;
   EXPECT_EQ(run(30, 1).world_digest, quick.world_digest);
-}
-
-TEST_F(RunModes, BetweenTicksEverythingIsDrawnHalfWay) {
-  testing::internal::CaptureStdout();
-  EXPECT_NO_THROW(check_interpolation(start()));
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("runner off the even path, between ticks: 120 frames"));
-  EXPECT_EQ(runtime->state.screen, Screen::main_menu);
-}
-
-TEST_F(RunModes, UnitsOfOtherMachinesMoveEvenlyBetweenTheirNews) {
-  testing::internal::CaptureStdout();
-  EXPECT_NO_THROW(check_unit_playout(start()));
-  EXPECT_THAT(testing::internal::GetCapturedStdout(), HasSubstr("the pointer picks the mirrored runner where it is"));
 }
 
 TEST_F(RunModes, TheReclaimCheckSeesAFeaturePaidForAndOneLeftStanding) {

@@ -65,30 +65,6 @@ TEST_F(Program, ChecksItselfWithoutAWindow) {
   EXPECT_TRUE(holds(text, "\tarchive\n"));
 }
 
-// Each goes through several starts of the program, and clicks on its menus as a player would.
-TEST_F(Program, PlaysInstallsAndRefusesMods) {
-  setenv("SDL_VIDEO_DRIVER", "dummy", 1);
-  const struct {
-    std::vector<std::string> arguments;
-    std::string last_line;
-  } cases[] = {
-      {{"--check-mod-switch"}, "mod switch check: passed\n"},
-      {{"--check-mod-install", (folder / "missing.zqmod").string()}, "mod install check: passed\n"},
-      {{"--check-mod-warning"}, "mod warning check: the whole profile warned of nothing and started its skirmish\n"},
-      {{"--check-options-volumes"}, "persist through OK, reopen, Escape and quit; Cancel restores the entry values\n"},
-      {{"--check-saved-volumes"}, "options volume check: fresh process reads effects=7 music=5 speech=5"},
-      {{"--check-user-folder"}, "user folder check: passed\n"},
-  };
-  for (const auto& c : cases) {
-    auto arguments = c.arguments;
-    arguments.insert(arguments.end(), {"--game-dir", game, "--skip-intro", "--mute"});
-    const Ended run = this->run(arguments);
-    EXPECT_EQ(run.exit_code, 0) << run.errors;
-    EXPECT_TRUE(holds(run.output, c.last_line)) << run.output << run.errors;
-  }
-  unsetenv("SDL_VIDEO_DRIVER");
-}
-
 TEST_F(Program, SaysWhyItCannotStart) {
   const std::string missing = (folder / "missing").string(), empty = folder.path().string();
   write(folder / "lacking/broken.hpi", "no archive");

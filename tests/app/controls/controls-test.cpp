@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "app/checks/headless-match.h"
-#include "app/checks/pad/pad-check.h"
 #include "app/checks/pad/pad-run.h"
 #include "app/console/chat-line.h"
 #include "app/input/key-bindings.h"
@@ -34,8 +33,6 @@ struct PluggedDeck : testing::Test {
 };
 
 }  // namespace
-
-TEST(PadControls, OnADeckAndAPlainPad) { check_pad_controls(*WindowedGame{1280, 800}.runtime); }
 
 TEST(Controls, NothingOfThemIsMadeForAMouse) {
   WindowedGame game;

@@ -1,0 +1,152 @@
+// The table of self-checks and run modes: the real program runs each row, in a home folder of its own.
+// Those that need a second machine or a client are in tests/shared and tests/control; the routes of the game-files
+// screen are in tests/app/game-files.
+#include "row.h"
+
+namespace zq::test {
+namespace {
+
+const std::string pack = R"(--visuals-dir "$PACK" )";
+const std::string named_game = R"(--game-dir "$CONTENT" )";
+const std::string headless = "--headless-check ";
+const std::string basic_tier = "--check-render-tiers --hardware-acceleration=basic --force-capable ";
+const std::string full_tier = "--check-render-tiers --hardware-acceleration=full --force-capable ";
+
+std::string preference(const std::string& name, const std::string& value) {
+  return R"(printf 'zaqmire-preferences 1\n")" + name + R"(" ")" + value + R"("\n' > p.conf)";
+}
+
+// Each change to the full tier sends all the map's tiles to the card.
+const std::string small_map = preference("Brunmark|SkirmishMap", "knoll");
+
+const std::string visual_rules_mod = R"(mkdir mod && cat > mod/zqmod.yaml <<END
+zqmod: 1
+id: rules
+name: Rules
+version: "1.0"
+requires: {base: bm-3.1c, catalogue: 1}
+author: {name: unknown}
+packaging: {revision: 1, date: 2026-01-01, packager: tests}
+hacks: {ui.whiteboard: true, ui.build-tools: true, ui.build-preview: true, ui.megamap: true, ui.text-rendering: true, ui.display-modes: true}
+END
+)";
+
+Row renderer_fault(const std::string& name, const std::string& fault) {
+  return {"RendererFault" + name, "--check-renderer-ladder --render-fault " + fault, " passed"};
+}
+
+const bool registered = register_rows({
+    // The way through the game.
+    Row{"Navigation", "--check-navigation"},
+    Row{"NavigationWithoutMaps", "--game-dir game --check-navigation"}
+        .after("fixture --variant bare")
+        .then("test -s local/reports/native-skirmish-notice.ppm"),
+
+    // Menus.
+    Row{"FrontendControls", "--check-frontend-controls"},
+    Row{"FrontendControlsOnADisplay", "--check-frontend-controls"}.on_a_display(),
+    Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls"}.after("fixture --variant few"),
+    Row{"FrontendControlsWithAPack", pack + "--check-frontend-controls"},
+    Row{"ScrollBars", "--check-scroll-bars", "Campaign list takes the focus"},
+    Row{"MovieRoutes", "--check-movie-routes"}.with_intro(),
+    Row{"EngineSettings", "--check-engine-settings --force-capable", "engine settings check: passed"},
+    Row{"EngineSettingsWithAPackAndNoCard", pack + "--check-engine-settings", "engine settings check: passed"},
+
+    // Sound.
+    Row{"Volumes", "--check-saved-volumes", "fresh process reads effects=7 music=5 speech=5"}.after(
+        "game --check-options-volumes"),
+    Row{"BriefingNarration", "--check-briefing-narration"}.with_sound(),
+    Row{"AudioRouting", "--check-audio-routing"}
+        .with_sound()
+        .with("ZQ_SOUND_OUTPUT=sdl")
+        .with("KRY_AUDIO_ROUTING_REPORT=$PWD/report.json")
+        .within(1'200)
+        .then("test -s report.json"),
+
+    // Folders and mods.
+    Row{"UserFolder", "--check-user-folder", "user folder check: passed"},
+    Row{"ModSwitch", named_game + "--check-mod-switch", "mod switch check: passed"},
+    Row{"ModWarning", named_game + "--check-mod-warning", "the whole profile warned of nothing"},
+    Row{"ModInstall", named_game + "--check-mod-install missing.zqmod", "mod install check: passed"},
+    Row{"PrintProfile", "--print-profile --mod-dir import/mod/fixture-mod"}.after("fixture --import import"),
+
+    // A match's dialogs.
+    Row{"MatchLayers", "--check-match-layers"},
+    Row{"MatchDialogs", "--check-match-dialogs"},
+    Row{"MatchDialogsWithAPack", pack + "--check-match-dialogs"},
+    Row{"LoadSave", "--check-load-save"},
+    Row{"LoadSaveWithAPack", pack + "--check-load-save"},
+    Row{"PausedSave", "--check-paused-save"},
+
+    // Orders, and the column beside the battlefield.
+    Row{"FactoryOrders", "--check-factory-orders"},
+    Row{"UnitSpeech", "--check-unit-speech"},
+    Row{"DownloadBuilds", "--check-download-builds"},
+    Row{"StockpileBuilds", "--check-stockpile-builds"},
+    Row{"UnitPageMemory", "--check-unit-page-memory"},
+    Row{"SideColumn", "--check-side-column"},
+    Row{"MatchBars", "--check-match-bars"},
+    Row{"UnitPages", "--check-unit-pages whole:ARMCOM,CORCK,ARMLAB"},
+    Row{"TallUnitPages", "--game-dir game --check-unit-pages scaled:ARMCOM,CORCK,ARMLAB"}.after(
+        "fixture --variant tall"),
+    Row{"UnitLanguage", "--check-unit-language de"}.after(preference("zaqmire.language", "de")),
+    Row{"UnitLanguageThatIsNotShown", "--check-unit-language de", "shows en, not de"}.ending_with(1),
+
+    // Fingers and gamepads.
+    Row{"TouchOnATablet", "--resolution 1180x820 --check-touch-controls"},
+    Row{"TouchOnAPhone", "--resolution 844x390 --check-touch-controls"},
+    Row{"TouchOnALargeScreen", "--resolution 1920x1080 --check-touch-controls"},
+    Row{"PadControls", "--check-pad-controls"},
+    Row{"PadControlsOnADisplay", "--check-pad-controls"}.on_a_display(),
+
+    // The renderer. SDL's own stands in for a graphics card.
+    Row{"BasicTier", basic_tier, "draws within its references at every zoom"}.never_saying("no room"),
+    Row{"BasicTierAtNativeDensity", basic_tier + "--native-density"},
+    Row{"BasicTierInAMission", basic_tier + "--campaign 'arm campaign' --mission 0"},
+    Row{"FullTier", full_tier, "the full tier drew the battlefield on the card at every zoom"}
+        .after(small_map)
+        .saying("kill board and +stats panel are the card's and the overlay's")
+        .never_saying("skipped"),
+    Row{"FullTierWithVisualRules", full_tier + "--mod-dir mod"}.after(visual_rules_mod + small_map),
+    Row{"TiersWithoutACard", "--check-render-tiers --hardware-acceleration=basic", "is not capable of the accelerated"}
+        .ending_with(77),
+    Row{"RendererLadder", "--check-renderer-ladder", " passed"},
+    // Each fault alone as well, so that no trial leans on what an earlier one has left behind.
+    renderer_fault("Create", "create"),
+    renderer_fault("Present", "present"),
+    renderer_fault("Reset", "reset"),
+    renderer_fault("Lost", "lost"),
+    renderer_fault("Stall", "stall"),
+    renderer_fault("Float", "float"),
+    renderer_fault("Card", "card"),
+    renderer_fault("Memory", "memory"),
+    renderer_fault("FullMemory", "full-memory"),
+    Row{"Interpolation", "--check-interpolation", "runner off the even path, between ticks: 120 frames"},
+    Row{"UnitPlayout", "--check-unit-playout", "the pointer picks the mirrored runner where it is"},
+
+    // The 3D view and the director.
+
+    // Run modes.
+    Row{"MenuSnapshot", headless + "--snapshot menu.ppm"}.then("test -s menu.ppm"),
+    Row{"TracedCombat", headless + "--match-ticks 300 --combat 20 --busy-combat --seed 1 --trace-digest digest.txt "
+                                   "--trace-units units.txt --snapshot match.ppm"}
+        .then("test -s digest.txt -a -s units.txt -a -s match.ppm"),
+    Row{"FrameLog", headless + "--match-ticks 60 --frame-rate 60 --frame-log frames.csv --scroll-camera --march "
+                               "--follow --frame-clock 1000 --combat 10"}
+        .then("test -s frames.csv"),
+    Row{"Stage", headless + "--match-ticks 30 --stage stage.txt"}.after(
+        R"(printf 'group A\nunit 0 ARMPW 40 0\nat 5 move A 600 600\nat 10 console +clock\nat 12 key F2\n)"
+        R"(at 14 settings Graphics\n' > stage.txt)"),
+    Row{"Reclaim", headless + "--match-ticks 3000 --reclaim-check", "was gone at tick"},
+    Row{"MissionWithOrders", headless + "--campaign 'arm campaign' --mission 0 --match-ticks 600 --give-orders"},
+    Row{"CoreMissionRestarted", headless + "--campaign 'core campaign' --mission 0 --match-ticks 30 --restart-at 10"},
+    Row{"SavedAndLoaded", headless + "--match-ticks 60 --load a.sav"}.after(
+        "game --headless-check --match-ticks 120 --save-after 60 --save-file a.sav --give-orders"),
+    Row{"Benchmark", "--benchmark 60"},
+    Row{"CapturedVideo", "--frames 10 --capture-video a.mp4"}.then("test -s a.mp4"),
+    Row{"LocalControl", "--local-control --frames 60"},
+    Row{"Workbench", "--workbench --frames 60"},
+});
+
+}  // namespace
+}  // namespace zq::test
