@@ -31,6 +31,14 @@ void release_metal_state(Runtime& runtime) {
   runtime.native_view.get()->state.reset();
 }
 
+void watch_native_drawing(Runtime& runtime, DrawWatcher* watcher) {
+  runtime.native_view.make().watcher = watcher;
+  if (MetalState* state = metal_state(runtime)) {
+    state->motion_recorder = nullptr;
+    state->scene.draw_observer = nullptr;
+  }
+}
+
 void fall_back_to_classic(Runtime& runtime, const char* step, const std::exception& error) {
   std::fprintf(stderr, "%s: %s; using classic presentation\n", step, error.what());
   runtime.native_view.make().disabled = true;

@@ -4,6 +4,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "app/native/draw-watcher.h"
 #include "app/native/frame-target.h"
 #include "app/native/main-camera.h"
 #include "app/native/scene/bindings.h"
@@ -57,6 +58,7 @@ struct MetalState {
   kry::render::SceneryVisuals scenery;
   kry::render::ProjectileVisuals projectiles;
   CaptureCounters counters;
+  DrawWatcher* motion_recorder = nullptr;  // of the scene that was captured last
 
   Record<CombatCameras> combat;
   bool panel_live = false;  // the panel of the combat cameras is visible and not paused
@@ -73,11 +75,14 @@ struct MetalState {
 struct NativeViewState {
   std::unique_ptr<MetalState> state;
   bool disabled = false;  // after a failure, for the rest of the run
+  DrawWatcher* watcher = nullptr;
   u32 flat_drawings = 0;  // see `FlatDrawing`
 };
 
 MetalState* metal_state(const Runtime&);       // null while there is none
 MetalState* live_metal_state(const Runtime&);  // null unless `metal_active`
+
+void watch_native_drawing(Runtime&, DrawWatcher* watcher);  // null before the watcher goes
 
 // Says why on the error stream, after `step`, and leaves the rest of the run to the classic view.
 void fall_back_to_classic(Runtime&, const char* step, const std::exception& error);

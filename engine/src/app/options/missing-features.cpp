@@ -9,17 +9,11 @@ namespace zq::app {
 namespace {
 
 // Whoever builds one of these takes it out of here.
-constexpr const char* missing[] = {"--check-continuous-motion",
-                                   "--check-director-render",
-                                   "--check-director-view",
-                                   "--check-kill-board",
-                                   "--check-match-orders",
-                                   "--check-patrol-reclaim",
-                                   "--check-pointer-interfaces",
-                                   "--check-reclaim-cursor",
-                                   "--generate-script",
-                                   "--render-script",
-                                   "--showcase"};
+constexpr const char* missing[] = {"--check-director-render", "--check-director-view",
+                                   "--check-kill-board",      "--check-match-orders",
+                                   "--check-patrol-reclaim",  "--check-pointer-interfaces",
+                                   "--check-reclaim-cursor",  "--generate-script",
+                                   "--render-script",         "--showcase"};
 
 }  // namespace
 

@@ -10,6 +10,7 @@
 #include "app/checks/headless-match.h"
 #include "app/checks/headless-save-load.h"
 #include "app/checks/interpolation-check.h"
+#include "app/checks/motion/motion-check.h"
 #include "app/checks/native-check.h"
 #include "app/checks/navigation/navigation-check.h"
 #include "app/checks/navigation/victory-check.h"
@@ -170,6 +171,10 @@ int Runtime::run() {
   if (options.headless_check) return run_without_window(*this);
   initialize_sdl(*this);
   const LifecycleWatch watch{*this};
+  if (!options.continuous_motion_fixture.empty()) {
+    check_continuous_motion(*this);  // its skirmish is not the player's, so the preferences are not written
+    return 0;
+  }
   if (run_self_check(*this) || run_mode(*this, windowed_modes)) {
     flush_preferences(*this);
     return state.exit_code;

@@ -22,6 +22,7 @@ void apply_settings(const Capture& capture, render::QualityPreset preset) {
   const render::QualityOptions quality = render::quality_options(preset);
   const u16 options = capture.runtime.match->world.view.display_flags;
   render::Scene& scene = capture.state.scene;
+  capture.state.motion_recorder = capture.runtime.native_view.make().watcher;
   scene.draw_observer = nullptr;
   scene.shadow_map_size = quality.shadow_map_size;
   scene.cast_shadows = quality.shadow_map_size && capture.models.draws.shadow_level;
@@ -95,6 +96,29 @@ void probe_motion(const Capture& capture) {
   counters.instance_digests = std::move(digests);
 }
 
+// The renderer does not say which level it chose, but the mesh does.
+void tell_watcher(void* watcher, const render::Instance& instance, const SharedMesh& mesh, const render::Mat4& model,
+                  int, bool in_view) {
+  int level = -1;
+  if (instance.lods && mesh) {
+    const auto& levels = instance.lods->meshes;
+    if (const auto found = std::ranges::find(levels, mesh); found != levels.end())
+      level = static_cast<int>(found - levels.begin());
+  }
+  static_cast<DrawWatcher*>(watcher)->drawn(instance, mesh.get(), model, level, in_view);
+}
+
+void report_to_watcher(MetalState& state) {
+  if (!state.motion_recorder) return;
+  const ModelCaches& models = state.models;
+  const auto damped = std::ranges::count_if(
+      models.cinematic_poses, [&](const auto& entry) { return entry.second.last_frame == state.frame_counter; });
+  state.motion_recorder->renderer_activity({state.view.on_ground(), state.panel_live, models.cinematic_pieces,
+                                            static_cast<u64>(damped), models.cinematic_poses.size()});
+  state.scene.draw_observer_context = state.motion_recorder;
+  state.scene.draw_observer = tell_watcher;
+}
+
 void capture_scene(Runtime& runtime, MetalState& state) {
   const render::QualityPreset preset = render::quality_preset();
   const Capture capture{runtime, state, match_models(runtime), render::quality_options(preset).point_light_limit,
@@ -113,6 +137,7 @@ void capture_scene(Runtime& runtime, MetalState& state) {
   offer_scene_to_panel(state);
   if (state.view.on_ground()) apply_cinematic_poses(state.models, state.scene);
   state.counters.pose_override_frames += state.models.cinematic_pieces > 0;
+  report_to_watcher(state);
 }
 
 }  // namespace

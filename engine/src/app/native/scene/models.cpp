@@ -61,6 +61,10 @@ void add_faces(MetalState& state, const Object& object, const PreparedObject& pr
   }
 }
 
+bool recorded(const MetalState& state, const ModelPlacement& placement) {
+  return state.motion_recorder && state.motion_recorder->follows(placement.owner);
+}
+
 void add_visual_piece(MetalState& state, const VisualBinding& binding, u32 piece, const Mat4& matrix,
                       const ModelPlacement& placement) {
   const render::Vec4 tint = team_tint(state, placement.team);
@@ -71,6 +75,8 @@ void add_visual_piece(MetalState& state, const VisualBinding& binding, u32 piece
     if (placement.build_effect) instance.build_effect = *placement.build_effect;
     instance.lods = binding.lods[piece][k];
     instance.lod_center = placement.position;  // all of a unit changes its level at once
+    if (recorded(state, placement))
+      instance.recorded_piece = {placement.owner, piece, static_cast<u32>(k), matrix, surfaces[k].rest};
   }
   state.counters.visual_piece_instances += surfaces.size();
 }
@@ -126,6 +132,8 @@ void add_original_piece(MetalState& state, const SharedModel& model, u32 index, 
 void add_model(MetalState& state, const render::ModelInstance& instance, const present::model::PreparedModel& prepared,
                const ModelPlacement& placement) {
   if (!instance.model) return;
+  if (!placement.binding && recorded(state, placement))
+    throw UnitVisualFailure("diagnostic source owner has no replacement binding");
   ModelCaches& models = state.models;
   render::build_piece_matrices(instance, placement.rotation, {}, models.pose);
   if (placement.cinematic) pose_for_close_ups(state, instance, placement);
