@@ -36,7 +36,7 @@ MeshSample piece(u32 object, render::Vec3 place, u32 unit = 7) {
 struct Measured {
   explicit Measured(std::string_view regions = "[]", u64 most_pairs = 10'000)
       : fixture(json(
-            filled(R"({"clearance_limits":{"minimum_separation":0.25,"comparison_error":0.001},"allowed_regions":%})",
+            filled(R"({"clearance_limits":{"minimum_separation":0.0625,"comparison_error":0.001},"allowed_regions":%})",
                    regions))),
         measurement(fixture, most_pairs, 1000, [this](std::string_view line) { lines.push_back(json(line)); }) {}
 
@@ -59,8 +59,8 @@ TEST(Clearance, JudgesPiecesOfOneUnitAndTheGround) {
     MeshSample other;
     bool reviewed, ok;
   } cases[] = {{"apart", piece(1, {3, 5, 0}), true, true},
-               {"nearer than the limit", piece(1, {1.125f, 5, 0}), true, false},
-               {"near, without limits", piece(1, {1.125f, 5, 0}), false, true},
+               {"nearer than the limit", piece(1, {1.03125f, 5, 0}), true, false},
+               {"near, without limits", piece(1, {1.03125f, 5, 0}), false, true},
                {"through each other", piece(1, {0.25f, 5.125f, 0.125f}), true, false},
                {"another unit, through it", piece(1, {0.25f, 5.125f, 0.125f}, 8), true, true},
                {"in the ground", piece(1, {9, -0.5f, 0}), false, false}};

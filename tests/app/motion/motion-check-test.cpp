@@ -134,18 +134,17 @@ struct MotionCheck : CheckedProgram {
         (folder / "pinned.txt").string(), motion_document::digest(motion_document::file_bytes(folder / "pinned.txt")),
         motion_document::digest(*assets.load_file_contents("objects3d/armflash.3do")),
         actor("tank", "armflash", tank_slot, point(40, -20), pack),
-        actor("collector", "armsolar", collector_slot, point(-48, 0), pack), point(64, 40), views, map, unit_limit, x,
-        z, point(64, 40)));
+        actor("collector", "armsolar", collector_slot, point(-48, 0), pack), point(46, -76), views, map, unit_limit, x,
+        z, point(46, -76)));
   }
 
   Outcome run(const Node& document, const char* output, const char* phase, const fs::path& pack = clear_pack) const {
     std::ofstream{folder / "fixture.json"} << compact_json(document);
-    const test::TemporaryFolder home;
     test::StartedProgram program{
         {"HalveksBrunmark", "--mute", "--resolution", "640x480", "--visuals-dir", pack, "--check-continuous-motion",
          folder / "fixture.json", "--continuous-motion-output", folder / output, "--continuous-motion-phase", phase},
         home.path(),
-        {"DISPLAY=" + display.name(), "KRY_GRAPHICS_PRESET=low"}};
+        {"DISPLAY=" + display.name(), "KRY_RENDERER=native", "KRY_GRAPHICS_PRESET=low", "KRY_RENDER_SCALE=0.25"}};
     return {program.finish(900).value_or(-1), program.output()};
   }
 
@@ -212,7 +211,8 @@ struct MotionCheck : CheckedProgram {
   }
 
   test::VirtualDisplay display{800, 600};
-  i32 x = 0, z = 0;  // between the actors
+  test::TemporaryFolder home;  // of all runs, which then share their compiled shaders
+  i32 x = 0, z = 0;            // between the actors
 };
 
 TEST_F(MotionCheck, CalibratesAndVerifies) {

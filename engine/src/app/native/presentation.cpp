@@ -26,7 +26,7 @@ void require_sdl(bool done) {
 // A device that is still busy gets no further frame: the last picture shows once more.
 void render_scene(MetalState& state, bool capturing) {
   FrameTarget& target = state.target;
-  if (!upload_native_frame(target, capturing)) return;
+  if (!upload_native_frame(target, capturing || state.motion_recorder)) return;  // a recorder must see every frame
   LoadingPhase rendering{"native-frame.render", !target.presented};
   if (std::string error; !state.renderer->render_to_texture(target.render_target, state.scene, state.view.camera, error,
                                                             kry::render::Completion::flush))

@@ -46,7 +46,7 @@ UnitPack clear(UnitPack pack, const Game& game) {
                {"armflash", "turret", {-4, 0, -4}, {4, 4, 4}},
                {"armflash", "sleeve", {-0.75f, -0.75f, -1}, {0.75f, 0.75f, 10}},
                {"armsolar", "base", {-8, 4, -8}, {8, 7, 8}},
-               {"armsolar", "lens", {-2, 0, -2}, {2, 2, 2}},
+               {"armsolar", "lens", {-2, 5, -2}, {2, 7, 2}},
                {"armsolar", "leaf1", {-2, 0, 4}, {2, 1, 8}},
                {"armsolar", "leaf2", {-2, 0, -8}, {2, 1, -4}},
                {"armsolar", "leaf3", {-8, 0, -2}, {-4, 1, 2}},
