@@ -17,11 +17,11 @@ namespace zq::app {
 
 // `draw` builds the scene and is cheap. Only `picture` renders it.
 struct NativeMatch : MatchMouse {
-  test::HiddenWindow window{640, 480};
+  test::HiddenWindow window;
   std::vector<const char*> variables;
   kry::render::QualityPreset preset_before = kry::render::quality_preset();
 
-  NativeMatch() {
+  explicit NativeMatch(const char* video_driver = "dummy") : window{640, 480, video_driver} {
     set_variable("KRY_RENDERER", "native");
     kry::render::select_quality_preset(kry::render::QualityPreset::low);
     runtime->sdl.window = window.window;

@@ -76,7 +76,8 @@ struct NativeViewState {
   std::unique_ptr<MetalState> state;
   bool disabled = false;  // after a failure, for the rest of the run
   DrawWatcher* watcher = nullptr;
-  u32 flat_drawings = 0;  // see `FlatDrawing`
+  u32 flat_drawings = 0;        // see `FlatDrawing`
+  bool pointer_shared = false;  // with the panel of the combat cameras
 };
 
 MetalState* metal_state(const Runtime&);       // null while there is none

@@ -107,7 +107,8 @@ std::vector<std::uint8_t> CameraDevice::draw(const Scene& scene, const Camera& c
   pixels.reserve(row_bytes * size.height);
 
   const auto started = PanelClock::now();
-  if (std::string error; !renderer_->render_to_texture(target_.get(), scene, camera, error))
+  // The reading waits. The renderer's own wait would give up on a busy processor's first picture.
+  if (std::string error; !renderer_->render_to_texture(target_.get(), scene, camera, error, Completion::flush))
     throw std::runtime_error(error);
   const auto drawn = PanelClock::now();
   context_->CopyResource(readback_.get(), target_.get());

@@ -12,6 +12,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-scene.h"
+#include "app/startup/host-window.h"
 #include "app/view/game-cursors.h"
 #include "app/view/match-pointer-state.h"
 #include "base/text-paths.h"
@@ -67,6 +68,14 @@ void run_panel_clock(Runtime& runtime, CombatCameras& combat, bool live) {
   const auto now = running ? std::optional{render::PanelClock::now()} : std::nullopt;
   const auto before = std::exchange(combat.panel_clock_sample, now);
   if (before && now) combat.panel_clock += std::chrono::duration<f64>(*now - *before).count();
+}
+
+// A game that fills the screen holds the pointer, and then no other window gets a click, not even a docked one.
+void share_pointer(Runtime& runtime, bool with_panel) {
+  NativeViewState* view = runtime.native_view.get();
+  if (!view) return;
+  if (with_panel && SDL_GetGrabbedWindow()) release_pointer(runtime.sdl.window);
+  if (std::exchange(view->pointer_shared, with_panel) && !with_panel) keep_pointer_on_screen(runtime.sdl.window);
 }
 
 std::optional<render::Vec2> pointer_of(const SDL_Event& event, SDL_WindowID window) {
@@ -153,6 +162,7 @@ bool toggle_metal_cinematic(Runtime& runtime) {
 void poll_cinematic_panel(Runtime& runtime) {
   MetalState* state = metal_state(runtime);
   render::CinematicPanel* panel = panel_of(state);
+  share_pointer(runtime, panel && panel->visible());
   if (!panel) return;
   CombatCameras& combat = *state->combat.get();
   panel->set_session_active(runtime.state.screen == Screen::match && runtime.match && live_metal_state(runtime));
