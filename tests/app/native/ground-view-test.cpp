@@ -80,10 +80,11 @@ TEST_F(NativeProgram, PassesTheGroundViewCheck) {
 TEST_F(NativeProgram, KeepsAViewpointOfTheCameraPanelOverARestart) {
   const fs::path feeds = home / ".local/share/HalveksBrunmark/camera-feeds.txt";
   test::Hand hand{display.name()};
-  start({});
+  start({}, {"KRY_CINEMATIC_PANEL=1"});
+  hand.await("Live combat cameras");
   hand.await("Brunmark");
-  ASSERT_TRUE(hand.until([&] { return game->output().find("gameplay motion") != std::string::npos; }))
-      << game->output();
+  hand.key("Control_L+Shift_L+c");
+  ASSERT_TRUE(hand.until([&] { return !hand.find("Live combat cameras"); }));
   hand.key("Control_L+Shift_L+c");
   hand.await("Live combat cameras");
   ASSERT_TRUE(hand.until([&] { return hand.pixel(210, 500) != 0 && hand.pixel(210, 500) != hand.pixel(5, 500); }));
