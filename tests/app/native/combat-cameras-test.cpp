@@ -104,7 +104,7 @@ TEST_F(PanelMatch, ShowsAStrikeFarFromTheViewAndExportsAMajorOneOnce) {
   const auto exported = folder / "strike";
   set_variable("KRY_CINEMATIC_EXPORT", exported.c_str());
   reveal_map();
-  const u16 one = spawn("FXCLAB", 1, 0, 900), other = spawn("FXCLAB", 1, 150, 900);
+  const u16 one = spawn("FXCLAB", 1, 0, -700), other = spawn("FXCLAB", 1, 150, -700);
   panel().set_camera_mode(render::CloseupCameraMode::impacts);
   frame();
   EXPECT_TRUE(instances_of(one).empty());

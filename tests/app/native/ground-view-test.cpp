@@ -80,14 +80,20 @@ TEST_F(NativeProgram, PassesTheGroundViewCheck) {
 TEST_F(NativeProgram, KeepsAViewpointOfTheCameraPanelOverARestart) {
   const fs::path feeds = home / ".local/share/HalveksBrunmark/camera-feeds.txt";
   test::Hand hand{display.name()};
-  start({}, {"KRY_CINEMATIC_PANEL=1"});
-  hand.await("Live combat cameras");
+  const auto await_picture = [&] {
+    hand.await("Live combat cameras");
+    ASSERT_TRUE(hand.until([&] { return hand.pixel(210, 500) != 0 && hand.pixel(210, 500) != hand.pixel(5, 500); }));
+  };
+  const auto start_with_panel = [&] {
+    start({"--frames", "1000000"}, {"KRY_CINEMATIC_PANEL=1"});  // so it runs on while the hand has the panel
+    await_picture();
+  };
+  start_with_panel();
   hand.await("Brunmark");
   hand.key("Control_L+Shift_L+c");
   ASSERT_TRUE(hand.until([&] { return !hand.find("Live combat cameras"); }));
   hand.key("Control_L+Shift_L+c");
-  hand.await("Live combat cameras");
-  ASSERT_TRUE(hand.until([&] { return hand.pixel(210, 500) != 0 && hand.pixel(210, 500) != hand.pixel(5, 500); }));
+  await_picture();
   hand.click(50, 146);  // Save POV
   ASSERT_TRUE(hand.until([&] { return lines_of(feeds).size() == 2; })) << game->output();
   const std::string saved = lines_of(feeds)[1];
@@ -95,8 +101,7 @@ TEST_F(NativeProgram, KeepsAViewpointOfTheCameraPanelOverARestart) {
   game.reset();
   ASSERT_TRUE(hand.until([&] { return !hand.find("Live combat cameras"); }));
 
-  start({}, {"KRY_CINEMATIC_PANEL=1"});
-  hand.await("Live combat cameras");
+  start_with_panel();
   hand.click(340, 86);  // Enabled, which writes the whole list anew
   ASSERT_TRUE(hand.until([&] { return lines_of(feeds)[0] == "1 0 1 1"; }));
   EXPECT_THAT(lines_of(feeds), testing::ElementsAre(testing::_, saved));

@@ -21,6 +21,7 @@
 #include "app/frontend/preference-host.h"
 #include "app/mods/install-queue.h"
 #include "app/mods/running-installs.h"
+#include "app/native/combat/panel-control.h"
 #include "app/output/render.h"
 #include "app/output/video-capture.h"
 #include "app/pacing/frame-pacing.h"
@@ -60,6 +61,7 @@ void wait_for_event(Runtime& runtime, bool& running) {
   const Sint32 time = platform::forms::any_shown() ? panel_poll : takes_packages ? handoff_poll : for_ever;
   if (SDL_WaitEventTimeout(&event, time)) dispatch_event(runtime, event, running);
   if (takes_packages) take_handed_mod_files(runtime);
+  poll_cinematic_panel(runtime);
   platform::log_files::maintain();
 }
 
