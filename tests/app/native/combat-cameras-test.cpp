@@ -104,7 +104,7 @@ TEST_F(PanelMatch, ShowsAStrikeFarFromTheViewAndExportsAMajorOneOnce) {
   const auto exported = folder / "strike";
   set_variable("KRY_CINEMATIC_EXPORT", exported.c_str());
   reveal_map();
-  const u16 one = spawn("FXCLAB", 1, 0, -700), other = spawn("FXCLAB", 1, 150, -700);
+  const u16 one = spawn("CORCOM", 1, 0, -700);
   panel().set_camera_mode(render::CloseupCameraMode::impacts);
   frame();
   EXPECT_TRUE(instances_of(one).empty());
@@ -115,8 +115,7 @@ TEST_F(PanelMatch, ShowsAStrikeFarFromTheViewAndExportsAMajorOneOnce) {
   EXPECT_FALSE(std::filesystem::exists(exported));
 
   ticks(1);
-  strike(other, commander, 700);
-  strike(one, commander, 1);
+  strike(one, commander, 1700);
   ASSERT_TRUE(hand.until([&] { return std::filesystem::exists(exported / "summary.json"); }));
   EXPECT_TRUE(panel().form().text(render::panel_window::caption).ends_with(" / major strike"));
   std::filesystem::remove_all(exported);
