@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "linked-matches.h"
+#include "sim/rules/effect-particles.h"
 #include "sim/rules/feature-runtime.h"
 
 namespace zq::test {
@@ -93,6 +94,26 @@ TEST(SharedMatch, HelpWithAnAllysFrameCountsAndIsPaidByTheHelper) {
   all.tick(60);
   EXPECT_EQ(all[0].game->world.players[0].metal_requested_total, 0);
   EXPECT_GT(all[1].game->world.players[1].metal_requested_total, 45);
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, ABuildersSprayIsSeenEverywhereAndEndsWithItsWork) {
+  LinkedMatches all{3};
+  all.delay_ms = 100;
+  const u16 frame = all.add(0, type_factory, 500, 500, false), builder = all.add(0, type_builder, 400, 500);
+  all.add(0, type_factory, 200, 200);
+  all.tick(10);
+  all[0].game->world.players[0].metal = all[0].game->world.players[0].energy = 1000;
+  const auto drops = [&](u32 machine) { return all[machine].game->effects->nanos.live; };
+  all[0].game->issue_help_build(builder, frame, false);
+  ASSERT_TRUE(all.run_until([&] { return drops(0) > 0; }, 1000));
+  EXPECT_TRUE(all.run_until([&] { return drops(1) > 0 && drops(2) > 0; }, 15));
+  const auto& drop = all[1].game->effects->nanos.items[0];
+  EXPECT_NEAR(drop.destination.x >> 16, all[0].game.unit(frame).x >> 16, 24);
+  EXPECT_NEAR(drop.destination.z >> 16, all[0].game.unit(frame).z >> 16, 24);
+  all[0].game->issue_stop(builder);
+  all.tick(90);
+  EXPECT_EQ(drops(0) + drops(1) + drops(2), 0u) << "machines repeat each other";
   EXPECT_EQ(all.disagreement(), "");
 }
 
@@ -327,6 +348,8 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
       {"a base", encode(BaseBuilding{1, name_id("FACTORY"), 200, 200})},
       {"a verdict on a plot", encode(Feature{Feature::settled, 5, 5, name_id("wreck")})},
       {"a plot off the map", encode(Feature{Feature::reclaimed, 64, 5, 0})},
+      {"a spray far off the map", encode(Sprays{{Spray{.corner = {30000, 0, 0}}}})},
+      {"a lock on the speed", {251, 6, netgame::recorder_kind::host_options, 0, 0, 0, 1, 2, 2}},
       {"a standstill", encode(Speed{0})},
       {"an unknown kind", {200}},
       {"half a record", {static_cast<u8>(Kind::unit_killed), 1}},

@@ -154,8 +154,32 @@ TEST_F(ThreePlaying, ALiarChangesNothing) {
   }
 }
 
-TEST_F(Playing, ByTheRulesOfALeague) {
-  small.insert(small.end(), {"--mod-dir", source_folder() / "tools/fixture-game/mods/league"});
+struct League : Playing {
+  League() { small.insert(small.end(), {"--mod-dir", source_folder() / "tools/fixture-game/mods/league"}); }
+
+  static void meet(Machine& host, Machine& guest, const std::string& line) {
+    host.host();
+    host.choose_map("junction");
+    guest.join();
+    host.run({"fill MESSAGE " + line, "key Return"});
+    start_match({&host, &guest});
+    host.await_part("units 1", "COM");
+  }
+  static void leave(Machine& machine) {
+    machine.run({"key F2", "key E", "key M", "key Y"});
+    machine.await("screen", "main_menu");
+  }
+  static std::vector<std::filesystem::path> recordings(const Machine& machine) {
+    std::vector<std::filesystem::path> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator{machine.home()}) {
+      if (entry.is_regular_file() && entry.path().string().find("Recordings") != std::string::npos)
+        files.push_back(entry.path());
+    }
+    return files;
+  }
+};
+
+TEST_F(League, PlaysByItsRules) {
   Machine ada{"Ada", port, small}, brian{"Brian", port, small}, cleo{"Cleo", port, small};
   const std::vector<Machine*> all{&ada, &brian, &cleo};
   ada.host();
@@ -189,6 +213,55 @@ TEST_F(Playing, ByTheRulesOfALeague) {
   brian.await("units 2", "");
   ThreePlaying::await_ticks(ada, 30);
   take_census({&ada, &brian});
+}
+
+TEST_F(League, EveryMatchIsRecordedAndAnotherCanFollow) {
+  Machine ada{"Ada", port, small}, brian{"Brian", port, small};
+  meet(ada, brian, ".record ../../final");
+  ThreePlaying::await_ticks(ada, 30);
+  const std::string census = take_census({&ada, &brian}).census;
+  leave(ada);
+  brian.await("screen", "scores");
+  brian.await("key Escape", [&](const std::string&) { return brian.ask("screen") == "main_menu"; });
+
+  const auto named = recordings(ada), automatic = recordings(brian);
+  ASSERT_EQ(named.size(), 1u);
+  ASSERT_EQ(automatic.size(), 1u);
+  EXPECT_EQ(named[0].stem(), "final");
+  EXPECT_THAT(automatic[0].filename().string(), HasSubstr(" junction."));
+  for (const auto& file : {named[0], automatic[0]}) {
+    std::vector<std::string> options = small;
+    options.insert(options.end(), {"--play-demo", file});
+    Machine viewer{"Viewer", port, options};
+    EXPECT_EQ(viewer.ask("replayed-pauses"), census + "\n") << file;
+  }
+
+  meet(brian, ada, "again");
+  take_census({&ada, &brian});
+}
+
+TEST_F(League, TheHostLocksTheSpeedAndALauncherHearsOfTheMatch) {
+  Machine ada{"Ada", port, small}, brian{"Brian", port, small};
+  EXPECT_EQ(ada.ask("battle-line too early"), "no");
+  ada.ask("hear-reports");
+  meet(ada, brian, ".syncon 1 2");
+  EXPECT_EQ(brian.ask("game-speed"), "11");
+  ada.ask("say .syncon 3 4");
+  for (Machine* machine : {&ada, &brian}) machine->await("game-speed", "13");
+  brian.run({"say .syncoff", "speed 20"});
+  ada.await("game-speed", "14");
+  ada.ask("say .syncoff");
+  brian.await_part("log", "Speed unlocked");
+  brian.ask("speed 10");
+  ada.await("game-speed", "10");
+
+  EXPECT_EQ(ada.ask("battle-line the final begins"), "yes");
+  EXPECT_THAT(ada.ask("log"), HasSubstr("the final begins"));
+  brian.ask("wreck " + units_of(brian, 1).at(0).number);
+  ada.await_part("log", "Brian has been defeated");
+  ada.await("screen", "scores");
+  ada.await("key Escape", [&](const std::string&) { return ada.ask("screen") == "main_menu"; });
+  EXPECT_EQ(ada.ask("reports"), "<Ada> .syncon 3 4\n<Ada> .syncoff\n7\nclosed\n");
 }
 
 TEST_F(Playing, TheStartWaitsForAMachineThatIsLate) {

@@ -94,6 +94,11 @@ bool recorder_apply_host_command(RecorderSession& session, const RecorderCommand
   return session != before;
 }
 
+std::string speed_lock_announcement(const RecorderSession& session) {
+  if (!session.speed_lock) return "Speed unlocked";
+  return "Speed locked between " + std::to_string(session.lower) + " and " + std::to_string(session.upper);
+}
+
 std::string plain_file_name(std::string_view name) {
   name.remove_prefix(name.find_last_of("/\\") + 1);
   name.remove_prefix(std::min(name.find_first_not_of(". "), name.size()));

@@ -42,6 +42,7 @@ bool recorder_speed_command(RecorderCommand kind);
 bool recorder_command_host_only(RecorderCommand kind);
 // True when the session changed.
 bool recorder_apply_host_command(RecorderSession& session, const RecorderCommandLine& command);
+std::string speed_lock_announcement(const RecorderSession& session);
 
 // A name that can only mean a file inside the folder it is joined to. Empty when nothing is left of it.
 std::string plain_file_name(std::string_view name);

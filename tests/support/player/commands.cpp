@@ -10,6 +10,7 @@
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/screen-loading.h"
 #include "app/match-setup/meteors.h"
+#include "app/network/launch.h"
 #include "app/network/netgame-options.h"
 #include "app/network/network-play.h"
 #include "app/network/playback.h"
@@ -253,6 +254,14 @@ void count_meteors(const Call& call) {
                                             u16) { meteors_fallen += source == sim::match_runtime::ShotSource::free; };
 }
 
+// From now on this is a launcher that hears the match report.
+std::string reported;
+void hear_reports(const Call&) {
+  extension_hooks().chat_line = [](const std::string& line) { reported += line + "\n"; };
+  extension_hooks().game_event = [](GameEvent event) { reported += std::to_string(static_cast<int>(event)) + "\n"; };
+  extension_hooks().report_closed = [] { reported += "closed\n"; };
+}
+
 constexpr struct {
   std::string_view name;
   void (*run)(const Call&);
@@ -331,6 +340,11 @@ constexpr struct {
     {"shower", [](const Call& c) { start_meteor_strike(c.runtime); }},
     {"meteors", [](const Call& c) { c.out << meteors_fallen; }},
     {"speed", [](const Call& c) { set_game_speed(c.runtime, c.next<i32>()); }},
+    {"game-speed", [](const Call& c) { c.out << c.match().world.game_speed; }},
+    {"say", [](const Call& c) { net_say(NetworkPlay::of(c.runtime), c.rest()); }},
+    {"hear-reports", hear_reports},
+    {"reports", [](const Call& c) { c.out << reported; }},
+    {"battle-line", [](const Call& c) { c.out << (post_battle_line(c.rest()) ? "yes" : "no"); }},
     {"watch-players", watch_players},
     {"players-out", [](const Call& c) { c.out << players_out; }},
     {"loss", set_loss},

@@ -129,6 +129,24 @@ TEST_F(BattleRoom, TeamMatesAreAlliesUntilOneMovesOn) {
   }
 }
 
+TEST_F(BattleRoom, WhoPassesThroughATeamUnseenLeavesNoAllianceBehind) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
+  settle();
+  brian.frozen = true;  // he hears of her team only after he has left it
+  ada.press("TEAMICONS0"), brian.press("TEAMICONS0"), pass();
+  brian.press("TEAMICONS0"), pass();
+  brian.frozen = false;
+  settle();
+  for (Machine* machine : {&ada, &brian, &clara})
+    EXPECT_FALSE(machine->allied(ada.id(), brian.id()) || machine->allied(brian.id(), ada.id())) << machine->number;
+}
+
+TEST_F(BattleRoom, AMapIsFoundInWhateverLettersItsNameComes) {
+  Machine& ada = enter("Ada");
+  ASSERT_TRUE(ada.lobby().maps.select("jUNCTION"));
+  EXPECT_THAT(ada.lobby().maps.list(), testing::Contains(ada.lobby().maps.name()));
+}
+
 TEST_F(BattleRoom, OnlyTheHostDealsTeams) {
   rules.teams_team_number_alliances = {true, true, 0};
   Machine &ada = enter("Ada"), &brian = enter("Brian");

@@ -55,6 +55,7 @@ CloseObservation close_observation(const Runtime& runtime) {
 
 bool leave_game(NetworkPlay& play, bool with_reason) {
   const char* const reason = with_reason ? leave_reason(room::multiplayer_game()) : nullptr;
+  if (!with_reason) close_reporter(play);
   net_leave(play);
   if (net_session_open(play)) net_connection_close(*play.connection);
   close_handlers.mode = CloseMode::ordinary;
@@ -99,7 +100,8 @@ void ready(void*, Runtime& runtime) {
   if (!play.screens) return;
   install_online_play_menu(runtime);
   close_handlers = {};
-  LaunchBinding binding{[&play](bool with_reason) { return leave_game(play, with_reason); }, {}};
+  LaunchBinding binding{[&play](bool with_reason) { return leave_game(play, with_reason); }, {},
+ [&play](const std::string& text) { return post_to_match(play, text); }};
   if (checks_host_not_found()) {
     binding.host_wait_began = host_wait_began;
     begin_host_not_found_check();
@@ -169,11 +171,23 @@ bool simulation_step(void*, Runtime& runtime) {
 }
 
 void match_event(void*, Runtime& runtime, MatchEvent event) {
-  if (event != MatchEvent::finished_kept && event != MatchEvent::torn_down && event != MatchEvent::left) return;
   NetworkPlay& play = NetworkPlay::of(runtime);
-  if (event != MatchEvent::left && play.shared && play.shared->built) net_leave(play);
-  if (event == MatchEvent::torn_down) end_demo_playback(play);
-  close_handlers_match_ended(close_handlers);
+  switch (event) {
+    case MatchEvent::finished_kept:
+    case MatchEvent::torn_down:
+      if (play.shared && play.shared->built) net_leave(play);
+      if (event == MatchEvent::torn_down) end_demo_playback(play);
+      return close_handlers_match_ended(close_handlers);
+    case MatchEvent::left:
+      close_reporter(play);
+      return close_handlers_match_ended(close_handlers);
+    case MatchEvent::endgame_started:
+      return report_game_event(play, GameEvent::endgame);
+    case MatchEvent::endgame_released:
+      return close_reporter(play);
+    case MatchEvent::watching:
+      return report_game_event(play, GameEvent::watching);
+  }
 }
 
 void message_hooks_of(void*, Runtime&, sim::messages::Hooks& hooks) {

@@ -33,6 +33,11 @@ bool launch_active() {
 
 bool launch_tournament() { return launch_active() && netgame_context().switches.block.tournament; }
 
+bool post_battle_line(const std::string& text) {
+  const auto& post = launch().binding.post_battle_line;
+  return post && post(text);
+}
+
 void request_setup() { enable_netsetup(netgame_context().switches); }
 
 ui::frontend_multiplayer::LaunchLink launch_link() {

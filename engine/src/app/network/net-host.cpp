@@ -7,6 +7,7 @@
 #include "app/settings/profile-layers.h"
 #include "app/view/game-speed.h"
 #include "app/view/whiteboard.h"
+#include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/resource-sharing.h"
 #include "ui/hud/team-panels.h"
@@ -37,6 +38,11 @@ void take_pause(Runtime& runtime, u8 player, bool paused) {
                      no_player);
 }
 
+void take_speed_lock(Runtime& runtime, const zq::netgame::RecorderSession& session) {
+  session.speed_lock ? lock_game_speed(runtime, session.lower, session.upper) : unlock_game_speed(runtime);
+  post_match_message(runtime, speed_lock_announcement(session), notice_kind, 0, no_player);
+}
+
 }  // namespace
 
 net::NetHost program_net_host(Runtime& runtime) {
@@ -49,6 +55,7 @@ net::NetHost program_net_host(Runtime& runtime) {
     sim::messages::post_departure(runtime.match->world, player, message_hooks(runtime));
   };
   host.speed_changed = [&runtime](u16 speed) { take_game_speed(runtime, speed); };
+  host.speed_lock_changed = [&runtime](const auto& session) { take_speed_lock(runtime, session); };
   host.pause_changed = [&runtime](u8 player, bool paused) { take_pause(runtime, player, paused); };
   host.give = [&runtime](u8 from, u8 to, bool metal, f32 amount, bool paid) {
     give(runtime, from, to, metal, amount, paid);

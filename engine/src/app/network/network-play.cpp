@@ -120,8 +120,6 @@ void net_send_chat(NetworkPlay& play, const char* line) {
   net_match_say(*match, line);
 }
 
-void report_chat_line(NetworkPlay& play, const char* line) { play.reported_line = line ? line : ""; }
-
 bool net_give(NetworkPlay& play, u8 from, u8 to, bool metal, f32 amount) {
   if (!play.shared) return false;
   net::NetMatch* const match = loaded_net_match(play);

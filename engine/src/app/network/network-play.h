@@ -7,6 +7,7 @@
 
 #include "app/battle-panels/loading-screen.h"
 #include "app/match-setup/shared-seats.h"
+#include "app/network/match-report.h"
 #include "base/game-loop.h"
 #include "netgame/match/net-match.h"
 #include "netgame/match/recovery.h"
@@ -67,7 +68,7 @@ struct NetworkPlay {
   std::unique_ptr<Replay> replay;
 
   zq::netgame::console::ConsoleNetworkHooks console_hooks;
-  std::string reported_line;  // the last chat line that everybody could read
+  MatchReport report;
 };
 
 // --- network-play.cpp ---
@@ -84,7 +85,6 @@ zq::netgame::match::NetMatch* loaded_net_match(const NetworkPlay&);  // null unt
 
 void net_say(NetworkPlay&, const std::string& text);  // as the player's own line of chat
 void net_send_chat(NetworkPlay&, const char* line);
-void report_chat_line(NetworkPlay&, const char* line);
 bool net_give(NetworkPlay&, u8 from, u8 to, bool metal, f32 amount);  // false outside a match between machines
 void net_pause_key(NetworkPlay&, bool paused);
 bool net_final_economy_settled(NetworkPlay&);

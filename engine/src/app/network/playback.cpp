@@ -124,6 +124,7 @@ void step_demo_frame(NetworkPlay& play) {
   if (!play.replay || !play.replay->session->net.match) return;
   demo::DemoSession& session = *play.replay->session;
   run_own_tick(runtime);
+  net_match_repeat_sprays(session.net);
   demo_apply_due(session);
   follow_mirror_ticks(runtime, session.net);
   if (!runtime.match->fault.set) return;

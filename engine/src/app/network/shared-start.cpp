@@ -13,7 +13,6 @@
 #include "app/network/network-play.h"
 #include "app/network/recorder.h"
 #include "app/network/starting-base.h"
-#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/game-speed.h"
 #include "app/view/match-entry.h"
@@ -22,7 +21,6 @@
 #include "data/legacy-defs.h"
 #include "netgame/team-rules.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/speed.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/screen-host.h"
 
@@ -153,9 +151,7 @@ void load_match(NetworkPlay& play, room::Lobby& lobby) {
   if (!shared.net.match) throw std::runtime_error(runtime.state.status_text);
 
   const auto& session = lobby.recorder_session;
-  constexpr i32 normal = sim::speed::normal_speed;
-  match_clock(runtime).speed_lock = {session.speed_lock != 0, session.lower + normal, session.upper + normal};
-  if (session.speed_lock) take_game_speed(runtime, normal);
+  if (session.speed_lock) lock_game_speed(runtime, session.lower, session.upper);
   if (net_match_hosted_here(shared.net)) offer_starting_base(shared.net, lobby);
   room::unit_sync_destroy(lobby);
 }
@@ -200,6 +196,7 @@ void build_shared_match(NetworkPlay& play) {
     return show_frontend_message(runtime, translate_ui("The game cannot start") + ": " + error.what(), 320);
   }
   shared.built = true;
+  open_reporter(play);
   net_match_loaded(shared.net);
   shared.waiting.emplace(runtime);
   if (runtime.sdl.renderer) begin_loading_screen(runtime, {100, 100, 100, 100, 100, 100});

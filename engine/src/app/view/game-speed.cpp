@@ -82,22 +82,22 @@ void take_game_speed(Runtime& runtime, i32 speed) {
   keep_speed(runtime);
 }
 
+void lock_game_speed(Runtime& runtime, i32 low, i32 high) {
+  constexpr i32 normal = sim::speed::normal_speed;
+  const Range range = within(match_range(runtime), {low + normal, high + normal});
+  match_clock(runtime).speed_lock = {true, range.min, range.max};
+  const i32 speed = runtime.match->world.game_speed;
+  if (speed < range.min || speed > range.max) take_game_speed(runtime, speed);
+}
+
+void unlock_game_speed(Runtime& runtime) { match_clock(runtime).speed_lock.on = false; }
+
 void read_speed_lock_line(Runtime& runtime, const char* line) {
   if (!runtime.match || (current_extension_state(runtime) & network_session) != 0) return;
   const auto& rule = runtime.match->rules_view()->console_game_speed_range;
   const sim::speed::LockLine asked = sim::speed::read_lock_line(line);
   if (!rule.on || !rule.syncon || asked.mode == sim::speed::Lock::none) return;
-  SpeedLock& lock = match_clock(runtime).speed_lock;
-  lock.on = asked.mode == sim::speed::Lock::on;
-  if (!lock.on) return;
-  constexpr i32 normal = sim::speed::normal_speed;
-  const Range range = within(match_range(runtime), {asked.low + normal, asked.high + normal});
-  lock.low = range.min;
-  lock.high = range.max;
-  World& world = runtime.match->world;
-  if (world.game_speed >= range.min && world.game_speed <= range.max) return;
-  sim::speed::set_speed(world, world.game_speed, message_hooks(runtime), range);
-  keep_speed(runtime);
+  asked.mode == sim::speed::Lock::on ? lock_game_speed(runtime, asked.low, asked.high) : unlock_game_speed(runtime);
 }
 
 }  // namespace zq::app

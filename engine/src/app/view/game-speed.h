@@ -18,6 +18,9 @@ void set_game_speed(Runtime&, i32 speed);
 void take_game_speed(Runtime&, i32 speed);  // decided elsewhere: nobody is told
 sim::speed::Range game_speed_range(Runtime&);
 
+void lock_game_speed(Runtime&, i32 low, i32 high);  // steps from the normal speed; a speed outside is brought in
+void unlock_game_speed(Runtime&);
+
 // A line of chat may hold the speed within bounds, or let it go, where the mod has that.
 void read_speed_lock_line(Runtime&, const char* line);
 

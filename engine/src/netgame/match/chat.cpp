@@ -4,15 +4,16 @@
 
 #include "base/utf8.h"
 #include "netgame/match/net-parts.h"
+#include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::netgame::match {
 namespace {
 
 enum ChatMode : u8 { to_everyone, to_allies, to_enemies, to_chosen };
-enum RecorderKind : u8 { whiteboard = 16, camera = 17 };
+using recorder_kind::whiteboard, recorder_kind::camera, recorder_kind::host_options;
 
-constexpr std::size_t recorder_head = 3, longest_batch = 100;
+constexpr std::size_t recorder_head = recorder_head_bytes, longest_batch = 100;
 constexpr u32 camera_ms = 250;
 
 bool hears(const NetMatch& net, u8 machine) {
@@ -44,12 +45,41 @@ u32 send_where(NetMatch& net, Bytes record, auto wanted) {
   return count;
 }
 
-// To allies, and to those who only watch.
-u32 show(NetMatch& net, RecorderKind kind, Bytes body) {
+std::vector<u8> recorder_message(u8 kind, Bytes body) {
   std::vector<u8> record{static_cast<u8>(Kind::recorder), static_cast<u8>(body.size()), kind};
   record.insert(record.end(), body.begin(), body.end());
-  return send_where(net, record,
+  return record;
+}
+
+// To allies, and to those who only watch.
+u32 show(NetMatch& net, u8 kind, Bytes body) {
+  return send_where(net, recorder_message(kind, body),
                     [&](u8 i) { return net.match->world.players[net.own_machine].allies[i] || !plays(net, i); });
+}
+
+bool may_lock_speed(const NetMatch& net, Sender sender) {
+  const auto& rule = net.match->inputs.rules.console_game_speed_range;
+  return is_host(net, sender) && rule.on && rule.syncon;
+}
+
+// All machines are told, whoever was to read the line.
+void follow_speed_command(NetMatch& net, std::string_view line) {
+  const RecorderCommandLine command = parse_recorder_command(line);
+  if (!recorder_speed_command(command.kind) || net.replay() || !may_lock_speed(net, {net.own_machine})) return;
+  RecorderSession session;
+  recorder_apply_host_command(session, command);
+  u8 body[sizeof session];
+  encode_recorder_host_options(session, body);
+  send_where(net, recorder_message(host_options, body), [](u8) { return true; });
+  tell(net.host.speed_lock_changed, session);
+}
+
+Verdict take_speed_lock(NetMatch& net, Sender sender, Bytes body) {
+  RecorderSession session;
+  if (decode_recorder_host_options(body.data(), body.size(), &session) != 0) return {"it is malformed"};
+  if (!is_host(net, sender)) return {"it is not the host"};
+  if (may_lock_speed(net, sender)) tell(net.host.speed_lock_changed, session);
+  return taken;
 }
 
 }  // namespace
@@ -60,6 +90,7 @@ void net_match_say(NetMatch& net, std::string_view line) {
   if (base::well_formed_utf8(line)) cut = cut.substr(0, base::find_invalid_utf8(cut));
   std::ranges::copy(cut, record.text.begin());
   send_where(net, encode(record), [&](u8 machine) { return hears(net, machine); });
+  follow_speed_command(net, line);
   tell(net.host.flush);
 }
 
@@ -96,6 +127,7 @@ void net_match_note_camera(NetMatch& net, u16 x, u16 y) {
 Verdict apply_recorder_message(NetMatch& net, Sender sender, Bytes record) {
   if (record.size() < recorder_head || record.size() != recorder_head + record[1]) return {"it is malformed"};
   const Bytes body = record.subspan(recorder_head);
+  if (record[2] == host_options) return take_speed_lock(net, sender, body);
   if (record[2] == whiteboard) {
     if (body.empty() || body.size() > longest_batch) return {"it is malformed"};
     if (whiteboard_marks_shown(net, sender.machine)) tell(net.host.whiteboard, body);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "netgame/match/record-coding.h"
+#include "netgame/recorder-messages.h"
 
 namespace zq::netgame::match {
 
@@ -27,6 +28,7 @@ struct NetHost {
   std::function<void(const std::string& line)> notice;
   std::function<void(u8 player)> departed;  // for one who had no units left to lose
   std::function<void(u16 speed)> speed_changed;
+  std::function<void(const RecorderSession&)> speed_lock_changed;  // only its lock and bounds count
   std::function<void(u8 player, bool paused)> pause_changed;
   // `paid`: by another machine. Otherwise the gift is to be taken from the sender's store first.
   std::function<void(u8 from, u8 to, bool metal, f32 amount, bool paid)> give;

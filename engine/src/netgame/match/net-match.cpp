@@ -79,7 +79,7 @@ Verdict dispatch(NetMatch& net, Sender sender, Bytes bytes) {
   if (!net.match) return {"the match is not loaded yet"};
   if (Kind{bytes[0]} == Kind::unit_states) return apply_unit_states(net, sender, bytes);
   if (Kind{bytes[0]} == Kind::recorder) return apply_recorder_message(net, sender, bytes);
-  return apply_one_of<Script, Shot, Health, PlayerState, UnitCreated, UnitFinished, UnitFlags, UnitKilled, BuildHelp,
+  return apply_one_of<Script, Sprays, Shot, Health, PlayerState, UnitCreated, UnitFinished, UnitFlags, UnitKilled, BuildHelp,
                       Interception, CarryLink, Transfer, Feature, CommanderPlaced, BaseBuilding, Setup, Settings,
                       Alliance, Team, Speed, Pause, Gift, Sight, Chat, Vote>(net, sender, bytes)
       .value_or(Verdict{"its kind is unknown"});
@@ -229,7 +229,7 @@ bool net_match_apply(NetMatch& net, u8 seat, Bytes record) {
                        " was refused: " + verdict.refusal;
     return false;
   }
-  const bool reliable = Kind{record[0]} != Kind::unit_states;
+  const bool reliable = Kind{record[0]} != Kind::unit_states && Kind{record[0]} != Kind::sprays;
   tell(net.host.observe, Passage{sender.machine, !for_one_machine(record), reliable}, record);
   return true;
 }
@@ -243,6 +243,8 @@ void net_match_after_tick(NetMatch& net) {
   if (tick % unit_state_spacing == 0) send_unit_states(net);
   if (tick % player_state_spacing == 0) send_player_states(net);
   watch_features(net, 1);
+  send_sprays(net);
+  net_match_repeat_sprays(net);
 }
 
 void net_match_frame(NetMatch& net, bool standing) {

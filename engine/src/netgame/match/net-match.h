@@ -41,6 +41,8 @@ struct NetSeat {
     bool present = false;
     u16 x = 0, y = 0;
   } camera;
+  std::vector<Spray> sprays;
+  i32 sprays_until = 0;  // a tick of this machine
 
   i32 tick = 0;        // the last that its machine told
   i32 units_tick = 0;  // up to which its units have been moved here
@@ -93,6 +95,8 @@ struct NetMatch {
   std::map<u32, u16> unit_types, feature_types;
   std::vector<u32> unit_ids, feature_ids;
   FeatureWatch features;
+  std::vector<Spray> own_sprays;  // for the next record
+  bool sprays_told = false;  // the last had some
   bool burying_mirror = false;  // what follows from it is done by every machine for itself
   u32 state_round = 0;
   u32 last_round_ms = 0, last_frame_ms = 0, last_camera_ms = 0;
@@ -131,6 +135,10 @@ bool net_match_apply(NetMatch&, u8 sender_seat, Bytes record);
 void net_match_after_tick(NetMatch&);
 // Once a frame, after all that came was received. `standing`: no ticks run, so the news go by the clock.
 void net_match_frame(NetMatch&, bool standing);
+
+// --- sprays.cpp ---
+
+void net_match_repeat_sprays(NetMatch&);  // part of `net_match_after_tick`; a replay needs it too
 
 // --- loading.cpp ---
 
@@ -177,7 +185,7 @@ bool net_match_share_sight(NetMatch&, u8 from, u8 to);
 
 // --- chat.cpp ---
 
-void net_match_say(NetMatch&, std::string_view line);   // to those whom the world's chat mode names
+void net_match_say(NetMatch&, std::string_view line);   // to those whom the chat mode names; ".syncon" binds all
 u32 net_match_send_whiteboard(NetMatch&, Bytes batch);  // answers how many machines hear it
 bool whiteboard_marks_shown(const NetMatch&, u8 player);
 void net_match_note_camera(NetMatch&, u16 x, u16 y);

@@ -42,6 +42,11 @@ Verdict apply(NetMatch&, Sender, const Transfer&);
 void send_unit_states(NetMatch&);
 Verdict apply_unit_states(NetMatch&, Sender, Bytes record);
 
+// --- sprays.cpp ---
+
+void send_sprays(NetMatch&);  // after every tick, before those of others are repeated
+Verdict apply(NetMatch&, Sender, const Sprays&);
+
 // --- features.cpp ---
 
 void begin_feature_watch(NetMatch&);

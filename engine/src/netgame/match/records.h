@@ -39,6 +39,7 @@ enum class Kind : u8 {
   build_help,
   departure,
   base_building,
+  sprays,
   recorder = 251,
 };
 
@@ -298,6 +299,33 @@ struct Transfer {
   f32 build_remaining = 0;
   std::array<u8, 3> stockpiles{};
   void fields(auto& code) { code(unit, owner, pose, health, build_remaining, stockpiles); }
+};
+
+// Between a builder's nozzle and a box, in whole world units.
+struct Spray {
+  using Point = std::array<i16, 3>;
+  enum Beat : u8 { on_even_ticks = 1, on_odd_ticks = 2 };
+  Point nozzle{}, corner{};
+  std::array<u8, 3> size{};
+  u8 inward = 0, beats = 0;
+  void fields(auto& code) {
+    u8 manner = static_cast<u8>(beats << 1 | inward);
+    code(nozzle, corner, size, manner);
+    inward = manner & 1;
+    beats = manner >> 1;
+  }
+};
+
+// All of one machine. They take the place of those that it told before.
+struct Sprays {
+  static constexpr Kind kind = Kind::sprays;
+  std::vector<Spray> all;
+  void fields(auto& code) {
+    auto count = static_cast<u8>(all.size());
+    code(count);
+    all.resize(count);
+    for (Spray& spray : all) code(spray);
+  }
 };
 
 // --- The map ---

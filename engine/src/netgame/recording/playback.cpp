@@ -42,6 +42,7 @@ std::unique_ptr<DemoSession> demo_load(std::span<const u8> file, std::string& er
 void demo_begin(DemoSession& session, const net::NetRules& rules, net::NetHost host) {
   host.send = {};
   host.pause_changed = {};
+  host.speed_lock_changed = {};
   host.give = {};  // the players' states tell what came of a gift
   net_match_begin(session.net, session.recording.header.seats, session.recording.header.setups, rules, std::move(host));
   net_match_loaded(session.net);

@@ -206,7 +206,9 @@ void post_chat(World& world, const Player& player, const char* text, u8 kind, co
 void post_departure(World& world, u8 player, const Hooks& hooks) {
   if (player >= player_count) return;
   const std::string_view name = bounded(world.players[player].name, sizeof world.players[player].name);
-  post_system_line(world, expand(translate(hooks, "%s has left the game"), name, 0), notice, hooks);
+  // Who has only lost his last unit may still be there, and watch.
+  const char* const format = world.players[player].leave_reason ? "%s has left the game" : "%s has been defeated";
+  post_system_line(world, expand(translate(hooks, format), name, 0), notice, hooks);
 }
 
 }  // namespace zq::sim::messages

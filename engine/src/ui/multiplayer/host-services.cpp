@@ -6,6 +6,7 @@
 #include <random>
 
 #include "assets/store/asset-store.h"
+#include "base/ascii.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/definitions/units.h"
@@ -59,10 +60,12 @@ const std::vector<std::string>& map_list(ScreenHost& host) {
   return *host.maps.names;
 }
 
-// Only what is listed: the name may come from another machine.
-bool maps_select(ScreenHost& host, const std::string& name) {
-  if (host.map && name == host.map_name) return true;
-  if (std::ranges::count(map_list(host), name) == 0) return false;
+// Only what is listed: the name may come from another machine, whose file may be spelt in other letters.
+bool maps_select(ScreenHost& host, const std::string& wanted) {
+  if (host.map && base::same_letters(wanted, host.map_name)) return true;
+  const auto listed = std::ranges::find_if(map_list(host), [&](const auto& map) { return base::same_letters(map, wanted); });
+  if (listed == map_list(host).end()) return false;
+  const std::string& name = *listed;
   campaign::CampaignEnv env;
   env.files = &host.map_files;
   auto map = std::make_unique<campaign::CampaignFile>();

@@ -1,6 +1,7 @@
 // The panels on which the host chooses a map and the others look at it.
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "data/campaigns/campaign.h"
 #include "formats/tnt.h"
 #include "present/model/textured-quads.h"
@@ -97,7 +98,7 @@ void map_summary_update(Lobby& lobby, Panel& panel) {
 void viewmap_open(Lobby& lobby, Panel& panel) { map_summary_update(lobby, panel); }
 
 bool viewmap_follow_host(Lobby& lobby, Panel& panel, const std::string& map) {
-  if (map == map_name(lobby)) return false;
+  if (base::same_letters(map, map_name(lobby))) return false;
   if (lobby.maps.select && lobby.maps.select(map)) {
     map_summary_update(lobby, panel);
     return true;

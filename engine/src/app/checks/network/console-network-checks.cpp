@@ -279,10 +279,10 @@ void check_console_session_cheats(Runtime& runtime, Runtime& peer, const Session
                 "the Game Settings sheet does not show the host's CHEATING option");
 
   check.enter("+clock");
-  check.require(check.play.reported_line != check.prefix() + "+clock", "an option command's echo was reported");
+  check.require(check.play.report.last_line != check.prefix() + "+clock", "an option command's echo was reported");
   check.require(atm_follows(check, allowed),
                 allowed ? "+atm did not run with cheats allowed" : "+atm ran with cheats disallowed");
-  check.require(check.play.reported_line == check.prefix() + "+atm", "the +atm line was not reported");
+  check.require(check.play.report.last_line == check.prefix() + "+atm", "the +atm line was not reported");
   check.await([&] { return has_line(peer, check.prefix() + "+atm"); }, "the +atm line did not reach the peer");
   if (local_player_watches(peer)) {
     press_return(peer);

@@ -149,7 +149,7 @@ bool take_team(const Arrival& a, const TeamRecord& record) {
   const auto& rule = lobby_rules(a.lobby).teams_team_number_alliances;
   if (!rule.on) {
     if (record.team > no_team) return false;
-    player->team = record.team;
+    lobby_note_team(a.lobby, *player, record.team);
     return true;
   }
   const auto received = team_rules::receive_team_number(team_rules::team_slots(*a.lobby.game), player->player_id,

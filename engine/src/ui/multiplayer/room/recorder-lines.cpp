@@ -41,9 +41,8 @@ std::string recorder_offer_base(Lobby& lobby, const RecorderCommandLine& command
 std::string session_announcement(const netgame::RecorderSession& session, RecorderCommand kind) {
   switch (kind) {
     case RecorderCommand::syncon:
-      return "Speed locked between " + std::to_string(session.lower) + " and " + std::to_string(session.upper);
     case RecorderCommand::syncoff:
-      return "Speed unlocked";
+      return speed_lock_announcement(session);
     case RecorderCommand::autopause:
       return "Autopause enabled - At the start only the host can unpause";
     case RecorderCommand::cmdwarp:

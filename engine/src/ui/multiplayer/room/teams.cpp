@@ -71,6 +71,15 @@ void lobby_send_team(const Lobby& lobby, const Player& player) {
   lobby_flush(lobby);
 }
 
+// His own machine may never have seen him in one team with them, and then breaks nothing.
+void lobby_note_team(Lobby& lobby, Player& player, u8 team) {
+  const u8 old = std::exchange(player.team, team);
+  if (old == team || old == no_team) return;
+  for (Player& mate : seats(*lobby.game)) {
+    if (&mate != &player && slot_active(mate) && mate.team == old) lobby_note_alliance(lobby, player, mate, false, true);
+  }
+}
+
 void lobby_change_team(Lobby& lobby, i32 seat, u8 team) {
   Player& player = slot_player(lobby, seat);
   const u8 old = std::exchange(player.team, team);

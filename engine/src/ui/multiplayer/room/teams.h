@@ -18,6 +18,8 @@ void lobby_note_alliance(Lobby& lobby, Player& from, Player& to, bool allied, bo
 void lobby_tell_alliances(const Lobby& lobby, u32 newcomer);
 void lobby_send_team(const Lobby& lobby, const Player& player);
 
+// Notes what a machine has told of its player. He is no longer allied with those whom this room saw as his mates.
+void lobby_note_team(Lobby& lobby, Player& player, u8 team);
 void lobby_change_team(Lobby& lobby, i32 seat, u8 team);  // breaks the alliances with the old one
 void lobby_cycle_team(Lobby& lobby, Panel& panel, i32 seat);
 void lobby_update_ally_matrix(Lobby& lobby);
