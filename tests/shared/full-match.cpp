@@ -253,6 +253,10 @@ Pause take_census(const std::vector<Machine*>& machines, const SetLossy& set_los
     std::this_thread::sleep_for(1s);
   }
   if (!difference.empty()) throw std::runtime_error("at tick " + first.ask("tick") + " " + difference);
+  // Marks the moment in recordings. The end of the pause would not do: the first steps after it may overtake it.
+  const std::string mark = "census at " + first.ask("tick") + ".";
+  first.ask("say " + mark);
+  for (Machine* machine : machines) machine->await_part("log", mark);
   for (Machine* machine : machines) {
     pause.ticks.push_back(tick_of(*machine));
     const std::string output = machine->process().output();

@@ -18,6 +18,7 @@
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/view/game-speed.h"
+#include "base/scoped-value.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
 #include "sim/match-runtime/match.h"
@@ -184,14 +185,16 @@ void order(const Call& call) {
   }
 }
 
-// Plays the recording to its end, and tells the census at the end of each pause, with an empty line after it.
+// Plays the recording to its end, and tells the census wherever somebody says "census at", with an empty line after it.
 void tell_replayed_pauses(const Call& call) {
   namespace net = zq::netgame::match;
   NetworkPlay& play = NetworkPlay::of(call.runtime);
   if (!play.replay) call.fail(": no recording plays");
   session::demo::DemoSession& session = *play.replay->session;
-  session.net.host.observe = [&, resume = net::encode(net::Pause{false})](const net::Passage&, net::Bytes record) {
-    if (std::ranges::equal(record, resume)) call.out << net::census(call.match().world) << "\n";
+  session.net.host.observe = [&](const net::Passage&, net::Bytes record) {
+    const auto chat = net::decode<net::Chat>(record);
+    if (chat && std::ranges::search(chat->text, std::string_view{"census at"}))
+      call.out << net::census(call.match().world) << "\n";
   };
   while (!demo_session_finished(session)) step_demo_frame(play);
   session.net.host.observe = {};
@@ -203,6 +206,11 @@ zq::netgame::match::NetMatch& net_match(const Call& call) {
   auto* match = loaded_net_match(NetworkPlay::of(call.runtime));
   if (!match) call.fail(": no match between machines runs");
   return *match;
+}
+
+void say_to_all(const Call& call) {
+  const base::ScopedValue everybody{call.match().world.chat_mode, u8{0}};
+  net_say(NetworkPlay::of(call.runtime), call.rest());
 }
 
 // PERCENT, or "again" for what the command line has said.
@@ -341,7 +349,7 @@ constexpr struct {
     {"meteors", [](const Call& c) { c.out << meteors_fallen; }},
     {"speed", [](const Call& c) { set_game_speed(c.runtime, c.next<i32>()); }},
     {"game-speed", [](const Call& c) { c.out << c.match().world.game_speed; }},
-    {"say", [](const Call& c) { net_say(NetworkPlay::of(c.runtime), c.rest()); }},
+    {"say", say_to_all},
     {"hear-reports", hear_reports},
     {"reports", [](const Call& c) { c.out << reported; }},
     {"battle-line", [](const Call& c) { c.out << (post_battle_line(c.rest()) ? "yes" : "no"); }},

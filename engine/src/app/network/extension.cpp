@@ -100,8 +100,9 @@ void ready(void*, Runtime& runtime) {
   if (!play.screens) return;
   install_online_play_menu(runtime);
   close_handlers = {};
-  LaunchBinding binding{[&play](bool with_reason) { return leave_game(play, with_reason); }, {},
- [&play](const std::string& text) { return post_to_match(play, text); }};
+  LaunchBinding binding{[&play](bool with_reason) { return leave_game(play, with_reason); },
+                        {},
+                        [&play](const std::string& text) { return post_to_match(play, text); }};
   if (checks_host_not_found()) {
     binding.host_wait_began = host_wait_began;
     begin_host_not_found_check();

@@ -79,9 +79,9 @@ Verdict dispatch(NetMatch& net, Sender sender, Bytes bytes) {
   if (!net.match) return {"the match is not loaded yet"};
   if (Kind{bytes[0]} == Kind::unit_states) return apply_unit_states(net, sender, bytes);
   if (Kind{bytes[0]} == Kind::recorder) return apply_recorder_message(net, sender, bytes);
-  return apply_one_of<Script, Sprays, Shot, Health, PlayerState, UnitCreated, UnitFinished, UnitFlags, UnitKilled, BuildHelp,
-                      Interception, CarryLink, Transfer, Feature, CommanderPlaced, BaseBuilding, Setup, Settings,
-                      Alliance, Team, Speed, Pause, Gift, Sight, Chat, Vote>(net, sender, bytes)
+  return apply_one_of<Script, Sprays, Shot, Health, PlayerState, UnitCreated, UnitFinished, UnitFlags, UnitKilled,
+                      BuildHelp, Interception, CarryLink, Transfer, Feature, CommanderPlaced, BaseBuilding, Setup,
+                      Settings, Alliance, Team, Speed, Pause, Gift, Sight, Chat, Vote>(net, sender, bytes)
       .value_or(Verdict{"its kind is unknown"});
 }
 

@@ -96,8 +96,8 @@ struct NetMatch {
   std::vector<u32> unit_ids, feature_ids;
   FeatureWatch features;
   std::vector<Spray> own_sprays;  // for the next record
-  bool sprays_told = false;  // the last had some
-  bool burying_mirror = false;  // what follows from it is done by every machine for itself
+  bool sprays_told = false;       // the last had some
+  bool burying_mirror = false;    // what follows from it is done by every machine for itself
   u32 state_round = 0;
   u32 last_round_ms = 0, last_frame_ms = 0, last_camera_ms = 0;
   bool held_by_autopause = false;

@@ -13,9 +13,9 @@ namespace particles = sim::effect_particles;
 
 constexpr u32 nano_layer = 6;
 constexpr i32 whole = 65536;
-constexpr i32 rhythm = 2;                          // ticks: a builder sprays in every one, or in every other
-constexpr i32 lasting = 2 * unit_state_spacing;    // ticks: one lost record leaves no gap
-constexpr std::size_t most_sprays = 60;            // fit one record
+constexpr i32 rhythm = 2;                        // ticks: a builder sprays in every one, or in every other
+constexpr i32 lasting = 2 * unit_state_spacing;  // ticks: one lost record leaves no gap
+constexpr std::size_t most_sprays = 60;          // fit one record
 
 u8 beat_of(i32 tick) { return tick % rhythm ? Spray::on_odd_ticks : Spray::on_even_ticks; }
 
@@ -66,14 +66,16 @@ void send_sprays(NetMatch& net) {
   if ((tick + rhythm - 1) % unit_state_spacing < rhythm) note_new_sprays(net);
   if (tick % unit_state_spacing != 0) return;
   const bool any = !net.own_sprays.empty();
-  if (std::exchange(net.sprays_told, any) || any) broadcast(net, encode(Sprays{std::exchange(net.own_sprays, {})}), false);
+  if (std::exchange(net.sprays_told, any) || any)
+    broadcast(net, encode(Sprays{std::exchange(net.own_sprays, {})}), false);
 }
 
 Verdict apply(NetMatch& net, Sender sender, const Sprays& record) {
   const auto sensible = [&world = net.match->world](const Spray& spray) {
     return near_map(world, fine(spray.nozzle)) && near_map(world, fine(spray.corner));
   };
-  if (record.all.size() > most_sprays || !std::ranges::all_of(record.all, sensible)) return {"a number is out of range"};
+  if (record.all.size() > most_sprays || !std::ranges::all_of(record.all, sensible))
+    return {"a number is out of range"};
   NetSeat& seat = net.seats[sender.machine];
   seat.sprays = record.all;
   seat.sprays_until = net.match->world.game_tick + lasting;
@@ -88,9 +90,11 @@ void net_match_repeat_sprays(NetMatch& net) {
     for (const Spray& spray : seat.sprays) {
       if (!(spray.beats & beat_of(tick))) continue;
       if (spray.inward) {
-        spawn_nano_inward(*match.effects, match.world, match.effect_host(), box_of(spray), fine(spray.nozzle), nano_layer);
+        spawn_nano_inward(*match.effects, match.world, match.effect_host(), box_of(spray), fine(spray.nozzle),
+                          nano_layer);
       } else {
-        spawn_nano_outward(*match.effects, match.world, match.effect_host(), fine(spray.nozzle), box_of(spray), nano_layer);
+        spawn_nano_outward(*match.effects, match.world, match.effect_host(), fine(spray.nozzle), box_of(spray),
+                           nano_layer);
       }
     }
   }

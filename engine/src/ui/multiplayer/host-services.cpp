@@ -63,7 +63,8 @@ const std::vector<std::string>& map_list(ScreenHost& host) {
 // Only what is listed: the name may come from another machine, whose file may be spelt in other letters.
 bool maps_select(ScreenHost& host, const std::string& wanted) {
   if (host.map && base::same_letters(wanted, host.map_name)) return true;
-  const auto listed = std::ranges::find_if(map_list(host), [&](const auto& map) { return base::same_letters(map, wanted); });
+  const auto listed =
+      std::ranges::find_if(map_list(host), [&](const auto& map) { return base::same_letters(map, wanted); });
   if (listed == map_list(host).end()) return false;
   const std::string& name = *listed;
   campaign::CampaignEnv env;

@@ -76,7 +76,8 @@ void lobby_note_team(Lobby& lobby, Player& player, u8 team) {
   const u8 old = std::exchange(player.team, team);
   if (old == team || old == no_team) return;
   for (Player& mate : seats(*lobby.game)) {
-    if (&mate != &player && slot_active(mate) && mate.team == old) lobby_note_alliance(lobby, player, mate, false, true);
+    if (&mate != &player && slot_active(mate) && mate.team == old)
+      lobby_note_alliance(lobby, player, mate, false, true);
   }
 }
 
