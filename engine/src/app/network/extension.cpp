@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include "app/campaign/endgame.h"
 #include "app/checks/network/console-network-checks.h"
 #include "app/checks/network/host-not-found-check.h"
 #include "app/checks/network/loopback-check.h"
@@ -171,6 +172,8 @@ bool simulation_step(void*, Runtime& runtime) {
   return play.replay != nullptr;
 }
 
+bool keeps_finished_match(const Runtime& runtime) { return runtime.endgame.get() && runtime.endgame.get()->match; }
+
 void match_event(void*, Runtime& runtime, MatchEvent event) {
   NetworkPlay& play = NetworkPlay::of(runtime);
   switch (event) {
@@ -180,7 +183,7 @@ void match_event(void*, Runtime& runtime, MatchEvent event) {
       if (event == MatchEvent::torn_down) end_demo_playback(play);
       return close_handlers_match_ended(close_handlers);
     case MatchEvent::left:
-      close_reporter(play);
+      if (!keeps_finished_match(runtime)) close_reporter(play);  // its end is still to be reported
       return close_handlers_match_ended(close_handlers);
     case MatchEvent::endgame_started:
       return report_game_event(play, GameEvent::endgame);
