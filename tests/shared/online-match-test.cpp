@@ -10,9 +10,11 @@
 #include "netgame/match/records.h"
 #include "netgame/session/messages.h"
 #include "netgame/session/packet-frames.h"
+#include "support/hand.h"
 #include "support/online/bad-link.h"
 #include "support/online/relay-service.h"
 #include "support/player/machine.h"
+#include "support/virtual-display.h"
 
 namespace zq::test {
 namespace {
@@ -94,7 +96,7 @@ struct OnlineMatch : testing::Test {
   }
 
   void await_room(const std::function<bool(const RoomHistory&)>& wanted) {
-    all[0]->await("tick",
+    all[0]->await("screen",
                   [&](const std::string&) { return wanted(room.history()) || !room.history().failure.empty(); });
     ASSERT_EQ(room.history().failure, "");
   }
@@ -201,6 +203,53 @@ TEST_F(OnlineMatch, KeepsItsLinkWhileThePlayerLooksAtTheGameList) {
   room.with_room([](RelayRoom& relay) { relay.hang_up_on(1); });
   all[0]->await("screen", [&](const std::string&) { return room.history().welcomes == 2; });
   all[0]->host();
+}
+
+TEST_F(OnlineMatch, RunsOnWhileItsOwnerUsesTheWindowMenuAndTheRoomPanel) {
+  const VirtualDisplay display;
+  ASSERT_NE(display.name(), "");
+  const auto session_of = [&](const char* name, bool admitted) {
+    return "KRY_RELAY_CONFIG=" + room.write_session_file(room.invite(name, admitted)).string();
+  };
+  const std::vector<std::string> small = {"--resolution", "640x480"};
+  Machine ada{
+      "Ada", free_port(), small, {}, {session_of("Ada", true), "DISPLAY=" + display.name(), "SDL_VIDEO_DRIVER=x11"}};
+  Machine brian{"Brian", free_port(), small, {}, {session_of("Brian", false)}};
+  all = {&ada, &brian};
+  Hand hand{display.name()};
+  const auto open_menu = [&] {
+    hand.await("Brunmark");
+    hand.key("Control_L+Alt_L+m");
+    hand.await("Window menu");
+  };
+  const auto decide = [&](const char* participant, bool admit) {
+    const std::size_t before = room.history().count("admit");
+    hand.click(100, 28);  // with a preferences file of its own the game has no other item
+    hand.await("Online play");
+    hand.click(250, 533);
+    hand.key("Control_L+a");
+    hand.type(participant);
+    hand.click(admit ? 384 : 496, 533);
+    await_room([&](const RoomHistory& history) { return history.count("admit") > before; });
+  };
+
+  ada.host();
+  ada.choose_map("junction");
+  brian.open_game_list();
+  EXPECT_EQ(brian.ask("usable JOINGAME"), "no");
+  open_menu();
+  decide("2", true);
+  hand.click(650, 305);  // Close
+  brian.join();
+  start_match(all);
+  await_room([](const RoomHistory& history) { return history.state == "playing"; });
+
+  room.invite("Mallory", false);
+  open_menu();
+  play(30);
+  decide("3", false);
+  play(30);
+  EXPECT_EQ(room.with_room([](RelayRoom& relay) { return relay.participants().size(); }), 2u);
 }
 
 TEST_F(OnlineMatch, BeginsThoughALinkIsLostWhileItLoads) {

@@ -48,7 +48,7 @@ Machine::Machine(std::string name, int port, const std::vector<std::string>& opt
                                     "--dplay-port",
                                     std::to_string(port)};
   words.insert(words.end(), options.begin(), options.end());
-  environment.insert(environment.end(), {"SDL_VIDEO_DRIVER=dummy"});
+  environment.insert(environment.begin(), "SDL_VIDEO_DRIVER=dummy");  // unless a later one names another
   process_ = std::make_unique<StartedProgram>(words, home(), environment);
 }
 

@@ -44,7 +44,7 @@ void bind_dialogs(Runtime& runtime) {
     Runtime& runtime = *static_cast<Runtime*>(user);
     const bool in_match = match_shown(user);
     const auto& layout = in_match ? hud_gadgets(runtime) : frontend_view(runtime).resources.layout;
-    if (layout.empty()) return false;
+    if (layout.empty() || end_screen_battlefield_size(runtime)) return false;  // a battlefield fills the frame
     const auto& root = layout.front().common;
     if (in_match) {
       const auto column =

@@ -4,12 +4,13 @@
 
 #include <iostream>
 #include <map>
-#include <optional>
+#include <memory>
 #include <string_view>
 #include <vector>
 
 #include "app/frontend/frontend-services.h"
 #include "app/pad/pad-devices.h"
+#include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
 #include "app/startup/host-window.h"
 #include "app/touch/touch-state.h"
@@ -32,24 +33,40 @@ bool on_a_desktop(SDL_Window* window) {
   return native_window(window) || (window && driver && driver == std::string_view{"wayland"});
 }
 
-// Nothing when the menu can't be shown.
-std::optional<Chosen> ask(SDL_Window* window) {
+// The other machines of a session do not wait, so there the menu and what it opens stand beside the running game.
+bool game_runs_on = false;
+
+std::unique_ptr<forms::Form> make_menu(std::function<void(const Chosen&)> take) {
   constexpr int first_item = 100, margin = 12, width = 240, height = 32, pitch = height + 8;
   const int count = static_cast<int>(items().size());
-  forms::Form form{{"Window menu", width + 2 * margin, 2 * margin + count * pitch + height}};
+  auto menu = std::make_unique<forms::Form>(
+      forms::Setup{"Window menu", width + 2 * margin, 2 * margin + count * pitch + height});
+  forms::Form& form = *menu;
   int row = 0;
   for (const auto& item : items()) {
     form.add(first_item + row, forms::Kind::button, {margin, margin + row * pitch, width, height}, item.first);
     ++row;
   }
   form.add(forms::cancel_id, forms::Kind::button, {margin, margin + row * pitch, width, height}, "Close");
-  Chosen chosen;
-  form.on_command = [&](int id, forms::Notice) {
-    if (id >= first_item) chosen = items().at(form.at(id).text);
+  form.on_command = [&form, take = std::move(take)](int id, forms::Notice) {
     form.hide();
+    if (id >= first_item) take(items().at(form.at(id).text));
   };
-  if (!run_over_game_window(window, form)) return {};
-  return chosen;
+  return menu;
+}
+
+// Both are false when the menu can't be shown.
+bool ask_beside_game(Runtime& runtime) {
+  static std::unique_ptr<forms::Form> menu;
+  menu = make_menu([&runtime](const Chosen& chosen) { chosen(runtime.sdl.window); });
+  return run_over_game_window(runtime.sdl.window, *menu);
+}
+
+bool ask_over_game(SDL_Window* window) {
+  Chosen chosen;
+  if (!run_over_game_window(window, *make_menu([&](const Chosen& item) { chosen = item; }))) return false;
+  if (chosen) chosen(window);
+  return true;
 }
 
 }  // namespace
@@ -67,10 +84,10 @@ bool take_window_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (!(event.key.mod & SDL_KMOD_CTRL) || !(event.key.mod & SDL_KMOD_LALT))
     return false;  // the right one types letters
   if (items().empty() || !on_a_desktop(runtime.sdl.window)) return false;
-  const std::optional<Chosen> chosen = ask(runtime.sdl.window);
+  game_runs_on = current_extension_state(runtime) & network_session;
+  const bool shown = game_runs_on ? ask_beside_game(runtime) : ask_over_game(runtime.sdl.window);
   constexpr i32 message_width = 320;
-  if (!chosen) show_frontend_message(runtime, "The window menu needs an X11 display, such as Xwayland.", message_width);
-  if (chosen && *chosen) (*chosen)(runtime.sdl.window);
+  if (!shown) show_frontend_message(runtime, "The window menu needs an X11 display, such as Xwayland.", message_width);
   touch_screen_changed(runtime);
   pad_screen_changed(runtime);
   return true;
@@ -82,6 +99,7 @@ bool run_over_game_window(SDL_Window* window, forms::Form& form) {
     return false;
   }
   release_pointer(window);
+  if (game_runs_on) return true;
   forms::run_modal(form, [] {
     SDL_PumpEvents();
     SDL_FlushEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_MOUSE_WHEEL);  // they were not meant for the game

@@ -22,7 +22,8 @@ std::uintptr_t native_window(SDL_Window* window);  // as forms know it; 0 where 
 void add_window_menu_item(const std::string& text, std::function<void(SDL_Window*)> chosen);
 bool take_window_menu_key(Runtime&, const SDL_Event&);
 
-// The game stands still until the form is closed. False when there is no desktop to show it on.
+// The game stands still until the form is closed. In a session with other machines it runs on, and this returns at
+// once: the form must outlive the call. False when there is no desktop to show it on.
 bool run_over_game_window(SDL_Window* window, platform::forms::Form& form);
 
 }  // namespace zq::app

@@ -58,7 +58,7 @@ QualityMenu::QualityMenu(std::filesystem::path file, platform::preferences::Map 
   form_.add(samples_id, forms::Kind::label, next_row());
   top += margin;
   form_.add(forms::cancel_id, forms::Kind::button, next_row(), "Close");
-  // As in a menu, one click chooses and closes: the game stands still meanwhile.
+  // As in a menu, one click chooses and closes.
   form_.on_command = [this](int id, forms::Notice) {
     pick(id);
     form_.hide();

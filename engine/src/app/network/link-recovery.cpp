@@ -6,14 +6,21 @@
 #include "app/runtime/runtime.h"
 #include "app/scene/mirrored-units.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/messages.h"
 
 namespace zq::app {
 namespace {
 
 namespace net = zq::netgame::match;
 
-void tell_player(const net::NetMatch& match, const std::string& line) {
-  if (match.match) match.host.notice(line);
+// A failure's text is longer than a line of messages, which would cut it short.
+void tell_player(const net::NetMatch& match, std::string_view text) {
+  constexpr std::size_t longest = sim::messages::line_bytes - 1;
+  while (match.match && !text.empty()) {
+    const std::size_t end = text.size() <= longest ? text.size() : std::min(text.rfind(' ', longest), longest);
+    match.host.notice(std::string{text.substr(0, end)});
+    text.remove_prefix(std::min(text.find_first_not_of(' ', end), text.size()));
+  }
 }
 
 // These ticks are not the match clock's, so their faults are reported here.
