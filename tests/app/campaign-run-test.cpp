@@ -33,7 +33,7 @@ struct CampaignRun : testing::Test {
     options.preferences_file = folder / "preferences.conf";
     options.mute = options.unattended = options.fixed_clock = options.headless_check = options.skip_intro = true;
     options.seed = 1;
-    options.campaign = "arm campaign";
+    options.campaign = "training for arm";
     options.mission = 0;
   }
   ~CampaignRun() override {
@@ -107,7 +107,8 @@ TEST_F(CampaignRun, EndsWithTheOutcomeUnlessToldToGoPastIt) {
 }
 
 TEST_F(CampaignRun, ARestartCountsTheMissionsTicksAnew) {
-  options.campaign = "core campaign";  // the check of the cheats needs units that the enemy does not see
+  options.campaign = "arm campaign";
+  options.mission = 3;
   options.restart_at = 10;
   options.match_ticks = 308;
   const std::string log = run();
@@ -136,6 +137,7 @@ TEST_F(CampaignRun, StopsWhereNoMissionFollows) {
     const char* end;
   } cases[] = {{1, lose, "was lost; Start offers mission 1 again\n.*outcome defeat"},
                {24, win, "campaign end: the end screen of [^\n]* left for frontend state .*outcome victory"}};
+  options.campaign = "arm campaign";
   options.give_orders = true;
   for (const auto& c : cases) {
     options.mission = c.mission;

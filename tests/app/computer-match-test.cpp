@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <iostream>
 
 #include "app/checks/headless-match.h"
 #include "app/frontend/frontend-session.h"
@@ -73,6 +74,21 @@ TEST_F(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
     u32 tick = 0;
     for (; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
     EXPECT_EQ(match.outcome, defeat) << "seed " << seed << " after " << tick << " ticks";
+  }
+}
+
+TEST_F(ComputerMatch, AComputerPlayerAttacksWithinFiveMinutesOnMedium) {
+  constexpr u32 five_minutes = 9'000;
+  for (u32 seed = 1; seed <= seeds; ++seed) {
+    const auto& match = start(seed);
+    ASSERT_EQ(match.world.ai_difficulty, 1);
+    const Unit& commander = *std::ranges::find_if(
+        match.state.units, [](const Unit& unit) { return unit.type_index && unit.player_id == 0; });
+    const auto health = commander.health;
+    u32 tick = 0;
+    for (; tick < five_minutes && commander.health >= health; ++tick) step_match_simulation(*runtime);
+    EXPECT_LT(tick, five_minutes) << "seed " << seed;
+    std::cout << "seed " << seed << ": first hit after " << tick / 30 << " s\n";
   }
 }
 

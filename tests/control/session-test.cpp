@@ -109,7 +109,7 @@ TEST_F(ControlSession, PausesResumesAndChangesSpeed) {
 TEST_F(ControlSession, RefusesBadParametersAndKeepsItsMatch) {
   start();
   const char *skirmish = "session.start_skirmish", *mission = "session.start_mission";
-  const char* drill = R"({"campaign":"FX Arm Drill","mission":0,"difficulty":0})";
+  const char* drill = R"({"campaign":"Training for Arm","mission":0,"difficulty":0})";
   const struct {
     const char* method;
     std::string params;
@@ -176,7 +176,7 @@ TEST_F(ControlSession, ReturnsToTheMenuWhenAMapHasGone) {
 }
 
 TEST_F(ControlSession, WaitsForAnExtensionThatHoldsTheOutcomeBack) {
-  ASSERT_EQ(code("session.start_mission", R"({"campaign":"FX Arm Drill","mission":0,"difficulty":0})"), "");
+  ASSERT_EQ(code("session.start_mission", R"({"campaign":"Training for Arm","mission":0,"difficulty":0})"), "");
   finish(1);
   runtime->extension.outcome_ready = [](void*, app::Runtime&) { return false; };
   EXPECT_EQ(code("session.continue"), "transition_deferred");
@@ -197,7 +197,7 @@ TEST_F(ControlSession, KeepsAFinishedSkirmishUntilItIsLeft) {
 
 TEST_F(ControlSession, GoesThroughACampaign) {
   const Result started =
-      client->carry_out("session.start_mission", R"({"campaign":"FX Arm Drill","mission":0,"difficulty":0})");
+      client->carry_out("session.start_mission", R"({"campaign":"Training for Arm","mission":0,"difficulty":0})");
   const std::string first = text_at(started.value, "map");
   finish(0);
   const Node again = client->carry_out("session.continue").value;

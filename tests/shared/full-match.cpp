@@ -197,7 +197,7 @@ class FullMatch {
       host_.ask("order " + spawn(host_, type, 1200 + 40 * row, 950) + " patrol" + at(1380, 1300));
       foe_.ask("order " + spawn(foe_, type, 1200 + 40 * row++, 1340) + " patrol" + at(1380, 1000));
     }
-    return {"skirmishing", {[this] { return ally_.ask("census").find("FXWreck") != std::string::npos; }}};
+    return {"skirmishing", {[this] { return ally_.ask("census").find("_Wreck") != std::string::npos; }}};
   }
 
   void talk() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <stdexcept>
 
 #include "noise.h"
@@ -18,6 +19,11 @@ const Block& definition_of(const Game& game, const std::string& feature) {
 }  // namespace
 
 float distance(Spot a, Spot b) { return std::hypot(a.x - b.x, a.z - b.z); }
+
+int facing(Spot from, Spot to) {
+  const double turn = std::atan2(from.x - to.x, from.z - to.z);
+  return static_cast<int>(std::lround(turn * 180 / std::numbers::pi) + 360) % 360;
+}
 
 MapPlan::MapPlan(std::string map_name, std::string text, int cells)
     : name(std::move(map_name)), description(std::move(text)) {
@@ -43,7 +49,7 @@ void MapPlan::raise(const std::function<float(float x, float z)>& height) {
           std::clamp(height(static_cast<float>(k * cell_pixels), static_cast<float>(j * cell_pixels)), 0.0f, 255.0f)));
 }
 
-bool MapPlan::place(const Game& game, const std::string& feature, Spot middle) {
+bool MapPlan::try_place(const Game& game, const std::string& feature, Spot middle) {
   const Block& block = definition_of(game, feature);
   const int width = block.number("footprintx", 1), depth = block.number("footprintz", 1);
   const int column = static_cast<int>(std::lround(middle.x / cell_pixels - static_cast<float>(width) / 2));
@@ -65,6 +71,20 @@ bool MapPlan::place(const Game& game, const std::string& feature, Spot middle) {
   return true;
 }
 
+void MapPlan::place(const Game& game, const std::string& feature, Spot middle) {
+  constexpr int furthest = 8;  // cells
+  for (int reach = 0; reach <= furthest; ++reach)
+    for (int down = -reach; down <= reach; ++down)
+      for (int across = -reach; across <= reach; ++across) {
+        if (std::max(std::abs(across), std::abs(down)) != reach) continue;
+        const Spot at{middle.x + static_cast<float>(across * cell_pixels),
+                      middle.z + static_cast<float>(down * cell_pixels)};
+        if (try_place(game, feature, at)) return;
+      }
+  throw std::runtime_error("the map " + name + " has no ground for " + feature + " near " +
+                           std::to_string(std::lround(middle.x)) + ", " + std::to_string(std::lround(middle.z)));
+}
+
 void MapPlan::scatter(const Game& game, const std::vector<std::string>& kinds, float spacing, std::uint32_t seed,
                       const std::function<float(float x, float z)>& density) {
   Dice dice(seed);
@@ -74,7 +94,7 @@ void MapPlan::scatter(const Game& game, const std::vector<std::string>& kinds, f
       const Spot at{x + dice.between(-0.5f, 0.5f) * spacing, z + dice.between(-0.5f, 0.5f) * spacing};
       const float chance = dice.unit();
       const std::string& kind = kinds[static_cast<std::size_t>(dice.below(static_cast<int>(kinds.size())))];
-      if (chance < density(at.x, at.z)) place(game, kind, at);
+      if (chance < density(at.x, at.z)) try_place(game, kind, at);
     }
 }
 

@@ -30,7 +30,9 @@ struct MapPlan {
   // Fills the heights from a height at each place.
   void raise(const std::function<float(float x, float z)>& height);
   // Puts a feature's middle near a spot; false where it has no dry, even and free ground.
-  bool place(const Game& game, const std::string& feature, Spot middle);
+  bool try_place(const Game& game, const std::string& feature, Spot middle);
+  // The same for what a map must have: it takes the nearest ground that will do, and throws when none is near.
+  void place(const Game& game, const std::string& feature, Spot middle);
   // Plants features where `density` (0 to 1) says, one try for each `spacing` x `spacing` pixels.
   void scatter(const Game& game, const std::vector<std::string>& kinds, float spacing, std::uint32_t seed,
                const std::function<float(float x, float z)>& density);
@@ -44,7 +46,11 @@ struct MapPlan {
   std::shared_ptr<const PaintedLand> painted;
 };
 
-// A unit that stands there from the start. `angle` in degrees; player 11 is nobody's.
+// Degrees, as maps give them: 0 is north, 90 west.
+inline constexpr int facing_south = 180, facing_east = 270;
+int facing(Spot from, Spot to);
+
+// A unit that stands there from the start. Player 11 is nobody's.
 Block& add_unit(Block& schema, const std::string& name, int player, Spot at, int angle);
 
 }  // namespace fixture

@@ -66,11 +66,15 @@ void add_embar_plateau(Game& game) {
   for (const Spot& start : starts)
     for (const float angle : {0.9f, 2.2f, 4.0f, 5.4f})
       plan.place(game, "FXOre", {start.x + ring * std::cos(angle), start.z + ring * std::sin(angle)});
+  // Two fields lie in the commander's first sight, clear of the ways to the other starts.
+  for (const Spot& start : starts)
+    for (const Spot& off : {Spot{200, -230}, Spot{-250, 190}})
+      plan.place(game, "FXOre", {start.x + off.x, start.z + off.z});
   for (const Spot& vent : {Spot{2048, 1500}, Spot{2048, 2600}, Spot{400, 3900}, Spot{1500, 2048}, Spot{2600, 2048}})
     plan.place(game, "FXVent", vent);
   for (const Spot& wreck : {Spot{1980, 2120}, Spot{2120, 1960}, Spot{1890, 1900}})
-    plan.place(game, "FXWreckARMFLASH", wreck);
-  for (const Spot& wreck : {Spot{2200, 2190}, Spot{2010, 2290}}) plan.place(game, "FXWreckCORAK", wreck);
+    plan.place(game, "ARMFLASH_Wreck", wreck);
+  for (const Spot& wreck : {Spot{2200, 2190}, Spot{2010, 2290}}) plan.place(game, "CORAK_Wreck", wreck);
   auto woods = [&](float x, float z) {
     if (open(x, z) < 0.9f || shore(x, z) < 470) return 0.0f;
     return 0.62f * smooth(0.5f, 0.64f, drifts(x / 280, z / 280, 3, 25));
@@ -126,7 +130,7 @@ void add_hundred_reefs(Game& game) {
   });
   plan.header.set("planet", "Archipelago");
   plan.header.set("tidalstrength", 25);
-  plan.add_schema("Network 1", starts);
+  plan.add_schema("Network 1", starts).set("aiprofile", "ISLANDS");
   plan.add_to(game);
 }
 

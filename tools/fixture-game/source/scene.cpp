@@ -1,5 +1,6 @@
 #include "scene.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "letters.h"
@@ -52,7 +53,22 @@ void lay_shadow(Canvas& scene, const Canvas& figure, int left, int top, float de
         scene.at(left + x, top + y) = scaled(scene.at(left + x, top + y), 1 - depth);
 }
 
-void plant(const Game& game, Canvas& scene, const Land& land, std::uint32_t seed) {
+struct Actor {
+  const char* unit;
+  int x, y;
+  float turn;
+};
+
+// Whether a tree with its foot there would stand under one of them, or reach into him.
+bool in_the_way(const Canvas& scene, const std::vector<Actor>& actors, int x, int y) {
+  return std::ranges::any_of(actors, [&](const Actor& actor) {
+    const int across = x - actor.x * scene.width / 640, down = y - actor.y * scene.height / 480;
+    return std::abs(across) < 46 && down > -30 && down < 70;
+  });
+}
+
+void plant(const Game& game, Canvas& scene, const Land& land, std::uint32_t seed,
+           const std::vector<Actor>& actors = {}) {
   Dice dice(seed);
   for (int y = 40; y < scene.height + 30; y += 13)
     for (int i = 0; i < scene.width / 70; ++i) {
@@ -61,6 +77,7 @@ void plant(const Game& game, Canvas& scene, const Land& land, std::uint32_t seed
           drifts(x / 120, static_cast<float>(y) / 120, 3, 75) > 0.56f && land.height_at(x, static_cast<float>(y)) > 52;
       if (!wood || dice.unit() > 0.6f) continue;
       const std::string kind = dice.unit() < 0.5f ? "tree1" : "tree2";
+      if (in_the_way(scene, actors, static_cast<int>(x), y)) continue;
       for (const char* part : {"shad", ""}) {
         const Sprite& sprite = game.stills.at(kind + part);
         const int left = static_cast<int>(x) - sprite.origin_x, top = y - sprite.origin_y;
@@ -72,12 +89,6 @@ void plant(const Game& game, Canvas& scene, const Land& land, std::uint32_t seed
       }
     }
 }
-
-struct Actor {
-  const char* unit;
-  int x, y;
-  float turn;
-};
 
 void enlist(const Game& game, Canvas& scene, const std::vector<Actor>& actors) {
   for (const Actor& actor : actors)
@@ -133,18 +144,12 @@ Canvas ember_scene(const Game& game, Extent extent) { return evening(game, rgb(0
 Canvas battle_scene(const Game& game, bool firing, Extent extent) {
   const Land land = shore(extent);
   Canvas out = picture_of(land, extent);
-  plant(game, out, land, 5);
-  enlist(game, out,
-         {{"ARMFLASH", 70, 300, 1.2f},
-          {"ARMPW", 140, 262, 1.4f},
-          {"ARMPW", 52, 236, 1.5f},
-          {"ARMSAM", 36, 372, 1.2f},
-          {"ARMWAR", 128, 350, 1.3f},
-          {"CORAK", 508, 262, -1.4f},
-          {"CORMIST", 590, 300, -1.2f},
-          {"CORAK", 560, 226, -1.5f},
-          {"CORFAV", 500, 352, -1.0f},
-          {"CORAK", 596, 384, -1.3f}});
+  const std::vector<Actor> armies = {
+      {"ARMFLASH", 70, 300, -1.2f}, {"ARMPW", 140, 262, -1.4f}, {"ARMPW", 52, 236, -1.5f},   {"ARMSAM", 36, 372, -1.2f},
+      {"ARMWAR", 128, 350, -1.3f},  {"CORAK", 508, 262, 1.4f},  {"CORMIST", 590, 300, 1.2f}, {"CORAK", 560, 226, 1.5f},
+      {"CORFAV", 500, 352, 1.0f},   {"CORAK", 596, 384, 1.3f}};
+  plant(game, out, land, 5, armies);
+  enlist(game, out, armies);
   if (firing) {
     const float across = static_cast<float>(extent.width) / 640, down = static_cast<float>(extent.height) / 480;
     draw_beam(out, 84 * across, 300 * down, 494 * across, 264 * down, rgb(0xFF4433));

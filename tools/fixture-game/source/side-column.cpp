@@ -84,12 +84,21 @@ std::pair<int, int> picture_place(std::size_t i) {
   return {2 + static_cast<int>(i % 2) * half_width, 24 + static_cast<int>(i / 2) * (picture_side + 4)};
 }
 
+// A works sends what it builds on its way.
+void add_rally_buttons(std::vector<Gadget>& page, const Side& side) {
+  for (Gadget button : {order_button(side, "MOVE", 0, 250, "M"), order_button(side, "PATROL", 1, 250, "P"),
+                        order_button(side, "STOP", 0, 274, "S")})
+    page.push_back(stay_down(button));
+}
+
 void add_download_page(Game& game, const Side& side) {
   std::vector<Gadget> out = page_head(side);
   for (std::size_t i = 0; i < 6; ++i) {
     const auto [x, y] = picture_place(i);
     out.push_back(gadget("button", "IGPATCH", x, y, picture_side, picture_side).with("off", "1").with("key", "0"));
   }
+  out.push_back(order_button(side, "BUILD", 1, 0));
+  add_rally_buttons(out, side);
   game.text("guis/" + lower(side.prefix) + "dl.gui", panel_text(out));
 }
 
@@ -140,12 +149,7 @@ void add_build_page(Game& game, const Block& builder, int number) {
     art.push_back(build_button(game, unit_named(game, product)));
   }
   out.push_back(order_button(side, "BUILD", 1, 0));
-  if (!builder.number("bmcode")) {
-    // A works sends what it builds on its way.
-    for (Gadget button : {order_button(side, "MOVE", 0, 250, "M"), order_button(side, "PATROL", 1, 250, "P"),
-                          order_button(side, "STOP", 0, 274, "S")})
-      out.push_back(stay_down(button));
-  }
+  if (!builder.number("bmcode")) add_rally_buttons(out, side);
   game.text("guis/" + lower(name) + ".gui", panel_text(out));
   game.sprites("anims/" + lower(name) + ".gaf", art);
 }
@@ -205,8 +209,7 @@ std::vector<GafSequence> order_art(const Game& game, const Side& side, const The
       frames.push_back(order_face(game, caption, face, -1, theme));
     add(side.prefix + std::string(name), frames);
   }
-  Canvas empty = trough(picture_side, picture_side, theme);
-  paint(empty, Ring{31, 31, 14, 1.5f}, faded(theme.face, 0.5f));
+  const Canvas empty(picture_side, picture_side);  // a place without a unit shows the column behind it
   add("IGPATCH", {empty, empty, empty});
   return out;
 }

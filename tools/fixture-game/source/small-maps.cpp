@@ -23,7 +23,7 @@ std::vector<Spot> ring(int players) {
 }
 
 void add_own_units(Block& schema) {
-  add_unit(schema, "ARMFLASH", 1, {300, 300}, 90);
+  add_unit(schema, "ARMFLASH", 1, {300, 300}, facing_east);
   add_unit(schema, "CORAK", 11, {500, 520}, 0);
   add_unit(schema, "CORMIST", 11, {540, 520}, 0).set("CreationCountdown", 60);
 }

@@ -36,6 +36,9 @@ std::vector<Block> read_units(const std::filesystem::path& path) {
   return out;
 }
 
+// Whoever raises a wreck reads the unit from its name, up to the underscore.
+std::string wreck_name(const Block& unit) { return unit.name + "_Wreck"; }
+
 Block definition(const Block& unit, int number) {
   Block out{"UNITINFO", {}, {}};
   out.set("UnitName", unit.name), out.set("Objectname", lower(unit.name)), out.set("UnitNumber", number);
@@ -57,7 +60,7 @@ Block definition(const Block& unit, int number) {
       throw std::runtime_error("units.tdf: [" + unit.name + "] needs " + key + "=name|description");
     out.set(std::string(word) + "name", texts[0]), out.set(std::string(word) + "description", texts[1]);
   }
-  if (unit.number("_remains")) out.set("corpse", "FXWreck" + unit.name);
+  if (unit.number("_remains")) out.set("corpse", wreck_name(unit));
   return out;
 }
 
@@ -85,7 +88,7 @@ Model wreck_of(Model model) {
 }
 
 Block wreck_feature(const Block& unit) {
-  Block out{"FXWreck" + unit.name, {}, {}};
+  Block out{wreck_name(unit), {}, {}};
   const int metal = unit.number("buildcostmetal");
   out.set("world", "All"), out.set("description", "Wreck"), out.set("category", "corpses"),
       out.set("object", "fxw" + lower(unit.name));

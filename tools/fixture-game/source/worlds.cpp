@@ -95,7 +95,7 @@ void settle(const Game& game, MapPlan& plan, const std::string& planet, const La
   };
   for (const Spot& start : layout.starts)
     for (const Spot& off : {Spot{150, 60}, Spot{-140, 90}, Spot{20, -160}, Spot{-10, 165}, Spot{-140, -80}})
-      plan.place(game, "FXOre", {inside(start.x + off.x), inside(start.z + off.z)});
+      plan.try_place(game, "FXOre", {inside(start.x + off.x), inside(start.z + off.z)});
   plan.scatter(game, {"FXOre"}, 260, seed + 8, [&](float x, float z) { return away(x, z) > camp + 70 ? 0.6f : 0.0f; });
   plan.scatter(game, world.trees, 30, seed + 3, [&](float x, float z) {
     if (off_road(x, z) < road) return 0.0f;
