@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <iostream>
 
 #include "app/checks/headless-match.h"
 #include "app/frontend/frontend-session.h"
@@ -66,6 +65,16 @@ TEST_F(ComputerMatch, AComputerPlayerFindsTheEnemyOnSmallMaps) {
   EXPECT_GE(won, 4);
 }
 
+TEST_F(ComputerMatch, AComputerPlayerCrossesSeaRiverAndRidge) {
+  constexpr u32 longest_match = 60'000;
+  constexpr i32 defeat = 2;
+  for (const char* map : {"hundred reefs", "riverford", "sickle bay", "twin passes"}) {
+    const auto& match = start(7, map);
+    for (u32 tick = 0; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
+    EXPECT_EQ(match.outcome, defeat) << map;
+  }
+}
+
 TEST_F(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
   constexpr u32 longest_match = 60'000;
   constexpr i32 defeat = 2;  // of the player on this machine, who does nothing
@@ -88,7 +97,6 @@ TEST_F(ComputerMatch, AComputerPlayerAttacksWithinFiveMinutesOnMedium) {
     u32 tick = 0;
     for (; tick < five_minutes && commander.health >= health; ++tick) step_match_simulation(*runtime);
     EXPECT_LT(tick, five_minutes) << "seed " << seed;
-    std::cout << "seed " << seed << ": first hit after " << tick / 30 << " s\n";
   }
 }
 

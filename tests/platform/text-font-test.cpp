@@ -33,6 +33,16 @@ class TextFont : public testing::Test {
   void SetUp() override { ASSERT_TRUE(fonts); }
 };
 
+TEST_F(TextFont, ASmallBoldZeroIsRoundOnBothSides) {
+  const auto zero = fonts->draw("0", {9, Weight::bold, false});
+  ASSERT_TRUE(zero);
+  for (i32 y = 0; y < zero->height; ++y) {
+    const Ink all = ink_of(zero->pixels, zero->width);
+    const u8* row = &zero->pixels[std::size_t(y) * zero->width];
+    EXPECT_EQ(row[all.left], row[all.right]) << "row " << y << ": it reads as a D";
+  }
+}
+
 TEST_F(TextFont, DrawsWhatAnotherProgramDraws) {
   test::TemporaryFolder folder;
   const struct {

@@ -6,6 +6,7 @@ namespace zq::platform::text_font {
 namespace {
 
 constexpr std::size_t most_pixel_bytes = 16 << 20;
+constexpr i32 largest_small_text = 10;
 constexpr u32 pixel_bits = 16;  // fractions of a pixel, as FreeType tells advances
 
 // 21 bits for the code point, 8 for the size, one each for weight and smoothness.
@@ -34,11 +35,11 @@ Faces::Faces() {
 }
 Faces::~Faces() { FT_Done_FreeType(library_); }
 
-void Faces::add(const std::filesystem::path& file, bool bold) {
+void Faces::add(const std::filesystem::path& file, bool bold, bool for_small_text) {
   FT_Face face;
   if (FT_New_Face(library_, file.string().c_str(), 0, &face)) return;
   if (FT_IS_SCALABLE(face) && face->units_per_EM && face->charmap)
-    faces.push_back({face, bold});
+    faces.push_back({face, bold, for_small_text});
   else
     FT_Done_Face(face);
 }
@@ -53,7 +54,7 @@ const Glyph* Faces::glyph(char32_t code_point, const Style& style) {
   const auto [entry, is_new] = glyphs_.try_emplace(key_of(code_point, style));
   Glyph& glyph = entry->second;
   if (!is_new) return &glyph;
-  glyph.face = face_for(code_point, style.weight);
+  glyph.face = face_for(code_point, style);
   Face& face = faces[glyph.face];
   glyph.index = FT_Get_Char_Index(face.face, code_point);
   if (!draw(face, style, glyph)) {
@@ -65,8 +66,13 @@ const Glyph* Faces::glyph(char32_t code_point, const Style& style) {
 }
 
 // Faces of the wanted weight come first. What no face has becomes the first one's sign for that.
-std::size_t Faces::face_for(char32_t code_point, Weight weight) const {
-  for (const bool bold : {weight == Weight::bold, weight != Weight::bold})
+std::size_t Faces::face_for(char32_t code_point, const Style& style) const {
+  const bool wanted_bold = style.weight == Weight::bold;
+  if (!style.smooth && style.pixel_size <= largest_small_text)
+    for (std::size_t i = 0; i < faces.size(); ++i)
+      if (faces[i].for_small_text && faces[i].bold == wanted_bold && FT_Get_Char_Index(faces[i].face, code_point))
+        return i;
+  for (const bool bold : {wanted_bold, !wanted_bold})
     for (std::size_t i = 0; i < faces.size(); ++i)
       if (faces[i].bold == bold && FT_Get_Char_Index(faces[i].face, code_point)) return i;
   return 0;

@@ -24,7 +24,8 @@ struct Faces {
   struct Face {
     FT_Face face;
     bool bold;
-    i32 size = 0;  // what it is set to
+    bool for_small_text;  // preferred where a few unsmoothed pixels must make a letter
+    i32 size = 0;         // what it is set to
   };
 
   Faces();
@@ -32,7 +33,8 @@ struct Faces {
   Faces(const Faces&) = delete;
   Faces& operator=(const Faces&) = delete;
 
-  void add(const std::filesystem::path& file, bool bold);  // nothing happens when it cannot be used
+  // Nothing happens when it cannot be used.
+  void add(const std::filesystem::path& file, bool bold, bool for_small_text = false);
 
   // Null when a face fails. The glyph stays until the next `make_room`.
   const Glyph* glyph(char32_t code_point, const Style& style);
@@ -43,7 +45,7 @@ struct Faces {
   std::vector<Face> faces;
 
  private:
-  std::size_t face_for(char32_t code_point, Weight weight) const;
+  std::size_t face_for(char32_t code_point, const Style& style) const;
   bool draw(Face& face, const Style& style, Glyph& glyph);
 
   FT_Library library_ = nullptr;

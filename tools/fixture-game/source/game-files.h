@@ -62,6 +62,7 @@ void add_map_icons(Game& game);
 void add_movies(Game& game);  // after the features and the sounds
 void add_maps(Game& game);
 void add_small_maps(Game& game);
+void add_shaped_maps(Game& game);
 void add_campaigns(Game& game);
 void add_content_root(Game& game);  // last: it counts the others' files
 

@@ -52,6 +52,7 @@ Game build(const std::filesystem::path& sources) {
   add_movies(game);
   add_maps(game);
   add_small_maps(game);
+  add_shaped_maps(game);
   add_campaigns(game);
   add_content_root(game);
   return game;

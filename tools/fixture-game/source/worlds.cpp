@@ -82,7 +82,7 @@ void settle(const Game& game, MapPlan& plan, const std::string& planet, const La
           smooth(0.72f - 0.3f * layout.water, 0.84f - 0.3f * layout.water, drifts(x / 330, z / 330, 3, seed + 1));
       height -= 56 * wet * open;
     }
-    return height;
+    return layout.shape ? layout.shape(x, z, height) : height;
   });
   plan.land.grounds = [&plan, &world, seed](float x, float z) {
     Grounds g = world.common;

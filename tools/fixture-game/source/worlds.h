@@ -10,7 +10,8 @@ struct Layout {
   float hills = 40;          // height of the greatest
   float water = 0.5f;        // 0 none, 1 a lot, where the world has any
   std::uint32_t seed = 1;
-  float camp = 170;  // pixels of even ground around each start
+  float camp = 170;                                              // pixels of even ground around each start
+  std::function<float(float x, float z, float height)> shape{};  // has the last word on the height of each place
 };
 
 // Gives a plan its planet, its land and what grows there. `planet` is the name that briefings know.

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/frontend/frontend-services.h"
+#include "app/output/render.h"
 #include "app/pad/pad-devices.h"
 #include "app/runtime/match-clock.h"
 #include "app/runtime/runtime.h"
@@ -32,6 +33,28 @@ bool on_a_desktop(SDL_Window* window) {
   const char* driver = SDL_GetCurrentVideoDriver();
   return native_window(window) || (window && driver && driver == std::string_view{"wayland"});
 }
+
+// The game stands still under a form, but without a compositor it has to paint again what the form uncovers.
+class Repainter {
+ public:
+  explicit Repainter(Runtime& runtime) : runtime_(runtime) { SDL_AddEventWatch(watch, &runtime_); }
+  ~Repainter() { SDL_RemoveEventWatch(watch, &runtime_); }
+  Repainter(const Repainter&) = delete;
+  Repainter& operator=(const Repainter&) = delete;
+
+ private:
+  static bool watch(void* runtime, SDL_Event* event) {
+    if (event->type != SDL_EVENT_WINDOW_EXPOSED) return true;
+    try {
+      render(*static_cast<Runtime*>(runtime));
+    } catch (const std::exception& error) {  // it must not pass through SDL
+      std::cerr << "warning: cannot paint the game under a window: " << error.what() << '\n';
+    }
+    return true;
+  }
+
+  Runtime& runtime_;
+};
 
 // The other machines of a session do not wait, so there the menu and what it opens stand beside the running game.
 bool game_runs_on = false;
@@ -84,6 +107,7 @@ bool take_window_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (!(event.key.mod & SDL_KMOD_CTRL) || !(event.key.mod & SDL_KMOD_LALT))
     return false;  // the right one types letters
   if (items().empty() || !on_a_desktop(runtime.sdl.window)) return false;
+  const Repainter repainter{runtime};
   game_runs_on = current_extension_state(runtime) & network_session;
   const bool shown = game_runs_on ? ask_beside_game(runtime) : ask_over_game(runtime.sdl.window);
   constexpr i32 message_width = 320;

@@ -216,6 +216,8 @@ void draw_world(Runtime& runtime, SceneModels& models, Surface& world, SceneView
   if (scaling.kind == ScalingKind::reduced) {  // lines would fade with the reduction
     frame.line_width = present::world_renderer::scene_line_thickness(scaling.draw_scale, match_camera(runtime).zoom);
     frame.palette_line_width = present::world_renderer::scene_line_thickness(1, match_camera(runtime).zoom);
+  } else if (view.on_scene.scale < 1) {  // a level or upright line would fall between the pixels that are kept
+    frame.palette_line_width = trunc_i32(std::ceil(1 / view.on_scene.scale));
   }
   draw_world_bands(models.draws, frame, models.renderer, models.bands, draw_pool(runtime));
 }
