@@ -65,6 +65,8 @@ struct MissionPlay : MatchMouse {
 TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   exercise_click(*runtime, "SINGLE");
   exercise_click(*runtime, "AnyMsn");
+  campaign_state(*runtime).selected_campaign = 1;  // the drills, whose armies stand ready
+  load_campaign_missions(*runtime, 1);
   exercise_click(*runtime, "Start");
   ASSERT_EQ(runtime->state.screen, Screen::briefing);
   key(SDLK_RETURN, SDL_SCANCODE_RETURN);

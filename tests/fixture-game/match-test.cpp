@@ -1,6 +1,7 @@
 // Plays with the fixture game's own units on one of its maps.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "data/definitions/weapons.h"
@@ -163,6 +164,37 @@ TEST_F(Battle, BuildersBuildInReasonableTime) {
   wait("ARMFLEA", 1, 1600);
   match->issue_mobile_build(commander, type("ARMSOLAR"), {260 * whole, 0, 560 * whole}, false, 0);
   wait("ARMSOLAR", 1, 1800);
+}
+
+TEST_F(Battle, EveryWorksSendsOutWhatItBuilds) {
+  const struct {
+    const char *works, *product;
+    i32 x, z;
+  } cases[] = {{"ARMLAB", "FXAWRIT", 1024, 1024},  {"FXAVEHW", "FXAHOVR", 1024, 1024},
+               {"FXCVEHW", "FXCTANK", 1024, 1024}, {"FXAAIRW", "FXABOMB", 1024, 1024},
+               {"FXAYARD", "ARMTSHIP", 3760, 272}, {"FXCYARD", "FXCSUB", 3760, 272}};
+  for (const auto& c : cases) {
+    MatchFixture plateau{catalogue().setup("embar plateau")};
+    const u16 works = plateau.add(0, type(c.works), c.x, c.z);
+    ASSERT_NE(works, 0) << c.works;
+    plateau->queue_factory_build(works, type(c.product), 2);  // the second needs the place of the first
+    const auto both_are_built = [&] {
+      plateau->world.players[0].energy = plateau->world.players[0].metal = 1000;
+      return std::ranges::count_if(plateau->state.units, [&](const zq::Unit& unit) {
+               return unit.type_index == type(c.product) && unit.build_remaining == 0;
+             }) == 2;
+    };
+    EXPECT_TRUE(plateau.run_until(both_are_built, 3000)) << c.works;
+  }
+}
+
+TEST_F(Battle, WalkersFireAtTowersAndWorksByThemselves) {
+  for (const char* name : {"FXCTOWR", "FXCLAB"}) {
+    MatchFixture duel{catalogue().setup("knoll")};
+    const u16 target = duel.add(1, type(name), 440, 500);
+    ASSERT_TRUE(target && duel.add(0, type("ARMPW"), 300, 480) && duel.add(0, type("ARMPW"), 300, 520));
+    EXPECT_TRUE(duel.run_until([&] { return duel.unit(target).health_percent < 100; }, 600)) << name;
+  }
 }
 
 // One after the other against a building that does not shoot back.

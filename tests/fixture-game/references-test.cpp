@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <map>
 #include <set>
@@ -182,6 +183,40 @@ TEST(FixtureGame, MapsHoldKnownFeaturesAndDryStarts) {
       }
   }
   EXPECT_THAT(game.faults, IsEmpty());
+}
+
+TEST(FixtureGame, EveryStartHasOreInSight) {
+  constexpr double sight = 420;  // of a commander
+  Game game;
+  for (const std::string& path : game.list("maps", ".ota")) {
+    const auto description = formats::ota::parse(game.text(path));
+    const auto map = formats::tnt::parse(game.bytes(path.substr(0, path.size() - 4) + ".tnt"));
+    ASSERT_TRUE(description && map) << path;
+    for (const auto& schema : description.value->schemas)
+      for (const auto& start : schema.starts) {
+        int fields = 0;
+        for (std::size_t cell = 0; cell < map.value->attributes.size(); ++cell) {
+          const std::size_t feature = map.value->attributes[cell].feature;
+          if (feature >= map.value->features.size() || map.value->features[feature].name != "FXOre") continue;
+          const double x = 16.0 * (cell % map.value->width), z = 16.0 * (cell / map.value->width);
+          fields += std::hypot(x - start.x, z - start.z) < sight;
+        }
+        EXPECT_GE(fields, 2) << path << " at " << start.x << ", " << start.z;
+      }
+  }
+}
+
+TEST(FixtureGame, EveryUnitButTheCommandersCanBeBuilt) {
+  Game game;
+  auto unbuilt = known_names(game).units;
+  const auto sides = game.document("gamedata/sidedata.tdf"), late = game.document("download/fxlab.tdf");
+  const Block* builders = formats::tdf::find_child(&sides.root, "CANBUILD");
+  for (u32 i = 0; i < formats::tdf::child_count(builders); ++i) {
+    const Block* builder = builders->children[i];
+    for (u32 k = 0; k < builder->property_count; ++k) unbuilt.erase(lower(value(builder, builder->properties[k].key)));
+  }
+  for (u32 i = 0; i < late.root.child_count; ++i) unbuilt.erase(lower(value(late.root.children[i], "unitname")));
+  EXPECT_THAT(unbuilt, testing::UnorderedElementsAre("armcom", "corcom"));
 }
 
 TEST(FixtureGame, MissionsFindTheirMapsWordsAndUnits) {
