@@ -95,7 +95,10 @@ void add_download_page(Game& game, const Side& side) {
   std::vector<Gadget> out = page_head(side);
   for (std::size_t i = 0; i < 6; ++i) {
     const auto [x, y] = picture_place(i);
-    out.push_back(gadget("button", "IGPATCH", x, y, picture_side, picture_side).with("off", "1").with("key", "0"));
+    out.push_back(gadget("button", "IGPATCH", x, y, picture_side, picture_side)
+                      .with("off", "1")
+                      .with("common", "4")
+                      .with("key", "0"));
   }
   out.push_back(order_button(side, "BUILD", 1, 0));
   add_rally_buttons(out, side);
