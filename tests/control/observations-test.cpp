@@ -152,7 +152,7 @@ TEST_F(ControlObservations, DescribeTypesGroundAndObjectives) {
     return at(client->ask("catalog.units", filled(R"({"offset":%,"limit":1})", type(key) - 1)), "units.0");
   };
   const Node lab = record("ARMLAB");
-  EXPECT_EQ(json_at(lab, "cost"), R"({"metal":450,"energy":900,"build_time":3000})");
+  EXPECT_EQ(json_at(lab, "cost"), R"({"metal":300,"energy":600,"build_time":3000})");
   EXPECT_EQ(json_at(lab, "capabilities.factory") + json_at(lab, "weapons"), "true[0,0,0]");
   EXPECT_EQ(integer_at(lab, "build_menu.0"), type("ARMPW"));
   EXPECT_EQ(json_at(record("FXASILO"), "stockpile_slots"), "[0]");
