@@ -2,6 +2,7 @@
 
 #include "app/accelerated/accelerated-tier.h"
 #include "app/accelerated/memory-watch.h"
+#include "app/director/mode.h"
 #include "app/full-tier/full-tier.h"
 #include "app/output/renderer-faults.h"
 #include "app/renderer/renderer-host.h"
@@ -17,6 +18,7 @@ using namespace render_policy;
 void refresh_tier_inputs(Runtime& runtime, RendererHost& host) {
   TierInputs& inputs = host.tier_inputs;
   inputs.renderer_ready = runtime.sdl.renderer && runtime.sdl.renderer == host.renderer.get();
+  inputs.director_mode = director_mode(runtime);
   inputs.device_wait = runtime.render_run.get()->device_lost_wait;
   host.take_request({.option = runtime.options.hardware_acceleration,
                      .force_capable = runtime.options.force_capable,

@@ -9,11 +9,8 @@ namespace zq::app {
 namespace {
 
 // Whoever builds one of these takes it out of here.
-constexpr const char* missing[] = {"--check-director-render", "--check-director-view",
-                                   "--check-kill-board",      "--check-match-orders",
-                                   "--check-patrol-reclaim",  "--check-pointer-interfaces",
-                                   "--check-reclaim-cursor",  "--generate-script",
-                                   "--render-script",         "--showcase"};
+constexpr const char* missing[] = {"--check-kill-board",         "--check-match-orders",   "--check-patrol-reclaim",
+                                   "--check-pointer-interfaces", "--check-reclaim-cursor", "--showcase"};
 
 }  // namespace
 

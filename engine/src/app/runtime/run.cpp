@@ -6,6 +6,7 @@
 #include "app/checks/benchmark-scenes.h"
 #include "app/checks/campaign/campaign-run.h"
 #include "app/checks/campaign/headless-campaign.h"
+#include "app/checks/director/director-checks.h"
 #include "app/checks/frame-run.h"
 #include "app/checks/headless-match.h"
 #include "app/checks/headless-save-load.h"
@@ -17,6 +18,7 @@
 #include "app/checks/self-checks.h"
 #include "app/checks/unit-playout-check.h"
 #include "app/control/local-control.h"
+#include "app/director/runs.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/preference-host.h"
 #include "app/mods/install-queue.h"
@@ -96,6 +98,12 @@ struct RunMode {
 };
 
 constexpr RunMode picture_modes[] = {
+    {[](const Options& o) { return !o.generate_script.empty(); },
+     [](Runtime& r) { r.state.exit_code = run_generate_script(r); }},
+    {[](const Options& o) { return !o.render_script.empty(); },
+     [](Runtime& r) { r.state.exit_code = run_render_script(r); }},
+    {[](const Options& o) { return o.check_director_view; }, check_director_view},
+    {[](const Options& o) { return o.check_director_render; }, check_director_render},
     {[](const Options& o) { return o.check_interpolation; }, check_interpolation},
     {[](const Options& o) { return o.check_unit_playout; }, check_unit_playout},
 };

@@ -8,6 +8,7 @@
 #include "app/accelerated/accelerated-tier.h"
 #include "app/console/chat-line.h"
 #include "app/console/match-options.h"
+#include "app/director/mode.h"
 #include "app/full-tier/full-tier.h"
 #include "app/full-tier/world-quads.h"
 #include "app/hud/match-hud.h"
@@ -80,8 +81,9 @@ SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scal
   view.margin = std::max(least_margin, static_cast<i32>(std::lround(match_camera(runtime).zoom * 128)));
   view.highlight_tracked = match_camera(runtime).tracking;
   view.tracked_unit = match_camera(runtime).tracked_unit;
-  view.supersampling =
-      present::model::unit_supersampling_from_factor(static_cast<u32>(engine_settings(runtime).anti_aliasing));
+  // A film is the same whatever the player's settings.
+  view.supersampling = present::model::unit_supersampling_from_factor(
+      director_mode(runtime) ? 1 : static_cast<u32>(engine_settings(runtime).anti_aliasing));
   return view;
 }
 
@@ -163,7 +165,7 @@ void fill_draw_list(Runtime& runtime, SceneModels& models, const SceneView& view
   draw_match_explosions(runtime, models, view);
   layers({7});
   for (const u32 unit : sites.plan.other_units) draw_unit(runtime, models, view, sites.units[unit]);
-  draw_build_preview(runtime, models);
+  if (!director_hides_interface(runtime)) draw_build_preview(runtime, models);
   layers({8, 9});
 }
 
@@ -283,6 +285,10 @@ void render_match_surface(Runtime& runtime) {
   mark_profile(runtime, sim::profile::Category::render_stuff);
   if (!native) apply_match_fog(runtime, world, view.on_scene);
   if (scaling.rescaled) resample_scene(runtime, scaling);
+  if (director_hides_interface(runtime)) {
+    pictures.hud = {};
+    return;
+  }
 
   std::optional<present::KeyedPictureScope> over_card;
   if (by_card) {

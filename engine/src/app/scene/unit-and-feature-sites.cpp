@@ -4,6 +4,7 @@
 #include <array>
 #include <numeric>
 
+#include "app/director/mode.h"
 #include "app/match-setup/match-content.h"
 #include "app/native/native-view.h"
 #include "app/pacing/frame-pacing.h"
@@ -110,6 +111,7 @@ struct BoxLines {
 
 void draw_selection_box(Runtime& runtime, SceneModels& models, const SceneView& view, const model::ModelRef& ref) {
   constexpr i32 classic_left = 128, classic_top = 32;
+  if (director_hides_interface(runtime)) return;
   const Unit& unit = *ref.unit;
   if (!(unit.state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
   const World& world = runtime.match->world;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/director/mode.h"
 #include "app/full-tier/full-tier.h"
 #include "app/match-setup/selected-map.h"
 #include "app/pacing/frame-pacing.h"
@@ -58,6 +59,7 @@ MapSize visible_map_size(Runtime& runtime) {
 MapSize shown_map_size(Runtime& runtime) {
   const World* world = world_of(runtime);
   if (!world) return {};
+  if (director_mode(runtime)) return {world->map_width, world->map_height};  // a film's views reach its edges
   if (world->scroll_width > 0 && world->scroll_height > 0) return {world->scroll_width, world->scroll_height};
   // The last columns and rows of a map have no ground of their own.
   const auto& terrain = selected_map(runtime).terrain;
@@ -70,7 +72,7 @@ f32 least_match_zoom(Runtime& runtime) { return full_presentation(runtime) ? 0.1
 
 MapPoint view_camera(Runtime& runtime) {
   const MapPoint position = match_camera(runtime).position;
-  if (!runtime.match) return position;
+  if (!runtime.match || director_mode(runtime)) return position;
   const MapPoint last = last_camera(runtime);
   return {std::clamp(position.x, 0, last.x), std::clamp(position.y, 0, last.y)};
 }
@@ -116,11 +118,13 @@ present::world_renderer::BattlefieldViewport live_viewport(Runtime& runtime, Map
 }
 
 void set_camera(Runtime& runtime, MapPoint camera) {
+  if (director_mode(runtime)) return;
   match_camera(runtime).position = camera;
   match_camera(runtime).offset.part = {};
 }
 
 void scroll_match_view(Runtime& runtime, i32 dx, i32 dy, f64 distance) {
+  if (director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
   const MapPoint before = view_camera(runtime);
   const FinePoint offset = view_offset(runtime);
@@ -146,6 +150,7 @@ void scroll_match_view(Runtime& runtime, i32 dx, i32 dy, f64 distance) {
 }
 
 void place_match_view(Runtime& runtime, f64 x, f64 y) {
+  if (director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
   const MapPoint last = last_camera(runtime);
   x = std::clamp(x, 0.0, static_cast<f64>(last.x));
@@ -170,21 +175,22 @@ void center_camera_on_unit(Runtime& runtime, u16 unit) {
   set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - visible.height / 2});
 }
 
-void bind_match_view(Runtime& runtime) {
-  World* world = world_of(runtime);
-  if (!world) return;
-  const MapSize visible = visible_map_size(runtime);
-  const MapPoint camera = view_camera(runtime);
-  world->camera_x = camera.x;
-  world->camera_z = camera.y;
+void bind_view(World& world, MapPoint camera, MapSize visible) {
+  world.camera_x = camera.x;
+  world.camera_z = camera.y;
   // The game's own screen: the battlefield begins at (128, 32) and is as large as what it shows of the map.
   const i32 rectangle[] = {128, 32, visible.width + 127, visible.height + 31};
-  std::copy(std::begin(rectangle), std::end(rectangle), world->view_rect);
-  CameraView& view = world->view.camera;
+  std::copy(std::begin(rectangle), std::end(rectangle), world.view_rect);
+  CameraView& view = world.view.camera;
   view.width = visible.width;
   view.height = visible.height;
   view.columns = visible.width / 16;
   view.rows = visible.height / 16;
+}
+
+void bind_match_view(Runtime& runtime) {
+  if (director_mode(runtime)) return bind_director_view(runtime);
+  if (World* world = world_of(runtime)) bind_view(*world, view_camera(runtime), visible_map_size(runtime));
 }
 
 void anchor_match_zoom(Runtime& runtime, MapPoint at) {
@@ -205,7 +211,7 @@ void anchor_match_zoom(Runtime& runtime, MapPoint at) {
 void apply_zoom_anchor(Runtime& runtime) {
   MatchCamera& camera = match_camera(runtime);
   const ZoomAnchor& anchor = camera.anchor;
-  if (!anchor.active) return;
+  if (!anchor.active || director_mode(runtime)) return;
   const f64 zoom = divisor(camera.zoom);
   camera.position = {static_cast<i32>(std::llround(anchor.map.x - anchor.screen.x / zoom)),
                      static_cast<i32>(std::llround(anchor.map.y - anchor.screen.y / zoom))};
@@ -217,7 +223,7 @@ void apply_zoom_anchor(Runtime& runtime) {
 }
 
 void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {
-  if (power == 0 || !runtime.match) return;
+  if (power == 0 || !runtime.match || director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
   const MapPoint corner = battlefield_corner(runtime);
   const MapSize size = battlefield_size(runtime);
@@ -232,6 +238,7 @@ void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {
 
 void step_match_zoom(Runtime& runtime) {
   hold_path_credit(runtime);
+  if (director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
   const f32 least = least_match_zoom(runtime);
   camera.target_zoom = std::max(camera.target_zoom, least);
@@ -262,7 +269,7 @@ void step_match_zoom(Runtime& runtime) {
 }
 
 void zoom_about_centre(Runtime& runtime, f32 zoom) {
-  if (!runtime.match) return;
+  if (!runtime.match || director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
   const f32 target = std::clamp(zoom, least_match_zoom(runtime), MatchCamera::greatest_zoom);
   if (camera.tracking && match_unit_present(runtime, camera.tracked_unit)) {

@@ -1,6 +1,7 @@
 // Match camera: which piece of the map the battlefield shows, at what scale, and whom it follows.
 //
 // The canvas has the window's pixels, the map its own. At zoom 1 they are as large as each other.
+// In director mode nothing here moves it.
 #pragma once
 
 #include <optional>
@@ -8,6 +9,10 @@
 #include "base/numbers.h"
 #include "present/world/viewport.h"
 #include "ui/hud/edge-scrolling.h"
+
+namespace zq {
+struct World;
+}
 
 namespace zq::app {
 
@@ -82,6 +87,7 @@ void place_match_view(Runtime&, f64 x, f64 y);
 void center_camera_on_unit(Runtime&, u16 unit);
 // Writes the view into the match's records, where the rules of the pointer read it.
 void bind_match_view(Runtime&);
+void bind_view(World& world, MapPoint camera, MapSize visible);
 
 void anchor_match_zoom(Runtime&, MapPoint at);  // a point of the canvas
 void apply_zoom_anchor(Runtime&);               // to the zoom as it is now

@@ -6,6 +6,7 @@
 #include "app/console/chat-line.h"
 #include "app/console/match-console.h"
 #include "app/control/local-control.h"
+#include "app/director/mode.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/screen-loading.h"
 #include "app/hud/match-hud.h"
@@ -72,6 +73,7 @@ void leave_match(Runtime& runtime) {
 }
 
 void teardown_match(Runtime& runtime) {
+  leave_director_mode(runtime);
   forget_local_control_match(runtime);
   tell_extensions(runtime, MatchEvent::torn_down);
   end_render_tier_match(runtime);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/director/mode.h"
 #include "app/runtime/runtime.h"
 #include "present/world/camera.h"
 #include "sim/match-runtime/match.h"
@@ -26,7 +27,7 @@ void step_view_shake(Runtime& runtime) {
 
 MapPoint shaken_camera(Runtime& runtime) {
   const MapPoint camera = view_camera(runtime), shake = match_camera(runtime).shake;
-  if (shake == MapPoint{}) return camera;
+  if (shake == MapPoint{} || director_mode(runtime)) return camera;
   const MapSize map = shown_map_size(runtime), visible = visible_map_size(runtime);
   return {std::clamp(camera.x + shake.x, 0, std::max(map.width - visible.width, 0)),
           std::clamp(camera.y + shake.y, 0, std::max(map.height - visible.height, 0))};
