@@ -133,8 +133,18 @@ Verdict apply(NetMatch& net, Sender sender, const UnitKilled& record) {
 
 // --- What is done to the units of this machine ---
 
+// The target's next state says what came of a replayed hit. Only whoever watches the match is told of it now.
+Verdict tell_replayed_hit(NetMatch& net, Sender sender, const Health& record) {
+  const auto& hooks = net.match->event_hooks;
+  if (!hooks.unit_damaged || record.target.slot >= net.lives.size() || !living_unit(net, record.target)) return taken;
+  const u16 source = record.source != 0 && owns_slot(net, sender, record.source) ? record.source : u16{0};
+  hooks.unit_damaged(hooks.user, net.match->world, record.target.slot, source, static_cast<i16>(record.amount),
+                     record.cause);
+  return taken;
+}
+
 Verdict apply(NetMatch& net, Sender sender, const Health& record) {
-  if (net.replay()) return taken;  // the target's next state says what came of it
+  if (net.replay()) return tell_replayed_hit(net, sender, record);
   if (!local_unit(net, record.target.slot)) return {"its target is not simulated here"};
   if (record.source != 0 && !owns_slot(net, sender, record.source)) return not_its_unit;
   if (!living_unit(net, record.target)) return taken;
