@@ -7,7 +7,7 @@ namespace zq::app {
 
 class Runtime;
 
-// On the picture of column and bars. False when the line isn't open, or has no room there.
+// On the picture of column and bars, when the line is open and has room there.
 void draw_chat_entry(Runtime&);
 // On the battlefield, along its lower edge: for letters too tall for the panel, and for a screen without bars.
 void draw_risen_chat_line(Runtime&);

@@ -34,7 +34,7 @@ void kill_command(TokenLine& line) {
   ask(&ConsoleHost::scenario_off);
 }
 
-// The match then ends by its own rules.
+// The flags end the match even where its own tests are switched off.
 void force_win(TokenLine&) {
   ask(&ConsoleHost::destroy_units_of_player, static_cast<u8>(world().local_player == 1 ? 0 : 1));
   world().view.match_flags |= match_over | match_won | won_by_word;

@@ -41,8 +41,6 @@ void paint_banner(const PaintContext& c) {
                        cancel ? c.area(cancel->rect).x - c.pt(4) : pill.x + pill.width - c.pt(14));
 }
 
-// The title stands between the buttons of the top row, the pages beside the tabs or else below the cells.
-
 void paint_sheet(const PaintContext& c) {
   constexpr Rgba cell_colour{36, 40, 32, 230};
   c.panel(c.area(c.frame.sheet), c.pt(6), panel_colour);
