@@ -21,6 +21,7 @@
 #include "app/hud/panel-presentation.h"
 #include "app/input/keys.h"
 #include "app/match-setup/selected-map.h"
+#include "app/menus/match-menus.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
 #include "app/output/render.h"
@@ -469,6 +470,7 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   EXPECT_FALSE(match_menu_shown(*runtime));
 
   runtime->extension.return_label = [](void*) { return "Portal"; };
+  take_return_label(*runtime);
   show_match_pause_menu(*runtime);
   press("EXIT");
   press("MAINMENU");

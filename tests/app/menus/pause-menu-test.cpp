@@ -8,6 +8,7 @@
 #include "app/frontend/screen-loading.h"
 #include "app/hud/match-messages.h"
 #include "app/match-setup/selected-map.h"
+#include "app/menus/match-menus.h"
 #include "app/runtime/match-clock.h"
 #include "app/view/match-entry.h"
 #include "app/view/match-pointer-state.h"
@@ -90,6 +91,7 @@ TEST_F(PauseMenu, EndsWhatThePointerHadBegun) {
 TEST_F(PauseMenu, ANetworkMatchGoesOnAndLeadsBackToItsRoom) {
   session = network_session | network_match;
   runtime->extension.return_label = [](void*) { return "Lobby"; };
+  take_return_label(*runtime);
   tap(SDLK_F2);
   EXPECT_EQ(status(), "Options");
   EXPECT_TRUE(match_clock_steps(*runtime));

@@ -67,15 +67,23 @@ const bool registered = register_rows({
     Row{"UserFolder", "--check-user-folder", "user folder check: passed"},
     Row{"ModSwitch", named_game + "--check-mod-switch", "mod switch check: passed"},
     Row{"ModWarning", named_game + "--check-mod-warning", "the whole profile warned of nothing"},
-    Row{"ModInstall", named_game + "--check-mod-install missing.zqmod", "mod install check: passed"},
-    Row{"PrintProfile", "--print-profile --mod-dir import/mod/fixture-mod"}.after("fixture --import import"),
+    Row{"ModInstall", named_game + "--check-mod-install missing.zqmod --snapshot m.ppm", "mod install check: passed"}
+        .then("test -s m-installed.ppm -a -s m-another-version.ppm"),
+    Row{"GameFilesOfTheFixtureGame",
+        "--check-game-files --data-dir data --user-folder user --game-files-source import/installed",
+        "game-files check: folder: passed"}
+        .after("fixture --import import")
+        .then("game --print-profile --mod-dir import/mod/fixture-mod"),
 
     // A match's dialogs.
     Row{"MatchLayers", "--check-match-layers"},
+    Row{"MatchLayersOnAWideScreen", "--resolution 1366x768 --check-match-layers"},
     Row{"MatchDialogs", "--check-match-dialogs"},
-    Row{"MatchDialogsWithAPack", pack + "--check-match-dialogs"},
+    Row{"MatchDialogsWithAPack", pack + "--check-match-dialogs"}.within(1'200),
     Row{"LoadSave", "--check-load-save"},
     Row{"LoadSaveWithAPack", pack + "--check-load-save"},
+    Row{"LoadSaveWithoutItsDialog", "--game-dir game --check-load-save", "are grayed out and take no press"}.after(
+        "fixture --variant bare"),
     Row{"PausedSave", "--check-paused-save"},
 
     // Orders, and the column beside the battlefield.
@@ -107,10 +115,10 @@ const bool registered = register_rows({
         .after(small_map)
         .saying("kill board and +stats panel are the card's and the overlay's")
         .never_saying("skipped"),
-    Row{"FullTierWithVisualRules", full_tier + "--mod-dir mod"}.after(visual_rules_mod + small_map),
+    Row{"FullTierWithVisualRules", full_tier + "--mod-dir mod"}.after(visual_rules_mod + small_map).within(1'200),
     Row{"TiersWithoutACard", "--check-render-tiers --hardware-acceleration=basic", "is not capable of the accelerated"}
         .ending_with(77),
-    Row{"RendererLadder", "--check-renderer-ladder", " passed"},
+    Row{"RendererLadder", "--check-renderer-ladder", " passed"}.within(1'200),
     // Each fault alone as well, so that no trial leans on what an earlier one has left behind.
     renderer_fault("Create", "create"),
     renderer_fault("Present", "present"),
@@ -143,7 +151,7 @@ const bool registered = register_rows({
     Row{"SavedAndLoaded", headless + "--match-ticks 60 --load a.sav"}.after(
         "game --headless-check --match-ticks 120 --save-after 60 --save-file a.sav --give-orders"),
     Row{"Benchmark", "--benchmark 60"},
-    Row{"CapturedVideo", "--frames 10 --capture-video a.mp4"}.then("test -s a.mp4"),
+    Row{"CapturedVideo", "--resolution 640x480 --frames 10 --capture-video a.mp4"}.then("test -s a.mp4"),
     Row{"LocalControl", "--local-control --frames 60"},
     Row{"Workbench", "--workbench --frames 60"},
 });

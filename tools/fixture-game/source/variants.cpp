@@ -77,6 +77,11 @@ Files import_sources(const Game& game) {
   for (const auto& [path, data] : game.loose) {
     if (path.starts_with("music/")) disc["disc/" + path] = data;
   }
+  // What "game" would be if it could be played.
+  Files installed;
+  for (const auto& [path, data] : out) installed["installed" + path.substr(path.find('/'))] = data;
+  installed["installed/brunma1.hpi"] = disc["disc/brunma1.hpi"];
+  out.merge(installed);
   out.merge(disc);
   out["mod/fixture-mod/zqmod.yaml"] = bytes(mod_manifest);
   out["letters/letter.txt"] = bytes("Dear player, this is no game.\n");

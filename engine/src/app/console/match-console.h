@@ -27,6 +27,7 @@ struct MatchConsole {
   ConsoleDisplays displays;
   ui::services::FrameRate frame_rate;  // for the line of the debug keys
   std::shared_ptr<DebugGridState> grid;
+  std::string return_label;  // of the last match that was begun
 };
 
 ui::console::Console* match_console(Runtime&);  // null without a match

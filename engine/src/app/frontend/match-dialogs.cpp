@@ -8,10 +8,12 @@
 #include "app/hud/panel-presentation.h"
 #include "app/menus/outcome.h"
 #include "app/menus/pause-menu.h"
+#include "app/output/flat-match-picture.h"
 #include "app/runtime/runtime.h"
 #include "app/text/interface-texts.h"
 #include "app/touch/placed-hud.h"
 #include "ui/dialogs/dialog-composition.h"
+#include "ui/frontend-renderer/panel-shading.h"
 
 namespace zq::app {
 namespace {
@@ -76,10 +78,8 @@ void draw_layer(Runtime& runtime, const Canvas& canvas, DialogsDrawn which, f64 
   const i32 width = trunc_i32((canvas.width - 1) / scale) + 1, height = trunc_i32((canvas.height - 1) / scale) + 1;
   InterfaceTexts& texts = record_interface_texts(runtime);
   std::vector<u8> layer = dialogs::dialog_draw_layer(static_cast<u32>(width), static_cast<u32>(height), which);
-  if (which != DialogsDrawn::others) {
-    // A match that goes on below its team panels stays in full view; only the side column is out of use.
-    const i32 shaded_width = match_menu_shown(runtime) ? trunc_i32(runtime.layout.side_width / scale) : width;
-    dialogs::dialog_shade_layer_below(layer, width, height, {0, 0, shaded_width - 1, height - 1}, shade_of_battlefield);
+  if (which != DialogsDrawn::others && !match_menu_shown(runtime)) {
+    dialogs::dialog_shade_layer_below(layer, width, height, {0, 0, width - 1, height - 1}, shade_of_battlefield);
   }
   texts.recording = false;
   if (texts.paints.empty()) {
@@ -123,6 +123,25 @@ void draw_column_apart(Runtime& runtime, const Canvas& canvas, f64 scale) {
   }
 }
 
+// A match that goes on below its team panels stays in full view; only the side column is out of use.
+void darken_side_column(Runtime& runtime, const Canvas& canvas, const Dialog& lowest) {
+  const i32 width = std::min(runtime.layout.side_width, canvas.width);
+  if (runtime.layout.placed || width <= 0) return;
+  Surface column{static_cast<u32>(width), static_cast<u32>(canvas.height), {}};
+  column.pixels.resize(std::size_t{column.width} * column.height * 3);
+  compose_column_and_bars(runtime, column);
+  ui::frontend_renderer::shade_panel_below(column, {0, 0, width - 1, canvas.height - 1}, lowest.palette,
+                                           lowest.resources.shade);
+  for (i32 y = 0; y < canvas.height; ++y) {
+    for (i32 x = 0; x < width; ++x) {
+      u8* pixel = &canvas.pixels[static_cast<std::size_t>(y * canvas.width + x) * channels];
+      if (pixel[3]) continue;
+      std::copy_n(&column.pixels[static_cast<std::size_t>(y * width + x) * 3], 3, pixel);
+      pixel[3] = 255;
+    }
+  }
+}
+
 void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
   const auto& open = dialogs::open_dialogs();
   const auto column = std::ranges::find_if(open, &Dialog::in_column);
@@ -132,6 +151,9 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
     draw_column_apart(runtime, canvas, column_scale);
   } else {
     draw_layer(runtime, canvas, DialogsDrawn::all, scale);
+  }
+  if (match_menu_shown(runtime) && !open.empty() && (open.front().flags & dialogs::flag::shades_below)) {
+    darken_side_column(runtime, canvas, open.front());
   }
   if (match_question_open(runtime) && !open.empty() && open.size() == runtime.menus.get()->end) {
     draw_in_high_resolution(runtime, canvas, open.back(), false);

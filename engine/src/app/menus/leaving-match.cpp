@@ -49,11 +49,11 @@ bool ask_to_leave(Runtime& runtime, Leaving where) {
 
 void leave(Runtime& runtime, Leaving where) {
   close_match_menu_panels(runtime);
+  leave_match(runtime);
   if (where == Leaving::to_system) {
     runtime.state.quit_requested = true;
     return;
   }
-  leave_match(runtime);
   load(runtime, Screen::main_menu);
 }
 

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/console/match-console.h"
 #include "app/frontend/screen-registry.h"
 #include "app/input/match-pointer.h"
 #include "app/runtime/match-clock.h"
@@ -39,10 +40,13 @@ Dialog* open(Runtime& runtime, const std::string& layout, u32 flags, const char*
 bool multiplayer_session(const Runtime& runtime) { return current_extension_state(runtime) & network_session; }
 bool match_is_replay(const Runtime& runtime) { return current_extension_state(runtime) & replaying; }
 
-std::string return_label(Runtime& runtime) {
+void take_return_label(Runtime& runtime) {
+  constexpr std::size_t most_kept = 31;
   const char* label = call_hook_or_raise(runtime.extension, &Extension::return_label);
-  return label ? label : "";
+  runtime.console.make().return_label = std::string_view{label ? label : ""}.substr(0, most_kept);
 }
+
+std::string return_label(Runtime& runtime) { return runtime.console.make().return_label; }
 
 MatchMenus& hold_match_for_menu(Runtime& runtime) {
   MatchMenus& menus = runtime.menus.make();

@@ -23,6 +23,7 @@ bool match_is_replay(const Runtime&);  // it can be neither saved nor restarted
 
 // Where players go when they leave a match, as an extension calls it; empty for the main menu.
 std::string return_label(Runtime&);
+void take_return_label(Runtime&);  // as a match begins; its end screen still has it, when its session is gone
 inline constexpr std::size_t longest_return_label = ui::frontend::longest_return_name;
 
 // --- match-menus.cpp ---

@@ -27,6 +27,26 @@ void copy(Surface& out, const Surface& from, i32 x, i32 y) {
   stretch(out, {x, y, whole.width, whole.height}, from, whole);
 }
 
+// Each pixel is the one under its middle, in the fixed-point steps in which the window's renderer finds it.
+void enlarge_strip(Surface& out, const Surface& hud, const HudStrip& strip) {
+  const auto& [source, canvas] = strip;
+  const auto nearest = [](i32 at, i32 from_length, i32 to_length) {
+    const i64 step = (i64{from_length} << 16) / to_length;
+    return static_cast<i32>((step / 2 + at * step) >> 16);
+  };
+  const i32 right = std::min(canvas.x + canvas.width, static_cast<i32>(out.width));
+  const i32 bottom = std::min(canvas.y + canvas.height, static_cast<i32>(out.height));
+  for (i32 y = std::max(canvas.y, 0); y < bottom; ++y) {
+    const auto row = static_cast<std::size_t>(source.y + nearest(y - canvas.y, source.height, canvas.height));
+    for (i32 x = std::max(canvas.x, 0); x < right && row < hud.height; ++x) {
+      const auto column = static_cast<std::size_t>(source.x + nearest(x - canvas.x, source.width, canvas.width));
+      if (column >= hud.width) break;
+      std::copy_n(&hud.pixels[(row * hud.width + column) * 3], 3,
+                  &out.pixels[(static_cast<std::size_t>(y) * out.width + static_cast<std::size_t>(x)) * 3]);
+    }
+  }
+}
+
 void blend(Surface& out, const std::vector<u8>& layer) {
   for (std::size_t pixel = 0; pixel < layer.size() / 4; ++pixel) {
     const u32 alpha = layer[pixel * 4 + 3];
@@ -40,6 +60,13 @@ void blend(Surface& out, const std::vector<u8>& layer) {
 
 }  // namespace
 
+void compose_column_and_bars(Runtime& runtime, Surface& out) {
+  if (runtime.layout.placed) return;
+  for (const HudStrip& strip : match_hud_strips(runtime))
+    if (strip.drawn()) enlarge_strip(out, match_pictures(runtime).hud, strip);
+  for (const auto& region : match_hud_regions(runtime)) copy(out, region.surface, region.target.x, region.target.y);
+}
+
 void compose_match_layers(Runtime& runtime, Surface& out) {
   const auto& layout = runtime.layout;
   out.width = static_cast<u32>(layout.canvas_width);
@@ -47,11 +74,7 @@ void compose_match_layers(Runtime& runtime, Surface& out) {
   out.pixels.assign(std::size_t{out.width} * out.height * 3, 0);
   const MatchPictures& pictures = match_pictures(runtime);
   if (pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
-  if (!layout.placed) {
-    for (const HudStrip& strip : match_hud_strips(runtime))
-      if (strip.drawn()) stretch(out, strip.canvas, pictures.hud, strip.source);
-    for (const auto& region : match_hud_regions(runtime)) copy(out, region.surface, region.target.x, region.target.y);
-  }
+  compose_column_and_bars(runtime, out);
   copy(out, pictures.battlefield, layout.side_width, layout.top_bar_height);
   if (pictures.panel_shown) copy(out, pictures.panel, pictures.panel_x, pictures.panel_y);
 }

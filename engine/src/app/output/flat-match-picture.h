@@ -16,4 +16,7 @@ void compose_match_frame(Runtime&, present::world_renderer::Surface& out);
 // The same, as the processor alone draws it, whatever share of the last frame the graphics card had.
 present::world_renderer::Surface match_frame_to_keep(Runtime&);
 
+// Only these, as far as `out` reaches. It keeps its size.
+void compose_column_and_bars(Runtime&, present::world_renderer::Surface& out);
+
 }  // namespace zq::app

@@ -200,6 +200,11 @@ void VideoCapture::keep_time(void* capture, const SDL_AudioSpec* spec, float*, i
   if (!film.clock_start_) film.clock_start_ = now;
   const u64 due = film.clock_start_ + heard * second_ns / sample_rate;
   if (now < due) SDL_DelayPrecise(due - now);
+  if (film.far_behind_) {
+    const u64 held_since = SDL_GetTicksNS();
+    while (film.far_behind_) SDL_Delay(1);
+    film.clock_start_ += SDL_GetTicksNS() - held_since;
+  }
   film.samples_ = heard + static_cast<u64>(bytes) / (static_cast<u64>(spec->channels) * sizeof(float));
 }
 
@@ -207,6 +212,13 @@ void VideoCapture::add_frame(SDL_Renderer* renderer) {
   if (!encoder_.running()) return;
   const u64 due = capture_frames_due(samples_);
   if (due <= written_) return;  // the game is faster than the film
+  // An encoder that is slower than the film would be owed more with every frame, and the game would come to a halt.
+  // So the film's time stands still while more than a second of it is made up for.
+  far_behind_ = due - written_ > rate;
+  const struct CaughtUp {
+    std::atomic<bool>& behind;
+    ~CaughtUp() { behind = false; }
+  } caught_up{far_behind_};
   for (; !last_frame_.empty() && written_ + 1 < due; ++repeated_) write_frame();
   read_frame(renderer);
   while (written_ < due) {

@@ -52,8 +52,9 @@ class VideoCapture {
   CaptureFiles files_;
   i32 width_, height_;
   SDL_AudioDeviceID sound_ = 0;
-  std::atomic<u64> samples_ = 0;  // heard so far: the film's clock
-  u64 clock_start_ = 0;           // of the sound's thread
+  std::atomic<u64> samples_ = 0;          // heard so far: the film's clock
+  std::atomic<bool> far_behind_ = false;  // the frames are, and the sound waits for them
+  u64 clock_start_ = 0;                   // of the sound's thread
   platform::ChildProcess encoder_;
   std::vector<u8> last_frame_;
   u64 written_ = 0, repeated_ = 0;

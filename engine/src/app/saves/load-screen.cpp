@@ -14,6 +14,7 @@
 #include "app/saves/offered-games.h"
 #include "app/saves/save-load-state.h"
 #include "app/sound/sounds.h"
+#include "present/model/textured-quads.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -89,15 +90,29 @@ void draw_saved_map(Runtime& runtime) {
   const auto* place = widget(runtime, "RADAR");
   if (!place || !game || game->radar.pixels.empty()) return;
   FrontendView& view = frontend_view(runtime);
-  formats::gaf::RenderedFrame map;
-  map.width = game->radar.width;
-  map.height = game->radar.height;
-  map.pixels = game->radar.pixels;
-  map.mask.assign(map.pixels.size(), 1);
   const auto& c = place->common;
+  if (c.width < 2 || c.height < 2 || game->radar.width < 2 || game->radar.height < 2) return;
+  Sprite saved;
+  saved.width = game->radar.width;
+  saved.height = game->radar.height;
+  saved.pixels = const_cast<u8*>(game->radar.pixels.data());  // which is only drawn
+  const i32 width = c.width - 1, height = c.height - 1, right = saved.width - 1, bottom = saved.height - 1;
+  present::SurfaceBuffer stretched = present::create_surface(c.width, c.height);
+  const present::PolygonVertex corners[] = {{0, 0}, {width, 0}, {width, height}, {0, height}};
+  const present::model::TexturePoint points[] = {{1, 1}, {right, 1}, {right, bottom}, {1, bottom}};
+  present::model::texture_quad(&stretched.surface, &saved, corners, points);
+
+  formats::gaf::RenderedFrame map;
+  map.width = static_cast<u16>(width);
+  map.height = static_cast<u16>(height);
+  for (i32 y = 0; y < height; ++y) {
+    const u8* row = stretched.surface.pixels + y * stretched.surface.pitch;
+    map.pixels.insert(map.pixels.end(), row, row + width);
+  }
+  map.mask.assign(map.pixels.size(), 1);
   const PanelOrigin panel = panel_origin(runtime);
-  ui::frontend_renderer::blit_stretched(view.frame, map, panel.x + c.xpos + 1, panel.y + c.ypos + 1, c.width - 2,
-                                        c.height - 2, screen_palette(view.resources));
+  ui::frontend_renderer::blit_stretched(view.frame, map, panel.x + c.xpos, panel.y + c.ypos, width, height,
+                                        screen_palette(view.resources));
 }
 
 void click_load_screen(Runtime& runtime, const std::string& gadget) {

@@ -129,6 +129,8 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
   }
   for (ui::gui_layout::Gadget& gadget : dialog->resources.layout) {
     auto* box = std::get_if<ui::gui_layout::TextBoxFields>(&gadget.fields);
+    // A saved map is stretched up to its gadget's last pixel, other pictures to the one after it.
+    if (gadget.common.name == "RADAR") --gadget.common.width, --gadget.common.height;
     if (box && (box->maxchars < 1 || box->maxchars > longest_name)) box->maxchars = longest_name;
   }
   runtime.save_load.make().saving = press == press_save_button;

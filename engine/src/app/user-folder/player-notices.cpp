@@ -59,6 +59,7 @@ void draw(const ScreenContext& context, void*) {
 void show(Runtime& runtime, Notice notice, std::filesystem::path folder) {
   PlayerNotices& state = notices(runtime);
   state.shown = std::move(notice);
+  ++state.times_shown;
   state.folder = std::move(folder);
   state.screen = runtime.state.screen;
 }

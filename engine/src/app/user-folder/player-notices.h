@@ -18,6 +18,7 @@ struct PlayerNotices {
   std::filesystem::path folder;                      // that its button opens
   Screen screen = Screen::none;                      // it goes with that screen
   i32 held_key = 0;                                  // closed it, and is not to reach the menu below
+  u32 times_shown = 0;
   bool mod_warning_due = true;
   bool for_nobody = false;  // they also show in runs that nobody watches
 

@@ -56,6 +56,7 @@ void enter_match_view(Runtime& runtime) {
   const MapPoint corner = match_camera(runtime).position;
   set_camera(runtime, {corner.x + (planned.width - shown.width) / 2, corner.y + (planned.height - shown.height) / 2});
   enter_match_hud(runtime);
+  take_return_label(runtime);
   touch_match_started(runtime);
   // Nobody needs to be told of attacks that they see.
   match_services(runtime).offline.view_test = {

@@ -4,6 +4,7 @@
 #include "app/checks/console/console-checks.h"
 #include "app/checks/console/console-driver.h"
 #include "app/checks/console/console-stats-check.h"
+#include "app/checks/match-dialogs/match-dialog-check.h"
 #include "app/checks/stage-input.h"
 #include "data/legacy-defs.h"
 
@@ -122,6 +123,7 @@ void check_console_commands(Runtime& runtime) {
   check_console_unit_commands(runtime);
   check_console_poster_command(runtime);
   check_console_range_overlays(runtime);
+  check_game_settings_sheet(runtime);
   check.tell(
       "+clock toggled the clock, +atm added 1000 metal, +give moved metal, +reload removed a unit, a spawn by name and "
       "+kill (which turned victory and defeat off), +feature and +burnone at the cursor, passphrase and F11 debug keys "

@@ -48,6 +48,8 @@ struct DisplayCheck : ConsoleDriver {
   u16 feature = 0;
   i32 column = 0, row = 0;  // of the feature
   Picture baseline;
+  i64 solars_before = 0, solars_after = 0;  // of the local player
+  std::array<i32, 3> requested{};
 
   bool shows_baseline() const { return redraw().pixels == baseline.pixels; }
   bool display(u16 bit) const { return world.view.display_flags & bit; }
@@ -61,13 +63,20 @@ struct DisplayCheck : ConsoleDriver {
   void trace(const char* stage) const {
     if (!runtime.options.trace_input || !solar) return;
     const MapPoint camera = match_camera(runtime).position;
+    const auto& states = match_models(runtime).unit_states;
+    const Sprite* image = solar->index < states.size() && has_image(states[solar->index])
+                              ? &states[solar->index].state.image.sprite
+                              : nullptr;
     std::puts(words("console display fixture: stage=", stage, " solar_type=", solar->type_index,
-                    " local=", +world.local_player, " camera=", camera.x, ",", camera.y,
-                    " visibility=", +world.sight_rules, " graphics=", world.view.display_flags,
-                    "\nconsole display fixture: stage=", stage, " id=", solar->index, " position=", solar->x, ",",
-                    solar->y, ",", solar->z, " building=", (solar->state_flags & unit_state::structure) != 0,
+                    " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
+                    " created=", solars_after - solars_before, " requested=", requested[0], ",", requested[1], ",",
+                    requested[2], " camera=", camera.x, ",", camera.y, " visibility=", +world.sight_rules,
+                    " graphics=", world.view.display_flags, "\nconsole display fixture: stage=", stage,
+                    " id=", solar->index, " position=", solar->x, ",", solar->y, ",", solar->z,
+                    " building=", (solar->state_flags & unit_state::structure) != 0,
                     " unfinished=", solar->build_remaining, " on_screen=", unit_on_screen(runtime, solar->index),
-                    " planned=", planned_draws())
+                    " planned=", planned_draws(), " image=", image != nullptr,
+                    " image_size=", image ? +image->width : 0, ",", image ? +image->height : 0)
                   .c_str());
   }
 
@@ -88,9 +97,19 @@ struct DisplayCheck : ConsoleDriver {
   void set_scene() {
     const Unit* commander = first_unit_of(world.local_player);
     require(commander && solar_type(), "no local commander or solar collector type");
-    solar = spawn(world.local_player, solar_type(), *commander, 4, 0);
+    const auto solars = [this] {
+      return std::ranges::count_if(match.state.units, [this](const Unit& unit) {
+        return lives(unit) && unit.player_id == world.local_player && unit.type_index == solar_type();
+      });
+    };
+    constexpr i32 cells_east = 4;
+    requested = {commander->x + (cells_east << 20), commander->y, commander->z};
+    solars_before = solars();
+    solar = spawn(world.local_player, solar_type(), *commander, cells_east, 0);
+    solars_after = solars();
     trace("after_spawn");
-    require(solar, "the display fixture did not create exactly one solar collector");
+    require(solar && solars_after == solars_before + 1,
+            "the display fixture did not create exactly one solar collector");
     require(solar->state_flags & unit_state::structure, "the staged solar collector is not a building");
     for (auto& piece : match.instance(solar->index)->model.pieces) {
       piece.flags |= sim::model_runtime::piece_shaded;  // its script may have kept the light off it

@@ -5,11 +5,13 @@
 #include "app/battle-panels/unit-info.h"
 #include "app/checks/engine-settings/settings-check.h"
 #include "app/checks/engine-settings/settings-driver.h"
+#include "app/checks/match-dialogs/panel-clicks.h"
 #include "app/console/chat-line.h"
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/main-menu-screen.h"
 #include "app/match-setup/seating.h"
 #include "app/menus/pause-menu.h"
+#include "app/output/output-layers.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/match-clock.h"
 #include "app/services/offline-services.h"
@@ -100,7 +102,8 @@ void GameCheck::shared_options() {
   const auto before = shared_part(preferences_);
   const auto file = driver_.saved();
   const auto speed = world().speed_setting;
-  request_engine_settings(runtime_);
+  show_match_pause_menu(runtime_);
+  press_panel_gadget(runtime_, "PREFS");
   driver_.require(driver_.is_open() && held(), "Options did not open the shared dialog and hold the game");
   driver_.change_draft([](EngineSettings& draft) {
     settings::GameOptions& options = draft.game_options;
@@ -116,7 +119,8 @@ void GameCheck::shared_options() {
   driver_.require(preferences_.fx_volume == 11 && preferences_.music_volume == 19 && preferences_.unit_chat == 5 &&
                       preferences_.unit_chat_text == 10 && frontend_session(runtime_).placed_sounds &&
                       !match_services(runtime_).offline.gates.unit_speech && preferences_.scroll_speed == 45 &&
-                      preferences_.gamma == 8 && world().interface_mode == 1 && world().speed_setting == 17,
+                      output_layers(runtime_).gamma.factor == gamma_factor_of_setting(8) &&
+                      world().interface_mode == 1 && world().speed_setting == 17,
                   "the shared options did not reach audio, controls, display and game speed");
   close_dialog(DialogAction::cancel);
   driver_.require(shared_part(preferences_) == before && world().speed_setting == speed && driver_.saved() == file,

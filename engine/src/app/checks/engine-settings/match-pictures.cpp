@@ -9,6 +9,7 @@
 #include "app/output/flat-match-picture.h"
 #include "app/output/ppm.h"
 #include "app/output/render.h"
+#include "app/output/software-linear.h"
 #include "app/runtime/frame.h"
 #include "app/settings/match-placement.h"
 #include "app/view/match-entry.h"
@@ -96,6 +97,8 @@ class MatchPictureCheck {
   Surface composed();
   Surface keep(const char* name);  // with the pointer in the corner
   Surface face(ButtonLook look) const;
+  Surface dialog_face() const;
+  void smooth_into(Surface& frame, Surface picture, const Rect& rect, bool darkened) const;
   void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const;
 
   SettingsDriver& driver_;
@@ -127,6 +130,31 @@ Surface MatchPictureCheck::face(ButtonLook look) const {
   draw_zq_button({picture, placement, *engine_settings_fonts(runtime_)}, settings_button_size, look,
                  engine_settings_icon(runtime_));
   return picture;
+}
+
+Surface MatchPictureCheck::dialog_face() const {
+  const i32 scale = (dialog.width + settings::dialog_width - 1) / settings::dialog_width;
+  Surface picture = black(settings::dialog_width * scale, settings::dialog_height * scale);
+  draw_dialog(picture, {0, 0, scale, {}}, driver_.dialog(), *engine_settings_fonts(runtime_),
+              engine_settings_icon(runtime_));
+  return picture;
+}
+
+// As SDL's own renderer shows a picture that it can't scale by whole pixels.
+void MatchPictureCheck::smooth_into(Surface& frame, Surface picture, const Rect& rect, bool darkened) const {
+  if (static_cast<i32>(picture.width) % rect.width == 0) return;
+  apply_gamma_rgb(runtime_, picture.pixels.data(), picture.pixels.size() / 3, 3);
+  software_linear_rgb24({picture.pixels.data(), picture.width, picture.height, picture.width}, 1,
+                        {rect.x, rect.y, rect.width, rect.height},
+                        {frame.pixels.data(), frame.width, frame.height, frame.width});
+  auto colour = behind_dialog;
+  apply_gamma_rgb(runtime_, colour.data(), 1, 3);
+  for (i32 y = rect.y; darkened && y < rect.y + rect.height; ++y) {
+    u8* row = &frame.pixels[static_cast<std::size_t>(y * size_.width + rect.x) * 3];
+    for (i32 at = 0; at < rect.width * 3; ++at) {
+      row[at] = static_cast<u8>(row[at] * 127 / 255 + colour[static_cast<std::size_t>(at % 3)] * 128 / 255);
+    }
+  }
 }
 
 void MatchPictureCheck::require_picture(const Surface& frame, Surface picture, const Rect& rect,
@@ -181,11 +209,7 @@ void MatchPictureCheck::dialog_over_paused_game() {
   driver_.require(runtime_.match->world.game_tick == tick && driver_.is_open(), "the game ran on under the dialog");
 
   const Surface frame = keep("match");
-  const i32 scale = (dialog.width + settings::dialog_width - 1) / settings::dialog_width;
-  Surface picture = black(settings::dialog_width * scale, settings::dialog_height * scale);
-  draw_dialog(picture, {0, 0, scale, {}}, driver_.dialog(), *engine_settings_fonts(runtime_),
-              engine_settings_icon(runtime_));
-  require_picture(frame, std::move(picture), dialog, "the dialog");
+  require_picture(frame, dialog_face(), dialog, "the dialog");
 
   // The button and as much of the column above it.
   auto colour = behind_dialog;
@@ -199,12 +223,19 @@ void MatchPictureCheck::dialog_over_paused_game() {
   }
 }
 
-// The renderer rounds its blends its own way, and smooths pictures that it can't scale by whole pixels.
+// Exact with SDL's own renderer. A graphics card rounds its blends, and smooths pictures, in a way of its own.
 void MatchPictureCheck::presented_as_composed() {
-  constexpr i32 rounding = 2, around_pointer = 64, smoothing = 6;
-  const Surface presented = presented_frame(runtime_), expected = composed();
+  constexpr i32 around_pointer = 64, smoothing = 6;
+  const bool exact = std::string_view{SDL_GetRendererName(runtime_.sdl.renderer)} == SDL_SOFTWARE_RENDERER;
+  const i32 rounding = exact ? 0 : 2;
+  const Surface presented = presented_frame(runtime_);
+  Surface expected = composed();
   driver_.require(same_shape(presented, expected), "the presented frame is not the composed frame's size");
-  const bool smoothed = dialog.width % settings::dialog_width != 0;
+  if (exact) {
+    smooth_into(expected, face(ButtonLook::rest), button, true);
+    smooth_into(expected, dialog_face(), dialog, false);
+  }
+  const bool smoothed = !exact && dialog.width % settings::dialog_width != 0;
   u64 wrong = 0;
   i64 blurred = 0;
   for (i32 y = 0; y < size_.height; ++y) {

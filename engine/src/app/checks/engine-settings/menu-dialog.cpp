@@ -187,9 +187,9 @@ void DialogCheck::require_presentation(SDL_RendererLogicalPresentation mode, con
   driver_.require(found == mode, text);
   f32 scale = std::min(across / 640, down / 480);
   if (mode == SDL_LOGICAL_PRESENTATION_INTEGER_SCALE) scale = std::floor(scale);
-  const auto near = [](f32 a, f32 b) { return std::abs(a - b) <= 1; };
-  driver_.require(near(rect.w, scale * 640) && near(rect.h, scale * 480) && near(2 * rect.x + rect.w, across) &&
-                      near(2 * rect.y + rect.h, down),
+  const auto near = [](f64 a, f64 b) { return std::abs(a - b) <= 0.001; };
+  driver_.require(near(rect.w, scale * 640) && near(rect.h, scale * 480) && near(rect.x, (across - scale * 640) / 2) &&
+                      near(rect.y, (down - scale * 480) / 2),
                   text + " changed the source menu's aspect or centered border");
 }
 

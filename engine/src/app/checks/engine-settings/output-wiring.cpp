@@ -10,6 +10,7 @@
 #include "app/output/renderer-faults.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/renderer/renderer-host.h"
+#include "app/scene/match-models.h"
 
 namespace zq::app {
 namespace {
@@ -50,8 +51,17 @@ void anti_aliasing(SettingsDriver& driver) {
     return frame;
   };
   const Surface plain = drawn_with(AntiAliasing::off);
-  for (const AntiAliasing level : {AntiAliasing::x2, AntiAliasing::x4, AntiAliasing::x8, AntiAliasing::x16})
-    driver.require(differing_pixels(drawn_with(level), plain), "enhanced anti-aliasing did not set the units' drawing");
+  constexpr std::pair<AntiAliasing, u32> levels[] = {
+      {AntiAliasing::x2, 2}, {AntiAliasing::x4, 4}, {AntiAliasing::x8, 8}, {AntiAliasing::x16, 16}};
+  for (const auto& [level, samples] : levels) {
+    const bool changed = differing_pixels(drawn_with(level), plain);
+    u32 finest = 0;
+    for (const ModelDraw& draw : match_models(driver.runtime).draws.models) {
+      finest = std::max<u32>(finest, draw.supersampling.factor);
+    }
+    driver.require(changed && finest == samples,
+                   joined("enhanced anti-aliasing did not set the units' drawing to ", samples, "x"));
+  }
   driver.require(!differing_pixels(drawn_with(AntiAliasing::off), plain),
                  "enhanced anti-aliasing did not go off again");
 }

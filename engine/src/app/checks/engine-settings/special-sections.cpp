@@ -192,7 +192,7 @@ void ModsCheck::command_line_lock() {
   menu_.snapshot("menu-dialog-mod-locked");
   const auto rows = open_rows(driver_.dialog());
   driver_.click_part(SettingsDriver::Part{row_of(rows, control_of(picked_))->control_rect, {}}, "locked row");
-  for (const u32 key : {SDLK_DOWN, SDLK_Y}) driver_.tap({key});
+  for (const u32 key : {SDLK_DOWN, SDLK_SPACE, SDLK_Y}) driver_.tap({key});
   driver_.require(driver_.is_open() && !asks(), "a locked row asked the Switch Mod question under --base-game");
   click_cancel(driver_);
 }

@@ -11,7 +11,7 @@
 namespace zq::app {
 namespace {
 
-constexpr i32 badge_room = 24;  // of the game's own pixels
+constexpr i32 badge_margin = 7, badge_height = 12;  // of the game's own pixels
 constexpr i32 narrowest_with_badge = 95;
 
 std::size_t byte_at(const Surface& picture, i32 x, i32 y) {
@@ -49,7 +49,7 @@ void require_badge(const MenuCaptures& captures, const std::string& name, char l
     const base::ScopedValue borrowed{quick_key, static_cast<std::remove_reference_t<decltype(quick_key)>>(key)};
     return captures.modern();
   };
-  const Surface marked = captures.modern(), bare = with_key(0), other = with_key('Z'), again = captures.modern();
+  const Surface marked = captures.modern(), bare = with_key(0), again = captures.modern();
   driver.require(same_shape(marked, bare) && same_shape(marked, again),
                  name + "'s badge changes the native frame dimensions");
   driver.require(marked.pixels == again.pixels, name + "'s quick key does not restore its native frame");
@@ -57,13 +57,19 @@ void require_badge(const MenuCaptures& captures, const std::string& name, char l
   driver.require(common.active && common.width >= narrowest_with_badge,
                  name + " has no visible native quick-key badge");
 
-  const i32 room = ui::frontend_renderer::presentation_pixel_size(badge_room, {marked.width, marked.height});
+  namespace renderer = ui::frontend_renderer;
+  const auto size = [&](i32 own) { return renderer::presentation_pixel_size(own, {marked.width, marked.height}); };
   const auto card = captures.modern_rect(captures.control_index(name), marked);
-  const u64 inside = differing_pixels(marked, bare, {card.x + card.width - room, card.y, room, card.height}),
-            outside = differing_pixels(marked, bare) - inside;
-  driver.require(!outside, joined(name, "'s quick key changes pixels outside its badge at ", outside, " pixels"));
-  driver.require(inside && marked.pixels != other.pixels,
-                 joined(name, " does not draw its native quick-key badge ", letter));
+  const auto fonts = platform::text_font::FontStack::open(platform::text_font::bundled_font_directory());
+  driver.require(fonts != nullptr, name + "'s expected badge has no font");
+  Surface expected = bare;
+  renderer::draw_presentation_keycap(
+      expected, *fonts, static_cast<u8>(letter), card.x + card.width - size(badge_margin), card.y + card.height / 2,
+      std::min(card.height - size(6), size(badge_height)), driver.button(name).grayedout, card);
+  const u64 wrong = differing_pixels(marked, expected);
+  driver.require(
+      !wrong && marked.pixels != bare.pixels,
+      joined(name, " does not draw its exact native quick-key badge ", letter, ": ", wrong, " pixels differ"));
 }
 
 }  // namespace

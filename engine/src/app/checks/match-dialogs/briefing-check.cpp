@@ -19,7 +19,7 @@ class BriefingReader : DialogDriver {
  public:
   BriefingReader(Runtime& program, MapSize window) : DialogDriver(program, "in-game briefing"), window_(window) {
     leave_and_resize(window);
-    start_mission(mission);
+    start_mission(mission, [this] { first_line_ = first_row(); });
     select_local_commander(runtime);
     held_ = held();
     require(!held_.selection.empty(), "could not select a real local commander before pausing");
@@ -46,6 +46,13 @@ class BriefingReader : DialogDriver {
  private:
   BriefingState& briefing() const { return campaign_state(runtime).briefing; }
 
+  std::string first_row() const {
+    const auto shown = briefing().pager.shown();
+    std::string row;
+    if (!shown.empty()) row = shown.front().text;
+    return row;
+  }
+
   void check_leading_buttons() {
     const Area resume = gadget_area("OK"), read = gadget_area("MISSION");
     require(resume.y < read.y && read.y < gadget_area("PREFS").y,
@@ -59,6 +66,8 @@ class BriefingReader : DialogDriver {
     activate({"MISSION"});
     require_screen(Screen::briefing, "did not open from the pause menu's MISSION");
     require(briefing().pager.page == 0 && !briefing().pager.lines.empty(), "did not open on its first page");
+    require(first_row() == first_line_,
+            joined("reads \"", first_row(), "\" on its first row, not \"", first_line_, '"'));
   }
 
   void check_controls() {
@@ -86,11 +95,12 @@ class BriefingReader : DialogDriver {
   void turn_pages() {
     const auto& pager = briefing().pager;
     click("MOREBAR");
-    require(runtime.state.screen == Screen::briefing && pager.page == 1, "MOREBAR did not turn the page");
+    require(runtime.state.screen == Screen::briefing && first_row() != first_line_, "MOREBAR did not turn the page");
     for (i32 frame = 0; frame < 30; ++frame) tick_screen_packages(runtime);
     require(!run_clock_second() && held() == held_, "reading advanced simulation");
-    for (std::size_t turn = 0; turn < pager.lines.size() && pager.page != 0; ++turn) click("MOREBAR");
-    require(pager.page == 0, "MOREBAR did not return through the last page to the first page");
+    for (std::size_t turn = 0; turn < pager.lines.size() && first_row() != first_line_; ++turn) click("MOREBAR");
+    require(pager.page == 0 && first_row() == first_line_,
+            "MOREBAR did not return through the last page to the first page");
     click("MOREBAR");
   }
 
@@ -113,6 +123,7 @@ class BriefingReader : DialogDriver {
 
   MapSize window_;
   HeldMatch held_;
+  std::string first_line_;  // as the briefing before the mission has it
 };
 
 }  // namespace

@@ -16,9 +16,13 @@
 #include "app/output/render.h"
 #include "app/runtime/frame.h"
 #include "app/runtime/match-clock.h"
+#include "app/settings/match-placement.h"
 #include "app/user-folder/player-folder.h"
 #include "app/view/match-entry.h"
 #include "app/view/selected-units.h"
+#include "assets/store/asset-store.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/frontend-renderer/palette-index.h"
 
 namespace zq::app {
 namespace {
@@ -66,7 +70,7 @@ void DialogDriver::start_skirmish(MapSize window) {
           "could not size the match canvas to " + label(window));
 }
 
-void DialogDriver::start_mission(std::size_t mission) {
+void DialogDriver::start_mission(std::size_t mission, const std::function<void()>& at_briefing) {
   if (runtime.match) leave_match(runtime);
   load(runtime, Screen::main_menu);
   for (const char* button : {"SINGLE", "AnyMsn"}) exercise_click(runtime, button);
@@ -75,6 +79,7 @@ void DialogDriver::start_mission(std::size_t mission) {
   campaign.selected_mission = mission;
   show_mission_briefing(runtime);
   require_screen(Screen::briefing, "could not open the mission's briefing");
+  if (at_briefing) at_briefing();
   start_campaign_mission(runtime);
   require(runtime.match && campaign.session_active, "could not start the mission: " + runtime.state.status_text);
 }
@@ -187,10 +192,57 @@ Surface DialogDriver::keep_picture(const std::string& name) {
 Area DialogDriver::panel_area() { return area_of(open_panel_rect(runtime)); }
 Area DialogDriver::gadget_area(std::string_view gadget) { return area_of(panel_gadget_rect(runtime, gadget)); }
 
-bool DialogDriver::centred(const Area& panel, i32 left_edge) const {
-  const i32 across = (panel.x - left_edge) - (runtime.layout.canvas_width - panel.x - panel.width);
-  const i32 down = panel.y - (runtime.layout.canvas_height - panel.y - panel.height);
-  return std::max(std::abs(across), std::abs(down)) <= 2 * match_dialog_scale(runtime);
+bool DialogDriver::centred(i32 left_edge) {
+  const Area shown = panel_area();
+  const f64 scale = match_dialog_scale(runtime);
+  const auto& panel = ui::frontend_dialogs::dialog_top()->root().common;
+  const auto own_pixels = [scale](i32 length) { return trunc_i32((length - 1) / scale) + 1; };
+  const i32 edge = trunc_i32(left_edge / scale);
+  const i32 x = edge + (own_pixels(runtime.layout.canvas_width) - edge - panel.width) / 2;
+  const i32 y = (own_pixels(runtime.layout.canvas_height) - panel.height) / 2;
+  return shown.x == first_canvas_pixel(x, scale) && shown.y == first_canvas_pixel(y, scale);
+}
+
+u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, const Area& area,
+                               std::initializer_list<Area> left_out) const {
+  constexpr std::size_t darker_row = 8;
+  const auto& palette = hud_look(runtime).palette;
+  const std::vector<u8> shade = runtime.assets.read("palettes/palette.shd").bytes;
+  require(shade.size() == 32 * 256, "the palette's shade table is not 32 rows of 256");
+  ui::frontend_renderer::PaletteIndex index;
+  index.use(palette);
+  const Area seen = area.within(after.width, after.height);
+  u64 wrong = 0, darker = 0;
+  for (i32 y = seen.y; y < seen.y + seen.height; ++y) {
+    for (i32 x = seen.x; x < seen.x + seen.width; ++x) {
+      if (std::ranges::any_of(left_out, [&](const Area& one) { return one.contains(x, y); })) continue;
+      const u8* colour = &palette[shade[darker_row * 256 + index(pixel_at(before, x, y))] * std::size_t{4}];
+      darker += !std::equal(colour, colour + 3, pixel_at(before, x, y));
+      wrong += !std::equal(colour, colour + 3, pixel_at(after, x, y));
+    }
+  }
+  require(darker, "the shade table darkens nothing here");
+  return wrong;
+}
+
+Area DialogDriver::settings_button() const {
+  const auto button = settings_button_rect(runtime.layout);
+  return {button.x, button.y, button.width, button.height};
+}
+
+void DialogDriver::require_hovered(MapPoint at, const char* gadget, const std::string& failure) {
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
+  const ui::frontend_dialogs::Dialog& dialog = *ui::frontend_dialogs::dialog_top();
+  const i32 hovered = dialog.live ? dialog.live->panel.hovered : -1;
+  require(gadget ? hovered == dialog_find(dialog, gadget) : hovered <= 0, failure);
+}
+
+bool DialogDriver::send_quit() {
+  SDL_Event event{};
+  event.type = SDL_EVENT_QUIT;
+  bool goes_on = true;
+  dispatch_event(runtime, event, goes_on);
+  return goes_on && !runtime.state.quit_requested;
 }
 
 u64 changed_within(const Surface& before, const Surface& after, const Area& area) {

@@ -4,6 +4,7 @@
 #include <SDL3/SDL.h>
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -40,8 +41,9 @@ class DialogDriver : public ScreenDriver {
   void leave_and_resize(MapSize window);  // ends on the main menu
   void start_skirmish();                  // anew, from wherever the program is
   void start_skirmish(MapSize window);
-  void start_mission(std::size_t mission);  // of the first campaign
-  void win_and_reach_end_panel();           // by sweeping the opponents away
+  // Of the first campaign.
+  void start_mission(std::size_t mission, const std::function<void()>& at_briefing = {});
+  void win_and_reach_end_panel();  // by sweeping the opponents away
   bool reach_end_panel();
   World& world() const { return runtime.match->world; }
   HeldMatch held() const;
@@ -53,6 +55,7 @@ class DialogDriver : public ScreenDriver {
   void type(const char* text);
   void activate(std::initializer_list<const char*> gadgets);  // each on the panel that the one before leads to
   bool close_window();                                        // false when that ends the run
+  bool send_quit();                                           // as the system does; the same
 
   // --- Eyes ---
   bool shows_pause_menu() const;
@@ -62,7 +65,12 @@ class DialogDriver : public ScreenDriver {
   Area panel_area();
   Area gadget_area(std::string_view gadget);
   Area side_column() const { return {0, 0, runtime.layout.side_width, runtime.layout.canvas_height}; }
-  bool centred(const Area& panel, i32 left_edge) const;  // on the canvas from there on, as nearly as its pixels allow
+  Area settings_button() const;  // on the match's menu, while nothing lies over that
+  bool centred(i32 left_edge);   // the highest dialog, on the canvas from there on
+  // Counts the pixels that aren't what the shade table makes of those before.
+  u64 not_darkened(const Surface& before, const Surface& after, const Area& area,
+                   std::initializer_list<Area> left_out = {}) const;
+  void require_hovered(MapPoint at, const char* gadget, const std::string& failure);  // null: none
 
  private:
   u32 clock_ms_ = 1000;

@@ -8,6 +8,7 @@
 #include "app/menus/match-menus.h"
 #include "app/runtime/frame-duties.h"
 #include "app/services/offline-services.h"
+#include "app/text/game-text.h"
 #include "app/view/game-cursors.h"
 #include "base/scoped-value.h"
 #include "data/languages.h"
@@ -24,6 +25,7 @@ constexpr MapSize dialog_windows[] = {{640, 480}, {800, 600}, {1024, 768}, {1920
 // The columns of the label in which its text shows.
 std::pair<i32, i32> inked_columns(ui::gui_layout::Gadget& label, const Area& area) {
   dialogs::Dialog& sheet = *dialogs::dialog_top();
+  dialog_changed(sheet);
   const Surface written = dialogs_picture();
   const Surface blank = [&] {
     const base::ScopedValue none{std::get<ui::gui_layout::LabelFields>(label.fields).text, ""};
@@ -63,10 +65,10 @@ void check_help_dialog(Runtime& runtime) {
   driver.require(dialogs::dialog_kind() == dialogs::DialogKind::help, "HELP did not open HELP.GUI");
   const Surface help = driver.keep_picture("native-match-help");
   const Area panel = driver.panel_area();
-  driver.require(driver.centred(panel, runtime.layout.side_width), "HELP.GUI is not centred right of the side column");
+  driver.require(driver.centred(runtime.layout.side_width), "HELP.GUI is not centred right of the side column");
   driver.require(covers(paused, presented_frame(runtime), panel), "the presented frame does not show HELP.GUI");
   driver.require(darkened(paused, help, menu, panel), "HELP.GUI did not darken the options panel");
-  driver.require(!changed_outside(paused, help, {panel.grown(1), driver.side_column()}),
+  driver.require(!changed_outside(paused, help, {panel, menu, driver.settings_button()}),
                  "HELP.GUI changed the frame outside its panels");
   driver.activate({"OK"});
   driver.require(driver.shows_pause_menu(), "OK at its presented position did not close HELP.GUI");
@@ -75,12 +77,14 @@ void check_help_dialog(Runtime& runtime) {
 
 void check_game_settings_sheet(Runtime& runtime) {
   DialogDriver driver{runtime, "game settings sheet check"};
-  driver.start_skirmish();
+  if (runtime.state.screen != Screen::match || match_menu_shown(runtime)) driver.start_skirmish();
   show_match_pause_menu(runtime);
   driver.activate({"MISSION"});
   driver.require(top_panel_is("GAMEOPTIONS"), "MISSION did not open GAMEOPTIONS");
   driver.keep_picture("native-match-game-settings");
   dialogs::Dialog& sheet = *dialogs::dialog_top();
+  const base::ScopedValue own_letters{runtime.text_hooks.make().classic_text, true};
+  const formats::fnt::Font& font = sheet.resources.label_font;
   for (const std::string row : {"Commander Death:", "Starting Locations:"}) {
     const auto label = std::ranges::find_if(sheet.resources.layout, [&](const auto& gadget) {
       const auto* fields = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
@@ -91,8 +95,10 @@ void check_game_settings_sheet(Runtime& runtime) {
     driver.require(own.width == 110 && own.attribs == 2, row + " is not a centred 0x6e-pixel label");
     const Area area{panel.xpos + own.xpos, panel.ypos + own.ypos, own.width, own.height};
     const auto [first, last] = inked_columns(*label, area);
-    const i32 left = first - area.x, right = area.x + area.width - 1 - last;
-    driver.require(left > 0 && right > 0 && std::abs(left - right) <= 3, row + " is cut short or off centre");
+    const auto width = static_cast<i32>(formats::fnt::measure_text(font, dialogs::dialog_translate(row)));
+    const i32 start = area.x + (area.width - width) / 2;
+    driver.require(first > area.x && last < area.x + area.width - 1 && first >= start && last < start + width,
+                   row + " is cut short or off centre");
   }
   resume_match_pause(runtime);
   driver.tell("the rows are centred and show whole");
@@ -131,12 +137,15 @@ void check_return_label(Runtime& runtime) {
   const base::ScopedValue hooks{runtime.extension, runtime.extension};
   runtime.extension.return_label = [](void*) { return label; };
   driver.start_skirmish();
+  label = "PortalGate";
+  driver.require(return_label(runtime) == "Portal", "the skirmish did not keep the return label");
   driver.require(surrender_title(driver) == "Surrender this battle and return to Portal?",
                  "the confirmation does not return to the label");
-  label = "PortalGate";
+  take_return_label(runtime);
   driver.require(surrender_title(driver) == "Surrender this battle and return to main menu?",
                  "a ten-character label changed the confirmation");
   label = "Portal";
+  take_return_label(runtime);
   resume_match_pause(runtime);
   driver.win_and_reach_end_panel();
   driver.require(driver.caption("MainMenu") == "Portal", "ENDMSN.GUI's MAIN MENU does not read the return label");

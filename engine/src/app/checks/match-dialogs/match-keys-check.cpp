@@ -132,10 +132,10 @@ void check_close_confirmation(Runtime& runtime) {
 void check_final_quit(Runtime& runtime) {
   DialogDriver driver{runtime, "match close check"};
   driver.start_skirmish();
-  ask_by_closing(driver, "closing the window did not ask");
+  driver.require(driver.send_quit() && driver.asks(surrender_to_system), "the system's quit did not ask");
   activate_pause_gadget(runtime, "CHOICE1");
-  driver.require(std::exchange(runtime.state.quit_requested, false), "CHOICE1 did not end the run");
-  if (runtime.match) leave_match(runtime);
+  driver.require(std::exchange(runtime.state.quit_requested, false) && !runtime.match,
+                 "CHOICE1 did not leave the match and end the run");
   load(runtime, Screen::main_menu);
   driver.require(!driver.close_window(), "closing the window on the main menu did not end the run");
   driver.tell("YESORNO.GUI on close, unified Options, captioned speech, the return label");

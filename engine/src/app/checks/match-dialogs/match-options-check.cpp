@@ -9,9 +9,13 @@
 #include "app/settings/apply-settings.h"
 #include "app/settings/dialog-actions.h"
 #include "app/settings/match-host.h"
+#include "app/settings/profile-layers.h"
 #include "app/view/commander-selection.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/dialog/setting-table.h"
+#include "ui/engine-settings/drawing/draw-dialog.h"
+#include "ui/engine-settings/drawing/zq-button.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -68,7 +72,22 @@ class MatchOptions : DialogDriver {
     click_setting(runtime, setting, part);
   }
 
+  // The face is drawn at the next whole scale, so that its texts are sharp.
+  u64 unlike_its_face(const Surface& frame, const Area& place) const {
+    using ui::engine_settings::dialog_height, ui::engine_settings::dialog_width;
+    const i32 scale = (place.width + dialog_width - 1) / dialog_width;
+    Surface face{static_cast<u32>(dialog_width * scale), static_cast<u32>(dialog_height * scale), {}};
+    face.pixels.resize(std::size_t{face.width} * face.height * 3);
+    draw_dialog(face, {0, 0, scale, {}}, *engine_settings_dialog(runtime), *engine_settings_fonts(runtime),
+                engine_settings_icon(runtime));
+    Surface expected = frame;
+    ui::frontend_renderer::stretch(expected, {place.x, place.y, place.width, place.height}, face,
+                                   {0, 0, dialog_width * scale, dialog_height * scale});
+    return differing_pixels(frame, expected);
+  }
+
   void check_picture() {
+    require(shows_pause_menu() && runtime.state.status_text == "Game paused", "the pause menu is not open for PREFS");
     const Surface paused = picture();
     open();
     for (i32 frame = 0; frame < 3; ++frame) idle_tick(runtime);
@@ -80,6 +99,8 @@ class MatchOptions : DialogDriver {
     require(seen.width == place.width && seen.height == place.height,
             "unified Options does not fit wholly inside the composed match");
     require(covers(paused, options, place), "unified Options is not painted at its declared pointer-hit rectangle");
+    const u64 unlike = unlike_its_face(options, place);
+    require(!unlike, joined("unified Options differs from its shared face at ", unlike, " pixels"));
     const Surface presented = presented_frame(runtime);
     require(same_shape(presented, options) && covers(paused, presented, place),
             "the window does not show unified Options where the composed match has it");

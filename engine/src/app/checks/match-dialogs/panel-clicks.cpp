@@ -29,11 +29,17 @@ f64 place_dialogs(Runtime& runtime) {
 }
 
 Rect32 scaled(i32 x, i32 y, i32 width, i32 height, f64 scale) {
-  return {trunc_i32(x * scale), trunc_i32(y * scale), trunc_i32((x + width) * scale) - 1,
-          trunc_i32((y + height) * scale) - 1};
+  return {first_canvas_pixel(x, scale), first_canvas_pixel(y, scale), first_canvas_pixel(x + width, scale) - 1,
+          first_canvas_pixel(y + height, scale) - 1};
 }
 
 }  // namespace
+
+i32 first_canvas_pixel(i32 own, f64 scale) {
+  i32 pixel = trunc_i32(own * scale) - 1;
+  while (pixel / scale < own) ++pixel;
+  return pixel;
+}
 
 bool top_panel_is(std::string_view name) { return dialog_top() && base::same_letters(dialog_top()->name, name); }
 

@@ -16,6 +16,8 @@ const ui::gui_layout::Gadget* panel_gadget(std::string_view);  // the first that
 std::string panel_text(std::string_view gadget);               // of a label or button; empty for none
 bool panel_gadget_greyed(std::string_view gadget);
 
+i32 first_canvas_pixel(i32 own, f64 scale);  // of those that show a dialog's column or row
+
 // Both draw the dialogs first, which places them. They throw without a dialog, or without that gadget.
 Rect32 open_panel_rect(Runtime&);
 Rect32 panel_gadget_rect(Runtime&, std::string_view gadget);

@@ -4,14 +4,20 @@
 #include <optional>
 
 #include "app/checks/front-end/keyboard-check.h"
+#include "app/frontend/match-dialogs.h"
+#include "app/frontend/screen-loading.h"
 #include "app/frontend/screen-registry.h"
+#include "app/hud/hud-presentation.h"
 #include "app/scene/effect-sprites.h"
+#include "app/text/game-text.h"
 #include "base/scoped-value.h"
 #include "formats/gaf.h"
+#include "formats/palette.h"
 #include "formats/pcx.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/frontend-renderer/palette-index.h"
 
 namespace zq::app {
 namespace {
@@ -20,7 +26,7 @@ namespace dialogs = ui::frontend_dialogs;
 using dialogs::Dialog;
 using ui::gui_layout::Gadget;
 
-constexpr i32 ring_margin = 6;  // around a gadget with the focus, and more than the frame of a list
+constexpr std::size_t ring_levels[] = {31, 28, 24, 19, 13, 6};  // of light around the focus, from the inside out
 
 Dialog& top() { return *dialogs::dialog_top(); }
 
@@ -34,91 +40,120 @@ Area own_panel_area() {
   return {panel.xpos, panel.ypos, panel.width, panel.height};
 }
 
-const u8* colour_at(const Surface& picture, i32 x, i32 y) {
+const u8* pixel_in(const Surface& picture, i32 x, i32 y) {
   return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
 }
 
-Surface picture_anew() {
-  dialog_changed(top());
-  return dialogs_picture();
+f64 shown_scale(Runtime& runtime) {
+  return runtime.state.screen == Screen::match ? match_dialog_scale(runtime, top()) : 1.0;
 }
 
-// The smallest area with all that differs.
-Area difference(const Surface& a, const Surface& b) {
-  i32 left = static_cast<i32>(a.width), top = static_cast<i32>(a.height), right = -1, bottom = -1;
-  const Area panel = own_panel_area().within(a.width, a.height);
-  for (i32 y = panel.y; y < panel.y + panel.height; ++y) {
-    for (i32 x = panel.x; x < panel.x + panel.width; ++x) {
-      if (std::equal(colour_at(a, x, y), colour_at(a, x, y) + 3, colour_at(b, x, y))) continue;
-      left = std::min(left, x), right = std::max(right, x);
-      top = std::min(top, y), bottom = std::max(bottom, y);
-    }
-  }
-  return right < 0 ? Area{} : Area{left, top, right - left + 1, bottom - top + 1};
+Surface shown_frame(Runtime& runtime) {
+  return runtime.state.screen == Screen::match ? composed_frame(runtime) : frame_without_cursor(runtime);
+}
+
+// With a pack of pictures, texts and some whole panels are painted anew at the canvas's size. Marks are then looked for
+// in the dialogs' own picture.
+Surface picture_anew(Runtime& runtime) {
+  dialog_changed(top());
+  return runtime.state.screen == Screen::match && match_hud_painter(runtime) ? dialogs_picture()
+                                                                             : shown_dialogs(runtime);
+}
+
+// The caption is in the middle of the button, and the line on the last row of its text.
+Area underline_of(const Gadget& gadget, std::string_view caption, std::size_t letter) {
+  const auto& panel = top().live->panel;
+  const auto width_of = [&](std::string_view text) { return ui::gadget_render::text_width(panel, text); };
+  const Area own = area_on_frame(gadget);
+  const i32 line = ui::gadget_render::text_height(panel);
+  return {own.x + (own.width - width_of(caption) - 1) / 2 + 1 + width_of(caption.substr(0, letter)),
+          own.y + line + (own.height - line - 1) / 2 - 1, width_of(caption.substr(letter, 1)), 1};
 }
 
 void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key) {
+  Runtime& runtime = driver.runtime;
   const std::string whose = label + "'s " + key.button;
   const i32 place = dialog_find(top(), key.button);
   driver.require(place > 0, std::string{"no control "} + key.button);
   Gadget& gadget = top().resources.layout[static_cast<std::size_t>(place)];
   auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget.fields);
   driver.require(button && button->quickkey == key.letter, whose + " does not have the quick key " + key.letter);
-  const std::string caption = button->text;
-  const std::size_t letter = caption.find(key.letter);
-  driver.require(letter != caption.npos, label + "'s caption lacks its quick key");
+  const std::size_t letter = button->text.find(key.letter);
+  driver.require(letter != std::string::npos, label + "'s caption lacks its quick key");
 
-  const Surface with = picture_anew();
-  const Surface without = [&] {
+  const Surface with = picture_anew(runtime);
+  Surface expected = [&] {
     const base::ScopedValue none{button->quickkey, 0};
     const base::ScopedValue none_given{gadget.common.attribs,
                                        gadget.common.attribs | ui::gui_layout::attrib::no_quick_key};
-    return picture_anew();
+    return picture_anew(runtime);
   }();
-  driver.require(!differing_pixels(with, picture_anew()), whose + " quick key does not restore its picture");
+  driver.require(!differing_pixels(with, picture_anew(runtime)), whose + " quick key does not restore its picture");
 
-  const Surface blank = [&] {
-    const base::ScopedValue none{button->text, ""};
-    return picture_anew();
-  }();
-  dialog_changed(top());
-
-  // Outline fonts have other widths than the game's own, in much the same proportions.
-  const Area line = difference(with, without), ink = difference(without, blank), own = area_on_frame(gadget);
-  const i32 whole = std::max(dialog_text_width(top(), caption), 1);
-  const i32 start = ink.x + dialog_text_width(top(), caption.substr(0, letter)) * ink.width / whole;
-  const i32 width = dialog_text_width(top(), caption.substr(letter, 1)) * ink.width / whole;
-  driver.require(line.height <= 1, whose + " quick key changes pixels outside its underline");
-  driver.require(line.width > 0 && line.width <= 2 * width && std::abs(line.x - start) <= width / 2 + 1 &&
-                     line.y > own.y + own.height / 2 && line.y < own.y + own.height,
-                 joined(whose, " does not underline its quick key ", key.letter, ": ", line.width, " pixels at ",
-                        line.x, ",", line.y, " for ", width, " at ", start));
+  const Area line = underline_of(gadget, button->text, letter);
+  const u64 outside = changed_outside(with, expected, {line}), inside = changed_within(with, expected, line);
+  driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
+  const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
+  bool exact = inside > 0;
+  for (i32 x = line.x; exact && x < line.x + line.width; ++x) {
+    exact = std::equal(colour, colour + 3, pixel_in(with, x, line.y));
+  }
+  driver.require(exact, whose + " does not draw its exact underline " + key.letter);
 }
 
-// `expected` answers an index of the palette for a place in the panel, or nothing where it may show anything.
+// What the rings around the focus make of the face, at a place of the dialogs' picture.
+u8 ringed(u8 index, const Area& focus, i32 x, i32 y) {
+  const i32 across = std::max(focus.x - 1 - x, x - focus.x - focus.width);
+  const i32 down = std::max(focus.y - 1 - y, y - focus.y - focus.height);
+  const auto ring = static_cast<std::size_t>(std::max(across, down));
+  if (!focus.width || ring >= std::size(ring_levels)) return index;
+  const auto& light = dialogs::current_dialog_art()->light;
+  for (i32 edges = across == down ? 2 : 1; edges > 0; --edges) index = light[ring_levels[ring] * 256 + index];
+  return index;
+}
+
+Area ringed_area() {
+  const i32 focus = top().live ? top().live->panel.owner->focus : -1;
+  if (focus <= 0 || focus >= std::ssize(top().resources.layout)) return {};
+  const Gadget& gadget = top().resources.layout[static_cast<std::size_t>(focus)];
+  return std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields) ? area_on_frame(gadget) : Area{};
+}
+
+// Looks at every pixel that the panel has in the frame. `expected` answers an index of the palette for a place in the
+// panel, or nothing where it may show anything.
 template <class Expected>
 void verify_face(DialogDriver& driver, const std::string& label, const char* what, Expected expected) {
-  const Surface picture = dialogs_picture();
-  const Area panel = own_panel_area();
-  driver.require(panel.within(picture.width, picture.height).width == panel.width &&
-                     panel.within(picture.width, picture.height).height == panel.height,
-                 label + " panel does not fit the frame");
+  const Area shown = driver.panel_area(), panel = own_panel_area(), focus = ringed_area();
+  const Surface frame = shown_frame(driver.runtime);
+  const f64 scale = shown_scale(driver.runtime);
+  const Area seen = shown.within(frame.width, frame.height);
+  driver.require(seen.width == shown.width && seen.height == shown.height, label + " panel does not fit the frame");
   std::vector<Area> covered;
   for (const Gadget& gadget : std::span{top().resources.layout}.subspan(1)) {
-    if (gadget.common.active) covered.push_back(area_on_frame(gadget).grown(ring_margin));
+    if (gadget.common.active) covered.push_back(area_on_frame(gadget));
   }
-  i64 compared = 0, wrong = 0;
-  for (i32 y = panel.y; y < panel.y + panel.height; ++y) {
-    for (i32 x = panel.x; x < panel.x + panel.width; ++x) {
+  ui::frontend_renderer::PaletteIndex nearest;
+  nearest.use(top().palette);
+  i64 compared = 0, wrong = 0, foreign = 0;
+  for (i32 row = shown.y; row < shown.y + shown.height; ++row) {
+    for (i32 column = shown.x; column < shown.x + shown.width; ++column) {
+      const u8* pixel = pixel_in(frame, column, row);
+      foreign += !std::equal(pixel, pixel + 3, nearest.colour(nearest(pixel)));
+      const i32 x = trunc_i32(column / scale), y = trunc_i32(row / scale);
       if (std::ranges::any_of(covered, [&](const Area& area) { return area.contains(x, y); })) continue;
       const std::optional<u8> index = expected(x - panel.x, y - panel.y);
       if (!index) continue;
       ++compared;
-      wrong += !std::equal(colour_at(picture, x, y), colour_at(picture, x, y) + 3, &top().palette[*index * 4u]);
+      const u8 lit = ringed(nearest(&top().palette[*index * 4u]), focus, x, y);
+      wrong += !std::equal(pixel, pixel + 3, &top().palette[lit * 4u]);
     }
   }
-  driver.require(compared > i64{panel.width} * panel.height / 5, label + " has too few face pixels to compare");
+  driver.require(compared > i64{shown.width} * shown.height / 2,
+                 joined(label, " has too few face pixels to compare: ", compared, " of ", shown.width * shown.height));
   driver.require(!wrong, joined(label, " differs from its ", what, " at ", wrong, " of ", compared, " pixels"));
+  // The edges of outline fonts are blended.
+  driver.require(!foreign || modern_interface_typography(driver.runtime),
+                 joined(label, " panel shows ", foreign, " pixels outside the palette below"));
 }
 
 std::vector<formats::gaf::RenderedFrame> back_tiles(DialogDriver& driver) {
@@ -147,6 +182,23 @@ Surface dialogs_picture() {
   return picture;
 }
 
+Surface shown_dialogs(Runtime& runtime) {
+  const Surface frame = shown_frame(runtime);
+  const f64 scale = shown_scale(runtime);
+  Surface picture{static_cast<u32>(top().placed_width), static_cast<u32>(top().placed_height), {}};
+  picture.pixels.resize(std::size_t{picture.width} * picture.height * 3);
+  const Area panel = own_panel_area().within(picture.width, picture.height);
+  for (i32 y = panel.y; y < panel.y + panel.height; ++y) {
+    for (i32 x = panel.x; x < panel.x + panel.width; ++x) {
+      const i32 column = first_canvas_pixel(x, scale), row = first_canvas_pixel(y, scale);
+      if (!whole_area(frame).contains(column, row)) continue;
+      std::copy_n(pixel_in(frame, column, row), 3,
+                  &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3]);
+    }
+  }
+  return picture;
+}
+
 Area own_gadget_area(std::string_view gadget) {
   const Gadget* found = panel_gadget(gadget);
   return found ? area_on_frame(*found) : Area{};
@@ -155,19 +207,25 @@ Area own_gadget_area(std::string_view gadget) {
 void verify_quick_keys(DialogDriver& driver, const std::string& label, std::initializer_list<QuickKey> keys) {
   open_panel_rect(driver.runtime);
   for (const QuickKey& key : keys) verify_quick_key(driver, label, key);
+  if (!modern_interface_typography(driver.runtime)) return;
+  {
+    const base::ScopedValue own_letters{driver.runtime.text_hooks.make().classic_text, true};
+    for (const QuickKey& key : keys) verify_quick_key(driver, label + " in the game's own letters", key);
+  }
+  dialog_changed(top());
 }
 
 void verify_focus(DialogDriver& driver, const std::string& label, const char* gadget) {
   open_panel_rect(driver.runtime);
   const i32 place = dialog_find(top(), gadget);
   driver.require(place > 0 && top().focus == place, label + " does not give " + gadget + " the focus");
-  const Surface unfocused = [] {
+  const Surface unfocused = [&] {
     const base::ScopedValue none{top().focus, 0};
-    return picture_anew();
+    return picture_anew(driver.runtime);
   }();
   const Area own = own_gadget_area(gadget), panel = own_panel_area();
   u64 rings = 0;
-  const u64 wrong = differing_focus(picture_anew(), unfocused, {own.x, own.y, own.width, own.height},
+  const u64 wrong = differing_focus(picture_anew(driver.runtime), unfocused, {own.x, own.y, own.width, own.height},
                                     {panel.x, panel.y, panel.width, panel.height}, top().palette,
                                     dialogs::current_dialog_art()->light, rings);
   driver.require(rings && !wrong, joined(label, " rings ", gadget, " wrongly at ", wrong, " pixels"));
@@ -189,6 +247,44 @@ void verify_tiled_face(DialogDriver& driver, const std::string& label) {
     const auto i = static_cast<std::size_t>(tile_y * side + tile_x);
     return tile.mask[i] ? std::optional{tile.pixels[i]} : std::nullopt;
   });
+}
+
+void verify_painted_panel(DialogDriver& driver, const std::string& label, const Surface& frame) {
+  namespace renderer = ui::frontend_renderer;
+  const Area shown = driver.panel_area(), panel = own_panel_area();
+  std::string problem;
+  const auto painter = renderer::PresentationHud::open(problem);
+  driver.require(painter != nullptr, label + " cannot open its native painter: " + problem);
+  renderer::ScreenResources screen;
+  screen.layout = top().resources.layout;
+  std::vector<renderer::ButtonPresentation> buttons;
+  for (std::size_t i = 1; i < screen.layout.size(); ++i) {
+    Gadget& gadget = screen.layout[i];
+    const Area place = area_on_frame(gadget);
+    gadget.common.xpos = static_cast<i16>(place.x);
+    gadget.common.ypos = static_cast<i16>(place.y);
+    renderer::ButtonPresentation& look = buttons.emplace_back();
+    look.gadget = gadget.common.name;
+    look.focused = std::cmp_equal(top().focus, i);
+    const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget.fields);
+    if (!button) continue;
+    driver.require(!button->text.empty(), label + " has an empty choice caption");
+    look.quick_key = button->quickkey;
+  }
+  const auto regions = painter->draw_panel(
+      screen, buttons, {{panel.x, panel.y, panel.width, panel.height}, {shown.x, shown.y, shown.width, shown.height}});
+  driver.require(regions.size() == 1, label + " has no complete native panel frame");
+  const Surface& painted = regions.front().surface;
+  driver.require(std::cmp_equal(painted.width, shown.width) && std::cmp_equal(painted.height, shown.height),
+                 label + " has a native panel frame of another size");
+  u64 wrong = 0;
+  for (i32 y = 0; y < shown.height; ++y) {
+    for (i32 x = 0; x < shown.width; ++x) {
+      wrong += !std::equal(pixel_in(painted, x, y), pixel_in(painted, x, y) + 3,
+                           pixel_in(frame, shown.x + x, shown.y + y));
+    }
+  }
+  driver.require(!wrong, joined(label, " differs from its exact native panel frame at ", wrong, " pixels"));
 }
 
 void verify_backdrop(DialogDriver& driver, const std::string& label, const Image& backdrop) {

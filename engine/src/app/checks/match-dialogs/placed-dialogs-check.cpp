@@ -3,6 +3,7 @@
 #include "app/checks/match-dialogs/match-dialog-check.h"
 #include "app/checks/match-dialogs/panel-probes.h"
 #include "app/checks/match-dialogs/shared-match-pose.h"
+#include "app/hud/hud-presentation.h"
 #include "app/menus/match-menus.h"
 #include "app/menus/team-menu.h"
 
@@ -38,20 +39,24 @@ class PlacedDialogs : DialogDriver {
     const std::string name = file + ".GUI" + suffix_;
     require(match_menu_shown(runtime) && top_panel_is(file), name + " is not open");
     const Area panel = panel_area();
-    require(centred(panel, left_edge), joined(name, " is at ", panel.x, ",", panel.y, ", not centred"));
-    const u64 outside = changed_outside(under, over, {panel.grown(1), side_column()});
+    require(centred(left_edge), joined(name, " is at ", panel.x, ",", panel.y, ", not centred"));
+    const u64 outside = changed_outside(under, over, {panel, menu_, settings_button()});
     require(!outside, joined(name, " changed ", outside, " battlefield pixels outside the panel"));
     require(covers(under, over, panel), name + " does not show where it is placed");
-    if (face == Face::tiles) verify_tiled_face(*this, name);
+    if (match_question_open(runtime) && match_hud_painter(runtime)) {
+      verify_painted_panel(*this, name, over);
+    } else if (face == Face::tiles) {
+      verify_tiled_face(*this, name);
+    }
     return panel;
   }
 
   Area check_beside_menu(const Surface& over, const std::string& file, Face face, bool darkens) {
     const Area panel = check_placed_panel(menu_picture_, over, file, face, runtime.layout.side_width);
-    // Its last rows have the button of the settings, which goes when the menu is covered.
-    const Area buttons{menu_.x, menu_.y, menu_.width, menu_.height * 7 / 8};
-    require(darkens ? darkened(menu_picture_, over, buttons) : !changed_within(menu_picture_, over, buttons),
-            file + ".GUI" + suffix_ + " shows the in-game menu " + (darkens ? "darkened " : "") + "wrongly");
+    const u64 wrong = darkens ? not_darkened(menu_picture_, over, menu_, {settings_button()})
+                              : changed_outside(menu_picture_, over, {panel, settings_button()});
+    require(!wrong, joined(file, ".GUI", suffix_, " shows the in-game menu ", darkens ? "darkened " : "", "wrongly at ",
+                           wrong, " pixels"));
     return panel;
   }
 
@@ -80,8 +85,12 @@ class PlacedDialogs : DialogDriver {
     require(asks(surrender_to_system), "EXITGAME's confirmation reads \"" + panel_text("TITLE") + '"');
     verify_quick_keys(*this, "YESORNO.GUI" + suffix_, {{"CHOICE1", 'Y'}, {"CHOICE2", 'N'}});
     verify_focus(*this, "YESORNO.GUI" + suffix_, "CHOICE2");
-    click_check_point(runtime, {panel.x - 1, middle_of(panel_gadget_rect(runtime, "CHOICE1")).y});
-    require(asks(surrender_to_system), "the pointer left of the confirmation is over one of its controls");
+    const MapPoint yes = middle_of(panel_gadget_rect(runtime, "CHOICE1")), beside{panel.x - 1, yes.y};
+    require_hovered(yes, "CHOICE1", "the pointer over Yes is not over it");
+    require_hovered(beside, nullptr, "the pointer left of the confirmation is over one of its controls");
+    click_check_point(runtime, beside);
+    require(asks(surrender_to_system), "a click left of the confirmation answered it");
+    require_hovered(middle_of(panel_gadget_rect(runtime, "CHOICE2")), "CHOICE2", "the pointer over No is not over it");
     activate({"CHOICE2"});
     require(!runtime.state.quit_requested && shows_pause_menu(),
             "a click on No where it shows did not return to the in-game menu");
@@ -132,8 +141,10 @@ class PlacedDialogs : DialogDriver {
     const std::string question = "the removal question" + suffix_;
     verify_quick_keys(*this, question, {{"CHOICE1", 'Y'}, {"CHOICE2", 'N'}});
     verify_focus(*this, question, "CHOICE1");
-    const u64 changed = changed_outside(control, asked, {panel.grown(1)});
+    const u64 changed = changed_outside(control, asked, {panel});
     require(!changed, joined(question, " changed ", changed, " pixels of the side column off the question"));
+    require_hovered(middle_of(panel_gadget_rect(runtime, "CHOICE2")), "CHOICE2",
+                    "the pointer over the question's No is not over it");
     activate({"CHOICE2"});
     require(team_panel_open(runtime) && top_panel_is("CONTROL"), "No did not return to CONTROL.GUI" + suffix_);
     verify_focus(*this, "CONTROL.GUI after the removal question" + suffix_, "OK");

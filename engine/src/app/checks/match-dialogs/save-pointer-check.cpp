@@ -19,6 +19,7 @@ class SavePointer : DialogDriver {
     select_local_commander(runtime);
     show_match_pause_menu(runtime);
     paused_ = picture();
+    require(runtime.state.status_text == "Game paused", "Save has no Game paused parent");
     menu_ = panel_area();
     held_ = held();
     require(!held_.selection.empty(), "the Save pointer check has no selected commander");
@@ -48,6 +49,7 @@ class SavePointer : DialogDriver {
 
   void require_menu_as_before(const std::string& where) {
     require(shows_pause_menu(), "Save did not restore the paused parent " + where);
+    require(runtime.state.status_text == "Game paused" || committed_, "Save restored another title " + where);
     require_held(where);
     // The rings of the focus have gone on to the button that was pressed.
     const Area resume = gadget_area("OK"), save = gadget_area("SAVEGAME");
@@ -56,6 +58,8 @@ class SavePointer : DialogDriver {
     require(changed_within(paused_, now, menu_) ==
                 changed_within(paused_, now, resume.grown(rings)) + changed_within(paused_, now, save.grown(rings)),
             "Save restored stale geometry or captions " + where);
+    require(committed_ || !changed_within(paused_, now, battlefield_area(runtime)),
+            "Save restored an old or changed Game paused title " + where);
   }
 
   void open() {
@@ -85,6 +89,7 @@ class SavePointer : DialogDriver {
     tick_screen_packages(runtime);
     require(save_dialog_open(runtime) && saved().empty(), "the Save commit acted before its pointer release");
     send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, button, SDL_BUTTON_LEFT);
+    committed_ = true;
     require_menu_as_before("after the pointer Save commit");
     keep_picture("native-match-save-committed");
 
@@ -101,6 +106,7 @@ class SavePointer : DialogDriver {
   Surface paused_;
   Area menu_;
   HeldMatch held_;
+  bool committed_ = false;  // from then on the title tells of the saved game
 };
 
 }  // namespace

@@ -4,15 +4,18 @@
 #include "app/checks/combat-armies.h"
 #include "app/checks/match-dialogs/match-dialog-check.h"
 #include "app/checks/match-dialogs/shared-match-pose.h"
+#include "app/checks/settings-clicks.h"
 #include "app/hud/match-messages.h"
-#include "app/menus/outcome.h"
 #include "app/menus/team-menu.h"
 #include "app/runtime/match-clock.h"
 #include "app/settings/dialog-actions.h"
+#include "app/text/game-text.h"
 #include "app/view/game-speed.h"
 #include "app/view/selected-units.h"
+#include "base/scoped-value.h"
 #include "sim/rules/player-setups.h"
 #include "ui/dialogs/dialog-input.h"
+#include "ui/engine-settings/dialog/pages.h"
 #include "ui/hud/team-panels.h"
 
 namespace zq::app {
@@ -22,15 +25,23 @@ using Lines = std::vector<std::string>;
 
 void check_menus_do_not_hold(DialogDriver& driver) {
   Runtime& runtime = driver.runtime;
+  const auto shows_title = [&](const Surface& before) {
+    constexpr u64 least_of_a_title = 40;
+    return changed_within(before, driver.picture(), battlefield_area(runtime)) >= least_of_a_title;
+  };
+  const Surface running = driver.picture();
   driver.tap(SDLK_F2);
   driver.require(driver.shows_pause_menu(), "F2 did not open ARMOPT.GUI");
-  driver.require(!pause_title_shown(runtime), "the options menu of a shared match showed the paused title");
+  driver.require(!shows_title(running), "the options menu of a shared match showed the paused title");
   driver.require(driver.run_clock_second(), "the options menu held a shared match");
   driver.activate({"PREFS"});
   driver.require(engine_settings_dialog(runtime), "PREFS did not open the preferences over the match");
   driver.require(driver.run_clock_second(), "the preferences held a shared match");
   const i32 speed = driver.world().game_speed, elsewhere = speed == 15 ? 14 : 15;
   set_game_speed(runtime, elsewhere);
+  turn_settings_page(runtime, ui::engine_settings::Page::audio);
+  driver.require(driver.world().game_speed == elsewhere,
+                 "a click in the preferences put back the speed they opened with");
   driver.tap(SDLK_ESCAPE);
   driver.require(driver.world().game_speed == elsewhere, "leaving the preferences put back the speed they opened with");
   set_game_speed(runtime, speed);
@@ -39,30 +50,38 @@ void check_menus_do_not_hold(DialogDriver& driver) {
   driver.tap(SDLK_ESCAPE);
   driver.require(!match_menu_shown(runtime), "Escape did not close ARMOPT.GUI");
 
+  const Surface before_pause = driver.picture();
   match_clock(runtime).paused = true;
   driver.require(!driver.run_clock_second(), "a pause set elsewhere did not hold the clock");
-  driver.require(pause_title_shown(runtime), "a pause set elsewhere showed no paused title");
+  driver.require(shows_title(before_pause), "a pause set elsewhere showed no paused title");
   match_clock(runtime).paused = false;
   driver.require(driver.run_clock_second(), "the match did not resume when the pause bit cleared");
 }
 
 void check_tab_menu(DialogDriver& driver) {
   Runtime& runtime = driver.runtime;
+  driver.tap(SDLK_F2);
+  const Surface from_f2 = driver.picture();
+  const Area options = driver.panel_area();
+  driver.tap(SDLK_ESCAPE);
   const Surface running = driver.picture();
   driver.tap(SDLK_TAB);
   driver.require(team_panel_open(runtime) && top_panel_is("TABMENU"), "Tab did not open TABMENU.GUI");
   const Surface menu = driver.keep_picture("native-team-tabmenu");
   const Area panel = driver.panel_area();
-  driver.require(darkened(running, menu, driver.side_column(), panel),
+  driver.require(!driver.not_darkened(running, menu, driver.side_column(), {panel}),
                  "the side column's panel is not darkened under the tab menu");
-  driver.require(!changed_outside(running, menu, {panel.grown(1), driver.side_column().grown(1)}),
+  driver.require(!changed_outside(running, menu, {panel, driver.side_column()}),
                  "the tab menu changed the battlefield");
   driver.require(panel_gadget("ALLIES") && panel_gadget("SHARE") && !panel_gadget("CONTROL"),
                  "the tab menu's buttons are wrong");
-  driver.activate({"OPTIONS"});
+  activate_pause_gadget(runtime, "OPTIONS");  // a click would move the rings of the focus
   driver.require(driver.shows_pause_menu(), "the tab menu's OPTIONS did not open ARMOPT.GUI");
-  driver.require(darkened(menu, driver.picture(), panel, driver.panel_area()),
+  const Surface from_tab = driver.picture();
+  driver.require(!driver.not_darkened(menu, from_tab, panel, {options}),
                  "the tab menu is not darkened under ARMOPT.GUI");
+  driver.require(!changed_within(from_f2, from_tab, options),
+                 "ARMOPT.GUI opened from the tab menu does not cover the side column's panel");
   driver.tap(SDLK_ESCAPE);
   driver.require(!match_menu_shown(runtime), "Escape did not close ARMOPT.GUI opened from the tab menu");
   driver.tap(SDLK_TAB);
@@ -144,8 +163,12 @@ void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {
   pose.told.clear();
   driver.tap(SDLK_TAB);
   driver.require(panel_gadget("CONTROL"), "CONTROL does not show for the host");
-  driver.activate({"CONTROL"});
+  const Surface menu = driver.picture();
+  const Area menu_area = driver.panel_area();
+  activate_pause_gadget(runtime, "CONTROL");
   driver.require(top_panel_is("CONTROL"), "CONTROL did not open CONTROL.GUI");
+  driver.require(!driver.not_darkened(menu, driver.picture(), menu_area, {driver.panel_area()}),
+                 "the tab menu is not darkened under CONTROL.GUI");
   driver.require(!panel_gadget(joined("LIVEPLYR", +pose.own)), "CONTROL.GUI shows the local player");
   const std::size_t panels = ui::frontend_dialogs::dialog_count();
   const u16 options = pose.setup(pose.own).options;
@@ -178,6 +201,8 @@ void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {
 void check_team_panels(Runtime& runtime) {
   DialogDriver driver{runtime, "team panel check"};
   const ScratchUserFolder scratch{runtime, "team-panels"};
+  // The blended edges of outline fonts are no colours of the shade table.
+  const base::ScopedValue own_letters{runtime.text_hooks.make().classic_text, true};
   driver.start_skirmish();
   SharedMatchPose pose{driver};
   check_menus_do_not_hold(driver);

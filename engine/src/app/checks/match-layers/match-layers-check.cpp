@@ -90,9 +90,6 @@ void check_composed_frame(Runtime& runtime) {
 void check_match_layers(Runtime& runtime) {
   if (!runtime.sdl.renderer) throw std::runtime_error("match layer check: needs the SDL renderer");
   std::filesystem::create_directories(report_folder);
-  // At other scales than whole ones, each renderer chooses the nearest pixel of the column in its own way.
-  if (!resize_check_window(runtime, 1280, 960))
-    throw std::runtime_error(std::string{"SDL_SetWindowSize: "} + SDL_GetError());
   check_loading_sink(runtime);
   start_benchmark_skirmish(runtime);
   apply_output_mode(runtime);

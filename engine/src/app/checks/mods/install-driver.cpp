@@ -1,12 +1,16 @@
 #include "app/checks/mods/install-driver.h"
 
+#include <SDL3/SDL.h>
+
 #include <algorithm>
 #include <fstream>
 #include <stdexcept>
 
+#include "app/checks/front-end/screen-driver.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/mod-packages/installed-mod.h"
 #include "app/mods/install-queue.h"
+#include "app/output/ppm.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/dialog-actions.h"
 #include "assets/zip/zip.h"
@@ -103,6 +107,12 @@ void InstallDriver::answer(Answer answer) {
 void InstallDriver::press(u32 key) {
   press_check_key(runtime, key);
   release_check_key(runtime, key);
+}
+
+void InstallDriver::take_snapshot(std::string_view name) {
+  if (runtime.options.snapshot.empty()) return;
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, {4, 240});
+  write_ppm(step_snapshot(runtime.options.snapshot, name), presented_frame(runtime));
 }
 
 void InstallDriver::wait_for_deletions() {

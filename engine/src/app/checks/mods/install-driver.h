@@ -32,6 +32,7 @@ struct InstallDriver {
   void answer(mod_install::Answer answer);  // with the pointer
   void press(u32 key);
   void wait_for_deletions();
+  void take_snapshot(std::string_view name);  // beside the one that the run is asked for, if it is
 
   const mod_install::ModPrompt* shown() const;
   bool says(std::string_view words) const;

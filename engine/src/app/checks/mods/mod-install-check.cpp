@@ -5,8 +5,10 @@
 #include <cstdio>
 #include <fstream>
 
+#include "app/checks/frames/presented-frames.h"
 #include "app/checks/mods/install-driver.h"
 #include "app/checks/settings-clicks.h"
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/preference-host.h"
 #include "app/frontend/screen-loading.h"
 #include "app/mod-packages/pending-change.h"
@@ -74,6 +76,7 @@ struct InstallCheck : InstallDriver {
     drop.drop.data = dropped.c_str();
     require(SDL_PushEvent(&drop), "the drop could not be sent");
     expect("MOD INSTALLED", "", "a new mod was not installed with no question");
+    take_snapshot("installed");
     require(revision(mod) == 1 && !fs::exists(kept), "the new mod is not in its folder");
     require(!fs::exists(mod / ".DS_Store") && !fs::exists(mods / "__MACOSX"), "macOS's own files were unpacked");
     require(nothing_left(), "the install left a folder of its own");
@@ -121,6 +124,7 @@ struct InstallCheck : InstallDriver {
 
   void others() {
     offer(pack_example("2.0", 1), "ANOTHER VERSION", "", "another version was not asked about");
+    take_snapshot("another-version");
     answer(Answer::install_alongside);
     expect("MOD INSTALLED", "", "the version alongside was not told");
     press(SDLK_RETURN);
@@ -268,6 +272,10 @@ struct InstallCheck : InstallDriver {
   void run() {
     require(runtime.sdl.window, "the check needs the SDL presenter");
     runtime.mod_install.make().for_nobody = true;
+    frontend_view(runtime).held_clock = 1000;
+    if (!runtime.options.snapshot.empty() && !resize_check_window(runtime, 1280, 720)) {
+      throw std::runtime_error(std::string{"SDL_SetWindowSize: "} + SDL_GetError());
+    }
     load(runtime, Screen::main_menu);
     require(engine_settings_fonts(runtime), "the dialog's fonts did not load");
     constexpr void (InstallCheck::*runs[])() = {&InstallCheck::run_0, &InstallCheck::run_1, &InstallCheck::run_2,

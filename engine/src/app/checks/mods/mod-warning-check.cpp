@@ -104,6 +104,7 @@ struct WarningCheck {
     const auto& shown = runtime.player_notices.get()->shown;
     return shown ? &*shown : nullptr;
   }
+  u32 times_shown() const { return runtime.player_notices.get()->times_shown; }
   std::vector<std::string> told() const {
     std::vector<std::string> texts;
     if (!warning()) return texts;
@@ -129,7 +130,7 @@ struct WarningCheck {
   void expect_warning(const std::string& mod, const fs::path& mod_folder, std::vector<std::string> lines,
                       const std::string& otherwise) const {
     wait_on_main_menu();
-    require(warning(), "the warning did not show over the main menu");
+    require(warning() && times_shown() == 1, "the warning did not show once over the main menu");
     lines.insert(lines.begin(), {"MOD FILES MISSING", mod + " is missing files."});
     lines.push_back(path_to_utf8(mod_folder));
     require(told() == lines && warning()->action_label == "OPEN MOD FOLDER" && warning()->paragraphs.back().path,
@@ -164,7 +165,7 @@ struct WarningCheck {
   void close_for_good(u32 key) const {
     close_warning_with_key(key, Screen::main_menu, "the main menu");
     wait_on_main_menu();
-    require(!warning(), "the warning showed again");
+    require(!warning() && times_shown() == 1, "the warning showed again");
   }
   std::string side_line(const std::string& file) const {
     return "The " + std::string{side_table(runtime).sides[1].name} + " side's " + file +
@@ -270,7 +271,7 @@ struct WarningCheck {
     players[0].side = 1;
     players[1].side = 0;
     exercise_click(runtime, "Start");
-    require(runtime.match && runtime.state.screen == Screen::match && !warning(),
+    require(runtime.match && runtime.state.screen == Screen::match && !warning() && times_shown() == 1,
             "the skirmish did not start, or warned");
     const auto lacks = [this](data::defs::SideFile kind) { return match_side_file(runtime, kind).empty(); };
     require(match_view_side(runtime) == 1 && !hud_gadgets(runtime).empty() && lacks(data::defs::SideFile::gaf) &&
@@ -311,7 +312,7 @@ struct WarningCheck {
     };
     open_skirmish();
     exercise_click(runtime, "Start");
-    require(warned_on_setup(), "Start did not warn and stay on the skirmish setup");
+    require(warned_on_setup() && times_shown() == 2, "Start did not warn and stay on the skirmish setup");
     take_snapshot("skirmish");
     close_warning_with_key(SDLK_RETURN, Screen::skirmish, "the skirmish setup");
 
@@ -352,7 +353,7 @@ struct WarningCheck {
     open_skirmish();
     exercise_click(runtime, "Start");
     require(runtime.match && runtime.state.screen == Screen::match, "the whole profile's skirmish did not start");
-    require(!warning(), "the whole profile's skirmish warned");
+    require(!times_shown(), "the whole profile's skirmish warned");
     leave_match(runtime);
     PreferenceStore& store = runtime.preferences.make();
     store.values.erase(mod_key);

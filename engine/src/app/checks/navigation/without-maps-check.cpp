@@ -2,11 +2,13 @@
 #include <SDL3/SDL.h>
 
 #include "app/campaign/briefing.h"
+#include "app/campaign/campaign-panels.h"
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/campaign/glamour.h"
 #include "app/campaign/mission-start.h"
 #include "app/checks/front-end/screen-driver.h"
+#include "app/checks/match-dialogs/panel-clicks.h"
 #include "app/checks/navigation/navigation-check.h"
 #include "app/checks/synthetic-clicks.h"
 #include "app/frontend/frontend-session.h"
@@ -71,6 +73,7 @@ struct WithoutMapsCheck : ScreenDriver {
     const std::string address = "https://zaqmire.example/";
     const auto& asked = runtime.web_links.make().noted;
     const std::size_t before = asked.size();
+    require(panel_text("GotoWebsite") == web_link_caption(address), "the website button does not name " + address);
     answer("GotoWebsite");
     require(asked.size() == before + 1 && asked.back() == address, "the website button did not ask for " + address);
     require(!dialogs::dialog_count(), "the website button left the notice open");
@@ -83,6 +86,7 @@ struct WithoutMapsCheck : ScreenDriver {
     require_screen(Screen::single_player, "SINGLE did not open SINGLE.GUI");
     snapshot("native-single.ppm");
     require(grayed("LoadGame") != offers_saved_games(runtime), "Load Game does not follow LOADGAME.GUI");
+    require(!shown("AnyMsn") || offers_any_mission(runtime), "Any Mission shows without its screen");
     if (!offers_saved_games(runtime)) {
       click("LoadGame");
       require(alone_on(Screen::single_player), "a grayed-out Load Game took a press");

@@ -3,16 +3,21 @@
 #include <algorithm>
 #include <optional>
 
+#include "app/frontend/frontend-view.h"
 #include "app/frontend/match-dialogs.h"
+#include "app/frontend/presentation-screens.h"
 #include "app/frontend/screen-registry.h"
+#include "app/frontend/scroll-bindings.h"
 #include "app/match-setup/side-table.h"
 #include "app/saves/save-dialogs.h"
 #include "app/user-folder/player-folder.h"
 #include "assets/store/asset-store.h"
+#include "data/data-layout.h"
 #include "formats/pcx.h"
 #include "present/model/textured-quads.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/gadgets/gadget-state.h"
 
 namespace zq::app {
@@ -34,10 +39,44 @@ present::SurfaceBuffer stretched_radar(const ui::frontend::SavedRadar& radar, co
   texture.height = radar.height;
   texture.pixels = const_cast<u8*>(radar.pixels.data());  // which is only read
   const i32 right = radar.width - 1, bottom = radar.height - 1;
-  const present::PolygonVertex corners[] = {{0, 0}, {place.width, 0}, {place.width, place.height}, {0, place.height}};
+  const present::PolygonVertex corners[] = {
+      {0, 0}, {place.width - 1, 0}, {place.width - 1, place.height - 1}, {0, place.height - 1}};
   const present::model::TexturePoint points[] = {{1, 1}, {right, 1}, {right, bottom}, {1, bottom}};
   present::model::texture_quad(&picture.surface, &texture, corners, points);
   return picture;
+}
+
+// As its panel's file has it.
+Area radar_area(DialogDriver& driver) {
+  if (driver.runtime.state.screen == Screen::load_game) {
+    const auto own = driver.area("RADAR");
+    return {own.x, own.y, own.width, own.height};
+  }
+  Area place = own_gadget_area("RADAR");
+  const auto file = ui::gui_layout::parse(driver.runtime.assets.read(data::defs::gui_path("loadgame.gui")).bytes);
+  driver.require(file.value.has_value(), "LOADGAME.GUI does not parse");
+  for (const auto& gadget : *file.value) {
+    if (gadget.common.name == "RADAR" && place.width)
+      place = {place.x, place.y, gadget.common.width, gadget.common.height};
+  }
+  return place;
+}
+
+void press_and_release_away(DialogDriver& driver, const char* button, const std::string& label) {
+  Runtime& runtime = driver.runtime;
+  driver.hover(button);
+  const Surface hovered = driver.frame();
+  const auto require = [&](bool fulfilled, const char* text) {
+    driver.require(fulfilled, joined(button, " ", text, " in the load dialog ", label));
+  };
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, driver.centre(button), SDL_BUTTON_LEFT);
+  for (i32 frame = 0; frame < 3; ++frame) tick_screen_packages(runtime);
+  require(load_dialog_open(runtime), "acted on its press");
+  require(driver.changed(button, hovered, driver.frame()), "is not drawn pressed while held");
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, {1, 1});
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, {1, 1}, SDL_BUTTON_LEFT);
+  tick_screen_packages(runtime);
+  require(load_dialog_open(runtime), "acted on a release away from it");
 }
 
 void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool none) {
@@ -55,6 +94,8 @@ void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool no
     if (by_key) {
       driver.tap(SDLK_ESCAPE);
     } else if (runtime.state.screen == Screen::load_game) {
+      press_and_release_away(driver, "CANCEL", label);
+      if (!none) press_and_release_away(driver, "LOAD", label);
       driver.click("CANCEL");
     } else {
       check_press_released_away(driver, "in the load dialog " + label, "CANCEL", still_open);
@@ -103,17 +144,19 @@ void verify_saves_backdrop(DialogDriver& driver, const std::string& label) {
 
 void check_saved_preview(DialogDriver& driver, const SavedGame& game, const std::string& label) {
   Runtime& runtime = driver.runtime;
-  const std::string side{gadget_text_by_name(live_panel(runtime), "SIDE").value_or("")};
+  const bool own_screen = runtime.state.screen == Screen::load_game;
+  const std::string side =
+      own_screen ? driver.text("SIDE") : std::string{gadget_text_by_name(live_panel(runtime), "SIDE").value_or("")};
   const std::vector<std::string> sides = saved_game_side_names(runtime);
   driver.require(game.side >= 0 && game.side < std::ssize(sides) && side == sides[static_cast<std::size_t>(game.side)],
                  joined(label, " shows side \"", side, "\" for saved side ", game.side));
   driver.require(!game.radar.pixels.empty(), label + " save holds no radar image");
 
-  const Area place = own_gadget_area("RADAR");
+  const Area place = radar_area(driver);
   driver.require(place.width > 1 && place.height > 1, label + " hides RADAR");
   const present::SurfaceBuffer expected = stretched_radar(game.radar, place);
-  const Surface shown = dialogs_picture();
-  const auto& palette = dialogs::dialog_top()->palette;
+  const Surface shown = own_screen ? driver.frame() : shown_dialogs(runtime);
+  const auto& palette = own_screen ? screen_palette(frontend_view(runtime).resources) : dialogs::dialog_top()->palette;
   u64 wrong = 0;
   for (i32 y = 0; y < place.height - 1; ++y) {
     for (i32 x = 0; x < place.width - 1; ++x) {
@@ -123,6 +166,34 @@ void check_saved_preview(DialogDriver& driver, const SavedGame& game, const std:
     }
   }
   driver.require(!wrong, joined(label, " RADAR does not show the saved radar image (", wrong, " pixels differ)"));
+}
+
+void verify_load_screen(DialogDriver& driver, const std::string& label) {
+  namespace renderer = ui::frontend_renderer;
+  Runtime& runtime = driver.runtime;
+  const Surface shown = driver.parked_frame();
+  const FrontendView& view = frontend_view(runtime);
+  std::string problem;
+  const auto painter = renderer::PresentationPanel::open(runtime.options.visuals_dir,
+                                                         renderer::PresentationPanelKind::load_game, problem);
+  driver.require(painter != nullptr, "replacement reference unavailable: " + problem);
+  Surface expected = painter->draw({.screen = view.resources,
+                                    .buttons = {},
+                                    .lists = {},
+                                    .scrolls = frontend_scrolls(runtime),
+                                    .backdrop = &view.backdrop},
+                                   presentation_output_size(runtime));
+  driver.require(same_shape(shown, expected), label + " replacement reference has a different frame size");
+  i64 compared = i64{shown.width} * shown.height;
+  for (const auto& gadget : std::span{view.resources.layout}.subspan(1)) {
+    if (!gadget.common.active) continue;
+    const auto own = driver.area(gadget.common.name);
+    renderer::stretch(expected, own, shown, own);
+    compared -= own.width * own.height;
+  }
+  const u64 wrong = differing_pixels(shown, expected);
+  driver.require(!wrong && compared > i64{shown.width} * shown.height / 2,
+                 joined(label, " backdrop differs from its replacement at ", wrong, " of ", compared, " pixels"));
 }
 
 void check_load_dialog_leave(DialogDriver& driver, const LoadDialogPlace& place) {

@@ -14,6 +14,7 @@ Area games_row(DialogDriver& driver, i32 row);                   // on the canva
 void click_games_row(DialogDriver& driver, i32 row);
 
 void verify_saves_backdrop(DialogDriver& driver, const std::string& label);  // of the dialog that is open
+void verify_load_screen(DialogDriver& driver, const std::string& label);     // which a pack of pictures paints
 void check_saved_preview(DialogDriver& driver, const ui::frontend::SavedGame& game, const std::string& label);
 
 // CANCEL and Escape lead back, with the games that there are and with none.

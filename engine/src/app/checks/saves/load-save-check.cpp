@@ -1,7 +1,10 @@
 // The dialogs that load and save, used as a player does.
 #include "app/campaign/campaign-state.h"
+#include "app/campaign/mission-start.h"
 #include "app/checks/saves/load-dialog-probes.h"
 #include "app/checks/saves/save-checks.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/panel-placement.h"
 #include "app/frontend/screen-loading.h"
 #include "app/saves/save-dialogs.h"
 #include "app/saves/save-match.h"
@@ -65,16 +68,20 @@ void check_over_single_player(DialogDriver& driver) {
   driver.require(load_dialog_open(runtime), "OK did not close the no-saves message");
   const Surface loading = driver.keep_picture("native-loadsave-load-frontend");
   // With a pack of pictures it is a screen of its own, which the pack paints.
-  const bool own_art = runtime.state.screen != Screen::load_game;
-  if (own_art) {
-    const Area panel = driver.panel_area();
-    driver.require(panel.x == (640 - panel.width) / 2 && panel.y == (480 - panel.height) / 2,
-                   joined("the Single Player load panel is at ", panel.x, ",", panel.y));
+  Area panel;
+  if (runtime.state.screen == Screen::load_game) {
+    const auto& root = frontend_view(runtime).resources.layout.front().common;
+    panel = {panel_origin(runtime).x, panel_origin(runtime).y, root.width, root.height};
+    verify_load_screen(driver, "the Single Player load");
+  } else {
+    panel = driver.panel_area();
     verify_saves_backdrop(driver, "the Single Player load");
-    driver.require(same_shape(menu, loading), "the load dialog left the Single Player frame size");
-    driver.require(darkened(menu, loading, whole_area(menu), panel), "the load dialog did not darken SINGLE.GUI");
-    driver.tell(joined("load dialog at ", panel.x, ",", panel.y, " over Single Player"));
   }
+  driver.require(panel.x == (640 - panel.width) / 2 && panel.y == (480 - panel.height) / 2,
+                 joined("the Single Player load panel is at ", panel.x, ",", panel.y));
+  driver.require(same_shape(menu, loading), "the load dialog left the Single Player frame size");
+  driver.require(darkened(menu, loading, whole_area(menu), panel), "the load dialog did not darken SINGLE.GUI");
+  driver.tell(joined("load dialog at ", panel.x, ",", panel.y, " over Single Player"));
   driver.tap(SDLK_ESCAPE);
 
   const SavedRadar radar = write_radar_fixture(driver);
@@ -83,7 +90,7 @@ void check_over_single_player(DialogDriver& driver) {
   exercise_click(runtime, "LoadGame");
   driver.require(load_dialog_open(runtime), "LOAD GAME did not list the radar check save");
   driver.keep_picture("native-loadsave-load-radar");
-  if (own_art) check_saved_preview(driver, game, "LOAD GAME over Single Player");
+  check_saved_preview(driver, game, "LOAD GAME over Single Player");
   driver.tap(SDLK_ESCAPE);
   check_load_dialog_leave(driver, {"over Single Player", [&] { exercise_click(runtime, "LoadGame"); },
                                    [&] { return runtime.state.screen == Screen::single_player; }});
@@ -111,10 +118,9 @@ Area check_paused_backdrop(DialogDriver& driver, const Paused& paused, const std
   const Area panel = driver.panel_area();
   driver.require(same_shape(paused.picture, presented_frame(driver.runtime)),
                  "the " + label + " dialog left the match frame size");
-  driver.require(driver.centred(panel, 0),
-                 joined("the ", label, " dialog is at ", panel.x, ",", panel.y, ", not centred"));
+  driver.require(driver.centred(0), joined("the ", label, " dialog is at ", panel.x, ",", panel.y, ", not centred"));
   verify_saves_backdrop(driver, "the " + label);
-  driver.require(!changed_outside(paused.picture, now, {panel.grown(1), driver.side_column()}),
+  driver.require(!changed_outside(paused.picture, now, {panel, paused.menu, driver.settings_button()}),
                  "the " + label + " dialog changed the match outside its panels");
   driver.require(darkened(paused.picture, now, paused.menu, panel),
                  "the " + label + " dialog did not darken the options panel");
@@ -235,11 +241,30 @@ void check_end_panel_load_cancel(Runtime& runtime) {
 
 // A game without the panel offers none of this.
 void check_saved_games_unavailable(DialogDriver& driver) {
-  driver.start_skirmish();
-  show_match_pause_menu(driver.runtime);
-  driver.require(panel_gadget_greyed("SAVEGAME") && panel_gadget_greyed("LOADGAME"),
-                 "the in-game menu offers saved games that this game has no dialog for");
-  driver.tell("this game has no saved games, and its menu offers none");
+  Runtime& runtime = driver.runtime;
+  exercise_click(runtime, "SINGLE");
+  driver.require_screen(Screen::single_player, "SINGLE did not open SINGLE.GUI");
+  driver.require(driver.button("LoadGame").grayedout, "Load Game is not grayed out");
+  driver.click("LoadGame");
+  driver.require(runtime.state.screen == Screen::single_player && !dialogs::dialog_count(),
+                 "a grayed-out Load Game took a press");
+  driver.keep_picture("native-saved-games-single");
+
+  for (const char* button : {"NewCamp", "Start"}) exercise_click(runtime, button);
+  driver.require_screen(Screen::briefing, "the data holds no campaign mission");
+  start_campaign_mission(runtime);
+  driver.require(runtime.state.screen == Screen::match && runtime.match, "the first mission did not start");
+  show_match_pause_menu(runtime);
+  driver.require(driver.shows_pause_menu(), "the options panel did not open");
+  for (const char* button : {"SAVEGAME", "LOADGAME"}) {
+    driver.require(panel_gadget_greyed(button), joined(button, " is not grayed out"));
+    driver.activate({button});
+    driver.require(driver.shows_pause_menu() && panel_gadget_greyed(button),
+                   joined("a grayed-out ", button, " took a press"));
+  }
+  driver.keep_picture("native-saved-games-paused");
+  driver.tell(
+      "the data has no save and load dialog; Load Game, SAVEGAME and LOADGAME are grayed out and take no press");
 }
 
 }  // namespace
