@@ -44,7 +44,9 @@ const bool registered = register_rows({
 
     // Menus.
     Row{"FrontendControls", "--check-frontend-controls"},
-    Row{"FrontendControlsOnADisplay", "--check-frontend-controls"}.on_a_display(),
+    // Only here has the window the focus, and another size than the desktop.
+    Row{"FrontendControlsOnADisplay", "--check-frontend-controls", "to 1600x1100"}.on_a_display().never_saying(
+        "keeping the pointer was not tried"),
     Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls"}.after("fixture --variant few"),
     Row{"FrontendControlsWithAPack", pack + "--check-frontend-controls"},
     Row{"ScrollBars", "--check-scroll-bars", "Campaign list takes the focus"},

@@ -16,6 +16,7 @@
 #include "app/sound/sounds.h"
 #include "present/model/textured-quads.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/placement-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -33,6 +34,12 @@ void choose(Runtime& runtime, std::size_t row) {
   }
 }
 
+void darken(present::world_renderer::Surface& below) {
+  constexpr u8 strength = 96;
+  const ui::frontend_renderer::SourceRect all{0, 0, static_cast<i32>(below.width), static_cast<i32>(below.height)};
+  ui::frontend_renderer::blend_source_rect(below, {0, 0, 1, {}}, all, {0, 0, 0}, strength);
+}
+
 void hide(Runtime& runtime, const char* name) {
   if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
 }
@@ -47,6 +54,7 @@ bool open_load_screen(Runtime& runtime) {
   if (at_end) runtime.endgame.make().reopen_panel = true;
   try {
     load(runtime, Screen::load_game);
+    darken(frontend_view(runtime).backdrop);
     if (native_frontend_shown(runtime)) return true;
   } catch (const std::exception& error) {
     runtime.state.status_text = error.what();
@@ -58,7 +66,9 @@ bool open_load_screen(Runtime& runtime) {
 void enter_load_game(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   for (const char* name : hidden_while_loading) hide(runtime, name);
-  for (const char* heading : {"TITLE", "LoadGame"}) hide(runtime, heading);  // the picture has its own
+  for (const char* heading : {"TITLE", "LoadGame", "TEXT1", "TEXT2", "TEXT3", "TEXT4", "TEXT5"}) {
+    hide(runtime, heading);  // the picture has its own
+  }
   SaveLoadState& saves = runtime.save_load.make();
   saves.titles.clear();
   for (const auto& game : saves.games) saves.titles.push_back(game.title);

@@ -14,10 +14,12 @@
 #include "formats/gaf.h"
 #include "formats/palette.h"
 #include "formats/pcx.h"
+#include "present/game-text.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/palette-index.h"
+#include "ui/gadgets/gadget-state.h"
 
 namespace zq::app {
 namespace {
@@ -112,11 +114,34 @@ u8 ringed(u8 index, const Area& focus, i32 x, i32 y) {
   return index;
 }
 
+// A label has no ground of its own: beside its text, the face shows.
+Area covered_by(const Gadget& gadget) {
+  constexpr i32 around_text = 4;
+  const i32 rim = present::game_text_settings().modern_interface ? 2 : 0;  // dark, around the letters of outline fonts
+  Area area = area_on_frame(gadget);
+  if (std::holds_alternative<ui::gui_layout::TextBoxFields>(gadget.fields)) return area.grown(rim);
+  area.width += std::holds_alternative<ui::gui_layout::ListBoxFields>(gadget.fields);  // as its chosen row is lit
+  if (!std::holds_alternative<ui::gui_layout::LabelFields>(gadget.fields)) return area;
+  auto& panel = top().live->panel;
+  const i32 width = ui::gadget_render::text_width(panel, gadget_text_by_name(panel, gadget.common.name).value_or(""));
+  const i32 spare = std::max(area.width - width - 2 * around_text, 0);
+  if (gadget.common.attribs & ui::gui_layout::attrib::right) return area;
+  if (gadget.common.attribs & ui::gui_layout::attrib::centre) area.x += spare / 2;
+  area.width -= spare;
+  return area.grown(rim);
+}
+
+// While a list or a text box has the focus, the rings show which button Enter presses.
 Area ringed_area() {
-  const i32 focus = top().live ? top().live->panel.owner->focus : -1;
-  if (focus <= 0 || focus >= std::ssize(top().resources.layout)) return {};
-  const Gadget& gadget = top().resources.layout[static_cast<std::size_t>(focus)];
-  return std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields) ? area_on_frame(gadget) : Area{};
+  const auto& layout = top().resources.layout;
+  const auto button_area = [&](i32 index) {
+    const Gadget* gadget = index > 0 ? &layout[static_cast<std::size_t>(index)] : nullptr;
+    return gadget && std::holds_alternative<ui::gui_layout::ButtonFields>(gadget->fields) ? area_on_frame(*gadget)
+                                                                                          : Area{};
+  };
+  const Area focused = button_area(top().live->panel.owner->focus);
+  if (focused.width) return focused;
+  return button_area(dialog_find(top(), std::get<ui::gui_layout::PanelFields>(top().root().fields).crdefault));
 }
 
 // Looks at every pixel that the panel has in the frame. `expected` answers an index of the palette for a place in the
@@ -130,11 +155,12 @@ void verify_face(DialogDriver& driver, const std::string& label, const char* wha
   driver.require(seen.width == shown.width && seen.height == shown.height, label + " panel does not fit the frame");
   std::vector<Area> covered;
   for (const Gadget& gadget : std::span{top().resources.layout}.subspan(1)) {
-    if (gadget.common.active) covered.push_back(area_on_frame(gadget));
+    if (gadget.common.active) covered.push_back(covered_by(gadget));
   }
   ui::frontend_renderer::PaletteIndex nearest;
   nearest.use(top().palette);
   i64 compared = 0, wrong = 0, foreign = 0;
+  MapPoint first_wrong;
   for (i32 row = shown.y; row < shown.y + shown.height; ++row) {
     for (i32 column = shown.x; column < shown.x + shown.width; ++column) {
       const u8* pixel = pixel_in(frame, column, row);
@@ -145,12 +171,14 @@ void verify_face(DialogDriver& driver, const std::string& label, const char* wha
       if (!index) continue;
       ++compared;
       const u8 lit = ringed(nearest(&top().palette[*index * 4u]), focus, x, y);
-      wrong += !std::equal(pixel, pixel + 3, &top().palette[lit * 4u]);
+      if (std::equal(pixel, pixel + 3, &top().palette[lit * 4u])) continue;
+      if (!wrong++) first_wrong = {x - panel.x, y - panel.y};
     }
   }
   driver.require(compared > i64{shown.width} * shown.height / 2,
                  joined(label, " has too few face pixels to compare: ", compared, " of ", shown.width * shown.height));
-  driver.require(!wrong, joined(label, " differs from its ", what, " at ", wrong, " of ", compared, " pixels"));
+  driver.require(!wrong, joined(label, " differs from its ", what, " at ", wrong, " of ", compared,
+                                " pixels, first at ", first_wrong.x, ",", first_wrong.y));
   // The edges of outline fonts are blended.
   driver.require(!foreign || modern_interface_typography(driver.runtime),
                  joined(label, " panel shows ", foreign, " pixels outside the palette below"));
@@ -280,8 +308,8 @@ void verify_painted_panel(DialogDriver& driver, const std::string& label, const 
   u64 wrong = 0;
   for (i32 y = 0; y < shown.height; ++y) {
     for (i32 x = 0; x < shown.width; ++x) {
-      wrong += !std::equal(pixel_in(painted, x, y), pixel_in(painted, x, y) + 3,
-                           pixel_in(frame, shown.x + x, shown.y + y));
+      wrong +=
+          !std::equal(pixel_in(painted, x, y), pixel_in(painted, x, y) + 3, pixel_in(frame, shown.x + x, shown.y + y));
     }
   }
   driver.require(!wrong, joined(label, " differs from its exact native panel frame at ", wrong, " pixels"));
