@@ -29,7 +29,7 @@ TEST(RenderValidation, TheValidationLayerHasNothingToSay) {
   EXPECT_EQ(log.find("Validation "), std::string::npos) << log;
 }
 
-// Every combination that a scene can ask for. Volumes do not depend on light and shadow.
+// Every combination that a scene can ask for.
 void compile_all_variants(ShaderVariants& shaders) {
   for (unsigned bits = 0; bits < 1u << 9; ++bits) {
     const auto bit = [&](int n) { return (bits >> n & 1) != 0; };
@@ -41,7 +41,7 @@ void compile_all_variants(ShaderVariants& shaders) {
     shaders.scene_pixel(s);
     s.cached = s.vertex_blend;
     shaders.scene_vertex(s);
-    for (int kind = 1; kind <= 7 && !s.layered && !s.background && s.lighting && s.shadows; ++kind) {
+    for (int kind = 1; kind <= 7 && !s.layered && !s.background; ++kind) {
       s.volume = static_cast<EffectKind>(kind);
       shaders.scene_pixel(s);
     }
