@@ -89,13 +89,12 @@ void tick_reclaim_check(Runtime& runtime, ReclaimCheck& check) {
 void finish_reclaim_check(Runtime& runtime, const ReclaimCheck& check) {
   if (check.given_up) fail("the commander left " + check.name + " standing");
   if (check.gone_tick && !check.paid_tick) fail(check.name + " is gone, and nobody was paid for it");
-  if (check.gone_tick) {
-    std::printf("reclaim check: %s gave %g metal and %g energy at tick %d and was gone at tick %d\n",
-                check.name.c_str(), check.metal, check.energy, *check.paid_tick, *check.gone_tick);
-  } else {
-    std::printf("reclaim check: no result, %s still stands at tick %d; give it more --match-ticks\n",
-                check.name.c_str(), runtime.match->world.game_tick);
+  if (!check.gone_tick) {
+    fail("no result, " + check.name + " still stands at tick " + std::to_string(runtime.match->world.game_tick) +
+         "; give it more --match-ticks");
   }
+  std::printf("reclaim check: %s gave %g metal and %g energy at tick %d and was gone at tick %d\n", check.name.c_str(),
+              check.metal, check.energy, *check.paid_tick, *check.gone_tick);
 }
 
 }  // namespace zq::app

@@ -13,6 +13,7 @@
 #include "app/checks/hud/hud-checks.h"
 #include "app/checks/match-dialogs/match-dialog-check.h"
 #include "app/checks/match-layers/match-layers-check.h"
+#include "app/checks/match-view/match-view-checks.h"
 #include "app/checks/mods/mod-install-check.h"
 #include "app/checks/mods/mod-switch-check.h"
 #include "app/checks/mods/mod-warning-check.h"
@@ -62,6 +63,11 @@ constexpr struct {
     {&Options::check_match_dialogs, check_match_dialogs},
     {&Options::check_load_save, check_load_save},
     {&Options::check_paused_save, check_paused_save},
+    {&Options::check_match_orders, check_match_orders},
+    {&Options::check_kill_board, check_kill_board},
+    {&Options::check_patrol_reclaim, check_patrol_reclaim},
+    {&Options::check_reclaim_cursor, check_reclaim_cursor},
+    {&Options::check_pointer_interfaces, check_pointer_interfaces},
     {&Options::check_factory_orders, check_factory_orders},
     {&Options::check_unit_speech, check_unit_speech},
     {&Options::check_download_builds, check_download_builds},

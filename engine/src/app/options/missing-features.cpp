@@ -9,8 +9,7 @@ namespace zq::app {
 namespace {
 
 // Whoever builds one of these takes it out of here.
-constexpr const char* missing[] = {"--check-kill-board",         "--check-match-orders",   "--check-patrol-reclaim",
-                                   "--check-pointer-interfaces", "--check-reclaim-cursor", "--showcase"};
+constexpr const char* missing[] = {"--showcase"};
 
 }  // namespace
 

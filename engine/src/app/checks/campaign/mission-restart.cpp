@@ -5,6 +5,7 @@
 #include "app/checks/campaign/headless-campaign.h"
 #include "app/checks/console/console-checks.h"
 #include "app/checks/match-dialogs/panel-clicks.h"
+#include "app/checks/match-view/match-view-checks.h"
 #include "app/console/match-console.h"
 #include "app/frontend/frontend-session.h"
 #include "app/menus/pause-menu.h"
@@ -15,6 +16,7 @@ namespace zq::app {
 
 void restart_headless_mission(Runtime& runtime) {
   check_console_campaign_cheats(runtime);
+  check_profile_texts(runtime);
   show_match_pause_menu(runtime);
   activate_pause_gadget(runtime, "EXIT");
   if (!panel_gadget("MAINMENU")) throw std::runtime_error("campaign restart: EXIT did not open EXITMENU.GUI");

@@ -136,10 +136,14 @@ static MapPoint pixel_of_mesh(const HudCheck& check, u16 number) {
   return {static_cast<i32>(x), static_cast<i32>(y)};
 }
 
-bool HudCheck::click_unit(u16 number, bool shift) const {
+MapPoint HudCheck::bring_into_view(u16 number) const {
   center_camera_on_unit(runtime, number);
   render_match_surface(runtime);
-  click(metal_active(runtime) ? pixel_of_mesh(*this, number) : place_of_unit(number), SDL_BUTTON_LEFT, shift);
+  return metal_active(runtime) ? pixel_of_mesh(*this, number) : place_of_unit(number);
+}
+
+bool HudCheck::click_unit(u16 number, bool shift) const {
+  click(bring_into_view(number), SDL_BUTTON_LEFT, shift);
   return (unit(number).state_flags & unit_state::selected) && (shift || pointer_state(runtime).primary_unit == number);
 }
 

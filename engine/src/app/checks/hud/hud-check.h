@@ -26,6 +26,8 @@ class HudCheck {
  public:
   // `name` begins every failure. Fails without a window.
   HudCheck(Runtime& program, std::string name);
+  struct WindowOptional {};
+  HudCheck(Runtime& program, std::string name, WindowOptional) : runtime(program), name_(std::move(name)) {}
 
   [[noreturn]] void fail(const std::string& subject, std::string_view detail = {}) const;
   void require(bool holds, const std::string& subject, std::string_view detail = {}) const;
@@ -46,7 +48,8 @@ class HudCheck {
   void save_and_load(const std::string& file) const;
 
   // --- The mouse ---
-  MapPoint place_of_unit(u16 unit) const;  // on the canvas
+  MapPoint place_of_unit(u16 unit) const;    // on the canvas
+  MapPoint bring_into_view(u16 unit) const;  // answers where a click hits it
   void click(MapPoint at, u8 button = SDL_BUTTON_LEFT, bool shift = false) const;
   bool click_unit(u16 unit, bool shift = false) const;  // brings it into view; true when the column then shows it
   void select_alone(u16 unit) const;                    // without the mouse; 0: nothing
