@@ -47,6 +47,7 @@ std::optional<SavedGame> read_summary(NamedFile file) {
   game.side = persist::bank_get_int(bank, "Side", 0);
   game.difficulty = persist::bank_get_int(bank, "Difficulty", 0);
   game.time = static_cast<u32>(persist::bank_get_int(bank, "Game Time", 0));
+  game.between_missions = persist::bank_get_int(bank, "BetweenMissions", 0) != 0;
   game.radar = read_radar(bank);
   return game;
 }

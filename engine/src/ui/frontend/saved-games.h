@@ -30,7 +30,8 @@ struct SavedGame {
   std::string campaign;  // empty for a skirmish
   std::string mission;   // or the map
   i32 players = 0, side = 0, difficulty = 0;
-  u32 time = 0;  // ticks
+  u32 time = 0;                   // ticks
+  bool between_missions = false;  // `mission` is the one to come
   SavedRadar radar;
 };
 

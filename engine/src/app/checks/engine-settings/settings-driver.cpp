@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/checks/aspects/native-aspects.h"
 #include "app/frontend/main-menu-screen.h"
 #include "app/frontend/presentation-screens.h"
 #include "app/output/ppm.h"
@@ -232,6 +233,7 @@ Surface StillMenu::presented() const {
 
 void StillMenu::snapshot(std::string_view name) const {
   if (!runtime_.options.snapshot.empty()) write_ppm(step_snapshot(runtime_.options.snapshot, name), presented());
+  capture_native_ui_aspects(runtime_, name);
 }
 
 SharedSession::SharedSession(Runtime& runtime, bool replay) : extension_(runtime.extension, runtime.extension) {

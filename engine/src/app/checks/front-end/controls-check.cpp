@@ -1,5 +1,6 @@
 #include "app/checks/front-end/controls-check.h"
 
+#include "app/checks/aspects/native-aspects.h"
 #include "app/checks/front-end/screen-driver.h"
 #include "app/runtime/runtime.h"
 
@@ -9,6 +10,7 @@ void check_frontend_controls(Runtime& runtime) {
   using namespace controls_check;
   ScreenDriver driver{runtime, "frontend controls check"};
   driver.require(runtime.sdl.renderer && runtime.sdl.window, "needs the SDL renderer");
+  if (check_native_briefing_sweep(runtime)) return;
   driver.require_screen(Screen::main_menu, "did not start on MAINMENU.GUI");
   main_menu(driver);
   skirmish_set_up(driver);

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/checks/aspects/native-aspects.h"
 #include "app/checks/front-end/keyboard-check.h"
 #include "app/frontend/focus.h"
 #include "app/frontend/frontend-services.h"
@@ -30,6 +31,7 @@ void check_dialogs(Runtime& runtime, const std::filesystem::path& reports) {
   const auto keep_picture = [&](const char* name) {
     rebuild_surface(runtime);
     write_ppm(reports / name, frontend_view(runtime).frame);
+    capture_native_ui_aspects(runtime, name);
   };
   const auto click = [&](const char* button) { return dialogs::dialog_click(screen_context(runtime), button); };
   load(runtime, Screen::single_player);

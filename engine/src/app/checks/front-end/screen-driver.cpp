@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "app/checks/aspects/native-aspects.h"
 #include "app/frontend/frontend-view.h"
 #include "app/frontend/menu-widget-host.h"
 #include "app/frontend/panel-placement.h"
@@ -185,11 +186,13 @@ u64 ScreenDriver::changed(const std::string& name, const Surface& before, const 
 
 void ScreenDriver::checkpoint(std::string_view name) const {
   if (!runtime.options.snapshot.empty()) write_ppm(step_snapshot(runtime.options.snapshot, name), frame());
+  capture_native_ui_aspects(runtime, joined(topic_, '-', name));
 }
 
 void ScreenDriver::presented_checkpoint(std::string_view name) const {
-  if (!runtime.options.snapshot.empty())
-    write_ppm(step_snapshot(runtime.options.snapshot, name), presented_frame(runtime));
+  if (runtime.options.snapshot.empty()) return;
+  write_ppm(step_snapshot(runtime.options.snapshot, name), presented_frame(runtime));
+  capture_native_ui_aspects(runtime, joined(topic_, '-', name));
 }
 
 }  // namespace zq::app

@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <set>
 
+#include "app/checks/aspects/native-aspects.h"
 #include "app/checks/hud/fixture-window.h"
 #include "app/checks/hud/hud-check.h"
 #include "app/checks/hud/hud-checks.h"
@@ -76,6 +77,7 @@ struct SideColumnCheck : HudCheck {
       }
     }
     snapshot("side-column-" + size + "-" + std::to_string(number) + ".ppm");
+    capture_native_ui_aspects(runtime, "side-column-" + size);
     return buttons;
   }
 
@@ -111,6 +113,7 @@ struct SideColumnCheck : HudCheck {
   void try_tabs() {
     show_match_orders_page(runtime);
     snapshot("side-column-" + size + "-orders.ppm");
+    capture_native_ui_aspects(runtime, "side-column-" + size);
     show_page(1);
     const auto orders = shown_gadget_ending("ORDERS");
     if (!orders) return;

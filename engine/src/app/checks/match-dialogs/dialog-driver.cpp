@@ -5,6 +5,7 @@
 #include "app/campaign/campaign-state.h"
 #include "app/campaign/endgame.h"
 #include "app/campaign/mission-start.h"
+#include "app/checks/aspects/native-aspects.h"
 #include "app/checks/campaign/end-screen-steps.h"
 #include "app/checks/headless-match.h"
 #include "app/frontend/match-dialogs.h"
@@ -186,6 +187,7 @@ Surface DialogDriver::picture() {
 Surface DialogDriver::keep_picture(const std::string& name) {
   Surface kept = picture();
   write_ppm(reports / (name + ".ppm"), kept);
+  capture_native_ui_aspects(runtime, name);
   return kept;
 }
 

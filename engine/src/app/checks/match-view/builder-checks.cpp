@@ -9,7 +9,6 @@
 #include "app/output/flat-match-picture.h"
 #include "app/scene/match-scene.h"
 #include "app/scene/overlay-canvas.h"
-#include "app/view/radar.h"
 
 namespace zq::app {
 namespace {
@@ -19,14 +18,6 @@ constexpr const char *building = "ARMSOLAR", *extractor = "ARMMEX";
 
 struct PlacementCheck : ViewCheck {
   using ViewCheck::ViewCheck;
-
-  // What nobody has seen is refused for that alone.
-  void reveal_map() const {
-    constexpr u8 mapping_and_sight = 3;
-    world().sight_rules &= static_cast<u8>(~mapping_and_sight);
-    match().reset_sight_buffers(true);
-    reset_sight_presentation(runtime, false);
-  }
 
   void choose(const char* name) const {
     reset_match_command(runtime);
@@ -192,7 +183,7 @@ void check_builder_orders(Runtime& runtime) {
 
 void check_build_placement(Runtime& runtime, PlacementFixture fixture) {
   const PlacementCheck check{runtime, "build placement check"};
-  check.reveal_map();
+  check.reveal_map();  // what nobody has seen is refused for that alone
   check.try_occupied_site();
   if (fixture == PlacementFixture::land) {
     check.try_edges();

@@ -44,7 +44,8 @@ struct BoardCheck : ViewCheck {
     board = changed_area(hidden, shown, field);
     require(board.width > 0, "the presented frame does not show the board");
     require(board.x + board.width == field.x + field.width && board.width < field.width / 2,
-            "the board does not stand at the battlefield's right edge");
+            joined("the board stands from ", board.x, " to ", board.x + board.width,
+                   ", not at the battlefield's right edge"));
   }
 
   // Where a number stands: inside the player's colour, through which no ground shows.
@@ -56,16 +57,25 @@ struct BoardCheck : ViewCheck {
             scaled(half - inset), scaled(kill_board_row / 2 - inset / 2)};
   }
 
-  void hold_the_key() {
+  void pin_and_let_go() {
     const FramePicture hidden = presented_frame(runtime);
     require(slide() == 0, "the board shows unasked");
+    tap(SDLK_F4);
+    locate(hidden, slide_to(kill_board_width, "F4 did not pin the board"));
+    tap(SDLK_F4);
+    const FramePicture after = slide_to(0, "F4 did not let the board go");
+    require(!compare(hidden, after, board, {}).differing, "the board left pixels behind");
+  }
+
+  void hold_the_key() const {
+    const FramePicture hidden = presented_frame(runtime);
     {
       const HeldSpace space{runtime};
-      locate(hidden, slide_to(kill_board_width, "the held key did not slide the board in"));
+      const FramePicture shown = slide_to(kill_board_width, "the held key did not slide the board in");
+      require(changed_area(hidden, shown, board).width == board.width, "the held key does not show the board");
     }
     release_check_key(runtime, SDLK_SPACE);
-    const FramePicture after = slide_to(0, "the board did not slide out when the key was let go");
-    require(!compare(hidden, after, board, {}).differing, "the board left pixels behind");
+    slide_to(0, "the board did not slide out when the key was let go");
   }
 
   void count_a_kill(u16 victim) const {
@@ -84,8 +94,6 @@ struct BoardCheck : ViewCheck {
       const auto changed = [&](bool losses) { return compare(before, after, number_area(i, losses), {}).differing; };
       require(changed(lost) && !changed(!lost), joined("the presented row ", i, " does not show the kill"));
     }
-    tap(SDLK_F4);
-    slide_to(0, "F4 did not let the board go");
   }
 };
 
@@ -95,10 +103,12 @@ void check_kill_board(Runtime& runtime) {
   BoardCheck check{runtime, "kill board check"};
   check.require(runtime.sdl.renderer, "needs the SDL renderer");
   check.start_skirmish();
+  check.reveal_map();  // the shade of the board would not show on black
   check.hold_fire(check.commander());
   const u16 victim = check.add_enemy("CORMSTOR", check.open_ground(-200, 100));
   check.bring_into_view(check.commander());  // as the key will
   park_pointer(runtime);
+  check.pin_and_let_go();
   check.hold_the_key();
   check.count_a_kill(victim);
   const bool accelerated = accelerated_presentation(runtime);

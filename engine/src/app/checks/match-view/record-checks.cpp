@@ -11,6 +11,8 @@
 namespace zq::app {
 namespace {
 
+using sim::simulation_state::takes_part;
+
 struct Seat {
   u8 controller = controller::none;
   i32 side = 0;
@@ -38,14 +40,14 @@ void check_player_records(Runtime& runtime, std::string_view kind_of_match) {
   for (u8 number = 0; number < player_count; ++number) {
     const Player& player = world.players[number];
     const Seat& seat = seats[number];
-    const std::string who = joined("player ", number);
+    const std::string who = joined("player ", u32{number});
     const auto units = std::ranges::count_if(std::span{world.units, world.unit_count}, [&](const Unit& unit) {
       return unit.type_index != 0 && unit.player_id == number;
     });
     check.require(player.controller == seat.controller, who, "has another controller than was set up");
-    check.require((player.active != 0) == (seat.controller != controller::none), who, "is not active as set up");
+    check.require(takes_part(player) == (seat.controller != controller::none), who, "is not active as set up");
     check.require(player.units_owned == units, who, joined("counts ", player.units_owned, " units and has ", units));
-    if (!player.active) continue;
+    if (!takes_part(player)) continue;
     ++active;
     check.require(player.player_id == number, who, "has another number");
     check.require(world.setups[player.setup_index - 1].side == seat.side, who, "has another side than was set up");
@@ -61,7 +63,7 @@ void check_endgame_screen(Runtime& runtime, const std::filesystem::path& reports
   const EndgameState& end = runtime.endgame.make();
   std::size_t row = 0;
   for (const Player& player : players) {
-    if (!player.active || !player.name[0]) continue;
+    if (!takes_part(player) || !player.name[0]) continue;
     check.require(row < end.scores.size() && end.scores[row].name == player.name,
                   joined("lacks the row of ", player.name));
     const i32 figures[] = {player.kills,

@@ -9,6 +9,7 @@
 #include "app/scene/match-scene.h"
 #include "app/scene/overlay-canvas.h"
 #include "app/view/pointer.h"
+#include "app/view/radar.h"
 
 namespace zq::app {
 namespace {
@@ -51,6 +52,13 @@ ViewCheck::ViewCheck(Runtime& program, std::string name)
 void ViewCheck::start_from_skirmish_menu() const {
   exercise_click(runtime, "Start");
   require(runtime.state.screen == Screen::match && runtime.match, "Start did not enter a match");
+}
+
+void ViewCheck::reveal_map() const {
+  constexpr u8 mapping_and_sight = 3;
+  world().sight_rules &= static_cast<u8>(~mapping_and_sight);
+  match().reset_sight_buffers(true);
+  reset_sight_presentation(runtime, false);
 }
 
 void ViewCheck::run_ticks(i32 count) const {
@@ -112,7 +120,7 @@ u16 ViewCheck::add_own(std::string_view name, const FixedVec3& at, bool finished
 
 u16 ViewCheck::add_enemy(std::string_view name, const FixedVec3& at) const {
   for (u8 player = 0; player < player_count; ++player) {
-    if (player != world().local_player && world().players[player].active &&
+    if (player != world().local_player && sim::simulation_state::takes_part(world().players[player]) &&
         !match().allied(world().local_player, player)) {
       return add_unit(player, name, at, true);
     }

@@ -33,6 +33,7 @@ class ViewCheck : public HudCheck {
 
   // --- The stage ---
   void start_from_skirmish_menu() const;
+  void reveal_map() const;
   void run_ticks(i32 count) const;
   FixedVec3 position(u16 unit) const;
   FixedVec3 on_ground(i32 x, i32 z) const;  // of whole world units

@@ -1,44 +1,173 @@
 #include "app/checks/navigation/navigation-check.h"
 
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+
+#include "app/battle-panels/loading-screen.h"
 #include "app/checks/console/console-checks.h"
 #include "app/checks/front-end/dialog-check.h"
-#include "app/checks/front-end/screen-driver.h"
-#include "app/checks/match-layers/match-layers-check.h"
-#include "app/checks/navigation/victory-check.h"
+#include "app/checks/front-end/game-font-requirement.h"
+#include "app/checks/navigation/navigation-walk.h"
+#include "app/checks/navigation/service-checks.h"
 #include "app/checks/synthetic-clicks.h"
+#include "app/control/control-state.h"
 #include "app/frontend/frontend-session.h"
+#include "app/frontend/frontend-view.h"
+#include "app/frontend/map-list-host.h"
+#include "app/frontend/map-picture.h"
+#include "app/frontend/menu-widget-host.h"
+#include "app/frontend/screen-loading.h"
+#include "app/match-setup/selected-map.h"
+#include "app/output/captures.h"
 #include "app/output/ppm.h"
+#include "app/runtime/frame.h"
 #include "app/runtime/runtime.h"
+#include "app/settings/apply-settings.h"
+#include "app/settings/dialog-actions.h"
+#include "base/scoped-value.h"
+#include "ui/engine-settings/dialog/dialog.h"
 
 namespace zq::app {
+namespace {
+
+constexpr u32 frame_width = 640;
+constexpr i32 frame_height = 480;
+
+void require_fresh_session(const NavigationWalk& walk) {
+  const local_control::Node session = local_control_session(walk.runtime);
+  const local_control::Node* last = local_control::find(session, "last_session");
+  walk.require(last && local_control::compact_json(*last) == "null",
+               "navigation check: initial session retained a terminal result");
+}
+
+void require_menu(const NavigationWalk& walk, Screen screen, const char* complaint) {
+  walk.require(walk.on(screen) && frame_without_cursor(walk.runtime).width == frame_width, complaint);
+}
+
+void check_services_without_window(Runtime& runtime) {
+  const base::ScopedValue headless{runtime.options.headless_check, true};
+  const base::ScopedValue window{runtime.sdl.window, nullptr};
+  const base::ScopedValue renderer{runtime.sdl.renderer, nullptr};
+  check_screen_services(runtime);
+}
+
+void visit_loading_screen(const NavigationWalk& walk) {
+  Runtime& runtime = walk.runtime;
+  const LoadingScreenScope scope{runtime};
+  begin_loading_screen(runtime, {100, 70, 40, 15, 0, 0});
+  write_ppm(walk.reports / "native-loading.ppm", frontend_view(runtime).frame);
+  walk.require(save_frame(runtime, std::filesystem::absolute(walk.reports / "native-loading.pcx")),
+               "navigation check could not write native-loading.pcx");
+  require_game_fonts(runtime, "navigation check: the loading screen", [&] { draw_loading_screen(runtime); });
+}
+
+void visit_settings(const NavigationWalk& walk) {
+  Runtime& runtime = walk.runtime;
+  const auto settings = engine_settings(runtime);
+  exercise_click(runtime, "Options");
+  const auto* dialog = engine_settings_dialog(runtime);
+  walk.require(walk.on(Screen::single_player) && dialog && dialog->kind == ui::engine_settings::DialogKind::engine,
+               "navigation check: Options did not open the engine settings overlay");
+  walk.keep_picture("native-engine-options.ppm");
+  for (const bool down : {true, false}) {
+    SDL_Event escape{};
+    escape.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+    escape.key.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
+    escape.key.scancode = SDL_SCANCODE_ESCAPE;
+    escape.key.key = SDLK_ESCAPE;
+    escape.key.down = down;
+    bool running = true;
+    dispatch_event(runtime, escape, running);
+    walk.require(running, "navigation check: closing Options ended the run");
+  }
+  walk.require(
+      walk.on(Screen::single_player) && !engine_settings_dialog(runtime) && engine_settings(runtime) == settings,
+      "navigation check: closing Options changed its parent or settings");
+}
+
+void visit_options_screen(const NavigationWalk& walk) {
+  Runtime& runtime = walk.runtime;
+  load(runtime, Screen::options);
+  require_menu(walk, Screen::options, "navigation check did not load the source STARTOPT.GUI panel");
+  walk.keep_picture("native-options.ppm");
+  require_game_fonts(runtime, "navigation check: the Options screen", [&] { rebuild_surface(runtime); });
+  exercise_click(runtime, "CANCEL");
+  walk.require(walk.on(Screen::single_player), "navigation check: CANCEL did not leave STARTOPT.GUI");
+  check_options_gamma(runtime);
+}
+
+void choose_first_visible_map(const NavigationWalk& walk) {
+  constexpr i32 into_the_row = 3;
+  Runtime& runtime = walk.runtime;
+  const FrontendSession& session = frontend_session(runtime);
+  preview_map_index(runtime, std::ssize(session.modal_maps) - 1);
+  const std::size_t first = map_first_visible(runtime);
+  const auto* list = widget(runtime, "MAPNAMES");
+  walk.require(list, "map list widget is absent");
+  const i32 panel_top = (frame_height - frontend_view(runtime).resources.layout.front().common.height) / 2;
+  select_map_row_at(runtime, static_cast<f32>(panel_top + list->common.ypos + into_the_row));
+  walk.require(static_cast<std::size_t>(session.modal_row) == first,
+               "map list row did not update the selected preview");
+}
+
+// Answers how many players the previewed map seats.
+i32 visit_map_selection(const NavigationWalk& walk) {
+  Runtime& runtime = walk.runtime;
+  FrontendSession& session = frontend_session(runtime);
+  exercise_click(runtime, "SelectMap");
+  walk.require(walk.on(Screen::map_selection) && !session.modal_maps.empty(),
+               "navigation check did not open the map selection");
+  choose_first_visible_map(walk);
+  session.state.player_count = 2;
+  const i32 capacity = map_player_capacity(runtime, 2);
+  walk.require(capacity > 1 && selected_map(runtime).terrain && !map_picture(runtime).pixels.empty(),
+               "map selection preview lacks terrain or start positions");
+  walk.keep_picture("native-map-select.ppm");
+
+  const std::string chosen = session.modal_maps.at(static_cast<std::size_t>(session.modal_row));
+  const auto leave_by = [&](const char* button, const char* complaint) {
+    exercise_click(runtime, button);
+    close_map_modal(runtime);
+    walk.require(walk.on(Screen::skirmish) && session.skirmish.map_name == chosen, complaint);
+  };
+  leave_by("LOAD", "map Load did not commit and restore skirmish");
+  exercise_click(runtime, "SelectMap");
+  preview_map_index(runtime, std::ssize(session.modal_maps) - 1);  // something for Cancel to take back
+  leave_by("PREVMENU", "map Cancel changed selection or failed to restore parent");
+  return capacity;
+}
+
+}  // namespace
 
 void check_navigation(Runtime& runtime) {
-  const std::filesystem::path reports = "local/reports";
-  std::filesystem::create_directories(reports);
-  if (frontend_session(runtime).skirmish_maps.empty()) return check_navigation_without_maps(runtime, reports);
+  const NavigationWalk walk{runtime, "local/reports"};
+  std::filesystem::create_directories(walk.reports);
+  require_fresh_session(walk);
+  const std::size_t maps = frontend_session(runtime).skirmish_maps.size();
+  if (maps == 0) return check_navigation_without_maps(runtime, walk.reports);
 
-  const ScreenDriver check{runtime, "navigation check"};
-  const auto go = [&](const char* button, Screen screen, const std::string& name, const char* picture) {
-    exercise_click(runtime, button);
-    if (runtime.state.screen != screen) throw std::runtime_error("navigation check did not reach " + name);
-    write_ppm(reports / picture, check.frame());
-  };
-  write_ppm(reports / "native-main.ppm", check.frame());
-  go("SINGLE", Screen::single_player, "SINGLE.GUI", "native-single.ppm");
-  check_options_gamma(runtime);
-  go("Skirmish", Screen::skirmish, "SKIRMISH.GUI", "native-skirmish.ppm");
+  walk.keep_picture("native-main.ppm");
+  check_services_without_window(runtime);
+  visit_loading_screen(walk);
+  exercise_click(runtime, "SINGLE");
+  require_menu(walk, Screen::single_player, "navigation check did not reach SINGLE.GUI");
+  walk.keep_picture("native-single.ppm");
+  visit_settings(walk);
+  visit_options_screen(walk);
+  exercise_click(runtime, "Skirmish");
+  require_menu(walk, Screen::skirmish, "navigation check did not reach SKIRMISH.GUI");
 
-  frontend_session(runtime).state.player_count = 2;
-  exercise_click(runtime, "Start");
-  if (runtime.state.screen != Screen::match || !runtime.match) {
-    throw std::runtime_error("navigation check Start did not enter a real match");
-  }
-  check_composed_frame(runtime);
-  check_console_commands(runtime);
-  return_to_skirmish_menu(runtime);
-  check_skirmish_victory(runtime, reports);
-  check.tell("MAINMENU.GUI -> SINGLE.GUI -> SKIRMISH.GUI");
-  check_dialogs(runtime, reports);
+  const MatchBootstrap match = walk_through_skirmishes(walk);
+  check_launch_services(runtime);
+  const i32 capacity = visit_map_selection(walk);
+  std::puts("navigation check: MAINMENU.GUI -> SINGLE.GUI -> SKIRMISH.GUI");
+  std::printf("match bootstrap check: %d OTA positions, %zu unit runtimes including ARMCOM/CORCOM\n",
+              match.start_positions, match.unit_types);
+  std::printf("map selection check: %zu eligible maps, preview capacity %d\n", maps, capacity);
+
+  walk_through_campaign(walk);
+  check_dialogs(runtime, walk.reports);
 }
 
 }  // namespace zq::app

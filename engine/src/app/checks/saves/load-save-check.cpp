@@ -225,20 +225,6 @@ void check_centred(DialogDriver& driver, MapSize window) {
 
 // --- After a mission ---
 
-void check_end_panel_load_cancel(Runtime& runtime) {
-  DialogDriver driver{runtime, "end panel load check"};
-  driver.start_mission(0);
-  driver.win_and_reach_end_panel();
-  driver.require(driver.gadget("LoadGame").common.active, "ENDMSN.GUI does not offer Load Game");
-  const std::size_t mission = campaign_state(runtime).selected_mission;
-  const auto back = [&] {
-    return driver.reach_end_panel() && !dialogs::dialog_count() && driver.gadget("LoadGame").common.active &&
-           campaign_state(runtime).selected_mission == mission;
-  };
-  check_load_dialog_leave(driver, {"over ENDMSN.GUI", [&] { driver.click("LoadGame"); }, back});
-  driver.tell("CANCEL and Escape return the load dialog to ENDMSN.GUI, with saves and with none");
-}
-
 // A game without the panel offers none of this.
 void check_saved_games_unavailable(DialogDriver& driver) {
   Runtime& runtime = driver.runtime;
@@ -269,6 +255,18 @@ void check_saved_games_unavailable(DialogDriver& driver) {
 
 }  // namespace
 
+void check_end_panel_load_cancel(Runtime& runtime) {
+  DialogDriver driver{runtime, "end panel load check"};
+  driver.require(driver.gadget("LoadGame").common.active, "ENDMSN.GUI does not offer Load Game");
+  const std::size_t mission = campaign_state(runtime).selected_mission;
+  const auto back = [&] {
+    return driver.reach_end_panel() && !dialogs::dialog_count() && driver.gadget("LoadGame").common.active &&
+           campaign_state(runtime).selected_mission == mission;
+  };
+  check_load_dialog_leave(driver, {"over ENDMSN.GUI", [&] { driver.click("LoadGame"); }, back});
+  driver.tell("CANCEL and Escape return the load dialog to ENDMSN.GUI, with saves and with none");
+}
+
 void check_load_save_at(Runtime& runtime, std::span<const MapSize> windows) {
   DialogDriver driver{runtime, "load/save check"};
   if (!offers_saved_games(runtime)) return check_saved_games_unavailable(driver);
@@ -276,6 +274,8 @@ void check_load_save_at(Runtime& runtime, std::span<const MapSize> windows) {
   check_over_single_player(driver);
   check_over_match(driver);
   for (const MapSize window : windows) check_centred(driver, window);
+  driver.start_mission(0);
+  driver.win_and_reach_end_panel();
   check_end_panel_load_cancel(runtime);
 }
 

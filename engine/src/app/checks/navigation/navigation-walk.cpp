@@ -1,0 +1,53 @@
+#include "app/checks/navigation/navigation-walk.h"
+
+#include <cstdio>
+#include <stdexcept>
+
+#include "app/checks/frames/presented-frames.h"
+#include "app/checks/synthetic-clicks.h"
+#include "app/frontend/frontend-session.h"
+#include "app/frontend/map-list-host.h"
+#include "app/frontend/screen-loading.h"
+#include "app/output/ppm.h"
+#include "app/runtime/runtime.h"
+#include "app/scene/match-scene.h"
+#include "base/ascii.h"
+
+namespace zq::app {
+
+void NavigationWalk::require(bool holds, const std::string& complaint) {
+  if (!holds) throw std::runtime_error(complaint);
+}
+
+bool NavigationWalk::on(Screen screen) const {
+  return runtime.state.screen == screen && (screen != Screen::match || runtime.match);
+}
+
+void NavigationWalk::keep_picture(const std::string& file) const {
+  if (!on(Screen::match)) return write_ppm(reports / file, frame_without_cursor(runtime));
+  render_match_surface(runtime);
+  write_ppm(reports / file, composed_frame(runtime));
+}
+
+void NavigationWalk::select_fixture_map(const std::string& name) const {
+  FrontendSession& session = frontend_session(runtime);
+  exercise_click(runtime, "SelectMap");
+  require(on(Screen::map_selection), "navigation fixture did not open map selection");
+  const auto found =
+      std::ranges::find_if(session.modal_maps, [&](const std::string& map) { return base::same_letters(map, name); });
+  require(found != session.modal_maps.end(), "navigation fixture lacks map " + name);
+  const std::string entry = *found;
+  preview_map_index(runtime, found - session.modal_maps.begin());
+  exercise_click(runtime, "LOAD");
+  close_map_modal(runtime);
+  require(on(Screen::skirmish) && session.skirmish.map_name == entry,
+          "navigation fixture map Load did not commit and restore skirmish");
+  std::printf("navigation fixture map: %s\n", entry.c_str());
+}
+
+void NavigationWalk::start_match(const char* complaint) const {
+  exercise_click(runtime, "Start");
+  require(on(Screen::match), complaint);
+}
+
+}  // namespace zq::app
