@@ -37,7 +37,10 @@ struct ConsoleChecks : testing::Test {
 
 }  // namespace
 
-TEST_F(ConsoleChecks, PassOnTheWayThroughASkirmish) { check_navigation(start()); }
+TEST_F(ConsoleChecks, PassInASkirmish) {
+  start_benchmark_skirmish(start());
+  check_console_commands(*runtime);
+}
 
 TEST_F(ConsoleChecks, PassInAMission) {
   for (const char* button : {"SINGLE", "NewCamp", "Start"}) exercise_click(runtime ? *runtime : start(), button);

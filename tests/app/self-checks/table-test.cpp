@@ -37,7 +37,9 @@ Row renderer_fault(const std::string& name, const std::string& fault) {
 
 const bool registered = register_rows({
     // The way through the game.
-    Row{"Navigation", "--check-navigation"},
+    Row{"Navigation", "--check-navigation", "any mission check: "}.saying("launch service check: "),
+    Row{"NavigationWithoutAWindow", headless + "--check-navigation", "any mission check: "},
+    Row{"NavigationWithAPack", pack + "--check-navigation", "any mission check: "},
     Row{"NavigationWithoutMaps", "--game-dir game --check-navigation"}
         .after("fixture --variant bare")
         .then("test -s local/reports/native-skirmish-notice.ppm"),
@@ -89,6 +91,13 @@ const bool registered = register_rows({
     Row{"PausedSave", "--check-paused-save"},
 
     // Orders, and the column beside the battlefield.
+    Row{"MatchOrders", "--check-match-orders", "match order check: "},
+    Row{"PointerInterfaces", "--check-pointer-interfaces", "pointer interface check: "},
+    Row{"ReclaimCursor", "--check-reclaim-cursor", "reclaim cursor check: "},
+    Row{"PatrolReclaim", "--check-patrol-reclaim", "patrol reclaim check: "},
+    Row{"KillBoard", "--check-kill-board", "in the standard tier"},
+    Row{"KillBoardInTheFullTier", "--check-kill-board --hardware-acceleration=full --force-capable",
+        "in the accelerated tier"},
     Row{"FactoryOrders", "--check-factory-orders"},
     Row{"UnitSpeech", "--check-unit-speech"},
     Row{"DownloadBuilds", "--check-download-builds"},
@@ -148,8 +157,10 @@ const bool registered = register_rows({
         R"(printf 'group A\nunit 0 ARMPW 40 0\nat 5 move A 600 600\nat 10 console +clock\nat 12 key F2\n)"
         R"(at 14 settings Graphics\n' > stage.txt)"),
     Row{"Reclaim", headless + "--match-ticks 3000 --reclaim-check", "was gone at tick"},
+    Row{"ReclaimCutShort", headless + "--match-ticks 3 --reclaim-check", "give it more --match-ticks"}.ending_with(1),
     Row{"MissionWithOrders", headless + "--campaign 'arm campaign' --mission 0 --match-ticks 600 --give-orders"},
-    Row{"CoreMissionRestarted", headless + "--campaign 'core campaign' --mission 0 --match-ticks 30 --restart-at 10"},
+    Row{"CoreMissionRestarted", headless + "--campaign 'core campaign' --mission 0 --match-ticks 30 --restart-at 10",
+        "profile texts check: "},
     Row{"SavedAndLoaded", headless + "--match-ticks 60 --load a.sav"}.after(
         "game --headless-check --match-ticks 120 --save-after 60 --save-file a.sav --give-orders"),
     Row{"Benchmark", "--benchmark 60"},

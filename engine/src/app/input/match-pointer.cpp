@@ -223,7 +223,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
 void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
   const bool reversed = (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED) != runtime.options.reverse_wheel_zoom;
   SDL_Event converted = event;
-  if (!convert_event_to_frame(runtime, converted)) return;
+  if (runtime.sdl.renderer && !convert_event_to_frame(runtime, converted)) return;
   const f32 turn = reversed ? -event.wheel.y : event.wheel.y;
   if (megamap_on(runtime)) {
     megamap_wheel(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);

@@ -124,14 +124,12 @@ i32 take_input(const ScreenContext& context, void*) {
   return take_button_input(runtime, input);
 }
 
-// Whoever leaves the match's menu keeps the settings.
 void tick(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   EngineSettingsMatchState& state = host(runtime);
   if (!state.dialog_open) return;
   if (!button_shown(runtime)) {
-    state.dialog_open = false;
-    take_engine_settings_action(runtime, DialogAction::ok);
+    close_engine_settings_in_match(runtime);
   } else if (refresh_engine_settings_dialog(runtime)) {
     state.stale = true;
   }
@@ -215,6 +213,10 @@ void darken_match(Surface& frame) {
 }
 
 }  // namespace
+
+void close_engine_settings_in_match(Runtime& runtime) {
+  if (std::exchange(host(runtime).dialog_open, false)) take_engine_settings_action(runtime, DialogAction::ok);
+}
 
 Rect engine_settings_match_rect(const Runtime& runtime) { return dialog_rect(runtime); }
 

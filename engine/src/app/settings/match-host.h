@@ -19,6 +19,7 @@ struct ScreenRegistry;
 void register_engine_settings_match_overlay(ScreenRegistry& registry);
 // Opens the match's menu first. Nothing where that can't be.
 void open_engine_settings_in_match(Runtime&, ui::engine_settings::DialogKind kind);
+void close_engine_settings_in_match(Runtime&);  // whoever leaves the menu, or the match, keeps the settings
 
 ui::display_layout::Rect engine_settings_match_rect(const Runtime&);  // of the dialog, on the canvas
 

@@ -17,6 +17,7 @@
 #include "app/runtime/runtime.h"
 #include "app/scene/effect-sprites.h"
 #include "app/services/offline-services.h"
+#include "app/settings/match-host.h"
 #include "app/settings/profile-layers.h"
 #include "app/touch/finger-dispatch.h"
 #include "app/view/commander-selection.h"
@@ -75,6 +76,7 @@ void leave_match(Runtime& runtime) {
 
 void teardown_match(Runtime& runtime) {
   leave_director_mode(runtime);
+  close_engine_settings_in_match(runtime);
   forget_local_control_match(runtime);
   tell_extensions(runtime, MatchEvent::torn_down);
   end_render_tier_match(runtime);

@@ -53,7 +53,7 @@ void check_profile_texts(Runtime& runtime) {
   constexpr i32 paralysis_ticks = 300;
   const ViewCheck check{runtime, "profile texts check"};
   const u16 unit = check.commander();
-  check.match().paralyze(check.match().slots[unit], paralysis_ticks);
+  check.match().insert_ground_order(unit, kinds::paralyze, nullptr, paralysis_ticks, 0);  // even if it is immune
   const Texts usual = shown_texts(check, unit);
 
   const ModProfile* played = mod_profile(runtime);

@@ -116,6 +116,7 @@ ui::frontend::SavedGame check_save_dialog(const NavigationWalk& walk, const std:
   press_save_button(runtime);
   walk.require(save_dialog_open(runtime), "SAVEGAME did not open the save dialog: " + runtime.state.status_text);
   tick_screen_packages(runtime);
+  walk.draw();  // a dialog fills itself when it first shows
   walk.require(type_name(runtime, name), "the save dialog took no typed name");
   walk.keep_picture("native-save-" + name + ".ppm");
   press_dialog_key(runtime, SDLK_RETURN);

@@ -23,11 +23,13 @@ bool NavigationWalk::on(Screen screen) const {
   return runtime.state.screen == screen && (screen != Screen::match || runtime.match);
 }
 
-void NavigationWalk::keep_picture(const std::string& file) const {
-  if (!on(Screen::match)) return write_ppm(reports / file, frame_without_cursor(runtime));
+FramePicture NavigationWalk::draw() const {
+  if (!on(Screen::match)) return frame_without_cursor(runtime);
   render_match_surface(runtime);
-  write_ppm(reports / file, composed_frame(runtime));
+  return composed_frame(runtime);
 }
+
+void NavigationWalk::keep_picture(const std::string& file) const { write_ppm(reports / file, draw()); }
 
 void NavigationWalk::select_fixture_map(const std::string& name) const {
   FrontendSession& session = frontend_session(runtime);

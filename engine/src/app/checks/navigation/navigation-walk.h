@@ -6,6 +6,7 @@
 
 #include "app/frontend/screen.h"
 #include "base/numbers.h"
+#include "present/world/viewport.h"
 
 namespace zq::app {
 
@@ -17,7 +18,8 @@ struct NavigationWalk {
 
   static void require(bool holds, const std::string& complaint);  // which is the whole text of the failure
   bool on(Screen screen) const;
-  void keep_picture(const std::string& file) const;  // of the open screen, drawn anew
+  present::world_renderer::Surface draw() const;  // the open screen, without the pointer
+  void keep_picture(const std::string& file) const;
   void select_fixture_map(const std::string& name) const;
   void start_match(const char* complaint) const;  // from the skirmish menu
 };

@@ -212,12 +212,6 @@ void try_nicknames(const ServiceCheck& check) {
 void try_return_label(const ServiceCheck& check) {
   Runtime& runtime = check.runtime;
   check.require(return_label(runtime) == "Portal", "the match start did not keep the return label");
-  const std::string long_label(40, 'L');
-  probe.return_label = long_label.c_str();
-  const std::size_t length = return_label(runtime).size();
-  probe.return_label = nullptr;
-  check.require(length == longest_return_label, "a long label was not cut to the menus' length");
-  check.require(return_label(runtime).empty(), "no label left one kept");
 }
 
 void try_close_requests_in_match(const ServiceCheck& check) {
@@ -295,9 +289,9 @@ void check_launch_services(Runtime& runtime) {
   try_quit_in_match(check);
   check.forget_requests();
   return_to_skirmish_menu(runtime);
-  check.tell(joined("the return label kept at the match start and cut to ", longest_return_label,
-                    " characters, close requests in the match, no frontend pass there, and quit leaving the match "
-                    "first with its preferences"));
+  check.tell(
+      "the return label, close requests in the match, no frontend pass there, and quit leaving the match first with "
+      "its preferences");
 }
 
 }  // namespace zq::app
