@@ -51,6 +51,17 @@ const bool registered = register_rows({
         "keeping the pointer was not tried"),
     Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls"}.after("fixture --variant few"),
     Row{"FrontendControlsWithAPack", pack + "--check-frontend-controls"},
+    Row{"FrontendAtThreeAspects", "--game-dir game --check-frontend-controls"}
+        .after("fixture --variant few")
+        .with("KRY_NATIVE_UI_ASPECT_CAPTURE=$PWD/aspects")
+        .then("head -c 20 aspects/0-*/2520x1080.ppm | grep -qa '2520 1080' && test -s aspects/9-*/restored.ppm"),
+    Row{"AspectsIntoAFolderThatExists", "--check-frontend-controls", "requires a fresh capture directory"}
+        .after("mkdir aspects")
+        .with("KRY_NATIVE_UI_ASPECT_CAPTURE=$PWD/aspects")
+        .ending_with(1),
+    Row{"BriefingSweepWithoutAPack", "--check-frontend-controls", "did not enter the actual native presentation"}
+        .with("KRY_NATIVE_BRIEFING_SWEEP=$PWD/sweep")
+        .ending_with(1),
     Row{"ScrollBars", "--check-scroll-bars", "Campaign list takes the focus"},
     Row{"MovieRoutes", "--check-movie-routes"}.with_intro(),
     Row{"EngineSettings", "--check-engine-settings --force-capable", "engine settings check: passed"},

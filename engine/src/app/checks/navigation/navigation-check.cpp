@@ -55,7 +55,10 @@ void check_services_without_window(Runtime& runtime) {
 void visit_loading_screen(const NavigationWalk& walk) {
   Runtime& runtime = walk.runtime;
   const LoadingScreenScope scope{runtime};
+  const base::ScopedValue renderer{runtime.sdl.renderer, nullptr};  // which would take it past the front end's frame
+  const std::vector<u8> menu = frontend_view(runtime).frame.pixels;
   begin_loading_screen(runtime, {100, 70, 40, 15, 0, 0});
+  walk.require(frontend_view(runtime).frame.pixels != menu, "navigation check did not draw the loading screen");
   write_ppm(walk.reports / "native-loading.ppm", frontend_view(runtime).frame);
   walk.require(save_frame(runtime, std::filesystem::absolute(walk.reports / "native-loading.pcx")),
                "navigation check could not write native-loading.pcx");
