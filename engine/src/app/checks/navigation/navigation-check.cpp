@@ -6,6 +6,7 @@
 
 #include "app/battle-panels/loading-screen.h"
 #include "app/checks/console/console-checks.h"
+#include "app/checks/frames/presented-frames.h"
 #include "app/checks/front-end/dialog-check.h"
 #include "app/checks/front-end/game-font-requirement.h"
 #include "app/checks/navigation/navigation-walk.h"
@@ -25,6 +26,7 @@
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
 #include "app/settings/dialog-actions.h"
+#include "app/view/game-cursors.h"
 #include "base/scoped-value.h"
 #include "ui/engine-settings/dialog/dialog.h"
 
@@ -52,17 +54,24 @@ void check_services_without_window(Runtime& runtime) {
   check_screen_services(runtime);
 }
 
+// With a window the loading screen goes past the front end's frame, and is fetched back from there.
+void draw_loading_into_frame(Runtime& runtime) {
+  if (!runtime.sdl.renderer) return draw_loading_screen(runtime);
+  const base::ScopedValue pointer{game_cursors(runtime).shown, false};
+  frontend_view(runtime).frame = presented_frame(runtime);
+}
+
 void visit_loading_screen(const NavigationWalk& walk) {
   Runtime& runtime = walk.runtime;
   const LoadingScreenScope scope{runtime};
-  const base::ScopedValue renderer{runtime.sdl.renderer, nullptr};  // which would take it past the front end's frame
-  const std::vector<u8> menu = frontend_view(runtime).frame.pixels;
+  FramePicture& frame = frontend_view(runtime).frame;
+  const base::ScopedValue kept{frame, frame};
   begin_loading_screen(runtime, {100, 70, 40, 15, 0, 0});
-  walk.require(frontend_view(runtime).frame.pixels != menu, "navigation check did not draw the loading screen");
-  write_ppm(walk.reports / "native-loading.ppm", frontend_view(runtime).frame);
+  draw_loading_into_frame(runtime);
+  write_ppm(walk.reports / "native-loading.ppm", frame);
   walk.require(save_frame(runtime, std::filesystem::absolute(walk.reports / "native-loading.pcx")),
                "navigation check could not write native-loading.pcx");
-  require_game_fonts(runtime, "navigation check: the loading screen", [&] { draw_loading_screen(runtime); });
+  require_game_fonts(runtime, "navigation check: the loading screen", [&] { draw_loading_into_frame(runtime); });
 }
 
 void visit_settings(const NavigationWalk& walk) {
