@@ -82,7 +82,6 @@ TEST_F(Program, SaysWhyItCannotStart) {
       {{"--game-dir", game, "--trace-lookups", missing + "/log"},
        "zaqmire: cannot write the lookup log " + missing + "/log\n"},
       {{"--nonsense"}, "zaqmire: unknown option: --nonsense\n"},
-      {{"--check-kill-board"}, "zaqmire: --check-kill-board is not in this version yet\n"},
   };
   for (const auto& c : cases) {
     auto arguments = c.arguments;
