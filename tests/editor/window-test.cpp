@@ -3,6 +3,7 @@
 
 #include "editor/document/map-import.h"
 #include "editor/editor-test.h"
+#include "editor/playtest.h"
 #include "editor/window/app.h"
 #include "platform/forms/loop.h"
 #include "support/command.h"
@@ -107,6 +108,25 @@ TEST_F(EditorWindow, TheMapChosenBeforeASaveIsTheOneImported) {
   press(id::import_installed, {"yes", home.path()});
   EXPECT_TRUE(document().sources.at(0).ends_with(':' + app->controller.catalog->map_files[3]));
   EXPECT_EQ(Document::open(home / "untitled.krymap").header().get("MissionName"), "Unsaved");
+}
+
+TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {
+  app->window.choose(id::tool_list, native::place_unit);
+  point(Pointer::left_down);
+  point(Pointer::left_up);
+  settle();
+  app->game_executable = "/bin/true";
+  press(id::playtest);
+  EXPECT_EQ(document().schema(1).child("units").children.size(), 2u);
+
+  const fs::path package = app->recovery_path.parent_path() / "Playtest.krymap";
+  EXPECT_EQ(Document::open(package).schema(2).get("Type"), "Hard");
+  EXPECT_EQ(Document::open(package).schema(3).find("units"), nullptr);
+  auto words = native::playtest_arguments(app->game_data, package, "untitled");
+  words.insert(words.begin(), {"HalveksBrunmark", "--headless-check", "--match-ticks", "1"});
+  test::StartedProgram game{words, home.path()};
+  game.finish();
+  EXPECT_THAT(game.output(), HasSubstr("with 3 placed units"));
 }
 
 TEST_F(EditorWindow, TextsInTheGamesCodePageAreShownAndKept) {

@@ -1,4 +1,5 @@
 // The workbench without its window: the command line, a unit's script, and the verdicts on its meshes.
+#include <cmath>
 #include <future>
 
 #include "workbench/workbench-test.h"
@@ -145,6 +146,18 @@ TEST(WorkbenchReview, AScriptThatNeverEndsOrNamesNoPieceIsStopped) {
     EXPECT_STREQ(failure.what(), "Death script names an unavailable original piece");
     EXPECT_TRUE(!controller.model && !controller.unit);
   }
+}
+
+TEST(WorkbenchReview, TheFrontViewLooksIntoTheMuzzle) {
+  Controller controller = showing("armpw");
+  const auto muzzle = controller.unit->query(zq::sim::unit_script::weapon_query_function(0));
+  ASSERT_TRUE(muzzle);
+  const float ahead = static_cast<float>(controller.unit->instance.attachment_position(*muzzle, {}).z);
+  constexpr std::size_t front = 1, rear = 2;
+  controller.view(front);
+  EXPECT_LT(ahead * std::cos(controller.camera.yaw), 0);
+  controller.view(rear);
+  EXPECT_GT(ahead * std::cos(controller.camera.yaw), 0);
 }
 
 TEST(WorkbenchReview, TestsOnOtherThreadsLeaveThePlayingScriptAlone) {

@@ -17,9 +17,10 @@ using zq::sim::effect_particles::ParticleDraw;
 constexpr render::Vec4 teams[] = {{0.18f, 0.38f, 0.85f, 1}, {0.78f, 0.17f, 0.12f, 1}, {0.89f, 0.76f, 0.16f, 1},
                                   {0.18f, 0.62f, 0.28f, 1}, {0.54f, 0.25f, 0.77f, 1}, {0.89f, 0.48f, 0.13f, 1},
                                   {0.91f, 0.91f, 0.91f, 1}, {0.19f, 0.19f, 0.19f, 1}};
+// Turns from the framed camera, which looks north as the game's does. A unit at rest faces north too.
 constexpr struct {
   float turn, pitch;
-} presets[] = {{0, 0.95f}, {-0.18f, 0.30f}, {2.96f, 0.30f}, {1.39f, 0.25f}, {0, 1.5f}};
+} presets[] = {{0, 0.95f}, {2.96f, 0.30f}, {-0.18f, 0.30f}, {1.39f, 0.25f}, {0, 1.5f}};
 
 std::optional<Catalog> open_catalog(const fs::path& content, const fs::path& visuals, std::string& error) {
   try {

@@ -96,12 +96,15 @@ void playtest(App& app) {
     app.save_preferences();
   }
   const fs::path package = app.recovery_path.parent_path() / "Playtest.krymap";
-  app.run(
-      {.label = "Preparing playtest",
-       .work = [=](Controller& copy, auto&) { refuse_errors(copy.validate()), copy.document.export_package(package); },
-       .with_preview = false,
-       .cancellable = false,
-       .continuation = [&app, package] { launch(app, package); }});
+  const auto work = [package](Controller& copy, auto&) {
+    refuse_errors(copy.validate());
+    native::playtest_copy(copy.document, copy.schema).export_package(package);
+  };
+  app.run({.label = "Preparing playtest",
+           .work = work,
+           .with_preview = false,
+           .cancellable = false,
+           .continuation = [&app, package] { launch(app, package); }});
 }
 
 void step_history(App& app, bool back) {
