@@ -25,9 +25,25 @@ class ScreenSizeCheck : ScreenDriver {
     load(runtime, Screen::options);
     load(runtime, Screen::visuals);
   }
+  void count_sizes();
   void slide_to(ScreenSize size);
   void leave(const std::string& button, ScreenSize committed);
 };
+
+void ScreenSizeCheck::count_sizes() {
+  constexpr i32 supported = 14;
+  open_page();
+  const i32 positions = check_scroll_bar(runtime, "VIDSLDR").range;
+  drag_check_knob(runtime, "VIDSLDR", -positions);
+  i32 sizes = 1;
+  for (i32 i = 0; i < positions; ++i) {
+    const ScreenSize before = on_page();
+    click_check_arrow(runtime, "VIDSLDR", true);
+    sizes += on_page() != before;
+  }
+  require(sizes == supported, joined("the selector offers ", sizes, " sizes, not ", supported));
+  click("CANCEL");
+}
 
 void ScreenSizeCheck::slide_to(ScreenSize size) {
   const std::string slider = "VIDSLDR";
@@ -49,6 +65,7 @@ void ScreenSizeCheck::leave(const std::string& button, ScreenSize committed) {
 
 void ScreenSizeCheck::run() {
   constexpr ScreenSize first{3840, 2160}, second{1600, 1200}, cancelled{7680, 4320}, elsewhere{2560, 1440};
+  count_sizes();
   for (const ScreenSize size : {first, second}) {
     open_page();
     slide_to(size);
