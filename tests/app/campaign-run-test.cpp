@@ -130,6 +130,19 @@ TEST_F(CampaignRun, OrdersWinAMissionAndTheNextBegins) {
   }
 }
 
+TEST_F(CampaignRun, TheEscortMissionIsWonByArriving) {
+  options.campaign = "core campaign";
+  options.mission = 1;
+  options.match_ticks = 4000;
+  rig = [](Match& match) {
+    match.destroy_player_units(1);
+    for (const Unit& unit : match.state.units)
+      if (unit.type_index && unit.player_id == 0)
+        match.issue_ground_move(unit.index, {1620 << 16, 0, 520 << 16}, false);
+  };
+  EXPECT_THAT(run(), ContainsRegex("outcome victory at tick [0-9]{4}"));
+}
+
 TEST_F(CampaignRun, StopsWhereNoMissionFollows) {
   const struct {
     std::size_t mission;

@@ -33,13 +33,15 @@ class TextFont : public testing::Test {
   void SetUp() override { ASSERT_TRUE(fonts); }
 };
 
-TEST_F(TextFont, ASmallBoldZeroIsRoundOnBothSides) {
-  const auto zero = fonts->draw("0", {9, Weight::bold, false});
-  ASSERT_TRUE(zero);
-  for (i32 y = 0; y < zero->height; ++y) {
-    const Ink all = ink_of(zero->pixels, zero->width);
-    const u8* row = &zero->pixels[std::size_t(y) * zero->width];
-    EXPECT_EQ(row[all.left], row[all.right]) << "row " << y << ": it reads as a D";
+TEST_F(TextFont, ASmallZeroIsRoundOnBothSides) {
+  for (const Weight weight : {Weight::regular, Weight::bold}) {
+    const auto zero = fonts->draw("0", {9, weight, false});
+    ASSERT_TRUE(zero);
+    const Ink ink = ink_of(zero->pixels, zero->width);
+    for (i32 y = 0; y < zero->height; ++y) {
+      const u8* row = &zero->pixels[std::size_t(y) * zero->width];
+      EXPECT_EQ(row[ink.left], row[ink.right]) << "row " << y << ": it reads as a D";
+    }
   }
 }
 

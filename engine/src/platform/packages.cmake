@@ -20,7 +20,9 @@ function(interface_font name)
 endfunction()
 interface_font(Latin.ttf DejaVuSansCondensed.ttf DejaVuSans.ttf)
 interface_font(Latin-Bold.ttf DejaVuSansCondensed-Bold.ttf DejaVuSans-Bold.ttf)
-interface_font(Latin-Small.ttf DejaVuSans-Bold.ttf) # fitted to the pixels by hand, which the narrow one is not
+# These are fitted to the pixels by hand, which the narrow ones are not.
+interface_font(Latin-Small.ttf DejaVuSans.ttf)
+interface_font(Latin-Small-Bold.ttf DejaVuSans-Bold.ttf)
 interface_font(FarEast.ttf DroidSansFallback.ttf)
 
 # Forms are windows of FLTK. Its own package for CMake is broken on Debian.

@@ -75,7 +75,8 @@ std::unique_ptr<FontStack> FontStack::open(const std::filesystem::path& folder) 
   auto faces = std::make_shared<Faces>();
   faces->add(folder / "Latin.ttf", false);
   faces->add(folder / "Latin-Bold.ttf", true);
-  faces->add(folder / "Latin-Small.ttf", true, true);
+  faces->add(folder / "Latin-Small.ttf", false, true);
+  faces->add(folder / "Latin-Small-Bold.ttf", true, true);
   faces->add(folder / "FarEast.ttf", false);  // Chinese, Japanese and Korean
   if (faces->faces.empty()) return nullptr;
   return std::make_unique<FontStack>(FontStack{std::move(faces)});
