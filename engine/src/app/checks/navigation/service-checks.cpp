@@ -209,9 +209,18 @@ void try_nicknames(const ServiceCheck& check) {
 
 // --- In a match ---
 
+constexpr std::size_t kept_label_length = 31;
+
 void try_return_label(const ServiceCheck& check) {
   Runtime& runtime = check.runtime;
+  const std::string long_label(40, 'L');
+  probe.return_label = long_label.c_str();
   check.require(return_label(runtime) == "Portal", "the match start did not keep the return label");
+  take_return_label(runtime);
+  probe.return_label = nullptr;
+  check.require(return_label(runtime).size() == kept_label_length, "a long label was not cut to the menus' length");
+  take_return_label(runtime);
+  check.require(return_label(runtime).empty(), "no label left one kept");
 }
 
 void try_close_requests_in_match(const ServiceCheck& check) {
@@ -289,9 +298,9 @@ void check_launch_services(Runtime& runtime) {
   try_quit_in_match(check);
   check.forget_requests();
   return_to_skirmish_menu(runtime);
-  check.tell(
-      "the return label, close requests in the match, no frontend pass there, and quit leaving the match first with "
-      "its preferences");
+  check.tell(joined("the return label kept at the match start and cut to ", kept_label_length,
+                    " characters, close requests in the match, no frontend pass there, and quit leaving the match "
+                    "first with its preferences"));
 }
 
 }  // namespace zq::app
