@@ -7,14 +7,9 @@
 #include <stdexcept>
 #include <string>
 
-#include "app/campaign/briefing.h"
-#include "app/campaign/mission-start.h"
+#include "app/checks/campaign/headless-campaign.h"
 #include "app/checks/headless-match.h"
-#include "app/frontend/frontend-session.h"
-#include "app/native/native-view.h"
 #include "app/native/statistics.h"
-#include "app/output/flat-match-picture.h"
-#include "app/output/ppm.h"
 #include "app/output/render.h"
 #include "app/pacing/frame-pacing.h"
 #include "app/runtime/match-clock.h"
@@ -71,9 +66,7 @@ void write_picture(Runtime& runtime, std::string scene) {
   std::ranges::replace(scene, ' ', '-');
   path.replace_extension();
   path += "-" + scene + ".ppm";
-  present::world_renderer::Surface picture;
-  metal_active(runtime) ? capture_metal_frame(runtime, picture) : compose_match_frame(runtime, picture);
-  write_ppm(path, picture);
+  write_shown_match(runtime, path);
 }
 
 void benchmark_scene(Runtime& runtime, const std::string& name, u64 frames, bool scrolling) {
@@ -96,23 +89,14 @@ void benchmark_scene(Runtime& runtime, const std::string& name, u64 frames, bool
   write_picture(runtime, name);
 }
 
-void enter_mission(Runtime& runtime) {
-  leave_match(runtime);
-  frontend_session(runtime).preferences.side = 0;
-  frontend_session(runtime).preferences.difficulty = 0;
-  show_mission_briefing(runtime);
-  start_campaign_mission(runtime);
-  if (runtime.state.screen != Screen::match || !runtime.match)
-    throw std::runtime_error("benchmark campaign Start did not enter the mission");
-}
-
 }  // namespace
 
 void run_benchmark(Runtime& runtime, u64 frames) {
   prepare_headless_match(runtime);
   benchmark_scene(runtime, "skirmish static", frames, false);
   benchmark_scene(runtime, "skirmish scrolling", frames, true);
-  enter_mission(runtime);
+  leave_match(runtime);
+  start_first_campaign_mission(runtime);
   benchmark_scene(runtime, "campaign static", frames, false);
   benchmark_scene(runtime, "campaign scrolling", frames, true);
   print_memory_status();

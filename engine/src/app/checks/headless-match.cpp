@@ -13,6 +13,7 @@
 #include "app/frontend/frontend-session.h"
 #include "app/frontend/screen-loading.h"
 #include "app/match-setup/selected-map.h"
+#include "app/native/native-view.h"
 #include "app/output/flat-match-picture.h"
 #include "app/output/ppm.h"
 #include "app/output/render.h"
@@ -68,6 +69,7 @@ void step_match_simulation(Runtime& runtime) {
   run_due_stage_lines(runtime);
   match.tick();
   raise_match_fault(match);
+  observe_stage_tick(runtime);
 }
 
 void start_benchmark_skirmish(Runtime& runtime) {
@@ -80,24 +82,30 @@ void start_benchmark_skirmish(Runtime& runtime) {
     throw std::runtime_error("benchmark Start did not enter a match");
 }
 
+void set_match_zoom_from_options(Runtime& runtime) {
+  MatchCamera& camera = match_camera(runtime);
+  camera.zoom = camera.target_zoom = std::clamp(runtime.options.zoom, least_zoom, MatchCamera::greatest_zoom);
+}
+
 std::optional<ReclaimCheck> prepare_headless_match(Runtime& runtime) {
   start_benchmark_skirmish(runtime);
   const Options& options = runtime.options;
   lay_out_match(runtime, options.resolution_width, options.resolution_height);
-  MatchCamera& camera = match_camera(runtime);
-  camera.zoom = camera.target_zoom = std::clamp(options.zoom, least_zoom, MatchCamera::greatest_zoom);
+  set_match_zoom_from_options(runtime);
   if (options.combat_units) spawn_combat_armies(runtime, options.combat_units);
   if (!options.stage.empty()) apply_stage(runtime);
   if (options.camera) set_camera(runtime, {options.camera->x, options.camera->z});
   return options.reclaim_check ? std::optional{begin_reclaim_check(runtime)} : std::nullopt;
 }
 
-void write_match_snapshot(Runtime& runtime) {
-  if (runtime.options.snapshot.empty()) return;
+void write_shown_match(Runtime& runtime, const std::filesystem::path& file) {
+  if (file.empty()) return;
   present::world_renderer::Surface picture;
-  compose_match_frame(runtime, picture);
-  write_ppm(runtime.options.snapshot, picture);
+  metal_active(runtime) ? capture_metal_frame(runtime, picture) : compose_match_frame(runtime, picture);
+  write_ppm(file, picture);
 }
+
+void write_match_snapshot(Runtime& runtime) { write_shown_match(runtime, runtime.options.snapshot); }
 
 void run_headless_match(Runtime& runtime, u64 ticks) {
   std::optional<ReclaimCheck> reclaim = prepare_headless_match(runtime);

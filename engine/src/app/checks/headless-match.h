@@ -1,6 +1,7 @@
 // Headless matches: a skirmish from the menus on, played as fast as the machine can, without a window.
 #pragma once
 
+#include <filesystem>
 #include <optional>
 
 #include "app/checks/reclaim-check.h"
@@ -17,12 +18,15 @@ void start_benchmark_skirmish(Runtime&);
 // Answers the reclaim check, when one was begun.
 std::optional<ReclaimCheck> prepare_headless_match(Runtime&);
 
+void set_match_zoom_from_options(Runtime&);
+
 // One tick, whatever the time. Throws what goes wrong in it.
 void step_match_simulation(Runtime&);
 
 // Plays so many ticks and prints how long they took.
 void run_headless_match(Runtime&, u64 ticks);
 
-void write_match_snapshot(Runtime&);  // what shows now, where `--snapshot` wants it
+void write_shown_match(Runtime&, const std::filesystem::path& file);  // in 3D if it is shown so; no file: nothing
+void write_match_snapshot(Runtime&);                                  // what shows now, where `--snapshot` wants it
 
 }  // namespace zq::app

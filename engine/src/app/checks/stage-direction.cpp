@@ -159,6 +159,7 @@ StageState& stage_state(Runtime& runtime) { return runtime.stage.make(); }
 void begin_stage_state(Runtime& runtime) {
   runtime.stage.reset();
   StageState& stage = stage_state(runtime);
+  stage.destruction = begin_destruction_observation(runtime);
   const World& world = runtime.match->world;
   for (u32 i = 1; i < world.unit_count; ++i) {
     const Unit& unit = world.units[i];

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "app/checks/showcase/destruction-observer.h"
 #include "app/checks/stage-lines.h"
 #include "app/view/match-camera.h"
 #include "sim/match-runtime/legacy-records.h"
@@ -28,6 +29,7 @@ struct StageState {
   std::string current_group;                                 // empty: none
   std::map<std::string, std::vector<Member>> groups;
   std::vector<TimedLine> timed;  // by tick, then in the order in which they were kept
+  std::optional<DestructionObserver> destruction;
 };
 
 StageState& stage_state(Runtime&);

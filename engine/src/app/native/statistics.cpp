@@ -7,6 +7,7 @@
 
 #include "app/native/combat/combat-cameras.h"
 #include "app/native/state.h"
+#include "app/native/wreckage/wreckage.h"
 #include "app/runtime/runtime.h"
 
 namespace zq::app {
@@ -25,14 +26,15 @@ void report_renderer(const render::RenderStatistics& s) {
        << s.skipped_bindings << " identical bindings skipped\n";
 }
 
-void report_models(const MetalState& state) {
+void report_models(const MetalState& state, const Fragments& fragments) {
   const CaptureCounters& c = state.counters;
   if (state.materials.unit_visual_pack)
     cout << "detailed unit presentation: " << c.bound_model_draws << " model submissions, " << c.visual_piece_instances
          << " surface submissions, " << c.bound_loose_objects
          << " detached-piece submissions; original simulation bindings retained\n";
   cout << "detached source routing: " << c.detached_sources << " previously unseen exact model identities, "
-       << c.unbound_loose_objects << " original piece submissions, " << 0 << " original fragment finish bindings\n";
+       << c.unbound_loose_objects << " original piece submissions, " << fragments.unfinished_sources
+       << " original fragment finish bindings\n";
 }
 
 void report_projectiles(const MetalState& state) {
@@ -124,13 +126,17 @@ void report_metal_statistics(Runtime& runtime) {
   if (!live) return;
   MetalState& state = *live;
   CombatCameras& combat = state.combat.make();
+  const Wreckage& wreckage = state.wreckage.make();
   report_renderer(state.renderer->statistics());
-  report_models(state);
+  report_models(state, wreckage.fragments);
   report_projectiles(state);
   report_replacements(state);
   report_battlefield(state);
+  report_scenery(state, wreckage.scenery);
   report_planning(combat);
+  report_fragments(wreckage);
   report_effects(state.counters);
+  report_sprite_fallbacks(wreckage.scenery);
   if (combat.panel) {
     report_panel(state, combat);
     export_panel_snapshot(combat);

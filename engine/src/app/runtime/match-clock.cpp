@@ -82,6 +82,7 @@ void run_own_tick(Runtime& runtime) {
   apply_local_control_orders(runtime, clock.timing.tick);
   run_due_stage_lines(runtime);
   runtime.match->tick();
+  observe_stage_tick(runtime);
   if (runtime.match->fault.set) return;  // a tick that broke off says nothing of how long ticks take
   note_frame_measure(runtime, frame_pacing::FrameMeasure::tick, began);
   frame_clock(runtime).profile.simulation += frame_pacing::steady_now_ns() - began;

@@ -16,19 +16,15 @@
 #include "app/checks/navigation/navigation-check.h"
 #include "app/checks/navigation/victory-check.h"
 #include "app/checks/self-checks.h"
+#include "app/checks/showcase/showcase.h"
 #include "app/checks/unit-playout-check.h"
 #include "app/control/local-control.h"
 #include "app/director/runs.h"
 #include "app/frontend/menu-sounds.h"
 #include "app/frontend/preference-host.h"
-#include "app/mods/install-queue.h"
-#include "app/mods/running-installs.h"
-#include "app/native/combat/panel-control.h"
 #include "app/output/render.h"
 #include "app/output/video-capture.h"
-#include "app/pacing/frame-pacing.h"
-#include "app/runtime/end-signals.h"
-#include "app/runtime/frame.h"
+#include "app/runtime/play.h"
 #include "app/runtime/runtime.h"
 #include "app/services/game-code-services.h"
 #include "app/sound/music-host.h"
@@ -36,8 +32,6 @@
 #include "app/touch/lifecycle.h"
 #include "data/asset-files.h"
 #include "data/definitions/files.h"
-#include "platform/forms/loop.h"
-#include "platform/log-files.h"
 
 namespace zq::app {
 namespace {
@@ -49,47 +43,6 @@ struct LifecycleWatch {
   LifecycleWatch& operator=(const LifecycleWatch&) = delete;
   ~LifecycleWatch() { remove_lifecycle_watch(runtime); }
 };
-
-bool active(Runtime& runtime) {
-  if (runtime.options.frames || runtime.options.unattended || keeps_running_inactive(runtime)) return true;
-  return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_INPUT_FOCUS) != 0;
-}
-
-// Nobody looks at the game. Another start may still bring it mod packages, and a panel beside it may be in use.
-void wait_for_event(Runtime& runtime, bool& running) {
-  constexpr Sint32 panel_poll = 16, handoff_poll = 1000, for_ever = -1;
-  const bool takes_packages = mod_install::handoff_folder().has_value();
-  SDL_Event event{};
-  const Sint32 time = platform::forms::any_shown() ? panel_poll : takes_packages ? handoff_poll : for_ever;
-  if (SDL_WaitEventTimeout(&event, time)) dispatch_event(runtime, event, running);
-  if (takes_packages) take_handed_mod_files(runtime);
-  poll_cinematic_panel(runtime);
-  platform::log_files::maintain();
-}
-
-void end_without_question(Runtime& runtime, bool& running) {
-  SDL_Event quit{};
-  quit.type = SDL_EVENT_QUIT;
-  dispatch_event(runtime, quit, running);
-}
-
-void play(Runtime& runtime) {
-  bool running = true;
-  u64 frames = 0;
-  while (running && !runtime.state.quit && (!runtime.options.frames || frames < *runtime.options.frames)) {
-    if (end_signalled()) return end_without_question(runtime, running);  // a movie may have taken its event
-    poll_local_control(runtime);
-    platform::forms::pump();
-    park_music_while_inactive(runtime);
-    if (active(runtime)) {
-      run_frame(runtime, running);
-      pace_next_frame(runtime, running);
-      ++frames;
-    } else {
-      wait_for_event(runtime, running);
-    }
-  }
-}
 
 // What the program is to do instead of being played. The first whose option is given decides.
 struct RunMode {
@@ -191,8 +144,11 @@ int Runtime::run() {
   }
   warn_of_other_data(*this);
   if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_first_scene(*this);
-  start_local_control(*this);
-  play(*this);
+  if (options.showcase != Showcase::none) run_showcase(*this);
+  if (options.showcase == Showcase::none) {
+    start_local_control(*this);
+    play_while(*this, [] { return true; });
+  }
   finish_video_capture(*this);
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);

@@ -15,7 +15,6 @@
 #include "app/game-folder/path-length.h"
 #include "app/game-folder/profile-report.h"
 #include "app/mods/install-queue.h"
-#include "app/options/missing-features.h"
 #include "app/options/parse-options.h"
 #include "app/startup/beside-program.h"
 #include "app/startup/game-files-start.h"
@@ -110,7 +109,6 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
   Options options = parse_options(argument_count, arguments, extensions.combined());
-  refuse_missing_features(options);
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.check_game_files) install_game_files_check(options);
   if (options.print_profile) {

@@ -18,7 +18,7 @@ namespace {
 
 using Family = SceneryFamily;
 
-constexpr std::size_t max_mesh_sets = 288, max_mesh_bytes = 48 << 20, max_materials = 128;
+constexpr std::size_t max_mesh_sets = 288, max_mesh_bytes = SceneryVisuals::max_bytes, max_materials = 128;
 constexpr float cell_size = 16, footprint_share = 0.9f, frame_share = 0.95f;
 constexpr float greatest_own_height = 127;  // a feature's definition cannot say more; a registry can
 constexpr std::string_view built_in_material = "texture:terrain-rock";

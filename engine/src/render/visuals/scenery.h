@@ -36,6 +36,8 @@ std::optional<SceneryDimensions> dimensions(const ScenerySource& source, Scenery
 
 class SceneryVisuals {
  public:
+  static constexpr std::size_t max_bytes = 48 << 20;  // of the meshes that it keeps
+
   struct Statistics {
     std::uint64_t cache_hits = 0, meshes_built = 0, evictions = 0, instances = 0;
     std::uint64_t retained_bytes = 0, peak_retained_bytes = 0;

@@ -125,6 +125,15 @@ std::string start_headless_campaign_mission(Runtime& runtime) {
   return state.mission_titles[mission];
 }
 
+void start_first_campaign_mission(Runtime& runtime) {
+  frontend_session(runtime).preferences.side = 0;
+  frontend_session(runtime).preferences.difficulty = 0;
+  show_mission_briefing(runtime);
+  start_campaign_mission(runtime);
+  if (runtime.state.screen != Screen::match || !runtime.match)
+    throw std::runtime_error("benchmark campaign Start did not enter the mission");
+}
+
 std::string advance_headless_campaign(Runtime& runtime, u64 run_tick) {
   constexpr i32 victory = 1;
   const std::size_t mission = campaign_state(runtime).selected_mission;

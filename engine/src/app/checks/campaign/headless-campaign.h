@@ -12,6 +12,8 @@ class Runtime;
 // The one that `--campaign` and `--mission` name. Tells how it is set up, and answers its name.
 std::string start_headless_campaign_mission(Runtime&);
 
+void start_first_campaign_mission(Runtime&);  // of the first side, on the easiest level; says nothing
+
 // Leaves a mission that is decided by way of the end screen, and starts the next after a victory. Answers its name, or
 // nothing when there is none to play.
 std::string advance_headless_campaign(Runtime&, u64 run_tick);

@@ -5,6 +5,7 @@
 
 #include "app/native/combat/combat-cameras.h"
 #include "app/native/state.h"
+#include "app/native/wreckage/wreckage.h"
 #include "app/runtime/runtime.h"
 #include "app/scene/match-models.h"
 #include "data/legacy-defs.h"
@@ -34,7 +35,13 @@ std::vector<render::CombatSubject> subjects_with_scenery(Runtime& runtime, Metal
     ++combat.feature_subjects;
   };
   const WorldDrawList& draws = match_models(runtime).draws;
-  (void)add, (void)draws;
+  const FeatureDef* definitions = state.match->world.feature_defs;
+  for (const ModelDraw& model : draws.models)
+    if (model.feature)
+      add(object_feature_source(state.wreckage.make().scenery, definitions[model.feature->feature], *model.feature));
+  for (const SpriteDraw& sprite : draws.sprites)
+    if (sprite.feature && sprite.frame && !sprite.shadow)
+      add(scenery_source(definitions[sprite.feature->feature], scene_point(sprite.position), *sprite.frame));
   return subjects;
 }
 

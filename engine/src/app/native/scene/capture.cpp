@@ -5,6 +5,7 @@
 #include "app/match-setup/match-content.h"
 #include "app/native/combat/combat-cameras.h"
 #include "app/native/native-view.h"
+#include "app/native/wreckage/fragments.h"
 #include "app/output/output-layers.h"
 #include "app/runtime/runtime.h"
 #include "app/settings/apply-settings.h"
@@ -71,10 +72,21 @@ void capture_debris(const Capture& capture) {
   }
 }
 
+void capture_fragments(const Capture& capture) {
+  for (const FragmentDraw& draw : capture.models.draws.fragments) {
+    register_flying_piece(capture, draw.fragment->model);
+    const model::PreparedModel* prepared = model::find_prepared_model(capture.models.library, draw.fragment->model);
+    const auto piece = static_cast<std::size_t>(draw.fragment->piece);
+    add_fragment(capture.state, draw, capture.from_camera(draw.position), match_content(capture.runtime).loaded_types,
+                 prepared && piece < prepared->objects.size() ? &prepared->objects[piece] : nullptr);
+  }
+}
+
 void release_unused(MetalState& state) {
   constexpr std::size_t most_billboard_textures = 1024;
   if (state.flat_shapes.by_content.size() > most_billboard_textures) state.flat_shapes.by_content.clear();
   release_unused_visual_bindings(state);
+  release_unused_fragments(state);
 }
 
 // Counts the frames in which any unit stands otherwise than in the last.
@@ -132,6 +144,7 @@ void capture_scene(Runtime& runtime, MetalState& state) {
   capture_lines(capture);
   capture_projectiles(capture);
   capture_debris(capture);
+  capture_fragments(capture);
   release_unused(state);
   if (runtime.options.showcase != Showcase::none) probe_motion(capture);
   offer_scene_to_panel(state);

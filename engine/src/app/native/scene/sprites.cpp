@@ -1,5 +1,8 @@
-// Sprites in the scene: effects become volumes where there is air for them, the rest billboards.
+// Sprites in the scene: scenery and effects become solid where there is air for them, the rest billboards.
 #include "app/native/scene/capture.h"
+#include "app/native/wreckage/wreckage.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {
@@ -34,6 +37,7 @@ bool add_effect(const Capture& capture, const SpriteDraw& sprite) {
   ++counters.effect_submissions;
   if (!state.vfx.append(state.scene, source)) {
     ++counters.effect_fallbacks;
+    record_sprite_fallback(state.wreckage.make().scenery, "effect", source.name, "", static_cast<u32>(source.role));
     return false;
   }
   const render::VfxStatistics& after = state.vfx.statistics();
@@ -44,6 +48,14 @@ bool add_effect(const Capture& capture, const SpriteDraw& sprite) {
   counters.effect_instances += state.scene.instances.size() - first;
   if (state.scene.instances.size() > first) light_effect(capture, source);
   return true;
+}
+
+bool add_feature(MetalState& state, const SpriteDraw& sprite) {
+  const render::ScenerySource source = scenery_source(state.match->world.feature_defs[sprite.feature->feature],
+                                                      scene_point(sprite.position), *sprite.frame);
+  if (append_scenery(state, source)) return true;
+  record_sprite_fallback(state.wreckage.make().scenery, "feature", source.name, source.description, 0);
+  return false;
 }
 
 render::Vec3 colour_of(const RgbColour& colour) {
@@ -59,6 +71,7 @@ void capture_sprites(const Capture& capture) {
   const bool solid = state.materials.world_profile || state.scene.atmosphere;
   for (const SpriteDraw& sprite : capture.models.draws.sprites) {
     if (!sprite.frame || sprite.shadow) continue;
+    if (solid && sprite.feature && add_feature(state, sprite)) continue;
     if (solid && sprite.sequence && add_effect(capture, sprite)) continue;
     add_billboard(state, *sprite.frame, scene_point(sprite.position));
   }

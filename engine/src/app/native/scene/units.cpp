@@ -1,7 +1,9 @@
 // Units in the scene, with the glow of their construction and the frame of their selection.
 #include "app/native/scene/capture.h"
+#include "app/native/wreckage/wreckage.h"
 #include "app/runtime/runtime.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {
@@ -53,6 +55,16 @@ void capture_model(const Capture& capture, const model::ModelRef& ref, bool feat
   if (ref.unit_type && (unit.state_flags & unit_state::selected)) add_selection_box(capture, unit, *ref.unit_type);
 }
 
+// False: it keeps its model.
+bool add_as_scenery(MetalState& state, const FeatureDraw& feature) {
+  if (!state.materials.world_profile) return false;
+  SceneryRecords& records = state.wreckage.make().scenery;
+  const auto source = object_feature_source(records, state.match->world.feature_defs[feature.feature], feature);
+  if (append_scenery(state, source)) return true;
+  record_sprite_fallback(records, "object-feature", source.name, source.description, 0);
+  return false;
+}
+
 }  // namespace
 
 void capture_units(const Capture& capture) {
@@ -61,6 +73,7 @@ void capture_units(const Capture& capture) {
     model::ModelRef ref = draw.ref;
     if (draw.unit_snapshot >= 0) ref.unit = &list.unit_snapshots[static_cast<std::size_t>(draw.unit_snapshot)];
     if (!ref.unit || !ref.instance || !ref.prepared) continue;
+    if (draw.feature && add_as_scenery(capture.state, *draw.feature)) continue;
     capture_model(capture, ref, draw.feature);
   }
 }
