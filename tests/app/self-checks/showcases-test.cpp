@@ -6,6 +6,8 @@ namespace {
 
 const std::string battle = "--resolution 640x480 --showcase skirmish-battle ";
 const std::string mission = "--resolution 640x480 --showcase arm-first-mission ";
+const std::string has_picture_and_sound =
+    "test \"$(ffprobe -v error -show_entries stream=codec_type -of csv=p=0 a.mp4 | xargs)\" = 'video audio'";
 
 const bool registered = register_rows({
     Row{"BattleShowcase", battle + "--showcase-seconds 10", "showcase workload: {\"members\":48,"}
@@ -23,6 +25,9 @@ const bool registered = register_rows({
     Row{"BattleShowcaseWithHalfAnObserver", battle, "destruction observation needs receipt"}
         .with("KRY_DESTRUCTION_TYPE=CORAK")
         .ending_with(1),
+    Row{"MissionShowcaseFilmed", mission + "--showcase-seconds 1 --capture-video a.mp4", "mission orders: "}
+        .with_sound()
+        .then(has_picture_and_sound),
     Row{"MissionShowcaseHandsOver", mission + "--showcase-seconds 1 --frames 200", "the mission is yours"}
         .with("CI=")
         .on_a_display(),
