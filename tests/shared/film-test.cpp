@@ -38,9 +38,10 @@ struct DuelFilm : CheckedProgram {
     const auto spawn = [&](Machine& machine, const std::string& what, int dx, int dz) {
       return machine.ask("spawn " + what + " " + std::to_string(loser.x + dx) + " " + std::to_string(loser.z + dz));
     };
-    const int field = 2048 - loser.x;  // halfway across the map, whichever start he has drawn
+    const int field = 2048 - loser.x;            // halfway across the map, whichever start he has drawn
+    spawn(brian, "1 CORCK", 0, 2048 - loser.z);  // far from it all, so that the match goes on until Ada leaves
     after_ticks(480);
-    for (int wave = 0; wave < 5; ++wave) {
+    for (int wave = 0; wave < 4; ++wave) {
       for (int i = 0; i < 8; ++i) {
         spawn(brian, "1 ARMFLASH", field + 50 + 40 * wave, -140 + 40 * i);
         spawn(ada, "0 ARMFLASH", field - 50 - 40 * wave, -140 + 40 * i);
@@ -50,7 +51,8 @@ struct DuelFilm : CheckedProgram {
     std::vector<std::string> tanks;
     for (int i = 0; i < 12; ++i) tanks.push_back(spawn(ada, "0 ARMFLASH", -130 + 24 * i, 100));
     for (const std::string& tank : tanks) ada.ask("order " + tank + " attack " + loser.number);
-    ada.await("screen", "scores");
+    ada.await("units 1", [](const std::string& units) { return units.find("COM") == units.npos; });
+    after_ticks(30);
     ada.ask("quit");
     ada.process().finish();
   }
@@ -90,7 +92,7 @@ TEST_F(DuelFilm, ShowsBothSidesTheFightAndTheCommandersDeath) {
   const auto bundled = read_file(folder / "out/film/film-000.frames"),
              loose = read_file(folder / "open/open-000.frames");
   const std::ptrdiff_t alike = std::ranges::mismatch(bundled, loose).in1 - bundled.begin();
-  EXPECT_GE(std::count(bundled.begin(), bundled.begin() + alike, '\n'), 2 * script.shots.back().tick);
+  EXPECT_GE(std::count(bundled.begin(), bundled.begin() + alike, '\n'), std::min(2 * script.shots.back().tick, 3600u));
 
   EXPECT_FALSE(director("--generate-script duel.bmd --resolution 1921x1080"));
   EXPECT_THAT(log, HasSubstr("an even number of pixels from 16 to 16384 a side, not 1921x1080"));

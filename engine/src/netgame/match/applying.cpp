@@ -136,7 +136,7 @@ Verdict apply(NetMatch& net, Sender sender, const UnitKilled& record) {
 // The target's next state says what came of a replayed hit. Only whoever watches the match is told of it now.
 Verdict tell_replayed_hit(NetMatch& net, Sender sender, const Health& record) {
   const auto& hooks = net.match->event_hooks;
-  if (!hooks.unit_damaged || record.target.slot >= net.lives.size() || !living_unit(net, record.target)) return taken;
+  if (!hooks.unit_damaged || !living_unit(net, record.target)) return taken;
   const u16 source = record.source != 0 && owns_slot(net, sender, record.source) ? record.source : u16{0};
   hooks.unit_damaged(hooks.user, net.match->world, record.target.slot, source, static_cast<i16>(record.amount),
                      record.cause);
