@@ -186,6 +186,19 @@ TEST(SharedMatch, TheJudgeSaysWhatBecameOfAPlot) {
   EXPECT_EQ(all.disagreement(), "");
 }
 
+TEST(SharedMatch, APlotThatChangedOnOneMachineAloneIsPutRight) {
+  LinkedMatches all{3, with_wrecks_and_meteors()};
+  all.delay_ms = 100;
+  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);
+  all.tick(60);
+  auto& astray = all[2].game;
+  sim::feature_runtime::place_feature(astray->world, astray->feature_host(), 701, 0, nullptr, nullptr, no_player);
+  ASSERT_EQ(astray->world.plots[700].feature, feature_word::none) << "a wreck a little aside takes the first away";
+  all.tick(90);
+  EXPECT_EQ(all[2].game->world.plots[700].feature, 0);
+  EXPECT_EQ(all.disagreement(), "");
+}
+
 TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
   LinkedMatches all{3};
   ally(all, 0, 1);

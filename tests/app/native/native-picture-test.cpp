@@ -154,7 +154,7 @@ TEST_F(NativeMatch, AModelThatItsReplacementWasNotMadeForEndsTheViewInMidMatch) 
   EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
 }
 
-TEST(NativeProgram, GoesOnIn2DAfterOneLineWhenThe3DViewCannotRun) {
+TEST(NativeFallback, GoesOnIn2DAfterOneLineWhenThe3DViewCannotRun) {
   const struct {
     const char *variable, *line;
   } cases[] = {{"VK_ICD_FILENAMES=/none", "3D renderer: "},

@@ -1,5 +1,6 @@
 // Features in a match between machines. Whoever reclaims one tells all; damage, fire and growth are the judge's.
 // Two machines may see two deeds in another order, so the judge also says what a plot has come to in the end.
+// A plot may also change on one machine alone, under a wreck that fell a little aside; so each reports what it sees.
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/feature-plots.h"
@@ -61,9 +62,12 @@ void watch_features(NetMatch& net, u32 ticks) {
       watch.news[plot] = true;
     } else if (watch.news[plot]) {
       watch.news[plot] = false;
-      if (world.session.judged_elsewhere) continue;
-      broadcast(net, encode(Feature{Feature::settled, static_cast<u16>(plot % width), static_cast<u16>(plot / width),
-                                    id_of(net, feature)}));
+      const u16 column = static_cast<u16>(plot % width), row = static_cast<u16>(plot / width);
+      if (!world.session.judged_elsewhere) {
+        broadcast(net, encode(Feature{Feature::settled, column, row, id_of(net, feature)}));
+      } else if (!net.replay()) {
+        send_to_machine(net, net_match_judge(net), encode(Feature{Feature::doubted, column, row, id_of(net, feature)}));
+      }
     }
   }
 }
@@ -103,6 +107,15 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
     case Feature::resurrected:
       features::clear_plot_feature(world, host, plot, false);
       return taken;
+    case Feature::doubted: {
+      // What is burning or falling here will be told anyway, when it has come to its end.
+      const bool changing =
+          def && (def->flags & feature_flag_sprite) && (world.plots[plot].flags & features::has_record);
+      const bool differs = id_of(net, anchored(world, plot)) != record.what;
+      if (!world.session.judged_elsewhere && differs && !changing && plot < net.features.news.size())
+        net.features.news[plot] = true;
+      return taken;
+    }
     case Feature::ignited:
     case Feature::destroyed:
     case Feature::settled:

@@ -332,7 +332,7 @@ struct Sprays {
 
 struct Feature {
   static constexpr Kind kind = Kind::feature;
-  enum Change : u8 { ignited, destroyed, reclaimed, resurrected, hit, settled };
+  enum Change : u8 { ignited, destroyed, reclaimed, resurrected, hit, settled, doubted };
   Change change = ignited;
   u16 column = 0, row = 0;
   u32 what = 0;  // the weapon of a hit; else the feature that lies or lay there, 0 none
