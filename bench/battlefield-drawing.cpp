@@ -5,13 +5,13 @@
 #include <algorithm>
 
 #include "formats/tnt.h"
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 #include "present/model/supersampled-units.h"
 #include "present/test-model.h"
 #include "present/world/area-filter.h"
 #include "present/world/fog-grid.h"
 #include "present/world/viewport.h"
-#include "sim/rules/visibility-state.h"
+#include "sim/rules/sight/visibility-state.h"
 
 namespace {
 

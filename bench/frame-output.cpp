@@ -2,14 +2,14 @@
 #include <SDL3/SDL.h>
 #include <benchmark/benchmark.h>
 
-#include "app/checks/headless-match.h"
-#include "app/output/pixel-conversions.h"
-#include "app/output/render.h"
-#include "app/output/software-layers.h"
-#include "app/runtime/runtime.h"
-#include "app/scene/match-scene.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/output/pixels/pixel-conversions.h"
+#include "app/drawing/output/pixels/software-layers.h"
+#include "app/drawing/output/render.h"
+#include "app/drawing/scene/match-scene.h"
 #include "assets/store/asset-store.h"
-#include "platform/job-pool.h"
+#include "checks/headless-match.h"
+#include "platform/processes/job-pool.h"
 #include "support/places.h"
 
 using namespace zq;

@@ -7,8 +7,8 @@
 #include <ctime>
 
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/trace-recorder.h"
 
 namespace zq {
 namespace {

@@ -1,9 +1,9 @@
 // How long the pictures of the menus take: each is composed anew for every frame.
 #include <benchmark/benchmark.h>
 
-#include "app/frontend/frontend-hosts.h"
-#include "app/frontend/screen-loading.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/screen-loading.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
 

@@ -5,16 +5,16 @@
 
 #include <cstdlib>
 
-#include "app/checks/headless-match.h"
-#include "app/match-setup/match-content.h"
-#include "app/native/native-view.h"
-#include "app/native/state.h"
-#include "app/output/render.h"
-#include "app/runtime/runtime.h"
-#include "app/scene/match-models.h"
-#include "app/scene/match-scene.h"
-#include "app/settings/next-game.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
+#include "app/drawing/native/state.h"
+#include "app/drawing/output/render.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/drawing/scene/match-scene.h"
+#include "app/match/setup/match-content.h"
+#include "app/screens/settings/next-game.h"
 #include "assets/store/asset-store.h"
+#include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 

@@ -1,7 +1,7 @@
 # The folders of engine/src, lowest first: a folder may use those before it.
-# tests/house/include-direction-test.cpp holds the few exceptions.
+# tests/house/include-direction-test.cpp sees to it.
 set(ZQ_FOLDERS
-  base platform assets formats content data sim
+  base platform assets formats content data sim saves
   present audio media netgame network
   ui control render director app checks)
 
@@ -18,10 +18,6 @@ function(zq_link target last)
       set(done TRUE)
     endif()
   endforeach()
-  # Saved games and definitions share a folder with what the simulation reads.
-  if(last STREQUAL "data" AND TARGET zq-sim)
-    list(APPEND names zq-sim)
-  endif()
   list(JOIN names "," group)
   target_link_libraries(${target} PRIVATE "$<LINK_GROUP:RESCAN,${group}>")
 endfunction()

@@ -1,4 +1,8 @@
 // The game program.
-#include "app/startup/program-entry.h"
+#include "app/program/startup/program-entry.h"
+#include "checks/run-modes.h"
 
-int main(int argc, char** argv) { return zq::app::program_entry(argc, argv); }
+int main(int argc, char** argv) {
+  zq::app::hand_in_run_modes(zq::app::built_in_run_modes());
+  return zq::app::program_entry(argc, argv);
+}

@@ -1,8 +1,8 @@
 // The program on the fixture game, in a window that nobody sees and a working folder of its own: for its self-checks.
 #pragma once
 
-#include "app/output/render.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/output/render.h"
 #include "assets/store/asset-store.h"
 #include "output-window.h"
 #include "support/places.h"

@@ -6,13 +6,15 @@
 
 #include <memory>
 
-#include "app/checks/headless-match.h"
-#include "app/runtime/frame.h"
-#include "app/runtime/runtime.h"
-#include "app/settings/profile-layers.h"
-#include "app/view/match-camera.h"
-#include "app/view/view-settings.h"
+#include "app/controls/input/dispatch.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/view-settings.h"
+#include "app/program/frame.h"
+#include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
+#include "checks/headless-match.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"

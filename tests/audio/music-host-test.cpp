@@ -7,7 +7,7 @@
 
 #include "audio/test-output.h"
 #include "audio/wave-file.h"
-#include "platform/threads.h"
+#include "platform/processes/threads.h"
 #include "support/places.h"
 
 using namespace zq;

@@ -10,7 +10,7 @@
 #include <list>
 
 #include "control/discovery.h"
-#include "platform/process.h"
+#include "platform/processes/process.h"
 #include "support/control-client.h"
 #include "support/folder-tree.h"
 #include "support/places.h"

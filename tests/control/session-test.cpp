@@ -1,9 +1,9 @@
 // Sessions under local control: epochs, the command queue, lifecycle commands and the catalogue.
 #include <gtest/gtest.h>
 
-#include "app/campaign/briefing.h"
-#include "app/frontend/frontend-session.h"
-#include "app/menus/pause-menu.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/screens/campaign/briefing.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "steered-program.h"
 
 namespace zq::test {

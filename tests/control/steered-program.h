@@ -1,11 +1,11 @@
 // The program on the fixture game inside the test, steered over its real socket. Time passes only when it is told to.
 #pragma once
 
-#include "app/control/local-control.h"
-#include "app/match-setup/match-content.h"
-#include "app/menus/outcome.h"
-#include "app/runtime/match-clock.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/outcome.h"
+#include "app/match/setup/match-content.h"
+#include "app/outside/control/local-control.h"
 #include "assets/store/asset-store.h"
 #include "sim/match-runtime/match.h"
 #include "support/control-client.h"

@@ -5,7 +5,7 @@
 
 #include "formats/cob.h"
 #include "game.h"
-#include "sim/models/script-vm.h"
+#include "sim/models/scripts/script-vm.h"
 #include "sim/script-host.h"
 
 namespace zq::test {

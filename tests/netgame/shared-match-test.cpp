@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "linked-matches.h"
-#include "sim/rules/effect-particles.h"
-#include "sim/rules/feature-runtime.h"
+#include "sim/rules/effects/particles.h"
+#include "sim/rules/features/feature-runtime.h"
 
 namespace zq::test {
 namespace {

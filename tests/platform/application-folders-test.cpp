@@ -1,4 +1,4 @@
-#include "platform/application-folders.h"
+#include "platform/storage/application-folders.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>

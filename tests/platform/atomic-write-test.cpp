@@ -1,4 +1,4 @@
-#include "platform/atomic-write.h"
+#include "platform/storage/atomic-write.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>

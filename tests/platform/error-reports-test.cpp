@@ -11,7 +11,7 @@
 
 #include "platform/environment.h"
 #include "platform/faults.h"
-#include "platform/heap.h"
+#include "platform/memory/heap.h"
 #include "support/places.h"
 
 using namespace zq::platform;

@@ -1,8 +1,8 @@
-#include "platform/file-lock.h"
+#include "platform/storage/file-lock.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "support/command.h"
 #include "support/places.h"
 

@@ -1,4 +1,4 @@
-#include "platform/file-types.h"
+#include "platform/storage/file-types.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>

@@ -4,9 +4,9 @@
 
 #include <thread>
 
-#include "platform/detached-program.h"
 #include "platform/forms/dialogs.h"
 #include "platform/forms/loop.h"
+#include "platform/processes/detached-program.h"
 #include "support/command.h"
 #include "support/hand.h"
 #include "support/places.h"

@@ -1,4 +1,4 @@
-#include "platform/game-installs.h"
+#include "platform/launchers/game-installs.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/heap.h"
+#include "platform/memory/heap.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/launcher-files.h"
+#include "platform/launchers/launcher-files.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/log-files.h"
+#include "platform/storage/log-files.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>

@@ -4,8 +4,8 @@
 
 #include <fstream>
 
-#include "platform/steam-deck.h"
-#include "platform/threads.h"
+#include "platform/launchers/steam-deck.h"
+#include "platform/processes/threads.h"
 #include "support/places.h"
 
 using namespace zq::platform;

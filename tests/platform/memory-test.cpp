@@ -3,7 +3,7 @@
 #include <cstring>
 #include <vector>
 
-#include "platform/memory-report.h"
+#include "platform/memory/memory-report.h"
 
 using namespace zq::platform;
 using zq::u64;

@@ -1,4 +1,4 @@
-#include "platform/preferences.h"
+#include "platform/storage/preferences.h"
 
 #include <gtest/gtest.h>
 #include <signal.h>

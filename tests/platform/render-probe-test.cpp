@@ -1,4 +1,4 @@
-#include "platform/render-probe.h"
+#include "platform/graphics/render-probe.h"
 
 #include <gtest/gtest.h>
 

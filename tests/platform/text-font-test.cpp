@@ -1,4 +1,4 @@
-#include "platform/text-font.h"
+#include "platform/graphics/text-font.h"
 
 #include <gmock/gmock.h>
 

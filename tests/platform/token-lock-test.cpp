@@ -1,4 +1,4 @@
-#include "platform/token-lock.h"
+#include "platform/storage/token-lock.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 // The order in which the battlefield is painted, and the fog over it.
 #include <gtest/gtest.h>
 
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 #include "present/world/draw-planning.h"
 #include "present/world/fog-grid.h"
 #include "present/world/viewport.h"
-#include "sim/rules/visibility-state.h"
+#include "sim/rules/sight/visibility-state.h"
 
 namespace zq::present::world_renderer {
 namespace {

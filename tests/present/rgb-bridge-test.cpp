@@ -1,7 +1,7 @@
 // Palette drawing on a picture of full colours, in bands and at finer resolutions.
 #include <gtest/gtest.h>
 
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 #include "present/model/supersampled-units.h"
 #include "present/rectangles.h"
 #include "test-model.h"

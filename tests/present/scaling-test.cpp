@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 #include "present/world/area-filter.h"
 
 namespace zq::present::world_renderer {

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "formats/tnt.h"
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 
 namespace zq::present::world_renderer {
 namespace {

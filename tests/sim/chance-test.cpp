@@ -4,7 +4,7 @@
 #include <random>
 
 #include "sim/match-runtime/match-inputs.h"
-#include "sim/rules/world-environment.h"
+#include "sim/rules/environment/world-environment.h"
 
 namespace zq::sim {
 

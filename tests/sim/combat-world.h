@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "data/legacy-defs.h"
-#include "sim/orders/legacy-views.h"
-#include "sim/rules/weapon-execution.h"
+#include "sim/orders/units/legacy-views.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::test {
 

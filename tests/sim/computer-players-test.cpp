@@ -5,7 +5,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/ai.h"
+#include "sim/rules/computer-players/ai.h"
 
 namespace zq::sim::ai {
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "formats/gaf.h"
-#include "sim/rules/effect-particles.h"
+#include "sim/rules/effects/particles.h"
 
 namespace zq::sim::effect_particles {
 namespace {

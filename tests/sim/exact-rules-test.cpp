@@ -6,15 +6,15 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/target-host.h"
-#include "sim/match-runtime/trace-recorder.h"
-#include "sim/match-runtime/unit-instance.h"
-#include "sim/orders/map-runtime.h"
+#include "sim/match-runtime/combat/target-host.h"
+#include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/map/map-runtime.h"
 #include "sim/paying-match.h"
-#include "sim/rules/effect-particles.h"
-#include "sim/rules/feature-runtime.h"
-#include "sim/rules/unit-limits.h"
-#include "sim/rules/weapon-execution.h"
+#include "sim/rules/economy/unit-limits.h"
+#include "sim/rules/effects/particles.h"
+#include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/weapons/weapon-execution.h"
 #include "support/places.h"
 
 namespace zq::test {

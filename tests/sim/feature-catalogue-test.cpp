@@ -3,7 +3,7 @@
 
 #include "formats/gaf.h"
 #include "formats/tnt.h"
-#include "sim/orders/map-runtime.h"
+#include "sim/orders/map/map-runtime.h"
 
 namespace zq::sim::map_runtime {
 namespace {

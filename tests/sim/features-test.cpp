@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "data/legacy-defs.h"
-#include "sim/rules/feature-runtime.h"
+#include "sim/rules/features/feature-runtime.h"
 
 namespace zq::sim::feature_runtime {
 namespace {

@@ -9,8 +9,8 @@
 
 #include "data/definitions/weapons.h"
 #include "data/mission-types.h"
-#include "sim/rules/combat-state.h"
-#include "sim/rules/scenario.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/scenario/scenario.h"
 
 namespace zq::test {
 

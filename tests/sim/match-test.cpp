@@ -7,7 +7,7 @@
 
 #include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
-#include "sim/match-runtime/trace-recorder.h"
+#include "sim/match-runtime/digests/trace-recorder.h"
 #include "support/places.h"
 
 namespace zq::sim::match_runtime {

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "sim/rules/environment/world-environment.h"
 #include "sim/rules/speed.h"
-#include "sim/rules/world-environment.h"
 
 namespace zq::sim {
 

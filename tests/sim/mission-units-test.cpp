@@ -1,4 +1,4 @@
-#include "sim/rules/mission-units.h"
+#include "sim/rules/scenario/mission-units.h"
 
 #include <gmock/gmock.h>
 

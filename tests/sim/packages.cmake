@@ -7,3 +7,6 @@ target_link_libraries(zq-match-fixture PUBLIC zq-test-support)
 zq_link(zq-match-fixture sim)
 zq_warnings(zq-match-fixture)
 target_link_libraries(test-sim PRIVATE zq-match-fixture)
+
+# The same matches are also saved and loaded.
+zq_link(test-sim saves)

@@ -5,9 +5,10 @@
 #include <vector>
 
 #include "base/game-loop.h"
+#include "saves/saved-state-hash.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/trace-recorder.h"
 
 namespace zq::sim::match_runtime {
 

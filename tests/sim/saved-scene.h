@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "data/persist/continuity.h"
-#include "data/persist/saved-game.h"
+#include "saves/continuity.h"
+#include "saves/saved-game.h"
 #include "sim/match-fixture.h"
 
 namespace zq::test {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "data/persist/bank.h"
-#include "sim/rules/scenario.h"
+#include "sim/rules/scenario/scenario.h"
 
 using namespace zq;
 using namespace zq::sim::scenario;

@@ -1,4 +1,4 @@
-#include "sim/rules/scenario.h"
+#include "sim/rules/scenario/scenario.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "sim/models/script-vm.h"
+#include "sim/models/scripts/script-vm.h"
 
 namespace zq::test {
 

@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "sim/combat-world.h"
-#include "sim/rules/visibility-state.h"
+#include "sim/rules/sight/visibility-state.h"
 
 namespace zq::sim::visibility_state {
 namespace {

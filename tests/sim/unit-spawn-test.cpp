@@ -1,4 +1,4 @@
-#include "sim/orders/unit-spawn.h"
+#include "sim/orders/units/unit-spawn.h"
 
 #include <gmock/gmock.h>
 
@@ -8,9 +8,9 @@
 #include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match-inputs.h"
-#include "sim/match-runtime/spawn-bridge.h"
-#include "sim/match-runtime/spawn-subsystems.h"
-#include "sim/orders/legacy-views.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/match-runtime/units/spawn-subsystems.h"
+#include "sim/orders/units/legacy-views.h"
 
 namespace zq::sim::unit_spawn {
 namespace {

@@ -7,7 +7,7 @@
 #include "data/asset-files.h"
 #include "data/definitions/definitions.h"
 #include "formats/tdf.h"
-#include "sim/orders/map-runtime.h"
+#include "sim/orders/map/map-runtime.h"
 
 namespace zq::test {
 

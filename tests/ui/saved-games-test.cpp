@@ -7,7 +7,7 @@
 
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
-#include "data/persist/saved-game.h"
+#include "saves/saved-game.h"
 #include "support/places.h"
 
 using namespace zq;

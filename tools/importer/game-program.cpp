@@ -2,9 +2,9 @@
 
 #include <stdexcept>
 
-#include "platform/application-folders.h"
-#include "platform/detached-program.h"
-#include "platform/process.h"
+#include "platform/processes/detached-program.h"
+#include "platform/processes/process.h"
+#include "platform/storage/application-folders.h"
 
 namespace kry::importer::windows {
 

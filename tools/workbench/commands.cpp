@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "control/discovery.h"
-#include "platform/detached-program.h"
 #include "platform/forms/dialogs.h"
+#include "platform/processes/detached-program.h"
 #include "workbench/window.h"
 
 namespace kry::workbench {

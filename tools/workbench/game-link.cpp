@@ -4,7 +4,7 @@
 
 #include "base/ascii.h"
 #include "control/discovery.h"
-#include "platform/process.h"
+#include "platform/processes/process.h"
 
 namespace kry::workbench {
 namespace {

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "audio/routing-probe.h"
-#include "platform/files.h"
+#include "platform/storage/files.h"
 
 namespace zq::audio {
 namespace {

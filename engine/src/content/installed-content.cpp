@@ -7,7 +7,7 @@
 #include "content/content-names.h"
 #include "content/digests.h"
 #include "content/inspect.h"
-#include "platform/application-folders.h"
+#include "platform/storage/application-folders.h"
 
 namespace kry::content {
 namespace {

@@ -3,7 +3,7 @@
 #include "base/text-paths.h"
 #include "base/utf8.h"
 #include "control/discovery.h"
-#include "platform/process.h"
+#include "platform/processes/process.h"
 
 namespace zq::app::local_control {
 namespace {

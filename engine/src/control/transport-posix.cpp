@@ -1,3 +1,4 @@
+// The half of "transport" that asks a POSIX system.
 #ifndef _WIN32
 #include <poll.h>
 #include <sys/random.h>

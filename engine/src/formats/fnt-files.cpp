@@ -1,3 +1,4 @@
+// Fonts, loaded by name from the game's files.
 #include <string>
 
 #include "assets/store/asset-store.h"

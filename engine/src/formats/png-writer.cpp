@@ -1,3 +1,4 @@
+// Writes a picture as PNG.
 #include <zlib.h>
 
 #include <algorithm>

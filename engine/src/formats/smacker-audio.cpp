@@ -1,3 +1,4 @@
+// The sound tracks of a movie.
 #include "formats/smacker-codes.h"
 #include "formats/smacker.h"
 

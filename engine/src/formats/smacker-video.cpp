@@ -1,3 +1,4 @@
+// The pictures of a movie.
 #include <cstring>
 
 #include "formats/smacker-codes.h"

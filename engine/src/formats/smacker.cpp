@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "base/little-endian.h"
-#include "platform/files.h"
+#include "platform/storage/files.h"
 
 namespace zq::formats::smacker {
 namespace {

@@ -3,7 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "media/ffmpeg/movie-reader.h"
-#include "platform/process.h"
+#include "platform/processes/process.h"
 
 namespace zq::media {
 namespace {

@@ -1,3 +1,4 @@
+// Movies that the system's decoder reads.
 #include "media/movie-source.h"
 #include "media/native-movie-decoder.h"
 

@@ -1,3 +1,4 @@
+// The game's own movies as a source of pictures and sound.
 #include <algorithm>
 #include <fstream>
 #include <optional>

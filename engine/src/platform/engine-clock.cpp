@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "base/game-loop.h"
-#include "platform/threads.h"
+#include "platform/processes/threads.h"
 
 namespace zq::platform {
 

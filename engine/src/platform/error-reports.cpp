@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "base/threads.h"
-#include "platform/files.h"
+#include "platform/storage/files.h"
 
 namespace zq::platform {
 namespace {

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <new>
 
-#include "platform/heap.h"
+#include "platform/memory/heap.h"
 
 namespace zq::platform {
 

@@ -1,6 +1,7 @@
+// The half of "machine" that asks a POSIX system.
 #ifndef _WIN32
+#include "platform/launchers/steam-deck.h"
 #include "platform/machine.h"
-#include "platform/steam-deck.h"
 
 namespace zq::platform {
 

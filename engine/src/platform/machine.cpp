@@ -1,8 +1,8 @@
 #include "platform/machine.h"
 
-#include "platform/files.h"
-#include "platform/memory-samples.h"
-#include "platform/threads.h"
+#include "platform/memory/memory-samples.h"
+#include "platform/processes/threads.h"
+#include "platform/storage/files.h"
 
 namespace zq::platform {
 

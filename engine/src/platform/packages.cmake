@@ -4,7 +4,7 @@ if(TARGET SDL3::SDL3)
 endif()
 
 # It only calls methods of an adapter that SDL hands it, so it needs Direct3D's header and not the library.
-set_source_files_properties(src/platform/direct3d-adapters.cpp PROPERTIES
+set_source_files_properties(src/platform/graphics/direct3d-adapters.cpp PROPERTIES
   INCLUDE_DIRECTORIES ${CMAKE_SOURCE_DIR}/libs/direct3d11/include)
 
 target_link_libraries(zq-platform PRIVATE wave-out)

@@ -1,16 +1,16 @@
 // Pictures of a running match.
-#include "app/output/captures.h"
+#include "app/drawing/output/captures/captures.h"
 
 #include <algorithm>
 #include <fstream>
 
-#include "app/checks/synthetic-clicks.h"
-#include "app/console/match-console.h"
-#include "app/frontend/frontend-session.h"
-#include "app/frontend/screen-loading.h"
+#include "app/drawing/output/captures/named-screenshots.h"
 #include "app/match-mouse.h"
-#include "app/output/named-screenshots.h"
-#include "app/view/radar.h"
+#include "app/match/console/match-console.h"
+#include "app/match/view/radar.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "checks/synthetic-clicks.h"
 #include "formats/pcx.h"
 
 using namespace zq;

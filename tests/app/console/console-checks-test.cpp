@@ -1,13 +1,13 @@
 // The console's checks of itself, and the walks through the menus that lead to them.
-#include "app/checks/console/console-checks.h"
+#include "checks/console/console-checks.h"
 
 #include <cstdlib>
 
-#include "app/campaign/mission-start.h"
-#include "app/checks/navigation/navigation-check.h"
-#include "app/checks/synthetic-clicks.h"
-#include "app/console/match-console.h"
 #include "app/match-mouse.h"
+#include "app/match/console/match-console.h"
+#include "app/screens/campaign/mission-start.h"
+#include "checks/navigation/navigation-check.h"
+#include "checks/synthetic-clicks.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -1,8 +1,8 @@
 // A phone's controls, and the pieces of the game's panels among them, lie over a battlefield that the card draws.
 #include "../full-tier/card-match.h"
-#include "app/checks/frames/frame-comparison.h"
-#include "app/runtime/frame.h"
-#include "app/touch/touch-state.h"
+#include "app/controls/touch/touch-state.h"
+#include "app/program/frame.h"
+#include "checks/frames/frame-comparison.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -1,15 +1,16 @@
 // Matches are played with gamepads and on moved keys; a mouse pays nothing for either.
 #include <gmock/gmock.h>
 
-#include "app/checks/headless-match.h"
-#include "app/checks/pad/pad-run.h"
-#include "app/console/chat-line.h"
-#include "app/input/key-bindings.h"
-#include "app/menus/pause-menu.h"
-#include "app/output/render.h"
-#include "app/runtime/frame.h"
-#include "app/startup/sdl-start.h"
-#include "app/touch/made-input.h"
+#include "app/controls/input/dispatch.h"
+#include "app/controls/input/key-bindings.h"
+#include "app/controls/touch/made-input.h"
+#include "app/core/window/sdl-start.h"
+#include "app/drawing/output/render.h"
+#include "app/match/console/chat-line.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/program/frame.h"
+#include "checks/headless-match.h"
+#include "checks/pad/pad-run.h"
 #include "ui/controls/keyboard-file.h"
 #include "windowed-game.h"
 

@@ -2,11 +2,12 @@
 #pragma once
 
 #include "../output-window.h"
-#include "app/checks/headless-match.h"
-#include "app/output/render.h"
-#include "app/runtime/runtime.h"
-#include "app/touch/lifecycle.h"
+#include "app/controls/touch/lifecycle.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/output/render.h"
+#include "app/match/match-clock.h"
 #include "assets/store/asset-store.h"
+#include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 

@@ -1,12 +1,13 @@
 // Director mode in a running match, and the timeline that is recorded of one.
-#include "app/director/mode.h"
+#include "app/outside/director/mode.h"
 
 #include <gmock/gmock.h>
 
 #include "../match-mouse.h"
-#include "app/checks/combat-armies.h"
-#include "app/director/replays.h"
-#include "app/view/match-entry.h"
+#include "app/match/match-clock.h"
+#include "app/match/view/match-entry.h"
+#include "app/outside/director/replays.h"
+#include "checks/combat-armies.h"
 #include "director/planning/recorder.h"
 
 namespace zq::app {

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "app/full-tier/card/card-test-picture.h"
+#include "app/drawing/full-tier/card/card-test-picture.h"
 #include "card-window.h"
 
 using namespace zq;

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/full-tier/full-fog.h"
-#include "app/full-tier/world-target-plan.h"
-#include "app/renderer/supersample-budget.h"
+#include "app/drawing/full-tier/full-fog.h"
+#include "app/drawing/full-tier/world-target-plan.h"
+#include "app/drawing/renderer/supersample-budget.h"
 #include "formats/tnt.h"
 
 using namespace zq;

@@ -2,10 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "../../present/test-model.h"
-#include "app/full-tier/models/model-stage.h"
-#include "app/full-tier/models/plane-order.h"
-#include "app/full-tier/models/quad-strips.h"
-#include "app/full-tier/models/raster-comparison.h"
+#include "app/drawing/full-tier/models/model-stage.h"
+#include "app/drawing/full-tier/models/plane-order.h"
+#include "app/drawing/full-tier/models/quad-strips.h"
+#include "app/drawing/full-tier/models/raster-comparison.h"
 #include "card-window.h"
 #include "data/legacy-defs.h"
 

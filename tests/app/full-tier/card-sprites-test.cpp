@@ -1,6 +1,6 @@
 // The flat things of a draw list on the graphics card.
-#include "app/full-tier/card/card-pages.h"
-#include "app/full-tier/sprite-stage.h"
+#include "app/drawing/full-tier/card/card-pages.h"
+#include "app/drawing/full-tier/sprite-stage.h"
 #include "card-window.h"
 
 using namespace zq;

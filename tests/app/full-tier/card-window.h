@@ -2,7 +2,7 @@
 #pragma once
 
 #include "../output-window.h"
-#include "app/full-tier/card/card-executor.h"
+#include "app/drawing/full-tier/card/card-executor.h"
 
 namespace zq::test {
 

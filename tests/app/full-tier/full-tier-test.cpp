@@ -1,14 +1,14 @@
 // The program in the full tier: how it gets there, what it shows, and how it falls back.
-#include "app/accelerated/accelerated-tier.h"
-#include "app/checks/frames/presented-frames.h"
-#include "app/output/match-pictures.h"
-#include "app/output/renderer-faults.h"
-#include "app/scene/match-models.h"
-#include "app/scene/scaled-scene.h"
-#include "app/settings/apply-settings.h"
-#include "app/settings/settings-state.h"
-#include "app/view/match-entry.h"
+#include "app/drawing/accelerated/accelerated-tier.h"
+#include "app/drawing/output/match-pictures.h"
+#include "app/drawing/output/window/renderer-faults.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/drawing/scene/scaled-scene.h"
+#include "app/match/view/match-entry.h"
+#include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/settings-state.h"
 #include "card-match.h"
+#include "checks/frames/presented-frames.h"
 #include "present/keyed-picture.h"
 
 using namespace zq;

@@ -5,10 +5,10 @@
 
 #include <thread>
 
-#include "app/game-files/source/source-scan.h"
-#include "app/game-files/staging/commit.h"
-#include "app/game-files/staging/import-run.h"
-#include "app/game-files/staging/recovery.h"
+#include "app/files/game-files/source/source-scan.h"
+#include "app/files/game-files/staging/commit.h"
+#include "app/files/game-files/staging/import-run.h"
+#include "app/files/game-files/staging/recovery.h"
 #include "support/archive-writer.h"
 #include "support/folder-tree.h"
 #include "support/places.h"

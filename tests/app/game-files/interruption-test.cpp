@@ -2,7 +2,7 @@
 // the next start must find a game folder that is whole.
 #include "support/interruption.h"
 
-#include "app/game-files/staging/staging-folder.h"
+#include "app/files/game-files/staging/staging-folder.h"
 #include "import-ground.h"
 
 using namespace zq;

@@ -1,13 +1,13 @@
 // The game-files screen on the ways that its self-check doesn't take.
-#include "app/game-files/screen/screen.h"
+#include "app/files/game-files/screen/screen.h"
 
 #include "../output-window.h"
-#include "app/game-files/screen/time-left.h"
-#include "app/game-files/sheet-pointer.h"
-#include "app/game-files/staging/chunked-copy.h"
-#include "app/runtime/runtime.h"
-#include "app/settings/dialog-actions.h"
-#include "app/settings/settings-state.h"
+#include "app/core/runtime/runtime.h"
+#include "app/files/game-files/screen/time-left.h"
+#include "app/files/game-files/sheet-pointer.h"
+#include "app/files/game-files/staging/chunked-copy.h"
+#include "app/screens/settings/dialog-actions.h"
+#include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
 #include "import-ground.h"
 

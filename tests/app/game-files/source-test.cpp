@@ -1,6 +1,6 @@
 // From a chosen source to the plan of its import.
-#include "app/game-files/source/space-need.h"
-#include "app/game-files/staging/copied-by-hand.h"
+#include "app/files/game-files/source/space-need.h"
+#include "app/files/game-files/staging/copied-by-hand.h"
 #include "import-ground.h"
 
 using namespace zq;

@@ -1,6 +1,6 @@
 // From a plan to files in the game folder, and the changes that wait for the next start.
-#include "app/game-files/staging/chunked-copy.h"
-#include "app/game-files/staging/staging-folder.h"
+#include "app/files/game-files/staging/chunked-copy.h"
+#include "app/files/game-files/staging/staging-folder.h"
 #include "import-ground.h"
 
 using namespace zq;

@@ -1,14 +1,14 @@
 // The checks of the side column notice what is wrong.
-#include "app/checks/hud/hud-checks.h"
+#include "checks/hud/hud-checks.h"
 
 #include <gmock/gmock.h>
 
 #include "../checked-program.h"
-#include "app/checks/frames/presented-frames.h"
-#include "app/checks/hud/finished-structure.h"
-#include "app/checks/hud/hud-check.h"
-#include "app/checks/match-layers/match-layers-check.h"
-#include "app/output/render.h"
+#include "app/drawing/output/render.h"
+#include "checks/frames/presented-frames.h"
+#include "checks/hud/finished-structure.h"
+#include "checks/hud/hud-check.h"
+#include "checks/match-layers/match-layers-check.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -2,10 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "../full-tier/card-match.h"
-#include "app/checks/visual-rules/visual-rules-check.h"
-#include "app/output/renderer-faults.h"
-#include "app/settings/profile-layers.h"
-#include "app/view/view-settings.h"
+#include "app/drawing/output/window/renderer-faults.h"
+#include "app/match/view/view-settings.h"
+#include "app/screens/settings/profile-layers.h"
+#include "checks/visual-rules/visual-rules-check.h"
 #include "data/mods/mod-profile.h"
 
 using namespace zq;

@@ -4,9 +4,9 @@
 #include <fstream>
 
 #include "../checked-program.h"
-#include "app/checks/saves/save-checks.h"
-#include "app/user-folder/player-folder.h"
-#include "app/view/match-camera.h"
+#include "app/files/user-folder/player-folder.h"
+#include "app/match/view/camera/match-camera.h"
+#include "checks/saves/save-checks.h"
 
 using namespace zq;
 using namespace zq::app;

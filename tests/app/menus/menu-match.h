@@ -2,8 +2,9 @@
 #pragma once
 
 #include "../match-mouse.h"
-#include "app/checks/match-dialogs/panel-clicks.h"
-#include "app/menus/match-menus.h"
+#include "app/controls/input/dispatch.h"
+#include "app/match/menus/match-menus.h"
+#include "checks/match-dialogs/panel-clicks.h"
 #include "ui/dialogs/dialog-input.h"
 
 namespace zq::app {

@@ -1,12 +1,12 @@
 // What one match hands on to the next, and what it doesn't.
-#include "app/checks/stage-input.h"
-#include "app/checks/synthetic-clicks.h"
-#include "app/frontend/screen-loading.h"
-#include "app/saves/load-match.h"
-#include "app/saves/save-match.h"
-#include "app/settings/apply-settings.h"
-#include "app/settings/settings-state.h"
-#include "app/view/match-entry.h"
+#include "app/match/view/match-entry.h"
+#include "app/outside/stage/stage-input.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/saves/load-match.h"
+#include "app/screens/saves/save-match.h"
+#include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/settings-state.h"
+#include "checks/synthetic-clicks.h"
 #include "menu-match.h"
 
 using namespace zq;

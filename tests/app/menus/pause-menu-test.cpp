@@ -1,17 +1,17 @@
 // The menu of a match and the panels that it leads to.
 #include <fstream>
 
-#include "app/campaign/campaign-state.h"
-#include "app/checks/synthetic-clicks.h"
-#include "app/frontend/frontend-session.h"
-#include "app/frontend/frontend-view.h"
-#include "app/frontend/screen-loading.h"
-#include "app/hud/match-messages.h"
-#include "app/match-setup/selected-map.h"
-#include "app/menus/match-menus.h"
-#include "app/runtime/match-clock.h"
-#include "app/view/match-entry.h"
-#include "app/view/match-pointer-state.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/match-menus.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/view/match-entry.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "checks/synthetic-clicks.h"
 #include "menu-match.h"
 
 using namespace zq;

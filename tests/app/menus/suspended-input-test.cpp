@@ -1,9 +1,9 @@
 // A network match that waits for its connection takes no orders.
-#include "app/input/suspended-input.h"
+#include "app/controls/input/suspended-input.h"
 
-#include "app/console/chat-line.h"
-#include "app/view/match-pointer-state.h"
-#include "app/view/selected-units.h"
+#include "app/match/console/chat-line.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
 #include "menu-match.h"
 
 using namespace zq;

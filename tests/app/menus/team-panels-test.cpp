@@ -5,12 +5,12 @@
 
 #include <cstring>
 
-#include "app/checks/combat-armies.h"
-#include "app/console/chat-line.h"
-#include "app/menus/team-menu.h"
-#include "app/view/selected-units.h"
+#include "app/match/console/chat-line.h"
+#include "app/match/menus/team-menu.h"
+#include "app/match/view/selection/selected-units.h"
+#include "checks/combat-armies.h"
 #include "menu-match.h"
-#include "sim/rules/player-setups.h"
+#include "sim/rules/scenario/player-setups.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -3,8 +3,8 @@
 
 #include <random>
 
-#include "app/checks/motion/camera-curve.h"
-#include "app/checks/motion/recorder.h"
+#include "checks/motion/camera-curve.h"
+#include "checks/motion/recorder.h"
 #include "support/control-client.h"
 #include "support/places.h"
 

@@ -5,11 +5,11 @@
 #include <fstream>
 #include <random>
 
-#include "app/checks/motion/clearance/gzip-evidence.h"
-#include "app/checks/motion/geometry/exact-certificates.h"
-#include "app/checks/motion/geometry/geometry-cache.h"
-#include "app/checks/motion/geometry/triangle-contact.h"
-#include "app/checks/motion/geometry/witness-bounds.h"
+#include "checks/motion/clearance/gzip-evidence.h"
+#include "checks/motion/geometry/exact-certificates.h"
+#include "checks/motion/geometry/geometry-cache.h"
+#include "checks/motion/geometry/triangle-contact.h"
+#include "checks/motion/geometry/witness-bounds.h"
 #include "support/command.h"
 #include "support/places.h"
 

@@ -5,12 +5,12 @@
 #include <fstream>
 
 #include "../checked-program.h"
-#include "app/checks/motion/exact-words.h"
-#include "app/control/duel.h"
-#include "app/frontend/frontend-session.h"
-#include "app/match-setup/match-content.h"
-#include "app/match-setup/selected-map.h"
-#include "app/settings/settings-state.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/setup/selected-map.h"
+#include "app/outside/control/duel.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/settings/settings-state.h"
+#include "checks/motion/exact-words.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match.h"
 #include "support/control-client.h"

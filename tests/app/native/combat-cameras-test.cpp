@@ -1,12 +1,12 @@
 // The combat cameras in a match: the ground observer, and the panel in the game's own window.
-#include "app/native/combat/combat-cameras.h"
+#include "app/drawing/native/combat/combat-cameras.h"
 
 #include <gmock/gmock.h>
 
-#include "app/menus/pause-menu.h"
-#include "app/native/combat/panel-control.h"
-#include "app/native/combat/receipts.h"
-#include "app/native/statistics.h"
+#include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/native/combat/receipts.h"
+#include "app/drawing/native/statistics.h"
+#include "app/match/menus/pause-menu.h"
 #include "native-match.h"
 #include "platform/forms/loop.h"
 #include "render/panel/panel-window.h"

@@ -1,7 +1,7 @@
 // Cutting a detailed piece into one chunk for each face of the original.
 #include <gtest/gtest.h>
 
-#include "app/native/wreckage/wreckage.h"
+#include "app/drawing/native/wreckage/wreckage.h"
 #include "render/scene/mesh-measures.h"
 
 using namespace zq;

@@ -1,8 +1,8 @@
 // Mouse and keys in the native view: what is clicked is what shows there, however the camera stands.
-#include "app/placing/build-tool.h"
-#include "app/view/armed-commands.h"
-#include "app/view/match-pointer-state.h"
-#include "app/view/selected-units.h"
+#include "app/match/placing/build-tool.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
 #include "native-match.h"
 
 using namespace zq;

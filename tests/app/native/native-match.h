@@ -3,13 +3,14 @@
 
 #include <cstdlib>
 
+#include "app/controls/input/dispatch.h"
+#include "app/drawing/native/native-view.h"
+#include "app/drawing/native/state.h"
+#include "app/drawing/output/render.h"
+#include "app/drawing/scene/match-scene.h"
 #include "app/match-mouse.h"
-#include "app/match-setup/match-content.h"
-#include "app/native/native-view.h"
-#include "app/native/state.h"
+#include "app/match/setup/match-content.h"
 #include "app/output-window.h"
-#include "app/output/render.h"
-#include "app/scene/match-scene.h"
 #include "render/scene/quality.h"
 #include "render/scene/terrain.h"
 

@@ -1,11 +1,11 @@
 // The native view's picture in the window and in files, and the way back to the classic view.
 #include <gmock/gmock.h>
 
-#include "app/campaign/endgame.h"
-#include "app/output/flat-match-picture.h"
-#include "app/output/match-pictures.h"
-#include "app/output/poster.h"
-#include "app/pacing/frame-pacing.h"
+#include "app/drawing/output/captures/poster.h"
+#include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/match-pictures.h"
+#include "app/drawing/pacing/frame-pacing.h"
+#include "app/screens/campaign/endgame.h"
 #include "control/documents.h"
 #include "native-match.h"
 #include "support/command.h"

@@ -1,9 +1,9 @@
 // What of a match goes into the native view's scene.
-#include "app/checks/combat-armies.h"
-#include "app/scene/match-models.h"
+#include "app/drawing/scene/match-models.h"
+#include "checks/combat-armies.h"
 #include "native-match.h"
-#include "sim/match-runtime/trace-recorder.h"
-#include "sim/match-runtime/unit-instance.h"
+#include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/units/unit-instance.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -1,4 +1,4 @@
-#include "app/native/quality-menu.h"
+#include "app/drawing/native/quality-menu.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

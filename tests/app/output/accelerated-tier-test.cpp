@@ -1,19 +1,19 @@
 // The program on a renderer that may scale its pictures.
-#include "app/accelerated/accelerated-tier.h"
+#include "app/drawing/accelerated/accelerated-tier.h"
 
 #include <gtest/gtest.h>
 
 #include "../output-window.h"
-#include "app/checks/frames/presented-frames.h"
-#include "app/frontend/frontend-view.h"
-#include "app/output/match-pictures.h"
-#include "app/output/output-layers.h"
-#include "app/output/render.h"
-#include "app/output/software-layers.h"
-#include "app/output/software-linear.h"
-#include "app/renderer/renderer-host.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/output/match-pictures.h"
+#include "app/drawing/output/output-layers.h"
+#include "app/drawing/output/pixels/software-layers.h"
+#include "app/drawing/output/pixels/software-linear.h"
+#include "app/drawing/output/render.h"
+#include "app/drawing/renderer/renderer-host.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "assets/store/asset-store.h"
+#include "checks/frames/presented-frames.h"
 #include "support/places.h"
 
 using namespace zq;

@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/checks/frames/picture-shift.h"
-#include "app/checks/render-tiers/card-draw-mask.h"
-#include "app/scene/world-draw-list.h"
+#include "app/drawing/scene/world-draw-list.h"
+#include "checks/frames/picture-shift.h"
+#include "checks/render-tiers/card-draw-mask.h"
 #include "present/world/fog-grid.h"
 
 using namespace zq;

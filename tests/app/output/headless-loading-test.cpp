@@ -1,9 +1,9 @@
 // The loading screen of runs that have no window.
 #include <gtest/gtest.h>
 
-#include "app/battle-panels/loading-screen.h"
-#include "app/frontend/frontend-view.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/loading-screen.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
 

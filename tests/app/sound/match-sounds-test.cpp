@@ -1,15 +1,15 @@
 // What a player hears of a match and of the way there.
 #include <gtest/gtest.h>
 
-#include "app/checks/briefing-narration-check.h"
-#include "app/checks/headless-match.h"
-#include "app/runtime/runtime.h"
-#include "app/settings/settings-state.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/view/match-entry.h"
+#include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
-#include "app/view/match-entry.h"
 #include "assets/store/asset-store.h"
 #include "audio/music/music-host.h"
 #include "audio/test-output.h"
+#include "checks/briefing-narration-check.h"
+#include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 

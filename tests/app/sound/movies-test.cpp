@@ -1,8 +1,8 @@
-#include "app/frontend/movies.h"
+#include "app/screens/frontend/pictures/movies.h"
 
 #include <gtest/gtest.h>
 
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "audio/test-output.h"
 #include "data/mods/mod-profile.h"

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-#include "app/frontend/frontend-session.h"
-#include "app/frontend/menu-sounds.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "audio/test-output.h"

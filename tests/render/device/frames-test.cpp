@@ -3,7 +3,7 @@
 
 #include <future>
 
-#include "platform/memory-samples.h"
+#include "platform/memory/memory-samples.h"
 #include "render/device/frame-targets.h"
 #include "stage.h"
 

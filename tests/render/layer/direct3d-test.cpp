@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "direct3d11.h"
-#include "platform/adapter-readers.h"
-#include "platform/direct3d-adapters.h"
+#include "platform/graphics/adapter-readers.h"
+#include "platform/graphics/direct3d-adapters.h"
 
 namespace {
 

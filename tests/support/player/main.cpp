@@ -6,9 +6,11 @@
 #include <fstream>
 #include <vector>
 
-#include "app/extensions/extension-list.h"
-#include "app/runtime/runtime.h"
-#include "app/startup/program-entry.h"
+#include "app/core/extensions/extension-list.h"
+#include "app/core/runtime/runtime.h"
+#include "app/program/startup/built-in-extensions.h"
+#include "app/program/startup/program-entry.h"
+#include "checks/run-modes.h"
 #include "support/player/commands.h"
 
 namespace {
@@ -47,5 +49,6 @@ int main(int count, char** arguments) {
   const auto built_in = zq::app::registered_extensions();
   std::vector<zq::app::RegisteredExtension> extensions{built_in.begin(), built_in.end()};
   extensions.push_back({"test-player", init});
+  zq::app::hand_in_run_modes(zq::app::built_in_run_modes());
   return zq::app::program_entry(count, arguments, extensions);
 }

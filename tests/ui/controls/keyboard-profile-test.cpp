@@ -1,7 +1,7 @@
 // Commands are put on other keys, and stay there from one run to the next.
 #include <gmock/gmock.h>
 
-#include "platform/preferences.h"
+#include "platform/storage/preferences.h"
 #include "support/places.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/controls/keyboard-panel.h"

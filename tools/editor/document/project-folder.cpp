@@ -6,8 +6,8 @@
 
 #include "editor/document/document.h"
 #include "editor/document/map-import.h"
-#include "platform/files.h"
-#include "platform/folder-exchange.h"
+#include "platform/storage/files.h"
+#include "platform/storage/folder-exchange.h"
 
 namespace kry::editor {
 namespace {

@@ -3,7 +3,7 @@
 #include <stdexcept>
 
 #include "editor/document/document.h"
-#include "sim/rules/scenario.h"
+#include "sim/rules/scenario/scenario.h"
 
 namespace kry::editor {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "platform/application-folders.h"
-#include "platform/process.h"
+#include "platform/processes/process.h"
+#include "platform/storage/application-folders.h"
 
 namespace kry::editor {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "editor/playtest.h"
 #include "editor/window/app.h"
-#include "platform/detached-program.h"
+#include "platform/processes/detached-program.h"
 
 namespace kry::editor {
 namespace {

@@ -1,7 +1,7 @@
 // What outlasts a session: the editor's preferences, and a copy of unsaved work.
 #include "content/installed-content.h"
 #include "editor/window/app.h"
-#include "platform/preferences.h"
+#include "platform/storage/preferences.h"
 
 namespace kry::editor {
 

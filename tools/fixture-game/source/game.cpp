@@ -1,3 +1,4 @@
+// The small game's texts, pictures and sprites by name.
 #include <map>
 #include <stdexcept>
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "sim/match-runtime/offline-effects.h"
+#include "sim/match-runtime/land/offline-effects.h"
 
 namespace kry::render {
 namespace {

@@ -5,8 +5,8 @@
 
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match-inputs.h"
-#include "sim/orders/legacy-views.h"
-#include "sim/rules/debris-launch.h"
+#include "sim/orders/units/legacy-views.h"
+#include "sim/rules/effects/debris-launch.h"
 
 namespace kry::render {
 namespace {

@@ -3,10 +3,10 @@
 
 #include "formats/cob.h"
 #include "sim/models/model-host.h"
-#include "sim/models/unit-script.h"
-#include "sim/rules/effect-particles.h"
-#include "sim/rules/unit-activation.h"
-#include "sim/rules/unit-effects.h"
+#include "sim/models/scripts/unit-script.h"
+#include "sim/rules/economy/unit-activation.h"
+#include "sim/rules/effects/particles.h"
+#include "sim/rules/effects/unit-effects.h"
 
 namespace kry::render {
 

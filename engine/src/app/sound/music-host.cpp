@@ -5,14 +5,14 @@
 #include <exception>
 #include <utility>
 
-#include "app/campaign/endgame.h"
-#include "app/frontend/frontend-session.h"
-#include "app/frontend/preference-host.h"
-#include "app/menus/outcome.h"
-#include "app/menus/pause-menu.h"
-#include "app/runtime/match-clock.h"
-#include "app/runtime/runtime.h"
-#include "app/settings/profile-layers.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/outcome.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "audio/music/music-host.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/frontend/frontend-session.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/sound/sounds.h"
 #include "sim/match-runtime/match-inputs.h"
 

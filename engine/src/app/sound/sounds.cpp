@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-#include "app/frontend/frontend-session.h"
-#include "app/runtime/runtime.h"
+#include "app/core/runtime/runtime.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/sound/music-host.h"
 #include "data/asset-files.h"
-#include "platform/threads.h"
+#include "platform/processes/threads.h"
 
 namespace zq::app {
 namespace {

@@ -1,3 +1,4 @@
+// Packs the chunks of an archive.
 #include <algorithm>
 #include <array>
 

@@ -12,7 +12,7 @@
 
 namespace zq {
 
-std::string host_path_key(const std::filesystem::path& path);   // with "/" in place of "\"
+std::string host_path_key(const std::filesystem::path& path);  // with "/" in place of "\"
 // The same for all ways to name one file, but for letters outside ASCII. Throws what the file system does.
 std::string full_path_key(const std::filesystem::path& path);
 

@@ -1,3 +1,4 @@
+// Unpacks one entry of a zip archive piece by piece.
 #include <zlib.h>
 
 #include <algorithm>

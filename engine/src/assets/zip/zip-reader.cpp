@@ -1,3 +1,4 @@
+// Reads a zip archive that lies in memory.
 #include <zlib.h>
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// The directory of a zip archive that is too large to hold in memory.
 #include <algorithm>
 #include <functional>
 #include <numeric>

@@ -1,3 +1,4 @@
+// Writes a zip archive.
 #include <algorithm>
 #include <unordered_set>
 

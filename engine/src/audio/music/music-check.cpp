@@ -6,7 +6,7 @@
 
 #include "audio/music/music-host.h"
 #include "audio/routing-probe.h"
-#include "platform/threads.h"
+#include "platform/processes/threads.h"
 
 namespace zq::audio {
 namespace {

@@ -7,7 +7,7 @@
 
 #include "audio/music/music-source.h"
 #include "audio/output/sample-conversion.h"
-#include "platform/files.h"
+#include "platform/storage/files.h"
 
 namespace zq::audio {
 namespace {

@@ -8,7 +8,7 @@
 #include "audio/output/output-choice.h"
 #include "audio/output/sound-output.h"
 #include "base/game-loop.h"
-#include "platform/threads.h"
+#include "platform/processes/threads.h"
 
 namespace zq::audio {
 namespace {

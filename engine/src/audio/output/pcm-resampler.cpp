@@ -1,3 +1,4 @@
+// Brings a stream of samples to the rate of the device.
 #include <algorithm>
 #include <array>
 #include <cmath>

@@ -1,3 +1,4 @@
+// The half of "owner only" that asks a POSIX system.
 #ifndef _WIN32
 #include <fcntl.h>
 #include <sys/stat.h>

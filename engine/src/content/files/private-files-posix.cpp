@@ -1,3 +1,4 @@
+// The half of "private files" that asks a POSIX system.
 #ifndef _WIN32
 #include <fcntl.h>
 #include <sys/file.h>

@@ -1,3 +1,4 @@
+// The half of "safe paths" that asks a POSIX system.
 #ifndef _WIN32
 #include <dirent.h>
 #include <fcntl.h>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "control/adapter/ground.h"
-#include "sim/orders/gameplay-input.h"
+#include "sim/orders/selection/gameplay-input.h"
 
 namespace zq::app::local_control {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <limits>
 
-#include "sim/rules/visibility-state.h"
+#include "sim/rules/sight/visibility-state.h"
 
 namespace zq::app::local_control {
 namespace {

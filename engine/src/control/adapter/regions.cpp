@@ -3,7 +3,7 @@
 #include <set>
 
 #include "control/adapter/ground.h"
-#include "sim/orders/ground-orders.h"
+#include "sim/orders/routes/ground-orders.h"
 
 namespace zq::app::local_control {
 namespace {

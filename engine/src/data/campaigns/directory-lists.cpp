@@ -1,3 +1,4 @@
+// Lists of files in the order in which the game shows them.
 #include <algorithm>
 #include <numeric>
 

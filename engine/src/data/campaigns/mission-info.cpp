@@ -1,3 +1,4 @@
+// Reads the description of a mission.
 #include <algorithm>
 
 #include "base/ascii.h"

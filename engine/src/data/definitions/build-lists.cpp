@@ -1,3 +1,4 @@
+// Who builds what, with the units that were added later.
 #include <algorithm>
 
 #include "base/ascii.h"

@@ -1,3 +1,4 @@
+// The classes of movement.
 #include <algorithm>
 
 #include "base/ascii.h"

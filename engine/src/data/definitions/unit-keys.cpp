@@ -1,3 +1,4 @@
+// The keys that mods add to a unit's definition.
 #include <algorithm>
 
 #include "base/ascii.h"

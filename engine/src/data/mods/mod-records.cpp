@@ -1,3 +1,4 @@
+// Fills a profile's records from its resolved settings.
 #include <algorithm>
 #include <concepts>
 

@@ -1,3 +1,4 @@
+// Whether a value suits the setting that a mod gives it to.
 #include <algorithm>
 
 #include "data/mods/mod-registry.h"

@@ -1,3 +1,4 @@
+// A resolved profile in words, with its digests.
 #include "base/sha256.h"
 #include "data/mods/mod-resolver.h"
 #include "data/mods/mod-sections.h"

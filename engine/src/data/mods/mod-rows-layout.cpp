@@ -1,3 +1,4 @@
+// The settings of a mod for its folders and limits.
 #include "data/mods/mod-registry-rows.h"
 
 namespace zq::data::mod_profile::registry {

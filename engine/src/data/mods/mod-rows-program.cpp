@@ -1,3 +1,4 @@
+// The settings of a mod that change the program around the match.
 #include "data/mods/mod-registry-rows.h"
 
 namespace zq::data::mod_profile::registry {

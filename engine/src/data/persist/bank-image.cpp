@@ -9,8 +9,8 @@
 #include "data/persist/bank.h"
 #include "data/persist/byte-stream.h"
 #include "data/squash.h"
-#include "platform/atomic-write.h"
-#include "platform/files.h"
+#include "platform/storage/atomic-write.h"
+#include "platform/storage/files.h"
 
 namespace zq::data::persist {
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "formats/documents/script-document.h"
-#include "platform/child-process.h"
+#include "platform/processes/child-process.h"
 
 namespace zq::app {
 

@@ -7,7 +7,7 @@
 #include "data/legacy-defs.h"
 #include "director/planning/framing.h"
 #include "director/planning/lives.h"
-#include "sim/match-runtime/death.h"
+#include "sim/match-runtime/combat/death.h"
 
 namespace zq::media::director::planning {
 namespace {

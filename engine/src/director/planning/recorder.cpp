@@ -6,7 +6,7 @@
 
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/unit-activation.h"
+#include "sim/rules/economy/unit-activation.h"
 
 namespace zq::media::director {
 namespace {

@@ -1,3 +1,4 @@
+// From a document to the script of a film.
 #include <array>
 
 #include "formats/documents/director-script.h"

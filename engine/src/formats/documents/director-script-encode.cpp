@@ -1,3 +1,4 @@
+// From the script of a film to a document.
 #include "formats/documents/director-script.h"
 
 namespace zq::formats::zqscript {

@@ -1,3 +1,4 @@
+// Reads a document that is JSON.
 #include <unordered_set>
 
 #include "formats/documents/script-detail.h"

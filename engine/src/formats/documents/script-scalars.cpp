@@ -1,3 +1,4 @@
+// The numbers and plain words of a document.
 #include <algorithm>
 
 #include "formats/documents/script-detail.h"

@@ -1,3 +1,4 @@
+// Lines and columns in the text of a document.
 #include <algorithm>
 
 #include "formats/documents/script-detail.h"

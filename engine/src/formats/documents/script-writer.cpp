@@ -1,3 +1,4 @@
+// Writes a document as JSON or YAML.
 #include <algorithm>
 
 #include "formats/documents/script-detail.h"

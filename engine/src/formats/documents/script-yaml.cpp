@@ -1,3 +1,4 @@
+// Reads a document that is YAML.
 #include <limits>
 
 #include "formats/documents/yaml-reader.h"

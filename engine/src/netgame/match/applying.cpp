@@ -4,12 +4,12 @@
 #include "base/scoped-value.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
-#include "sim/match-runtime/helped-building.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/unit-instance.h"
-#include "sim/orders/ground-runtime.h"
-#include "sim/rules/unit-health.h"
-#include "sim/rules/weapon-execution.h"
+#include "sim/match-runtime/orders/helped-building.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::netgame::match {
 namespace {

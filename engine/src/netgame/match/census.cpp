@@ -5,8 +5,8 @@
 
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/rules/feature-plots.h"
-#include "sim/rules/feature-runtime.h"
+#include "sim/rules/features/feature-plots.h"
+#include "sim/rules/features/feature-runtime.h"
 
 namespace zq::netgame::match {
 namespace {

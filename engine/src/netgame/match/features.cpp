@@ -3,8 +3,8 @@
 // A plot may also change on one machine alone, under a wreck that fell a little aside; so each reports what it sees.
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/feature-plots.h"
-#include "sim/rules/feature-runtime.h"
+#include "sim/rules/features/feature-plots.h"
+#include "sim/rules/features/feature-runtime.h"
 
 namespace zq::netgame::match {
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "sim/match-runtime/match.h"
-#include "sim/rules/player-setups.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::netgame::match {
 

@@ -1,9 +1,9 @@
 // Sending: what happens to the units of this machine becomes records for the others.
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/feature-runtime.h"
-#include "sim/rules/unit-health.h"
-#include "sim/rules/weapon-execution.h"
+#include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::netgame::match {
 namespace {

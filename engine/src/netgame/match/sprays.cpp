@@ -4,7 +4,7 @@
 
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/effect-particles.h"
+#include "sim/rules/effects/particles.h"
 
 namespace zq::netgame::match {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
-#include "sim/orders/ground-runtime.h"
+#include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::netgame::match {
 namespace {

@@ -3,8 +3,8 @@
 
 #include <utility>
 
+#include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/trace.h"
 
 namespace zq::session::demo {
 namespace {

@@ -3,8 +3,8 @@
 #include "content/bundled-content.h"
 #include "content/installed-content.h"
 #include "network/rooms/refusal.h"
-#include "platform/detached-program.h"
-#include "platform/process.h"
+#include "platform/processes/detached-program.h"
+#include "platform/processes/process.h"
 
 namespace kry::network {
 

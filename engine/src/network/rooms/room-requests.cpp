@@ -8,7 +8,7 @@
 #include "network/rooms/online-json.h"
 #include "network/rooms/refusal.h"
 #include "network/rooms/session-file.h"
-#include "platform/application-folders.h"
+#include "platform/storage/application-folders.h"
 
 namespace kry::network::windows {
 namespace {

@@ -1,3 +1,4 @@
+// The half of "room socket" that asks a POSIX system.
 #ifndef _WIN32
 #include <netdb.h>
 #include <poll.h>

@@ -2,7 +2,7 @@
 
 #include "present/model/model-faces.h"
 #include "present/model/textured-quads.h"
-#include "sim/rules/effect-particles.h"
+#include "sim/rules/effects/particles.h"
 
 namespace zq::present::model {
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 #include "present/wide-registers.h"
 
 namespace zq::present::world_renderer {

@@ -2,7 +2,7 @@
 
 #include "data/legacy-defs.h"
 #include "present/model/model-renderer.h"
-#include "sim/rules/feature-runtime.h"
+#include "sim/rules/features/feature-runtime.h"
 
 namespace zq::present::model {
 namespace {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 #include "present/colour-tables.h"
 #include "present/world/viewport.h"
-#include "sim/rules/visibility-state.h"
+#include "sim/rules/sight/visibility-state.h"
 
 namespace zq::present::world_renderer {
 namespace {

@@ -1,3 +1,4 @@
+// The shadow that a posed model casts on the ground.
 #include <algorithm>
 
 #include "present/polygon-scan.h"

@@ -3,7 +3,7 @@
 
 #include "present/gaf-sprites.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/orders/selection.h"
+#include "sim/orders/selection/selection.h"
 
 namespace zq::present {
 struct DisplayContext;

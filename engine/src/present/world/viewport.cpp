@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "formats/tnt.h"
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 
 namespace zq::present::world_renderer {
 namespace {

@@ -3,8 +3,8 @@
 #include "data/legacy-defs.h"
 #include "render/scene/scene.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/rules/unit-activation.h"
-#include "sim/rules/unit-health.h"
+#include "sim/rules/economy/unit-activation.h"
+#include "sim/rules/health/unit-health.h"
 
 namespace kry::render {
 namespace {

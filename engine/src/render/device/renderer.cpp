@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "platform/direct3d-adapters.h"
+#include "platform/graphics/direct3d-adapters.h"
 #include "render/device/renderer-state.h"
 #include "render/scene/loading-phase.h"
 

@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "base/utf8.h"
-#include "platform/atomic-write.h"
+#include "platform/storage/atomic-write.h"
 
 namespace kry::render {
 namespace {

@@ -7,7 +7,7 @@
 #include "base/ascii.h"
 #include "render/visuals/recent-cache.h"
 #include "render/visuals/shape-random.h"
-#include "sim/rules/effect-particles.h"
+#include "sim/rules/effects/particles.h"
 
 namespace kry::render {
 namespace {

@@ -82,6 +82,11 @@ constexpr u32 build_page_shown = 1u << 22, build_page_shift = 23;
 constexpr u32 in_play = 1u << 28, structure = 1u << 29, air_base = 1u << 30, armed = 1u << 31;
 }  // namespace unit_state
 
+// Bits of `Unit::activation`.
+namespace activation_bit {
+constexpr u8 active = 1, armoured = 2, cloaked = 4;
+}
+
 // One for each slot of the unit pool. References to other units hold their index + 1, 0 is none.
 struct Unit {
   u16 index = 0;

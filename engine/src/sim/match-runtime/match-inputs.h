@@ -10,11 +10,11 @@
 
 #include "data/limits.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/death.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/orders/spatial-state.h"
-#include "sim/rules/unit-activation.h"
-#include "sim/rules/visibility-state.h"
+#include "sim/orders/map/spatial-state.h"
+#include "sim/rules/economy/unit-activation.h"
+#include "sim/rules/sight/visibility-state.h"
 
 namespace zq::data::unit_definitions {
 struct RuntimeDefinitionMetadata;

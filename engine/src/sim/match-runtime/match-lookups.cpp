@@ -1,11 +1,12 @@
+// Small questions to the match, and what it tells those who listen.
 #include <algorithm>
 #include <cstdio>
 
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/match-dynamics.h"
+#include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/spawn-bridge.h"
-#include "sim/match-runtime/unit-instance.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/match-runtime/units/unit-instance.h"
 
 namespace zq::sim::match_runtime {
 

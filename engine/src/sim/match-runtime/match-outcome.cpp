@@ -7,9 +7,9 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
-#include "sim/orders/gameplay-input.h"
-#include "sim/orders/unit-spawn.h"
-#include "sim/rules/player-setups.h"
+#include "sim/orders/selection/gameplay-input.h"
+#include "sim/orders/units/unit-spawn.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::match_runtime {
 

@@ -3,13 +3,13 @@
 
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/spawn-bridge.h"
 #include "sim/match-runtime/tick-host.h"
-#include "sim/orders/ground-runtime.h"
-#include "sim/orders/unit-spawn.h"
-#include "sim/rules/effect-particles.h"
-#include "sim/rules/feature-runtime.h"
-#include "sim/rules/weapon-execution.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/units/unit-spawn.h"
+#include "sim/rules/effects/particles.h"
+#include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
 

@@ -1,11 +1,12 @@
+// One tick of the match: its steps in their order, which is part of the rules.
+#include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/structure-gifts.h"
 #include "sim/match-runtime/tick-host.h"
-#include "sim/match-runtime/trace-recorder.h"
-#include "sim/orders/ground-runtime.h"
-#include "sim/rules/ai.h"
-#include "sim/rules/effect-particles.h"
-#include "sim/rules/feature-runtime.h"
+#include "sim/match-runtime/units/structure-gifts.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/computer-players/ai.h"
+#include "sim/rules/effects/particles.h"
+#include "sim/rules/features/feature-runtime.h"
 
 namespace zq::sim::match_runtime {
 
@@ -86,8 +87,8 @@ void Match::update_player_slots() {
   for (u8 p = 0; p < player_count; ++p) {
     zq::Player& player = world.players[p];
     if (!simulation_state::takes_part(player)) continue;
-    if (player.controller == 2) ai::tick_match_computer_orders(*this, p);
-    if (player.controller != 3) sweep_weapon_targets(p, player.controller == 2);
+    if (player.controller == controller::computer) ai::tick_match_computer_orders(*this, p);
+    if (player.controller != controller::remote) sweep_weapon_targets(p, player.controller == controller::computer);
     refresh_player_knowledge(p);
     update_player_sight(player);
     if (player.next_settlement_tick > world.game_tick) continue;
@@ -104,8 +105,9 @@ void Match::update_player_slots() {
 void Match::settle_player(u8 p) {
   const zq::Player& player = world.players[p];
   if (p == world.local_player) advance_local_outcome();
-  const bool simulated = player.active != 0 && (player.controller == 1 || player.controller == 2);
-  const bool undecided = (outcome_state.flags & 4) == 0 && outcome_state.countdown < 0;
+  const bool simulated =
+      player.active != 0 && (player.controller == controller::human || player.controller == controller::computer);
+  const bool undecided = (outcome_state.flags & scenario::outcome_flag::over) == 0 && outcome_state.countdown < 0;
   if (simulated && undecided && (player.units_owned != 0 || player.units_created == 0)) update_player_economy(p);
   follow_alliances_in_sight();
   if (p == world.viewing_player) scan_contacts();

@@ -10,17 +10,17 @@
 #include <vector>
 
 #include "sim/match-runtime/match-inputs.h"
-#include "sim/match-runtime/runtime-order.h"
-#include "sim/match-runtime/script-instance.h"
-#include "sim/match-runtime/spawn-subsystems.h"
-#include "sim/match-runtime/structure-gifts.h"
-#include "sim/orders/ground-search.h"
-#include "sim/orders/legacy-views.h"
-#include "sim/rules/combat-state.h"
-#include "sim/rules/detection.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/units/script-instance.h"
+#include "sim/match-runtime/units/spawn-subsystems.h"
+#include "sim/match-runtime/units/structure-gifts.h"
+#include "sim/orders/routes/ground-search.h"
+#include "sim/orders/units/legacy-views.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/environment/world-environment.h"
 #include "sim/rules/rule-state.h"
-#include "sim/rules/scenario.h"
-#include "sim/rules/world-environment.h"
+#include "sim/rules/scenario/scenario.h"
+#include "sim/rules/sight/detection.h"
 
 namespace zq::data::persist {
 struct SavedGoal;
@@ -151,7 +151,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   u32 advance_path_search();
   bool prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, ground_orders::MovementMap*& map);
 
-  // --- match-wind.cpp ---
+  // --- land/wind.cpp ---
   void refresh_wind();
   void keep_wind_generator(const data::match_rules::EconomyDeterministicWind& rule);
   void note_wind(world_environment::WindRefresh result);
@@ -172,7 +172,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   data::match_rules::MatchRulesView rules_view() const;
   u64 fold_rule_state(u64 hash) const;
 
-  // --- match-spawn-hooks.cpp ---
+  // --- units/spawn-hooks.cpp ---
   void stop_weapon(Slot&, u32 weapon) override;
   void assign_squad(Slot&, i32 squad) override;
   void initialize_weapons(Slot&, SlotRuntime&) override;
@@ -231,7 +231,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void update_player_sight(zq::Player& player);
   void reset_sight_buffers(bool clear_mapping);
 
-  // --- match-order-store.cpp ---
+  // --- orders/store.cpp ---
   // An order of its own in no queue yet. None, with a fault for an unknown kind, when the slot is free.
   // `flags` are as in `order_kind_flags`.
   RuntimeOrder* new_order(u16 unit, u8 kind, u32 flags);
@@ -242,7 +242,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   RuntimeOrder& store_order(std::unique_ptr<RuntimeOrder> order);
   void free_order(simulation_state::Order& order);
 
-  // --- match-orders.cpp. Unit numbers outside the pool select slot 0. A refusal answers `refused_order` ---
+  // --- orders/orders.cpp. Unit numbers outside the pool select slot 0. A refusal answers `refused_order` ---
   RuntimeOrder& issue_order(u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
                             i32 second_value);
   RuntimeOrder& issue_queued_command(u16 unit, u8 kind, const FixedVec3& point, bool queued, u32 flags);
@@ -253,7 +253,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   bool commit_attack_orders(const combat_state::AttackSource& source,
                             std::span<const combat_state::AttackOrderRequest> requests);
 
-  // --- match-order-commands.cpp ---
+  // --- orders/commands.cpp ---
   RuntimeOrder& issue_cloak(u16 unit, bool on);
   RuntimeOrder& issue_mobile_build(u16 unit, u16 type, const FixedVec3& point, bool queued, u8 facing);
   RuntimeOrder& issue_patrol(u16 unit, const FixedVec3& point, bool queued);
@@ -271,7 +271,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   RuntimeOrder& issue_guard(u16 unit, u16 target, bool queued);
   RuntimeOrder& issue_stop(u16 unit);
 
-  // --- match-order-queues.cpp ---
+  // --- orders/queues.cpp ---
   void stop_orders(u16 unit);
   i32 queued_build_count(u16 unit, i32 type);
   void change_queued_count(u16 unit, u8 kind, u16 type, i32 delta);
@@ -307,7 +307,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void destroy_player_units(u8 player);
   bool allied(u8 a, u8 b) const;  // `a` counts `b` as an ally
 
-  // --- match-build-sites.cpp. Facings: 0 south, 1 east, 2 north, 3 west ---
+  // --- land/build-sites.cpp. Facings: 0 south, 1 east, 2 north, 3 west ---
   void keep_unit_rules();
   u8 build_facing(u16 type, u8 facing) const;
   u8 build_facings(u16 type) const;  // a bit for each allowed facing
@@ -324,7 +324,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   u16 feature_word_under(const FixedVec3& point, i16* column = nullptr, i16* row = nullptr) const;
   bool site_clear_for(u16 type, i32 column, i32 row, u16 ignored_unit, u8 mode, u8 facing);
 
-  // --- match-carry.cpp ---
+  // --- units/carry.cpp ---
   bool carry_link_accepted(u16 unit, u16 carrier);
   void set_carry_link(u16 unit, u16 carrier, i8 piece, u8 mode);    // carrier 0 sets the unit down
   void apply_carry_link(u16 unit, u16 carrier, i8 piece, u8 mode);  // heard from another machine
@@ -339,7 +339,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   u32 self_destruct_remaining(u16 unit);  // seconds, 0 for a unit that is not told to
   bool selectable(u16 unit);
 
-  // --- match-saved-orders.cpp ---
+  // --- orders/saved-orders.cpp ---
   struct SavedOrderTails {
     simulation_state::Order** primary = nullptr;
     simulation_state::Order** secondary = nullptr;
@@ -351,11 +351,11 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
                                     const data::persist::SavedGoal& goal, SavedOrderTails& tails);
   void install_head_goal(u16 unit);
 
-  // --- match-kickout.cpp ---
+  // --- orders/kickout.cpp ---
   void keep_build_site_kickout();
   bool send_ahead_of_orders(u16 unit, const FixedVec3& point);
 
-  // --- match-movement-maps.cpp ---
+  // --- land/movement-maps.cpp ---
   // Where units of one movement class can go.
   struct MovementClassMap final : ground_orders::MovementMapSampler {
     u8 classify_cell(i32 column, i32 row) const override;
@@ -379,7 +379,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   const ground_orders::MovementMap* movement_map(u64 key) const;
   void refresh_movement_maps(spatial_state::PlotPair origin, spatial_state::PlotPair size);
 
-  // --- match-effects.cpp ---
+  // --- land/effects.cpp ---
   enum class NanoSpray : u8 { build = 0, repair = 1, reclaim = 2 };
   void play_sound_at(const char* name, const FixedVec3& position);
   void play_named_sound_at(const char* event, const FixedVec3& position);
@@ -398,14 +398,14 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void projectile_trail_effects(Projectile& projectile, i32 previous_height);
   bool spawn_weapon_explosion(const combat_state::WeaponDefinition& weapon, const FixedVec3& position, bool forced);
 
-  // --- match-health.cpp ---
+  // --- combat/health.cpp ---
   void keep_repair_remainders();
   void kill_unit(u16 unit, DeathKind kind);
   void apply_kill(u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player);  // decided elsewhere
   void link_built_unit(Slot& built, Slot& builder);
   void finish_unit(u16 built, u16 builder);
 
-  // --- match-features.cpp ---
+  // --- land/features.cpp ---
   feature_runtime::FeatureHost feature_host();
   void place_map_features();
   void paint_feature_metal();
@@ -420,7 +420,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void launch_meteor(i32 weapon, const FixedVec3& position, const FixedVec3& velocity, bool share);
   void burn_weapon_blast(i32 weapon, const FixedVec3& position);
 
-  // --- match-targeting.cpp ---
+  // --- combat/targeting.cpp ---
   UnitView* find_automatic_target(UnitView& unit);
   UnitView* search_automatic_target(UnitView& unit, const combat_state::TargetSearchRequest& request);
   bool weapon_can_reach(u16 source, u16 target, u32 weapon);
@@ -432,7 +432,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void sweep_weapon_targets(u8 player, bool admit_all);
   void refresh_strategic_state(u8 player);
 
-  // --- match-gifts.cpp ---
+  // --- units/gifts.cpp ---
   void keep_structure_gifts();
   void begin_share_gift();
   void share_gift_unit(u16 unit, u8 player);
@@ -459,7 +459,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void become_watcher(PlayerSetupInfo& setup);
   void choose_continue_watching(bool keep);
 
-  // --- match-damage.cpp ---
+  // --- combat/damage.cpp ---
   void apply_damage_event(Slot& target, Slot* source, i16 amount, u8 kind, u8 direction);
   void react_to_damage(Slot& target, Slot* source);
   void paralyze(Slot& slot, i32 ticks);

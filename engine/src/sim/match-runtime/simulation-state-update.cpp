@@ -15,7 +15,7 @@ constexpr u32 observer_camera_hold_key = 249;
 constexpr u32 water_damage_kind = 11;
 
 bool simulated_here(const zq::Player& player) {
-  return player.active != 0 && (player.controller == 1 || player.controller == 2);
+  return player.active != 0 && (player.controller == controller::human || player.controller == controller::computer);
 }
 
 StepFault update_player_units(World& world, std::span<OrderQueue> queues, zq::Player& player, Host& host,
@@ -42,7 +42,7 @@ StepFault finish_shared_physics(World& world, Host& host) {
   for (u32 p = 0; p < player_count; ++p) {
     zq::Player& player = world.legacy.players[p];
     if (!takes_part(player)) continue;
-    if (player.controller != 3) {
+    if (player.controller != controller::remote) {
       for (zq::Unit& unit : player_units(world.legacy, player)) {
         if (unit.type_index != 0) host.tick_weapon_aim(unit);
       }
@@ -204,7 +204,9 @@ zq::Unit* nearest_candidate_unit(zq::World& world, std::span<const u8> excluded,
   namespace state = unit_state;
   const u32 busy = filter.ground_targets ? state::withheld | 0xA : state::withheld;
   const auto candidate = [&](const zq::Unit& unit) {
-    if (!(unit.state_flags & state::in_play) || (unit.activation & 4) || (unit.state_flags & busy)) return false;
+    if (!(unit.state_flags & state::in_play) || (unit.activation & activation_bit::cloaked) ||
+        (unit.state_flags & busy))
+      return false;
     if (!filter.ground_targets && (unit.state_flags & state::layer_mask) == state::in_air) return false;
     return !filter.skip_submerged || unit.sea_occupy != 3;
   };

@@ -1,3 +1,4 @@
+// The views through which the rules reach the records of players and units.
 #include "sim/match-runtime/simulation-state.h"
 
 namespace zq::sim::unit_spawn::legacy {

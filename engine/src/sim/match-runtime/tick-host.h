@@ -5,8 +5,8 @@
 #include <span>
 
 #include "sim/match-runtime/simulation-state.h"
-#include "sim/orders/ground-orders.h"
-#include "sim/orders/unit-movement.h"
+#include "sim/orders/routes/ground-orders.h"
+#include "sim/orders/routes/unit-movement.h"
 
 namespace zq::sim::air {
 struct AirGoal;

@@ -69,7 +69,7 @@ void ModelHost::set_piece_angle(u32 piece, u32 axis, u32 value) {
 
 void ModelHost::set_piece_visible(u32 piece, u32 value) {
   PieceState* const p = instance_->find_piece(piece);
-  if (!p || value == (p->flags & 1u)) return;
+  if (!p || value == (p->flags & u32{PieceFlag::piece_visible})) return;
   set_flag(*p, model_runtime::piece_visible, value);
   p->pose_mark = 0;
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "sim/models/model-runtime.h"
-#include "sim/models/script-vm.h"
+#include "sim/models/scripts/script-vm.h"
 
 namespace zq::sim::model_runtime {
 

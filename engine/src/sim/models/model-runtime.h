@@ -8,7 +8,7 @@
 
 #include "base/numbers.h"
 #include "formats/objects3d.h"
-#include "sim/models/articulation.h"
+#include "sim/models/physics/articulation.h"
 
 namespace zq::sim::model_runtime {
 

@@ -4,11 +4,11 @@
 #include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/queue-walk.h"
-#include "sim/orders/attack-adapter.h"
-#include "sim/orders/command-summary.h"
-#include "sim/orders/construction-adapter.h"
-#include "sim/rules/weapon-execution.h"
+#include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/ground/construction-adapter.h"
+#include "sim/orders/selection/command-summary.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/runtime-order.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 
 namespace zq::sim::match_runtime {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "sim/match-runtime/simulation-state.h"
-#include "sim/rules/player-setups.h"
-#include "sim/rules/scenario.h"
+#include "sim/rules/scenario/player-setups.h"
+#include "sim/rules/scenario/scenario.h"
 
 namespace zq::ui::hud {
 namespace {

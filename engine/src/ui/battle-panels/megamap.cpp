@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "data/legacy-defs.h"
-#include "platform/job-pool.h"
+#include "platform/processes/job-pool.h"
 
 namespace zq::ui::hud {
 namespace {

@@ -3,7 +3,7 @@
 #include <charconv>
 #include <stdexcept>
 
-#include "platform/preferences.h"
+#include "platform/storage/preferences.h"
 
 namespace kry::controls {
 namespace {

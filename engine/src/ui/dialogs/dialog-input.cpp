@@ -2,12 +2,12 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/frontend/screen-registry.h"
 #include "base/ascii.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/layout-input.h"
+#include "ui/screens/screen-registry.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "app/frontend/screen-registry.h"
 #include "present/bitmap-text.h"
 #include "present/world/viewport.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/help-lines.h"
 #include "ui/gadgets/quick-keys.h"
+#include "ui/screens/screen-registry.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {

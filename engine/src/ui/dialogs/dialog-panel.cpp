@@ -4,7 +4,7 @@
 
 #include "base/game-loop.h"
 #include "formats/palette.h"
-#include "platform/threads.h"
+#include "platform/processes/threads.h"
 #include "present/display-context.h"
 #include "present/rectangles.h"
 #include "ui/dialogs/dialog-art.h"

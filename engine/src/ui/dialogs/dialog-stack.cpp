@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/frontend/screen-registry.h"
 #include "data/data-layout.h"
 #include "formats/palette.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/gadgets/panel-text.h"
+#include "ui/screens/screen-registry.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {

@@ -1,3 +1,4 @@
+// The folder chooser under the pointer and the keys.
 #include <algorithm>
 #include <cmath>
 #include <optional>

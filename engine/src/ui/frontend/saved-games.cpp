@@ -5,8 +5,8 @@
 
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
-#include "data/persist/saved-game.h"
 #include "present/pictures/surface-rows.h"
+#include "saves/saved-game.h"
 
 namespace zq::ui::frontend {
 namespace {

@@ -1,3 +1,4 @@
+// Texts of gadgets in the game's own table of translations.
 #include "data/languages.h"
 #include "formats/gui-layout.h"
 

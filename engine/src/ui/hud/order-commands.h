@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "sim/orders/gameplay-input.h"
+#include "sim/orders/selection/gameplay-input.h"
 #include "ui/hud/panel-hosts.h"
 
 namespace zq::ui::hud {

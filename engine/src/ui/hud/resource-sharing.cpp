@@ -4,8 +4,8 @@
 
 #include "base/ascii.h"
 #include "data/definitions/categories.h"
-#include "sim/rules/player-setups.h"
-#include "sim/rules/unit-health.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/scenario/player-setups.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/hud/panel-hosts.h"
 #include "ui/hud/team-panels.h"

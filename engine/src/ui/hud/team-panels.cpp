@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "sim/match-runtime/simulation-state.h"
-#include "sim/rules/player-setups.h"
+#include "sim/rules/scenario/player-setups.h"
 #include "ui/battle-panels/kill-board.h"
 
 namespace zq::ui::hud {

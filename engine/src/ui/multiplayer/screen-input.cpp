@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-#include "app/frontend/screen-registry.h"
 #include "base/ascii.h"
 #include "present/game-text.h"
+#include "ui/screens/screen-registry.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

@@ -2,7 +2,7 @@
 // window's own size.
 #pragma once
 
-#include "platform/text-font.h"
+#include "platform/graphics/text-font.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 
 namespace zq::ui::frontend_renderer {

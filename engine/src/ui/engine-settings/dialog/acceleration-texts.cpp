@@ -1,3 +1,4 @@
+// What the settings say about the graphics card.
 #include <array>
 
 #include "ui/engine-settings/dialog/hints.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/campaigns/campaign.h"
-#include "sim/rules/mission-units.h"
+#include "sim/rules/scenario/mission-units.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"

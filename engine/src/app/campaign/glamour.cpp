@@ -1,7 +1,0 @@
-#include "app/campaign/glamour.h"
-
-namespace zq::app {
-
-bool offers_movies(Runtime&) { return true; }
-
-}  // namespace zq::app

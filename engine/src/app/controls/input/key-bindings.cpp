@@ -1,0 +1,39 @@
+#include "app/controls/input/key-bindings.h"
+
+#include <iostream>
+
+#include "app/controls/input/window-menu.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/console/chat-line.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/view/whiteboard.h"
+#include "ui/controls/keyboard-file.h"
+#include "ui/controls/keyboard-panel.h"
+
+namespace zq::app {
+
+void load_key_bindings(const std::filesystem::path& folder) {
+  const std::filesystem::path file = folder / kry::controls::profile_file_name;
+  kry::controls::Profile profile;
+  std::string error;
+  if (!load_profile(file, profile, error) || !set_profile(profile, error)) {
+    std::cerr << "warning: " << file.string() << ": " << error << '\n';
+  }
+  const auto panel = std::make_shared<kry::controls::KeyboardPanel>(file, error);
+  add_window_menu_item("Keyboard controls\u2026", [panel](SDL_Window* window) {
+    panel->begin();
+    run_over_game_window(window, panel->form());
+  });
+}
+
+bool keys_remapped(const Runtime& runtime) {
+  const WhiteboardState* board = runtime.whiteboard.get();
+  return runtime.state.screen == Screen::match && !match_menu_shown(runtime) && !chat_open(runtime) &&
+         !(board && board->typing);
+}
+
+bool match_key_down(const Runtime& runtime, int scancode) {
+  return kry::controls::key_down(static_cast<SDL_Scancode>(scancode), keys_remapped(runtime));
+}
+
+}  // namespace zq::app

@@ -1,0 +1,170 @@
+#include "app/controls/input/keys.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+
+#include "app/controls/input/frontend-pointer.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/view/match-hotkeys.h"
+#include "app/screens/campaign/briefing.h"
+#include "app/screens/campaign/campaign-panels.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/end-panel.h"
+#include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/map-list-host.h"
+#include "app/screens/frontend/options-screens.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/saves/load-screen.h"
+#include "base/ascii.h"
+
+namespace zq::app {
+namespace {
+
+using ui::gui_input::FocusDirection;
+
+constexpr SDL_Keymod commands = SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI;
+
+const ui::gui_layout::ButtonFields* pressable_button(const ui::gui_layout::Gadget& gadget) {
+  const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget.fields);
+  return button && gadget.common.active && !button->grayedout ? button : nullptr;
+}
+
+void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  if (frontend_view(runtime).typed_keys == TypedKeys::ignored) return;
+  const SDL_Keycode typed = SDL_GetKeyFromScancode(key.scancode, key.mod, false);
+  if (typed < 32 || typed > 126) return;
+  record_typed_key(runtime, static_cast<u8>(typed >= 'a' && typed <= 'z' ? typed - 'a' + 'A' : typed));
+}
+
+// Arrows belong to a list or a scroll bar that has the focus.
+bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  const i32 focus = frontend_focus(runtime);
+  const auto& layout = frontend_view(runtime).resources.layout;
+  const bool on_button =
+      focus < 0 || layout[static_cast<std::size_t>(focus)].common.id == ui::gui_layout::kinds::button;
+  FocusDirection direction;
+  if (key.key == SDLK_TAB) {
+    direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;
+  } else if (!on_button) {
+    return false;
+  } else if (key.key == SDLK_LEFT) {
+    direction = FocusDirection::previous;
+  } else if (key.key == SDLK_RIGHT) {
+    direction = FocusDirection::next;
+  } else if (key.key == SDLK_UP) {
+    direction = FocusDirection::up;
+  } else if (key.key == SDLK_DOWN) {
+    direction = FocusDirection::down;
+  } else {
+    return false;
+  }
+  move_frontend_focus(runtime, direction);
+  rebuild_surface(runtime);
+  return true;
+}
+
+bool press_frontend_focus_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
+  if ((!enter && key.key != SDLK_SPACE) || key.repeat || (key.mod & commands)) return false;
+  const i32 focus = frontend_focus(runtime);
+  if (focus < 0) {
+    if (!enter) return false;
+    move_frontend_focus(runtime, FocusDirection::next);
+    rebuild_surface(runtime);
+    return true;
+  }
+  const auto index = static_cast<std::size_t>(focus);
+  if (!pressable_button(frontend_view(runtime).resources.layout[index])) return false;
+  press_frontend_button(runtime, index);
+  return true;
+}
+
+bool press_frontend_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  if (key.repeat || (key.mod & commands) || key.key < 1 || key.key > 126) return false;
+  const auto& layout = frontend_view(runtime).resources.layout;
+  for (std::size_t i = 1; i < layout.size(); ++i) {
+    const auto* button = pressable_button(layout[i]);
+    if (!button || !button->quickkey) continue;
+    if (base::lower(static_cast<char>(button->quickkey)) != base::lower(static_cast<char>(key.key))) continue;
+    press_frontend_button(runtime, i);
+    return true;
+  }
+  return false;
+}
+
+bool campaign_lists_open(const Runtime& runtime) {
+  return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
+}
+
+void escape(Runtime& runtime) {
+  switch (runtime.state.screen) {
+    case Screen::main_menu:
+    case Screen::match:
+      return;
+    case Screen::map_selection:
+      return close_map_modal(runtime);
+    case Screen::new_campaign:
+    case Screen::any_mission:
+      return load(runtime, Screen::single_player);
+    case Screen::load_game:
+      return click_load_screen(runtime, "CANCEL");
+    case Screen::options:
+    case Screen::sound:
+    case Screen::visuals:
+    case Screen::speeds:
+    case Screen::music:
+      return escape_options_screen(runtime);
+    default:
+      return load(runtime, Screen::main_menu);
+  }
+}
+
+}  // namespace
+
+void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  if (handle_match_hotkey(runtime, key)) return;
+  note_typed_character(runtime, key);
+  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
+  if (runtime.state.screen == Screen::briefing && (enter || key.key == SDLK_ESCAPE)) {
+    if (key.repeat || press_briefing_default(runtime, !enter)) return;
+  }
+  if (runtime.state.screen == Screen::campaign_end && enter) {
+    if (!key.repeat) activate_end_panel_default(runtime);
+    return;
+  }
+  if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
+    return step_campaign_list(runtime, key.key == SDLK_DOWN);
+  }
+  if (runtime.state.screen == Screen::load_game && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
+    return step_saved_game_row(runtime, key.key == SDLK_DOWN);
+  }
+  if (runtime.state.screen == Screen::load_game && enter) {
+    if (!key.repeat) click_load_screen(runtime, "LOAD");
+    return;
+  }
+  const bool keyboard = frontend_has_keyboard(runtime);
+  if (keyboard && (move_focus(runtime, key) || press_frontend_focus_key(runtime, key))) return;
+  if (key.key == SDLK_ESCAPE) return escape(runtime);
+  if (keyboard) press_frontend_quick_key(runtime, key);
+}
+
+void record_typed_key(Runtime& runtime, u8 key) {
+  FrontendView& view = frontend_view(runtime);
+  std::shift_left(view.typed.begin(), view.typed.end(), 1);
+  view.typed.back() = key;
+  if (view.typed_keys == TypedKeys::single_player_code) return check_single_player_code(runtime);
+  if (view.typed_keys != TypedKeys::player_count_code) return;
+  FrontendSession& session = frontend_session(runtime);
+  FrontendHosts& hosts = frontend_hosts(runtime);
+  handle_player_count_code(session.state, session.skirmish, session.preferences, session.skirmish_ui, view.typed, hosts,
+                           hosts);
+  rebuild_surface(runtime);
+}
+
+i16 FrontendHosts::shift_key_state() { return (SDL_GetModState() & SDL_KMOD_SHIFT) ? -1 : 0; }
+
+}  // namespace zq::app

@@ -1,0 +1,247 @@
+#include "app/controls/input/match-pointer.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+#include <string>
+#include <utility>
+
+#include "app/controls/input/input-trace.h"
+#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/resource-panel.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/hud/build-pages.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/match-hud.h"
+#include "app/match/megamap/megamap.h"
+#include "app/match/menus/outcome.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/placing/build-tool.h"
+#include "app/match/placing/order-drag.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/camera/mouse-look.h"
+#include "app/match/view/commander-placement.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/game-cursors.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/pointer/pointer.h"
+#include "app/match/view/pointer/right-press.h"
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-orders.h"
+#include "app/match/view/selection/selection-shortcuts.h"
+#include "app/match/view/whiteboard.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/settings/apply-settings.h"
+#include "sim/match-runtime/match.h"
+#include "ui/engine-settings/settings.h"
+
+namespace zq::app {
+namespace {
+
+namespace input = sim::gameplay_input;
+
+constexpr u8 radar_scrolls = 16;  // of the pointer's flags
+
+struct PointerEvent {
+  f32 x = 0, y = 0;
+  u8 button = 0;
+  i32 clicks = 0;
+};
+
+PointerEvent read(const SDL_Event& event) {
+  if (event.type == SDL_EVENT_MOUSE_MOTION) return {event.motion.x, event.motion.y, 0, 0};
+  return {event.button.x, event.button.y, event.button.button, event.button.clicks};
+}
+
+// A gadget of the column is pressed where the button goes down, and acts when it is let go there, too.
+bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  HudPage& page = hud_page(runtime);
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
+    page.pressed = page.hovered;
+    return page.hovered.has_value();
+  }
+  if (event.type != SDL_EVENT_MOUSE_BUTTON_UP) return false;
+  const std::optional<std::size_t> pressed = std::exchange(page.pressed, std::nullopt);
+  if (!pressed) return false;
+  constexpr u8 takes_right_button = 4 | 8;
+  const bool left = pointer.button == SDL_BUTTON_LEFT;
+  if (pressed == page.hovered &&
+      (left || (page.resources.layout[*pressed].common.commonattribs & takes_right_button) != 0)) {
+    activate_match_hud(runtime, *pressed, left);
+  }
+  return true;
+}
+
+// Mouse look and a dragged radar follow the pointer until their button is let go.
+bool follow_pointer_modes(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  if (follow_mouse_look(runtime)) return true;
+  World& world = runtime.match->world;
+  if (!(input::pointer_flags(world) & radar_scrolls)) return false;
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
+    if (input::end_radar_scroll(world, pointer.button == SDL_BUTTON_RIGHT)) return true;
+  }
+  center_camera_on_radar_point(runtime, pointer.x, pointer.y);
+  return true;
+}
+
+bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
+  if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
+  World& world = runtime.match->world;
+  const bool right = pointer.button == SDL_BUTTON_RIGHT;
+  const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
+  if (!input::start_radar_scroll(world, right, on_view) && (right || !input::start_left_radar_scroll(world))) {
+    return false;
+  }
+  constexpr i32 normal_cursor = 19;
+  select_game_cursor(runtime, normal_cursor);
+  center_camera_on_radar_point(runtime, pointer.x, pointer.y);
+  return true;
+}
+
+void press(Runtime& runtime, const PointerEvent& pointer) {
+  const auto [x, y, button, clicks] = pointer;
+  if (button != SDL_BUTTON_LEFT && button != SDL_BUTTON_RIGHT) return;
+  if (begin_radar_scroll(runtime, pointer)) return;
+  if (button == SDL_BUTTON_RIGHT) {
+    if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
+      handle_match_right_press(runtime, x, y, {}, {});
+    }
+  } else if (command_state(runtime).armed == ArmedCommand::none && !radar_contains(runtime, x, y) &&
+             battlefield_contains(runtime, x, y)) {
+    begin_match_drag(runtime, x, y);
+  }
+}
+
+void trace_place(const char* what, const PointerEvent& pointer) {
+  std::fprintf(stderr, "input match %s x=%g y=%g ", what, f64{pointer.x}, f64{pointer.y});
+}
+
+void trace_hover(Runtime& runtime, const PointerEvent& pointer) {
+  if (!runtime.options.trace_input) return;
+  const auto hovered = hud_page(runtime).hovered;
+  trace_place("pointer", pointer);
+  std::fprintf(stderr, "hud=%s\n", hovered ? std::to_string(*hovered).c_str() : "none");
+}
+
+// A command may have been armed by its key since the band began.
+void order_band(Runtime& runtime, const DragCorners& corners) {
+  switch (command_state(runtime).armed) {
+    case ArmedCommand::attack:
+    case ArmedCommand::blast:
+      return area_order_units(runtime, corners.first, corners.last, AreaOrder::attack);
+    case ArmedCommand::repair:
+      return area_order_units(runtime, corners.first, corners.last, AreaOrder::repair);
+    case ArmedCommand::reclaim:
+      return area_order_units(runtime, corners.first, corners.last, AreaOrder::reclaim);
+    default:
+      return box_select_units(runtime, corners.first, corners.last, shift_held(runtime, ModifierUse::selection));
+  }
+}
+
+// The button that went down on the panel gives no order when it comes up, though the panel may be gone by then.
+bool press_unit_info(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  bool& pressed = pointer_state(runtime).unit_info_pressed;
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) return pressed = click_unit_info(runtime, pointer.x, pointer.y);
+  return event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(pressed, false);
+}
+
+void release_left(Runtime& runtime, const PointerEvent& pointer) {
+  LeftDrag& drag = pointer_state(runtime).left;
+  if (!match_drag_is_click(runtime)) {
+    if (runtime.options.trace_input) {
+      trace_place("drag release", pointer);
+      std::fprintf(stderr, "held_ticks=%u\n", frontend_tick(runtime) - drag.press_tick);
+    }
+    const DragCorners corners = match_drag_corners(runtime);
+    drag.active = false;
+    return order_band(runtime, corners);
+  }
+  drag.active = false;
+  if (runtime.options.trace_input) {
+    trace_place("left click release", pointer);
+    std::fprintf(stderr, "tick=%d\n", runtime.match->world.game_tick);
+  }
+  handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
+  if (!runtime.options.trace_input || !runtime.match) return;
+  const PointerState& state = pointer_state(runtime);
+  std::fprintf(stderr, "input match click result hovered=%u selected=%u command=%d\n", state.cursor_unit,
+               state.primary_unit, static_cast<i32>(command_state(runtime).armed));
+}
+
+}  // namespace
+
+bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
+  if (runtime.state.screen != Screen::match || !runtime.match) return false;
+  SDL_Event event = original;
+  if (runtime.sdl.renderer && !convert_event_to_frame(runtime, event)) {
+    if (runtime.options.trace_input) std::fprintf(stderr, "input coordinate conversion failed: %s\n", SDL_GetError());
+    return true;
+  }
+  trace_mouse_input(runtime, event, "converted");
+  const PointerEvent pointer = read(event);
+  pointer_state(runtime).mouse =
+      (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
+  update_pointer(runtime, pointer.x, pointer.y);
+  record_pointer_event(runtime, event);
+  if (follow_match_right_drag(runtime, event)) return true;
+  LeftDrag& drag = pointer_state(runtime).left;
+  if (match_menu_shown(runtime) || outcome_title_shown(runtime)) {
+    drag.active = false;
+    return true;
+  }
+  if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (follow_pointer_modes(runtime, event, pointer)) return true;
+  update_match_pointer(runtime, pointer.x, pointer.y);
+  build_tool_motion(runtime, pointer.x, pointer.y);
+  hover_match_hud(runtime, pointer.x, pointer.y);
+  trace_hover(runtime, pointer);
+  if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (press_unit_info(runtime, event, pointer)) return true;
+  if (!drag.active && press_hud(runtime, event, pointer)) return true;
+  switch (event.type) {
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+      press(runtime, pointer);
+      break;
+    case SDL_EVENT_MOUSE_MOTION:
+      track_match_drag(runtime);
+      break;
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+      if (pointer.button == SDL_BUTTON_LEFT) release_left(runtime, pointer);
+      break;
+    default:
+      break;
+  }
+  return true;
+}
+
+void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
+  const bool reversed = (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED) != runtime.options.reverse_wheel_zoom;
+  SDL_Event converted = event;
+  if (runtime.sdl.renderer && !convert_event_to_frame(runtime, converted)) return;
+  const f32 turn = reversed ? -event.wheel.y : event.wheel.y;
+  if (megamap_on(runtime)) {
+    megamap_wheel(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
+  } else if (engine_settings(runtime).wheel_zoom) {
+    handle_match_zoom(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
+  }
+}
+
+void drop_match_presses(Runtime& runtime) {
+  PointerState& pointer = pointer_state(runtime);
+  pointer.left.active = false;
+  pointer.dragged_unit = 0;
+  if (pointer.right.active) cancel_match_right_drag(runtime);
+  hud_page(runtime).pressed.reset();
+  World& world = runtime.match->world;
+  if ((input::pointer_flags(world) & radar_scrolls) && !input::end_radar_scroll(world, false)) {
+    input::end_radar_scroll(world, true);
+  }
+}
+
+}  // namespace zq::app

@@ -1,0 +1,99 @@
+#include "app/controls/touch/fingers/finger-claims.h"
+
+#include "app/controls/touch/fingers/gadget-search.h"
+#include "app/controls/touch/sheet-gadgets.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/view/radar.h"
+
+namespace zq::app::touch_dispatch_access {
+namespace {
+
+using namespace touch_hud;
+using ui::display_layout::RegionKind;
+
+void claim_control(ClaimedFinger& finger, const ControlRect& control) {
+  finger.claim = FingerClaim::control;
+  finger.control = control;
+}
+
+void find_gadget(Runtime& runtime, ClaimedFinger& finger, bool may_miss) {
+  const bool frontend = finger.claim == FingerClaim::frontend;
+  const GadgetUnder under = (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, finger.landing_point);
+  finger.gadget = under.gadget;
+  if (under.any || !may_miss) return;
+  if (const auto near = nearest_gadget(runtime, finger.landing_point, frontend)) {
+    finger.gadget = near->gadget;
+    finger.press_point = finger.sent_point = near->at;
+  }
+}
+
+void claim_gadget(Runtime& runtime, ClaimedFinger& finger, bool may_miss) {
+  finger.claim = FingerClaim::gadget;
+  find_gadget(runtime, finger, may_miss);
+  if (match_menu_shown(runtime)) return;
+  if (!finger.gadget) return claim_control(finger, {});
+  const std::string& name = hud_gadgets(runtime)[*finger.gadget].common.name;
+  finger.self_destruct_gadget = name.find("SELFD") != std::string::npos || name.find("DESTRUCT") != std::string::npos;
+  finger.build_button = is_build_button(runtime, *finger.gadget);
+}
+
+// By the direction in which it lies: the squares of the wedges don't fill the ring.
+ControlRect ring_control(const TouchState& touch, Point point) {
+  const Radial& ring = touch.hud.radial;
+  if (radial_hub_hit(ring, point)) return {Control::radial_hub, 0, square_around(ring.centre, 2 * ring.hub)};
+  const auto item = radial_hit(ring, point, touch.viewport);
+  if (!item) return {Control::dismiss};
+  return {Control::radial_wedge, static_cast<u8>(*item), ring.slot_of(*item)->rect};
+}
+
+std::optional<ControlRect> touch_control(Runtime& runtime, Point point) {
+  const TouchState& touch = touch_state(runtime);
+  if (!touch.frame_valid) return {};
+  const auto control = hit(touch.frame, point, rounded({points_to_pixels(runtime, reach_points), 0}).x);
+  if (control && control->control != Control::dismiss) return control;
+  if (touch.hud.sheet != Sheet::none) {
+    return ControlRect{contains(touch.frame.sheet, point) ? Control::none : Control::dismiss, 0, touch.frame.sheet};
+  }
+  return covers(touch.frame, point) ? std::optional{ControlRect{}} : std::nullopt;
+}
+
+}  // namespace
+
+void claim(Runtime& runtime, ClaimedFinger& finger) {
+  const FramePoint at = finger.press_point = finger.sent_point = finger.landing_point;
+  const TouchState& touch = touch_state(runtime);
+  finger.claim = FingerClaim::frontend;
+  if (in_match(runtime) && touch.hud.radial_open) return claim_control(finger, ring_control(touch, floored(at)));
+  if (const auto* menu = touch.frame.find(Control::menu);
+      menu && touch.frame_valid && ingame_menu_column_shown(runtime) && contains(menu->rect, floored(at))) {
+    return claim_control(finger, *menu);  // which closes it again
+  }
+  if (dialog_takes_input(runtime)) return;
+  if (!in_match(runtime)) return find_gadget(runtime, finger, true);
+
+  if (const auto* region = region_at(runtime.layout, floored(at))) {
+    finger.claim = FingerClaim::radar;
+    if (region->kind != RegionKind::radar) claim_gadget(runtime, finger, true);
+    return;
+  }
+  // The game's own buttons are not to lose a finger to a control that lies near.
+  const bool on_gadget = hud_gadget_at(runtime, at).any;
+  const auto control = touch_control(runtime, floored(at));
+  if (control && (!on_gadget || touch.hud.sheet != Sheet::none || covers(touch.frame, floored(at)))) {
+    return claim_control(finger, *control);
+  }
+  if (unit_info_covers(runtime, at.x, at.y)) return;
+  if (on_gadget) return claim_gadget(runtime, finger, false);
+  if (radar_contains(runtime, at.x, at.y)) {
+    finger.claim = FingerClaim::radar;
+  } else if (on_open_battlefield(runtime, at) && (!match_menu_shown(runtime) || !nearest_gadget(runtime, at, false))) {
+    finger.claim = FingerClaim::battlefield;
+  } else {
+    claim_gadget(runtime, finger, true);
+  }
+}
+
+}  // namespace zq::app::touch_dispatch_access

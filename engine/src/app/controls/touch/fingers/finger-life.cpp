@@ -1,0 +1,195 @@
+#include "app/controls/touch/fingers/finger-life.h"
+
+#include <SDL3/SDL.h>
+
+#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/controls/touch/fingers/control-taps.h"
+#include "app/controls/touch/fingers/gadget-search.h"
+#include "app/controls/touch/made-input.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/hud/build-pages.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/placing/build-tool.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/map-orders.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/radar.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "sim/match-runtime/match.h"
+#include "ui/touch/hud-texts.h"
+
+namespace zq::app::touch_dispatch_access {
+namespace {
+
+using namespace touch_hud;
+using touch_gestures::Gesture;
+using touch_gestures::GestureKind;
+
+constexpr u64 self_destruct_ns = 1000 * ns_in_ms;
+
+bool acts_as_mouse(const ClaimedFinger& finger) {
+  return finger.claim == FingerClaim::frontend || (finger.claim == FingerClaim::gadget && !finger.self_destruct_gadget);
+}
+
+// A point inside the gadget that the finger pressed, while it stays near.
+std::optional<FramePoint> on_own_gadget(Runtime& runtime, const ClaimedFinger& finger) {
+  if (!finger.travelled) return finger.press_point;
+  if (!finger.gadget) return {};
+  const auto near = nearest_gadget(runtime, finger.position, finger.claim == FingerClaim::frontend);
+  return near && near->gadget == finger.gadget ? std::optional{near->at} : std::nullopt;
+}
+
+u8 tap_clicks(Runtime& runtime, const ClaimedFinger& finger, u64 now_ns) {
+  const touch_gestures::Thresholds limits;
+  const auto last = std::exchange(touch_state(runtime).last_tap, std::nullopt);
+  if (finger.travelled) return 1;
+  if (last && finger.landing_ns >= last->lifted_ns &&
+      finger.landing_ns - last->lifted_ns <= limits.double_tap_ms * ns_in_ms &&
+      (finger.press_point - last->at).length() <= points_to_pixels(runtime, limits.double_tap_slop)) {
+    return 2;
+  }
+  touch_state(runtime).last_tap = TouchState::Tap{now_ns, finger.press_point};
+  return 1;
+}
+
+void send_release(Runtime& runtime, const ClaimedFinger& finger, FramePoint at, u8 clicks) {
+  if (at != finger.sent_point) send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, at);
+  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, clicks);
+}
+
+// The button goes up, and nothing comes of it.
+void cancel_hud_press(Runtime& runtime, const ClaimedFinger& finger) {
+  hud_page(runtime).pressed.reset();
+  if (match_menu_shown(runtime)) return send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, finger.press_point);
+  if (runtime.match) runtime.match->world.key_state &= static_cast<u8>(~held_left);
+}
+
+void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
+  if (finger.self_destruct_gadget && !cancelled && !finger.hold_fired && !finger.travelled) {
+    show_tip(runtime, self_destruct_tip, rounded(finger.press_point), now_ns);
+  }
+  if (!finger.pressed) return;
+  const auto at = on_own_gadget(runtime, finger);
+  if (cancelled || finger.held || !at) return cancel_hud_press(runtime, finger);
+
+  const ArmedCommand before = command_state(runtime).armed;
+  send_release(runtime, finger, *at, tap_clicks(runtime, finger, now_ns));
+  if (finger.build_button) use_latch(runtime, ActionClass::build_button);
+  // What was armed in a sheet needs the battlefield next.
+  const ArmedCommand armed = command_state(runtime).armed;
+  const Sheet sheet = touch_state(runtime).hud.sheet;
+  if ((sheet == Sheet::more && armed != before && armed != ArmedCommand::none) ||
+      (sheet == Sheet::drawer && placing_building(runtime))) {
+    close_sheet(runtime, false);
+  }
+}
+
+void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
+  if (!finger.pressed) return;
+  if (!cancelled) {
+    const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
+    return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
+  }
+  // A dialog keeps its press to itself, and forgets it only when the button goes up elsewhere.
+  frontend_view(runtime).selected_gadget = FrontendView::none;
+  const bool dialog = dialog_takes_input(runtime);
+  send_release(runtime, finger, dialog ? FramePoint{-1, -1} : finger.sent_point, 1);
+}
+
+void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
+  finger.held = true;
+  hud_page(runtime).pressed.reset();
+  if (!finger.gadget || *finger.gadget >= hud_gadgets(runtime).size()) return play_haptic(runtime, Haptic::tap);
+  if (finger.build_button) return take_back_build_order(runtime, *finger.gadget);
+  play_haptic(runtime, Haptic::tap);
+  const auto& common = hud_gadgets(runtime)[*finger.gadget].common;
+  show_tip(runtime, common.help.empty() ? gadget_help(common.name) : std::string_view{common.help},
+           rounded(finger.press_point), now_ns);
+}
+
+void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gesture) {
+  const GestureKind kind = gesture.kind;
+  if (finger.held || kind == GestureKind::move || !in_match(runtime)) return;
+  if (kind == GestureKind::hold) {
+    finger.held = true;
+    play_haptic(runtime, Haptic::tap);
+  } else if (kind != GestureKind::tap || command_state(runtime).armed == ArmedCommand::none) {
+    return center_camera_on_radar_point(runtime, gesture.x, gesture.y);
+  }
+  move_pointer(runtime, {gesture.x, gesture.y});
+  refresh_pointer_modifiers(runtime);
+  if (issue_radar_orders(runtime, gesture.x, gesture.y)) use_latch(runtime, ActionClass::order);
+}
+
+}  // namespace
+
+void finger_landed(Runtime& runtime, std::size_t slot, u64 now_ns) {
+  ClaimedFinger& finger = touch_state(runtime).fingers[slot];
+  if (finger.claim == FingerClaim::control) {
+    finger.left_control = finger.control.control == Control::none || finger.control.control == Control::dismiss;
+    return press_control(runtime, finger.control, now_ns);
+  }
+  if (!acts_as_mouse(finger)) return;
+  const touch_gestures::FingerId id = finger.id;
+  for (const u32 type : {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN}) {
+    send_mouse(runtime, type, finger.press_point);
+    if (!finger_at(runtime, slot, id)) return;
+  }
+  finger.pressed = true;
+}
+
+void finger_moved(Runtime& runtime, std::size_t slot) {
+  ClaimedFinger& finger = touch_state(runtime).fingers[slot];
+  if (finger.claim == FingerClaim::control && !finger.left_control) {
+    const i32 reach = rounded({points_to_pixels(runtime, reach_points), 0}).x;
+    // One that landed beside its control has not left it by trembling.
+    if (!finger.travelled || contains(grown(finger.control.rect, reach), floored(finger.position))) return;
+    finger.left_control = true;
+    return release_control(runtime, finger.control, false, 0);
+  }
+  if (!finger.pressed || !finger.travelled) return;
+  const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
+  if (std::exchange(finger.sent_point, at) != at) send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, at);
+}
+
+void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::GestureBatch& batch, u64 now_ns) {
+  const touch_gestures::FingerId id = touch_state(runtime).fingers[slot].id;
+  for (const Gesture& gesture : batch) {
+    ClaimedFinger* finger = finger_at(runtime, slot, id);
+    if (!finger) return;
+    if (finger->claim == FingerClaim::radar) radar_gesture(runtime, *finger, gesture);
+    if (gesture.kind != GestureKind::hold || finger->held) continue;
+    if (finger->claim == FingerClaim::gadget && finger->pressed && !finger->travelled) {
+      hud_hold(runtime, *finger, now_ns);
+    } else if (finger->claim == FingerClaim::control && !finger->left_control) {
+      finger->held = control_hold(runtime, ControlRect{finger->control}, now_ns);
+    }
+  }
+}
+
+void finger_lifted(Runtime& runtime, std::size_t slot, bool cancelled, u64 now_ns) {
+  const ClaimedFinger finger = touch_state(runtime).fingers[slot];
+  if (finger.claim == FingerClaim::frontend) return frontend_release(runtime, finger, cancelled, now_ns);
+  if (finger.claim == FingerClaim::gadget) return hud_release(runtime, finger, cancelled, now_ns);
+  if (finger.claim != FingerClaim::control || finger.left_control) return;
+  release_control(runtime, finger.control, !cancelled, now_ns);
+  if (!cancelled && !finger.held && !finger.hold_fired) control_tap(runtime, finger.control, now_ns);
+}
+
+void hold_timers(Runtime& runtime, u64 now_ns) {
+  TouchState& touch = touch_state(runtime);
+  for (ClaimedFinger& finger : touch.fingers) {
+    const bool chip = finger.claim == FingerClaim::control && finger.control.self_destructs() && !finger.left_control;
+    const bool button = finger.self_destruct_gadget && !finger.travelled;
+    if (!(chip || button) || finger.hold_fired || finger.landing_ns > now_ns) continue;
+    const u64 held = std::min(now_ns - finger.landing_ns, self_destruct_ns);
+    if (chip) touch.hud.self_destruct_progress = static_cast<f32>(held) / static_cast<f32>(self_destruct_ns);
+    if (held < self_destruct_ns) continue;
+    finger.hold_fired = true;
+    play_haptic(runtime, Haptic::tap);
+    chip ? press_match_key(runtime, SDLK_D, SDL_KMOD_LCTRL) : send_click(runtime, finger.press_point, 1);
+  }
+}
+
+}  // namespace zq::app::touch_dispatch_access

@@ -1,0 +1,102 @@
+#include "app/controls/touch/fingers/gadget-search.h"
+
+#include <numbers>
+
+#include "app/controls/input/frontend-pointer.h"
+#include "app/controls/touch/made-input.h"
+#include "app/controls/touch/placed-hud.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/output/hud-strips.h"
+#include "app/files/user-folder/player-notices.h"
+#include "app/match/hud/build-pages.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/menus/outcome.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/settings/dialog-actions.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-stack.h"
+#include "ui/gadgets/layout-input.h"
+
+namespace zq::app::touch_dispatch_access {
+namespace {
+
+FramePoint direction(i32 index, i32 count) {
+  const f32 angle = 2 * std::numbers::pi_v<f32> * static_cast<f32>(index) / static_cast<f32>(count);
+  return {std::cos(angle), std::sin(angle)};
+}
+
+}  // namespace
+
+GadgetUnder hud_gadget_at(Runtime& runtime, FramePoint point) {
+  if (!in_match(runtime) || outcome_title_shown(runtime)) return {};
+  const touch_hud::Point source = hud_source_point(runtime, floored(point).x, floored(point).y);
+  const auto hit = ui::gui_input::hit_test(hud_gadgets(runtime), -1, source.x, source.y);
+  return {hit.has_value(), hit && match_gadget_usable(runtime, *hit) ? hit : std::nullopt};
+}
+
+GadgetUnder frontend_gadget_at(Runtime& runtime, FramePoint point) {
+  if (runtime.state.screen == Screen::match) return {};
+  const PanelOrigin origin = panel_origin(runtime);
+  const auto hit = ui::gui_input::hit_test(frontend_view(runtime).resources.layout, -1, floored(point).x - origin.x,
+                                           floored(point).y - origin.y);
+  return {hit.has_value(), hit && frontend_gadget_pressable(runtime, *hit) ? hit : std::nullopt};
+}
+
+std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, bool frontend) {
+  constexpr i32 rings = 6, directions = 16;
+  const auto gadget_at = [&](FramePoint at) {
+    return (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, at).gadget;
+  };
+  if (const auto gadget = gadget_at(point)) return NearGadget{*gadget, point};
+  const f32 spacing = points_to_pixels(runtime, reach_points) / rings;
+  for (i32 ring = 1; ring <= rings; ++ring) {
+    for (i32 turn = 0; turn < directions; ++turn) {
+      const FramePoint step = direction(turn, directions) * spacing;
+      FramePoint at = point + step * static_cast<f32>(ring);
+      const auto gadget = gadget_at(at);
+      if (!gadget) continue;
+      for (i32 deeper = 0; deeper < 2 && gadget_at(at + step) == gadget; ++deeper) at = at + step;
+      return NearGadget{*gadget, at};
+    }
+  }
+  return {};
+}
+
+FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {
+  constexpr i32 rings = 3, directions = 8;
+  const auto finds_unit = [&](FramePoint at) {
+    move_pointer(runtime, at);
+    return pointer_state(runtime).cursor_unit != 0;
+  };
+  if (!runtime.match || finds_unit(point) || hud_page(runtime).hovered) return point;
+  if (command_state(runtime).armed == ArmedCommand::place_building) return point;
+  const f32 spacing = points_to_pixels(runtime, 12) / rings;
+  for (i32 ring = 1; ring <= rings; ++ring) {
+    for (i32 turn = 0; turn < directions; ++turn) {
+      const FramePoint at = point + direction(turn, directions) * (spacing * static_cast<f32>(ring));
+      if (on_open_battlefield(runtime, at) && finds_unit(at)) return at;
+    }
+  }
+  move_pointer(runtime, point);
+  return point;
+}
+
+bool dialog_takes_input(Runtime& runtime) {
+  return ui::frontend_dialogs::dialog_count() != 0 || engine_settings_dialog(runtime) || player_notice_shown(runtime);
+}
+
+bool on_open_battlefield(Runtime& runtime, FramePoint point) {
+  return battlefield_contains(runtime, point.x, point.y) && !placed_hud_covers(runtime, point.x, point.y);
+}
+
+FramePoint battlefield_centre(Runtime& runtime) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const MapSize size = battlefield_size(runtime);
+  return frame_point({corner.x + size.width / 2, corner.y + size.height / 2});
+}
+
+}  // namespace zq::app::touch_dispatch_access

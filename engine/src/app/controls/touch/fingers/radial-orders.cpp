@@ -1,0 +1,95 @@
+#include "app/controls/touch/fingers/radial-orders.h"
+
+#include <SDL3/SDL.h>
+
+#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/controls/touch/fingers/control-taps.h"
+#include "app/controls/touch/hud-refresh.h"
+#include "app/controls/touch/made-input.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-orders.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app::touch_dispatch_access {
+namespace {
+
+using namespace touch_hud;
+
+std::optional<RadialItem> suggested_item(Runtime& runtime) {
+  const TapAction armed = armed_tap_action(runtime);
+  const auto order = order_of(armed != TapAction::none ? armed : tap_action_of(pick_match_cursor(runtime)));
+  for (u8 item = 0; order && item <= static_cast<u8>(RadialItem::guard); ++item) {
+    if (radial_order(RadialItem{item}) == order) return RadialItem{item};
+  }
+  return {};
+}
+
+void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
+  if (!arm_match_command(runtime, order_name(order), false) || order == Order::stop) return;
+  {
+    u16& modifiers = touch_state(runtime).virtual_modifiers;
+    const ScopedValue shift{modifiers, static_cast<u16>(queued ? modifiers | SDL_KMOD_LSHIFT : modifiers)};
+    refresh_pointer_modifiers(runtime);
+    handle_match_left_click(runtime, at.x, at.y, 1);
+  }
+  use_latch(runtime, ActionClass::order);
+}
+
+// As a double click would, whatever is latched.
+void select_type(Runtime& runtime, FramePoint at) {
+  {
+    const ScopedValue unlatched{touch_state(runtime).hud.latches, Latches{}};
+    refresh_pointer_modifiers(runtime);
+    select_match_unit(runtime, at.x, at.y, 2);
+  }
+  refresh_pointer_modifiers(runtime);
+}
+
+}  // namespace
+
+void open_radial(Runtime& runtime, FramePoint at) {
+  if (!in_match(runtime)) return;
+  move_pointer(runtime, at);
+  const World& world = runtime.match->world;
+  const u16 unit = pointer_state(runtime).cursor_unit;
+  const RadialAvailability availability{.orders = available_orders(runtime),
+                                        .info = unit != 0 || pointer_state(runtime).primary_unit != 0,
+                                        .type = unit != 0 && world.units[unit].player_id == world.local_player,
+                                        .armed = suggested_item(runtime)};
+  close_sheet(runtime, true);
+  HudState& hud = touch_state(runtime).hud;
+  hud.radial = make_radial(rounded(at), availability, touch_viewport(runtime));
+  hud.radial.unit = unit;
+  hud.radial_open = true;
+}
+
+void radial_pick(Runtime& runtime, RadialItem item) {
+  HudState& hud = touch_state(runtime).hud;
+  const RadialSlot* slot = hud.radial.slot_of(item);
+  if (!hud.radial_open || !runtime.match || !slot || !slot->available) return;
+  hud.radial_open = false;
+  touch_state(runtime).frame = lay_out(touch_state(runtime).viewport, hud);  // it no longer covers its own point
+  const FramePoint at = frame_point(hud.radial.origin);
+  move_pointer(runtime, at);
+  if (const auto order = radial_order(item)) return give_order(runtime, *order, at, hud.radial.queue);
+  if (item == RadialItem::type) return select_type(runtime, at);
+  if (pointer_state(runtime).cursor_unit == 0) return show_unit_info(runtime);
+  open_unit_info(runtime);
+}
+
+void show_unit_info(Runtime& runtime) {
+  PointerState& pointer = pointer_state(runtime);
+  if (!match_unit_present(runtime, pointer.primary_unit)) return;
+  // The panel tells of what lies under the pointer.
+  pointer.cursor_unit = runtime.match->world.hover_unit = pointer.primary_unit;
+  hud_page(runtime).hovered.reset();
+  open_unit_info(runtime);
+}
+
+}  // namespace zq::app::touch_dispatch_access

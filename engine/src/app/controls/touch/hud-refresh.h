@@ -1,0 +1,20 @@
+// HUD refresh: each frame the touch controls learn how the match stands, and are laid out anew.
+#pragma once
+
+#include "app/controls/touch/touch-state.h"
+
+namespace zq::sim::gameplay_input {
+enum class OrderCursor : u8;
+}
+
+namespace zq::app::touch_dispatch_access {
+
+void refresh_hud(Runtime&, u64 now_ns);
+
+touch_hud::TapAction tap_action_of(sim::gameplay_input::OrderCursor cursor);
+touch_hud::TapAction armed_tap_action(Runtime&);  // none while nothing is armed
+std::optional<touch_hud::Order> order_of(touch_hud::TapAction action);
+std::array<bool, touch_hud::order_count> available_orders(Runtime&);  // to the selected units
+bool right_click_interface(Runtime&);
+
+}  // namespace zq::app::touch_dispatch_access

@@ -1,0 +1,266 @@
+#include "app/core/options/option-table.h"
+
+#include <stdexcept>
+#include <string>
+
+#include "app/core/options/value-parsers.h"
+#include "app/core/text/text-paths.h"
+
+namespace zq::app {
+namespace {
+
+using Walk = ArgumentWalk;
+
+// An option without a value that sets one member.
+template <bool Options::*Member>
+constexpr OptionRow flag(const char* name) {
+  return {name, [](Options& o, Walk&) { o.*Member = true; }, [](const Options& o) { return o.*Member; }};
+}
+
+constexpr OptionRow rows[] = {
+    // Game data and folders.
+    {"--game-dir", [](Options& o, Walk& w) { o.game_dir = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.game_dir.empty(); }},
+    flag<&Options::choose_game_dir>("--choose-game-dir"),
+    {"--remember-game-dir",
+     [](Options& o, Walk& w) { o.remember_game_dir = o.game_dir = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.remember_game_dir.empty(); }},
+    {"--archive", [](Options& o, Walk& w) { o.archives.emplace_back(w.next_value()); },
+     [](const Options& o) { return !o.archives.empty(); }},
+    {"--data-dir", [](Options& o, Walk& w) { o.data_dir = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return o.data_dir.has_value(); }},
+    {"--user-folder", [](Options& o, Walk& w) { o.user_folder = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return o.user_folder.has_value(); }},
+    {"--preferences-file", [](Options& o, Walk& w) { o.preferences_file = w.next_value(); },
+     [](const Options& o) { return o.preferences_file.has_value(); }},
+    {"--visuals-dir", [](Options& o, Walk& w) { o.visuals_dir = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.visuals_dir.empty(); }},
+    flag<&Options::no_game_files_screen>("--no-game-files-screen"),
+    // Mods.
+    {"--mod", [](Options& o, Walk& w) { o.mod_file = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.mod_file.empty(); }},
+    {"--mod-dir", [](Options& o, Walk& w) { o.mod_dir = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.mod_dir.empty(); }},
+    {"--content-overlay", [](Options& o, Walk& w) { o.mod_dir = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.mod_dir.empty(); }},
+    flag<&Options::base_game>("--base-game"),
+    flag<&Options::print_profile>("--print-profile"),
+    flag<&Options::accept_unimplemented_hacks>("--accept-unimplemented-hacks"),
+    {"--install-mod", [](Options& o, Walk& w) { o.install_mods.push_back(mod_package_path(w.next_value())); },
+     [](const Options& o) { return !o.install_mods.empty(); }},
+    // Start, window and input.
+    flag<&Options::skip_intro>("--skip-intro"),
+    flag<&Options::mute>("--mute"),
+    {"--max-fps",
+     [](Options& o, Walk& w) {
+       o.max_fps = parse_frame_rate(w.next_value(), 30, true,
+                                    "--max-fps expects 0 for no limit, or frames a second from 30 through 1000");
+       o.max_fps_given = true;
+     },
+     [](const Options& o) { return o.max_fps_given; }},
+    flag<&Options::native_density>("--native-density"),
+    flag<&Options::touch_controls>("--touch-controls"),
+    flag<&Options::reverse_wheel_zoom>("--reverse-wheel-zoom"),
+    flag<&Options::debug_order_lines>("--debug-order-lines"),
+    flag<&Options::trace_input>("--trace-input"),
+    {"--draw-threads",
+     [](Options& o, Walk& w) { o.draw_threads = parse_draw_threads(w.next_value(), "--draw-threads"); },
+     [](const Options& o) { return o.draw_threads.has_value(); }},
+    {"--modern-dynamics",
+     [](Options&, Walk&) {
+       throw std::runtime_error("--modern-dynamics is unavailable: articulation is limited to close-up rendering");
+     },
+     [](const Options&) { return false; }},
+    // Local control.
+    flag<&Options::local_control>("--local-control"),
+    {"--control-socket",
+     [](Options& o, Walk& w) {
+       o.control_socket = path_from_utf8(w.next_value());
+       o.local_control = true;
+     },
+     [](const Options& o) { return !o.control_socket.empty(); }},
+    {"--windowless-control", [](Options& o, Walk&) { o.local_control = o.windowless_control = true; },
+     [](const Options& o) { return o.windowless_control; }},
+    {"--workbench", [](Options& o, Walk&) { o.local_control = o.workbench = true; },
+     [](const Options& o) { return o.workbench; }},
+    // Runs without a player, benchmarks and their scene.
+    flag<&Options::headless_check>("--headless-check"),
+    {"--frames", [](Options& o, Walk& w) { o.frames = parse_count(w.next_value()); },
+     [](const Options& o) { return o.frames.has_value(); }},
+    {"--snapshot", [](Options& o, Walk& w) { o.snapshot = w.next_value(); },
+     [](const Options& o) { return !o.snapshot.empty(); }},
+    {"--benchmark", [](Options& o, Walk& w) { o.benchmark_frames = parse_count(w.next_value()); },
+     [](const Options& o) { return o.benchmark_frames.has_value(); }},
+    {"--match-ticks", [](Options& o, Walk& w) { o.match_ticks = parse_count(w.next_value()); },
+     [](const Options& o) { return o.match_ticks.has_value(); }},
+    {"--frame-rate",
+     [](Options& o, Walk& w) {
+       o.frame_rate =
+           parse_frame_rate(w.next_value(), 1, false, "--frame-rate expects frames a second from 1 through 1000");
+     },
+     [](const Options& o) { return o.frame_rate.has_value(); }},
+    {"--frame-log", [](Options& o, Walk& w) { o.frame_log = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.frame_log.empty(); }},
+    flag<&Options::scroll_camera>("--scroll-camera"),
+    flag<&Options::march>("--march"),
+    flag<&Options::follow>("--follow"),
+    {"--frame-clock", [](Options& o, Walk& w) { o.frame_clock = parse_frame_clock(w.next_value()); },
+     [](const Options& o) { return o.frame_clock.has_value(); }},
+    {"--resolution", [](Options& o, Walk& w) { parse_resolution(w.next_value(), o); },
+     [](const Options& o) { return o.resolution_given; }},
+    {"--zoom", [](Options& o, Walk& w) { o.zoom = parse_zoom(w.next_value()); },
+     [](const Options& o) { return o.zoom != 1.0f; }},
+    {"--camera", [](Options& o, Walk& w) { o.camera = parse_camera(w.next_value()); },
+     [](const Options& o) { return o.camera.has_value(); }},
+    {"--combat", [](Options& o, Walk& w) { o.combat_units = parse_count(w.next_value()); },
+     [](const Options& o) { return o.combat_units != 0; }},
+    flag<&Options::busy_combat>("--busy-combat"),
+    {"--stage", [](Options& o, Walk& w) { o.stage = w.next_value(); },
+     [](const Options& o) { return !o.stage.empty(); }},
+    flag<&Options::reclaim_check>("--reclaim-check"),
+    // Campaigns, saved games and seeds.
+    {"--campaign", [](Options& o, Walk& w) { o.campaign = w.next_value(); },
+     [](const Options& o) { return !o.campaign.empty() || o.mission.has_value(); }},
+    {"--mission", [](Options& o, Walk& w) { o.mission = parse_count(w.next_value()); },
+     [](const Options& o) { return o.mission.has_value(); }},
+    flag<&Options::past_outcome>("--past-outcome"),
+    {"--restart-at", [](Options& o, Walk& w) { o.restart_at = parse_count(w.next_value()); },
+     [](const Options& o) { return o.restart_at.has_value(); }},
+    {"--save-after", [](Options& o, Walk& w) { o.save_after = parse_count(w.next_value()); },
+     [](const Options& o) { return o.save_after.has_value(); }},
+    {"--save-file", [](Options& o, Walk& w) { o.save_file = w.next_value(); },
+     [](const Options& o) { return !o.save_file.empty(); }},
+    {"--load", [](Options& o, Walk& w) { o.load_file = w.next_value(); },
+     [](const Options& o) { return !o.load_file.empty(); }},
+    flag<&Options::give_orders>("--give-orders"),
+    {"--seed", [](Options& o, Walk& w) { o.seed = parse_seed(w.next_value()); },
+     [](const Options& o) { return o.seed.has_value(); }},
+    // Traces, captures and director scripts.
+    {"--trace-digest", [](Options& o, Walk& w) { o.trace_digest = w.next_value(); },
+     [](const Options& o) { return !o.trace_digest.empty(); }},
+    {"--trace-units", [](Options& o, Walk& w) { o.trace_units = w.next_value(); },
+     [](const Options& o) { return !o.trace_units.empty(); }},
+    {"--trace-lookups", [](Options& o, Walk& w) { o.trace_lookups = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.trace_lookups.empty(); }},
+    {"--trace-resources", [](Options& o, Walk& w) { o.trace_resources = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.trace_resources.empty(); }},
+    {"--capture-video", [](Options& o, Walk& w) { o.capture_video = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.capture_video.empty(); }},
+    {"--showcase", [](Options& o, Walk& w) { o.showcase = parse_showcase(w.next_value()); },
+     [](const Options& o) { return o.showcase != Showcase::none; }},
+    {"--showcase-seconds",
+     [](Options& o, Walk& w) {
+       const u64 seconds = parse_count(w.next_value());
+       if (seconds < 1 || seconds > 3600) throw std::runtime_error("--showcase-seconds expects 1 through 3600");
+       o.showcase_seconds = static_cast<i32>(seconds);
+     },
+     [](const Options& o) { return o.showcase_seconds != 60; }},
+    {"--generate-script", [](Options& o, Walk& w) { o.generate_script = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.generate_script.empty(); }},
+    {"--render-script", [](Options& o, Walk& w) { o.render_script = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.render_script.empty(); }},
+    {"--output", [](Options& o, Walk& w) { o.output = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.output.empty(); }},
+    {"--chunks", [](Options& o, Walk& w) { o.chunks = parse_chunks(w.next_value()); },
+     [](const Options& o) { return o.chunks.has_value(); }},
+    {"--stills", [](Options& o, Walk& w) { o.stills = parse_stills(w.next_value()); },
+     [](const Options& o) { return !o.stills.empty(); }},
+    // Self-checks.
+    flag<&Options::check_navigation>("--check-navigation"),
+    flag<&Options::check_terminal_session>("--check-terminal-session"),
+    flag<&Options::check_match_dialogs>("--check-match-dialogs"),
+    flag<&Options::check_load_save>("--check-load-save"),
+    flag<&Options::check_frontend_controls>("--check-frontend-controls"),
+    flag<&Options::check_movie_routes>("--check-movie-routes"),
+    flag<&Options::check_scroll_bars>("--check-scroll-bars"),
+    flag<&Options::check_options_volumes>("--check-options-volumes"),
+    flag<&Options::check_saved_volumes>("--check-saved-volumes"),
+    flag<&Options::check_briefing_narration>("--check-briefing-narration"),
+    flag<&Options::check_audio_routing>("--check-audio-routing"),
+    flag<&Options::check_match_layers>("--check-match-layers"),
+    flag<&Options::check_render_tiers>("--check-render-tiers"),
+    flag<&Options::check_match_orders>("--check-match-orders"),
+    flag<&Options::check_factory_orders>("--check-factory-orders"),
+    flag<&Options::check_unit_speech>("--check-unit-speech"),
+    flag<&Options::check_download_builds>("--check-download-builds"),
+    flag<&Options::check_stockpile_builds>("--check-stockpile-builds"),
+    flag<&Options::check_unit_page_memory>("--check-unit-page-memory"),
+    flag<&Options::check_side_column>("--check-side-column"),
+    flag<&Options::check_match_bars>("--check-match-bars"),
+    flag<&Options::check_kill_board>("--check-kill-board"),
+    flag<&Options::check_paused_save>("--check-paused-save"),
+    flag<&Options::check_patrol_reclaim>("--check-patrol-reclaim"),
+    flag<&Options::check_reclaim_cursor>("--check-reclaim-cursor"),
+    flag<&Options::check_pointer_interfaces>("--check-pointer-interfaces"),
+    flag<&Options::check_touch_controls>("--check-touch-controls"),
+    flag<&Options::check_pad_controls>("--check-pad-controls"),
+    flag<&Options::check_game_files>("--check-game-files"),
+    flag<&Options::check_multiplayer_menu>("--check-multiplayer-menu"),
+    flag<&Options::check_director_view>("--check-director-view"),
+    flag<&Options::check_ground_view>("--check-ground-view"),
+    flag<&Options::check_director_render>("--check-director-render"),
+    flag<&Options::check_interpolation>("--check-interpolation"),
+    flag<&Options::check_unit_playout>("--check-unit-playout"),
+    flag<&Options::check_engine_settings>("--check-engine-settings"),
+    flag<&Options::check_user_folder>("--check-user-folder"),
+    flag<&Options::check_mod_switch>("--check-mod-switch"),
+    flag<&Options::check_mod_warning>("--check-mod-warning"),
+    flag<&Options::check_mod_install>("--check-mod-install"),
+    flag<&Options::check_renderer_ladder>("--check-renderer-ladder"),
+    {"--check-unit-pages", [](Options& o, Walk& w) { o.check_unit_pages = w.next_value(); },
+     [](const Options& o) { return !o.check_unit_pages.empty(); }},
+    {"--check-unit-language", [](Options& o, Walk& w) { o.check_unit_language = w.next_value(); },
+     [](const Options& o) { return !o.check_unit_language.empty(); }},
+    {"--check-continuous-motion",
+     [](Options& o, Walk& w) { o.continuous_motion_fixture = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.continuous_motion_fixture.empty(); }},
+    {"--continuous-motion-output",
+     [](Options& o, Walk& w) { o.continuous_motion_output = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.continuous_motion_output.empty(); }},
+    {"--continuous-motion-phase", [](Options& o, Walk& w) { o.continuous_motion_phase = w.next_value(); },
+     [](const Options& o) { return !o.continuous_motion_phase.empty(); }},
+    flag<&Options::force_capable>("--force-capable"),
+    {"--render-fault", [](Options& o, Walk& w) { o.render_fault = parse_render_fault(w.next_value()); },
+     [](const Options& o) { return o.render_fault.has_value(); }},
+    {"--game-files-route", [](Options& o, Walk& w) { o.game_files_route = parse_game_files_route(w.next_value()); },
+     [](const Options& o) { return o.game_files_route != GameFilesRoute::folder; }},
+    {"--game-files-expect", [](Options& o, Walk& w) { o.game_files_expect = parse_game_files_expect(w.next_value()); },
+     [](const Options& o) { return o.game_files_expect != GameFilesExpectation::main_menu; }},
+    {"--game-files-source", [](Options& o, Walk& w) { o.game_files_source = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.game_files_source.empty(); }},
+    {"--game-files-free-bytes",
+     [](Options& o, Walk& w) {
+       o.game_files_free_bytes = parse_game_files_bytes(w.next_value(), "--game-files-free-bytes", false);
+     },
+     [](const Options& o) { return o.game_files_free_bytes.has_value(); }},
+    {"--game-files-copy-rate",
+     [](Options& o, Walk& w) {
+       o.game_files_copy_rate = parse_game_files_bytes(w.next_value(), "--game-files-copy-rate", true);
+     },
+     [](const Options& o) { return o.game_files_copy_rate.has_value(); }},
+    {"--game-files-stop-after",
+     [](Options& o, Walk& w) {
+       o.game_files_stop_after = parse_game_files_bytes(w.next_value(), "--game-files-stop-after", true);
+     },
+     [](const Options& o) { return o.game_files_stop_after.has_value(); }},
+};
+
+}  // namespace
+
+const char* ArgumentWalk::next_value() {
+  if (index + 1 >= count || arguments[index + 1][0] == '\0') {
+    throw std::runtime_error(std::string(option) + " requires a value");
+  }
+  return arguments[++index];
+}
+
+const OptionRow* find_option(std::string_view name) {
+  for (const OptionRow& row : rows) {
+    if (name == row.name) return &row;
+  }
+  return nullptr;
+}
+
+bool option_given(const Options& options, std::string_view name) { return find_option(name)->given(options); }
+
+}  // namespace zq::app

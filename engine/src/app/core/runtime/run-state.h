@@ -1,0 +1,44 @@
+// The state of a run: which screen is open, whether it is to end, and what it last had to say.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/numbers.h"
+#include "ui/screens/screen.h"
+
+namespace zq::app {
+
+// A message that may repeat every frame, so that it is told now and then only.
+struct RepeatedError {
+  std::string text;
+  u32 count = 0;
+};
+
+struct RunState {
+  Screen screen = Screen::main_menu;
+  bool quit = false;
+  bool soft_restart = false;  // end this run and start again with another mod
+  int exit_code = 0;
+  bool window_focused = true;
+  std::optional<u16> event_modifiers;  // while events are taken: those held when the event at hand came
+
+  // Wishes of screens, carried out by `apply_screen_request`.
+  bool screen_requested = false;
+  Screen requested_screen = Screen::main_menu;
+  bool frontend_run_requested = false;
+  bool quit_requested = false;
+  std::string quit_message;
+
+  std::string status_text;  // the line that the screen shows to the player
+  RepeatedError simulation_error;
+  RepeatedError hook_error;
+
+  bool view_moved = false;     // during this frame
+  f32 tick_alpha = 1.0f;       // how far the frame stands between two ticks
+  u32 last_sound_cleanup = 0;  // milliseconds
+  bool main_menu_overlay = false;
+  f32 pointer_x = 0, pointer_y = 0;  // last pointer position, in the frame's coordinates
+};
+
+}  // namespace zq::app

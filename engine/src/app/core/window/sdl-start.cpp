@@ -1,0 +1,43 @@
+#include "app/core/window/sdl-start.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+#include <stdexcept>
+#include <string>
+
+#include "app/core/runtime/end-signals.h"
+#include "app/core/services/platform-hooks.h"
+
+namespace zq::app {
+namespace {
+
+void require_hint(const char* name, const char* value, const char* refusal) {
+  if (!SDL_SetHint(name, value)) throw std::runtime_error(refusal);
+}
+
+}  // namespace
+
+void require_sdl(bool done, const char* call) {
+  if (!done) throw std::runtime_error(std::string{call} + ": " + SDL_GetError());
+}
+
+void start_sdl(bool windowless) {
+  if (windowless) {
+    require_sdl(SDL_Init(SDL_INIT_EVENTS), "SDL event initialization");
+    return watch_end_signals();
+  }
+  require_hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1", "SDL mouse focus click-through hint was rejected");
+  require_hint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0", "SDL last-window quit hint was rejected");
+  set_input_hints();
+  require_sdl(SDL_Init(SDL_INIT_VIDEO), "SDL_Init");
+  watch_end_signals();
+  SDL_InitSubSystem(SDL_INIT_AUDIO);  // without it the game is silent, and the first sound tells why
+}
+
+void start_gamepads() {
+  if (SDL_WasInit(SDL_INIT_GAMEPAD) || SDL_InitSubSystem(SDL_INIT_GAMEPAD)) return;
+  std::fprintf(stderr, "warning: gamepads are not available: %s\n", SDL_GetError());
+}
+
+}  // namespace zq::app

@@ -1,0 +1,71 @@
+#include "app/drawing/native/state.h"
+
+#include <cstdio>
+
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
+#include "platform/environment.h"
+
+namespace zq::app {
+
+MetalState::~MetalState() { release_target(target, renderer.get()); }
+
+MetalState* metal_state(const Runtime& runtime) {
+  const NativeViewState* view = runtime.native_view.get();
+  return view ? view->state.get() : nullptr;
+}
+
+MetalState* live_metal_state(const Runtime& runtime) {
+  const NativeViewState* view = runtime.native_view.get();
+  if (!view || view->disabled || view->flat_drawings || runtime.director) return nullptr;
+  MetalState* state = view->state.get();
+  return state && state->renderer && state->renderer->valid() ? state : nullptr;
+}
+
+bool metal_active(const Runtime& runtime) { return live_metal_state(runtime); }
+
+void release_metal_state(Runtime& runtime) {
+  MetalState* state = metal_state(runtime);
+  if (!state) return;
+  restore_map_view(runtime, state->view);
+  runtime.native_view.get()->state.reset();
+}
+
+void watch_native_drawing(Runtime& runtime, DrawWatcher* watcher) {
+  runtime.native_view.make().watcher = watcher;
+  if (MetalState* state = metal_state(runtime)) {
+    state->motion_recorder = nullptr;
+    state->scene.draw_observer = nullptr;
+  }
+}
+
+void fall_back_to_classic(Runtime& runtime, const char* step, const std::exception& error) {
+  std::fprintf(stderr, "%s: %s; using classic presentation\n", step, error.what());
+  runtime.native_view.make().disabled = true;
+  release_metal_state(runtime);
+}
+
+FlatDrawing::FlatDrawing(Runtime& runtime) : runtime_(runtime) { ++runtime_.native_view.make().flat_drawings; }
+FlatDrawing::~FlatDrawing() { --runtime_.native_view.get()->flat_drawings; }
+
+bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point) {
+  constexpr u8 least_seen = 230;
+  if (!scene.visibility_width) return true;
+  const f32 column = point.x / scene.visibility_cell_size, row = point.z / scene.visibility_cell_size;
+  if (!(column >= 0 && column < static_cast<f32>(scene.visibility_width)) ||
+      !(row >= 0 && row < static_cast<f32>(scene.visibility_height)))
+    return false;
+  const std::size_t cell = static_cast<std::size_t>(row) * scene.visibility_width + static_cast<std::size_t>(column);
+  return cell < scene.visibility.size() && scene.visibility[cell] >= least_seen;
+}
+
+unsigned minimum_native_lod() {
+  static const unsigned level = [] {
+    const std::string text = platform::environment_value("KRY_MESH_LOD").value_or("0");
+    if (text != "0" && text != "1" && text != "2") throw std::runtime_error("Unsupported minimum mesh detail level");
+    return static_cast<unsigned>(text[0] - '0');
+  }();
+  return level;
+}
+
+}  // namespace zq::app

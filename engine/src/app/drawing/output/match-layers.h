@@ -1,0 +1,21 @@
+// Match layers: the steps that all tiers share when they bring a match to the window.
+#pragma once
+
+#include <vector>
+
+#include "app/drawing/output/pixels/prescale-target.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// Keeps the layer at the picture's size, and fills it by way of the display's gamma.
+void upload_rgb24_frame(Runtime&, TiledTexture& layer, const present::world_renderer::Surface& picture);
+void clear_match_frame(Runtime&);
+SDL_FRect battlefield_place(Runtime&);  // on the canvas
+
+// Draws column and bars where a pack of pictures has them. Answers what is to be drawn of the interface's texture.
+std::vector<SharpPart> begin_hud_strips(Runtime&);
+void draw_hud_strips(Runtime&);  // all of them, unsmoothed
+
+}  // namespace zq::app

@@ -1,0 +1,72 @@
+// Acceleration facts: what the player is told about who draws, and why it is not the graphics card.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "app/drawing/renderer/tier-ladder.h"
+#include "app/drawing/renderer/tier-policy.h"
+
+namespace zq::platform::render_probe {
+struct AdapterFacts;
+}
+
+namespace zq::app {
+
+// Numbers that the settings dialog knows.
+enum class AccelerationState : u8 {
+  off_after_failures,
+  little_memory_after_failures,
+  little_memory,
+  off_by_setting,
+  off_by_option,
+  environment_decides,
+  memory_failed,
+  match_runs,
+  error_stopped,
+  driver_failed,
+  stopped_in_use,
+  no_usable_card,
+  lacks_feature,
+  cannot_save,
+  from_next_start,
+  full_trial_unwritable,
+  full_needs_memory,
+  full_stopped,
+  full_failed_before,
+  full_lacks_feature,
+  full_waits_for_match,
+  basic_after_failures,
+  basic_unsmoothed,
+  full,
+  basic
+};
+
+enum class AccelerationReach : u8 { interface, magnified, magnified_and_smoothed, smoothed, none };
+AccelerationReach acceleration_reach(const render_policy::LadderState& rung);
+
+struct AccelerationStatus {
+  AccelerationState state = AccelerationState::from_next_start;
+  AccelerationReach reach = AccelerationReach::none;
+  bool in_replay = false;  // what the tier waits for is the end of a replay
+  render_policy::HardwareAcceleration asked = render_policy::HardwareAcceleration::off;
+  bool setting_locked = false;  // the player's choice changes nothing
+  bool vsync_unavailable = false;
+};
+
+// What earlier runs have to say about the renderer's driver.
+struct RecordFacts {
+  bool skipped_any = false, skipped_unexplained = false;  // drivers that were passed over
+  bool skipped_stopped_in_use = false, skipped_failed = false;
+  bool driver_failed = false, driver_stopped_in_use = false;
+};
+
+render_policy::Assessment assess_renderer(const platform::render_probe::AdapterFacts& facts, u32 texture_limit,
+                                          bool before_vista);
+AccelerationStatus report_acceleration(const render_policy::TierInputs& inputs, const render_policy::LadderState& rung,
+                                       render_policy::RenderTier tier, const RecordFacts& records = {});
+
+std::string_view standard_reason(AccelerationState state);
+std::string tier_description(const AccelerationStatus& status);
+
+}  // namespace zq::app

@@ -1,0 +1,73 @@
+#include "app/drawing/scene/model-planning.h"
+
+#include <algorithm>
+
+#include "app/drawing/scene/match-models.h"
+#include "platform/processes/job-pool.h"
+#include "present/model/model-changes.h"
+#include "present/model/model-images.h"
+#include "present/model/model-shadows.h"
+
+namespace zq::app {
+namespace {
+
+namespace model = present::model;
+
+constexpr i32 frame_border = 16;
+
+i32 whole(i32 fixed) { return fixed >> 16; }
+
+struct Point {
+  i32 x, y;
+};
+
+// Everything on the picture that drawing a unit may touch, also where its shadow falls.
+Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& ref) {
+  const Unit& unit = *ref.unit;
+  const i32 x = renderer.origin_x + whole(unit.x) - renderer.camera_x;
+  const i32 y = renderer.origin_y + whole(unit.z) - renderer.camera_y;
+  const i32 ground = renderer.ground_height(renderer.host, {unit.x, unit.y, unit.z});
+  const Point at{x, y - (unit.y >> 17)}, below{x, y - (ground >> 1)};
+  Rect32 rect{x, at.y, x, at.y};
+  const auto include = [&rect](const model::SpriteFrame& frame, const Point& point) {
+    const i32 left = point.x - frame.origin_x, top = point.y - frame.origin_y;
+    rect = {std::min(rect.left, left), std::min(rect.top, top),
+            std::max(rect.right, left + frame.width + model::shadow_shift), std::max(rect.bottom, top + frame.height)};
+  };
+  const model::SpriteFrame bounds = model::measure_model_bounds(*ref.instance, nullptr);
+  include(bounds, at);
+  include(bounds, below);
+  include(model::measure_shadow_bounds(*ref.instance), below);
+  for (const present::SpriteBuffer* picture : {&ref.state->image, &ref.state->shadow}) {
+    if (!picture->sprite.pixels) continue;
+    include(model::frame_of(picture->sprite), at);
+    include(model::frame_of(picture->sprite), below);
+  }
+  return {rect.left - frame_border, rect.top - frame_border, rect.right + frame_border, rect.bottom + frame_border};
+}
+
+void plan(MatchModels& models, model::ModelRenderer& renderer, ModelDraw& draw) {
+  SceneRendererHost host{&models, draw.presented};
+  renderer.host = &host;
+  model::note_piece_changes(draw.ref);
+  model::update_linked_transforms(renderer, draw.ref);
+  model::plan_unit_supersampled(renderer, models.bridge, draw.ref, model_rect(renderer, draw.ref), draw.still,
+                                draw.supersampling, draw.plan);
+}
+
+}  // namespace
+
+void plan_model_draws(MatchModels& models, platform::job_pool::Pool* pool) {
+  WorldDrawList& list = models.draws;
+  for (ModelDraw& draw : list.models)
+    if (draw.unit_snapshot >= 0) draw.ref.unit = &list.unit_snapshots[static_cast<std::size_t>(draw.unit_snapshot)];
+
+  const u32 bands = prepare_band_tools(models.renderer, models.bands, pool);
+  run_scene_bands(pool, bands, models.display, [&](u32 band) {
+    // Neighbours in the list are often alike: this way each band gets some of the costly ones.
+    for (std::size_t i = band; i < list.models.size(); i += bands)
+      plan(models, models.bands.tools[band].renderer, list.models[i]);
+  });
+}
+
+}  // namespace zq::app

@@ -1,0 +1,109 @@
+#include "app/drawing/scene/motion/unit-poses.h"
+
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/drawing/scene/motion/mirrored-units.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera/match-camera.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/match-runtime/units/unit-instance.h"
+
+namespace zq::app {
+namespace {
+
+using present::model::ModelRef;
+
+present::model::ModelState& unit_draw_state(MatchModels& models, u16 unit, u32 generation) {
+  if (models.unit_states.size() <= unit) models.unit_states.resize(models.match->state.world->unit_count);
+  UnitDrawState& entry = models.unit_states[unit];
+  if (entry.generation != generation) {
+    entry.generation = generation;
+    entry.state = {};
+    entry.state.transforms_dirty = true;
+  }
+  return entry.state;
+}
+
+sim::match_runtime::SlotRuntime* slot_runtime(MatchModels& models, u16 unit) {
+  if (!unit || unit >= models.match->state.world->unit_count) return nullptr;
+  sim::match_runtime::SlotRuntime& runtime = models.match->spawn->runtimes[unit];
+  return runtime.instance && !runtime.instance->model.pieces.empty() ? &runtime : nullptr;
+}
+
+// Then the poses of its pieces are all that has to be copied. Pieces with bodies of their own have more.
+bool takes_pose_of(const sim::model_runtime::Instance& copy, const sim::model_runtime::Instance& live) {
+  return copy.model == live.model && copy.pieces.size() == live.pieces.size() && copy.bindings.empty() &&
+         live.bindings.empty();
+}
+
+void stand_at(const present::unit_playout::UnitPose& pose, Unit& unit) {
+  unit.x = pose.position.x;
+  unit.y = pose.position.y;
+  unit.z = pose.position.z;
+  unit.heading = pose.heading;
+  unit.pitch = static_cast<i16>(pose.pitch);
+  unit.roll = static_cast<i16>(pose.roll);
+}
+
+}  // namespace
+
+ModelRef unit_model(MatchModels& models, u16 unit) {
+  sim::match_runtime::SlotRuntime* runtime = slot_runtime(models, unit);
+  if (!runtime) return {};
+  const World& world = *models.match->state.world;
+  auto& instance = runtime->instance->model;
+  return {&instance, present::model::prepare_model(models.library, instance.model),
+          &unit_draw_state(models, unit, runtime->generation), &world.units[unit],
+          definition_of(world, world.units[unit])};
+}
+
+ModelRef presented_unit(MatchModels& models, u16 unit) {
+  sim::match_runtime::SlotRuntime* runtime = slot_runtime(models, unit);
+  if (!runtime || unit >= models.motions.size()) return unit_model(models, unit);
+  const World& world = *models.match->state.world;
+  UnitMotion& motion = models.motions[unit];
+  if (motion.frame != models.presentation.frame) {
+    motion.unit = world.units[unit];
+    if (motion.moving) blend_unit_position(motion, models.presentation.fraction, motion.unit);
+    const auto pose = mirrored_pose(models, world.units[unit]);
+    if (pose) stand_at(*pose, motion.unit);
+    const auto& live = runtime->instance->model;
+    const bool known = takes_pose_of(motion.instance, live);
+    if (!known) motion.instance = live;
+    if (pose_pieces(motion, models.presentation.fraction, pose.has_value(), live, motion.instance) || !known)
+      motion.state.transforms_dirty = true;
+    motion.frame = models.presentation.frame;
+  }
+  return {&motion.instance, present::model::prepare_model(models.library, motion.instance.model), &motion.state,
+          &motion.unit, definition_of(world, world.units[unit])};
+}
+
+FixedVec3 shown_unit_position(const MatchModels& models, const Unit& unit, u32 fraction) {
+  if (const auto pose = mirrored_pose(models, unit, playout_moment(models.presentation, fraction)))
+    return pose->position;
+  const UnitMotion* motion = unit.index < models.motions.size() ? &models.motions[unit.index] : nullptr;
+  if (motion && motion->moving && fraction < whole_tick)
+    return blend_point(motion->previous.position, motion->current.position, fraction);
+  return {unit.x, unit.y, unit.z};
+}
+
+FixedVec3 shown_unit_position(const MatchModels& models, const Unit& unit) {
+  return shown_unit_position(models, unit, models.presentation.fraction);
+}
+
+void place_tracking_camera(Runtime& runtime) {
+  const MatchCamera& camera = match_camera(runtime);
+  if (runtime.state.screen != Screen::match || !runtime.match || !camera.tracking || match_menu_shown(runtime) ||
+      !match_unit_present(runtime, camera.tracked_unit)) {
+    return;
+  }
+  MatchModels& models = match_models(runtime);
+  observe_match_tick(models);
+  const Unit& unit = runtime.match->world.units[camera.tracked_unit];
+  const FixedVec3 place = shown_unit_position(models, unit, tick_fraction(runtime.state.tick_alpha));
+  const MapSize visible = visible_map_size(runtime);
+  set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - visible.height / 2});
+}
+
+}  // namespace zq::app

@@ -1,0 +1,137 @@
+#include "app/files/game-folder/game-folder-search.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+#include <system_error>
+
+#include "app/core/services/platform-hooks.h"
+#include "app/core/text/text-paths.h"
+#include "app/files/game-files/hooks.h"
+#include "app/files/game-folder/native-dialogs.h"
+#include "platform/environment.h"
+#include "platform/launchers/steam-deck.h"
+
+namespace zq::app {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool nobody_watches() {
+  const char* drivers = SDL_GetHint("SDL_VIDEO_DRIVER");
+  return unattended_environment(platform::environment_value("CI").value_or(""), drivers ? drivers : "");
+}
+
+// What all inspections of a search share.
+struct NativeHost {
+  NativeDialogs dialogs;
+  fs::path data_folder;
+  std::string data_folder_problem;  // why there is none
+  platform::preferences::Map preferences;
+  ModChoice mod;
+
+  NativeHost(const Options& options, bool unattended, bool interactive) {
+    // A run that nobody watches must not depend on what a player once chose.
+    if (!unattended || options.preferences_file) {
+      preferences = platform::preferences::load(preference_file(options.preferences_file));
+    }
+    mod = {chosen_mod_directory(options.mod_dir, options.base_game, preferences), options.mod_file,
+           options.accept_unimplemented_hacks, &preferences};
+    if (options.mod_dir.empty()) drop_vanished_mod(unattended, interactive);
+    try {
+      data_folder = data_folder_of(options);
+    } catch (const std::exception& error) {
+      data_folder_problem = error.what();  // only a demo would need it
+    }
+  }
+
+  GameInstall inspect(const fs::path& folder) const {
+    GameInstall install = inspect_game_install(folder, mod, {data_folder});
+    if (install.demo.outcome == DemoSetup::Outcome::failed && !data_folder_problem.empty()) {
+      install.demo.problem += " (" + data_folder_problem + ")";
+    }
+    return install;
+  }
+
+  void drop_vanished_mod(bool unattended, bool interactive) {
+    std::error_code error;
+    if (mod.mod_folder.empty() || fs::is_directory(mod.mod_folder, error)) return;
+    const std::string message = "The mod folder chosen earlier can no longer be found:\n\n" +
+                                path_to_utf8(mod.mod_folder) +
+                                "\n\nThe game starts without it; choose a mod again in the Zaqmire settings.";
+    if (unattended) {
+      std::fprintf(stderr, "zaqmire: %s\n", message.c_str());
+    } else if (interactive) {
+      dialogs.tell(Notice::info, message);
+    }
+    mod.mod_folder.clear();
+  }
+
+  GameDirectoryHost callbacks() {
+    GameDirectoryHost host;
+    host.tell = [this](Notice notice, const std::string& message) { dialogs.tell(notice, message); };
+    host.inspect = [this](const fs::path& folder) { return inspect(folder); };
+    return host;
+  }
+};
+
+std::optional<fs::path> folder_of_the_device() {
+  const PlatformHooks& hooks = platform_hooks();
+  const auto folder = hooks.game_folder ? hooks.game_folder() : std::nullopt;
+  return folder && !folder->empty() ? std::optional{path_from_utf8(*folder)} : std::nullopt;
+}
+
+bool import_offered(const Options& options, bool unattended) {
+  if (!game_files_import_offered(game_files_hooks()) || options.no_game_files_screen) return false;
+  return !unattended || options.check_game_files;
+}
+
+}  // namespace
+
+bool unattended_run(const Options& options) { return options.unattended || nobody_watches(); }
+
+bool folder_chooser_offered(const Options& options) {
+  return !options.headless_check && !unattended_run(options) && !game_files_import_offered(game_files_hooks());
+}
+
+fs::path data_folder_of(const Options& options) {
+  return options.data_dir ? *options.data_dir : platform::preferences::data_directory();
+}
+
+std::optional<GameDirectory> find_game_directory(const Options& options, GameFilesNeeded* needed) {
+  GameDirectoryRequest request;
+  request.game_dir = options.game_dir;
+  request.choose = options.choose_game_dir;
+  request.archives_named = !options.archives.empty();
+  request.unattended = unattended_run(options);
+  NativeHost native{options, request.unattended, true};
+  if (request.game_dir.empty()) request.stored = stored_game_directory(native.preferences);
+  const PlatformHooks& hooks = platform_hooks();
+  request.default_folder = folder_of_the_device().value_or(fs::path{});
+  if (hooks.folder_advice) request.command_line_hint = hooks.folder_advice();
+  if (hooks.retry_label) request.retry_text = hooks.retry_label();
+  request.files_screen_offered = needed && import_offered(options, request.unattended);
+  if (!request.unattended && request.game_dir.empty()) {
+    request.candidates = platform::game_installs::find_candidates(platform::game_installs::default_search_roots());
+    request.chooser_offered = needed && folder_chooser_offered(options);
+    request.steam_game_mode = platform::running_in_steam_game_mode();
+  }
+  GameDirectoryHost host = native.callbacks();
+#ifndef ZQ_WITHOUT_FOLDER_DIALOG
+  host.pick = [&native](const fs::path& start, fs::path& picked, std::string& error) {
+    return native.dialogs.pick_folder(start, picked, error);
+  };
+#endif
+  host.ask = [&native](Notice notice, const std::string& message, const std::string& button) {
+    return native.dialogs.ask(notice, message, button);
+  };
+  host.find_default = folder_of_the_device;
+  return resolve_game_directory(request, host, needed);
+}
+
+std::optional<GameDirectory> take_chosen_folder(const Options& options, const fs::path& folder, std::string& problem) {
+  NativeHost native{options, unattended_run(options), false};
+  return take_picked_folder(native.callbacks(), folder, &problem);
+}
+
+}  // namespace zq::app

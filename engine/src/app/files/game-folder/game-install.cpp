@@ -1,0 +1,125 @@
+#include "app/files/game-folder/game-install.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <system_error>
+
+#include "app/core/text/text-paths.h"
+#include "app/files/game-folder/data-layout.h"
+#include "app/files/game-folder/path-length.h"
+#include "assets/store/asset-store.h"
+
+namespace zq::app {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr u64 remembered_loose_entries = 16384;
+constexpr u64 longest_archive_name = 13;  // with its separator
+
+std::vector<std::string> required_files(const data::mod_profile::ModProfile* profile) {
+  const data::defs::DataLayout layout = data_layout_of(profile);
+  const auto in = [&](data::defs::DataDirectory directory, const char* name) {
+    return layout.directories[static_cast<std::size_t>(directory)] + "/" + name;
+  };
+  using data::defs::DataDirectory;
+  return {in(DataDirectory::guis, "mainmenu.gui"), "palettes/palette.pal", in(DataDirectory::gamedata, "sidedata.tdf"),
+          in(DataDirectory::gamedata, "sound.tdf")};
+}
+
+bool is_folder(const fs::path& path) {
+  std::error_code error;
+  return fs::is_directory(path, error);
+}
+
+std::string joined(const std::vector<std::string>& texts) {
+  std::string line;
+  for (const std::string& text : texts) line += (line.empty() ? "" : ", ") + text;
+  return line;
+}
+
+void note_skipped(GameInstall& install, const fs::path& archive, const std::string& reason) {
+  const auto same = [&archive](const SkippedArchive& skipped) { return skipped.archive == archive; };
+  if (std::any_of(install.skipped.begin(), install.skipped.end(), same)) return;  // several patterns may find it
+  std::fprintf(stderr, "zaqmire: skipping archive %s: %s\n", path_to_utf8(archive.filename()).c_str(), reason.c_str());
+  install.skipped.push_back({archive, reason});
+}
+
+void take_mounted(GameInstall& install, const AssetStore& store, const fs::path& folder) {
+  install.archives.assign(store.mount_paths().begin(), store.mount_paths().end());
+  install.missing_files.clear();
+  for (const std::string& name : required_files(install.profile.get())) {
+    if (store.file_size(name) == 0) install.missing_files.push_back(name);
+  }
+  install.data_folder = folder;
+}
+
+void mount_all(GameInstall& install, const fs::path& folder) {
+  AssetStore store{install.search_folders, remembered_loose_entries};
+  for (const DiscoveredArchive& archive : store.discover(discovery_plan_of(install.profile.get()), {})) {
+    if (!archive.mounted && !archive.already_mounted) note_skipped(install, archive.path, archive.error);
+  }
+  take_mounted(install, store, folder);
+}
+
+void mount_demo(GameInstall& install) {
+  install.search_folders = {install.demo.folder};
+  AssetStore store{install.search_folders, remembered_loose_entries};
+  std::string error;
+  if (!store.try_mount(install.demo.archive, &error)) note_skipped(install, install.demo.archive, error);
+  take_mounted(install, store, install.demo.folder);
+}
+
+}  // namespace
+
+GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice, const InspectionPlaces& places) {
+  GameInstall install;
+  install.exists = is_folder(folder);
+  if (!install.exists) {
+    install.path_problem = path_length_problem(folder, 0);
+    return install;
+  }
+  if (!places.overlay.empty()) install.search_folders.push_back(places.overlay);
+  if (!choice.mod_folder.empty()) {
+    if (!is_folder(choice.mod_folder)) {
+      const std::string problem = path_length_problem(choice.mod_folder, 0);
+      install.profile_errors.push_back(path_to_utf8(choice.mod_folder) + ": the mod folder " +
+                                       (problem.empty() ? "does not exist" : "cannot be read: " + problem));
+      return install;
+    }
+    install.search_folders.push_back(choice.mod_folder);
+  }
+  install.search_folders.push_back(folder);
+  FolderProfile resolved = resolve_folder_profile(install.search_folders, choice);
+  install.profile = std::move(resolved.profile);
+  install.profile_errors = std::move(resolved.errors);
+  install.profile_warnings = std::move(resolved.warnings);
+  if (!install.profile_errors.empty()) return install;
+
+  mount_all(install, folder);
+  if (!install.archives.empty() || install.profile) return install;
+  install.path_problem = path_length_problem(folder, longest_archive_name);
+  if (!install.path_problem.empty()) return install;
+  install.demo = set_up_demo(folder, places.data_folder, places.release);
+  if (install.demo.outcome == DemoSetup::Outcome::ready) mount_demo(install);
+  return install;
+}
+
+bool usable(const GameInstall& install) {
+  return install.path_problem.empty() && install.profile_errors.empty() && install.exists &&
+         !install.archives.empty() && install.missing_files.empty();
+}
+
+std::string describe_install_problem(const GameInstall& install) {
+  if (!install.path_problem.empty()) return "It could not be read: " + install.path_problem;
+  if (!install.profile_errors.empty()) {
+    std::string text = "Its mod profile cannot be used:";
+    for (const std::string& line : install.profile_errors) text += "\n  " + line;
+    return text;
+  }
+  if (!install.exists) return "The folder does not exist.";
+  if (install.archives.empty()) return describe_archive_problem(install.demo);
+  return "Its archives lack " + joined(install.missing_files) + ".";
+}
+
+}  // namespace zq::app

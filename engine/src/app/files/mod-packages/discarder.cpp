@@ -1,0 +1,69 @@
+#include "app/files/mod-packages/discarder.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "app/core/options/names.h"
+#include "app/core/text/text-paths.h"
+#include "app/files/mod-packages/mods-folder.h"
+
+namespace zq::app::mod_install {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::chrono::milliseconds longest_step{4};
+constexpr int most_removals = 64;
+
+bool contains(const std::vector<fs::path>& list, const fs::path& path) {
+  return std::find(list.begin(), list.end(), path) != list.end();
+}
+
+}  // namespace
+
+void Discarder::add(std::span<const fs::path> folders) {
+  for (const fs::path& folder : folders) {
+    if (!contains(pending_, folder)) pending_.push_back(folder);
+  }
+}
+
+void Discarder::remove(const fs::path& entry) {
+  std::error_code error;
+  if (fs::remove(entry, error) || !present(entry)) return;
+  undeletable_.push_back(entry);
+  log_line("cannot delete " + path_to_utf8(entry) + ": " + error.message());
+}
+
+// The deepest folder that was reached loses one entry, or goes itself.
+void Discarder::remove_next() {
+  if (stack_.empty()) stack_.push_back(pending_.front());
+  const fs::path folder = stack_.back();
+  if (is_real_folder(folder)) {
+    std::error_code error;
+    for (fs::directory_iterator entry{folder, error}; !error && entry != fs::directory_iterator{};
+         entry.increment(error)) {
+      if (contains(undeletable_, entry->path())) continue;
+      if (is_real_folder(entry->path())) {
+        stack_.push_back(entry->path());
+      } else {
+        remove(entry->path());
+      }
+      return;
+    }
+  }
+  remove(folder);
+  stack_.pop_back();
+  if (stack_.empty()) pending_.erase(pending_.begin());
+}
+
+void Discarder::step() {
+  if (!busy()) return;
+  const ModsFolderHold hold = hold_mods_folder(pending_.front().parent_path());
+  if (!hold) return;
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < most_removals && busy() && std::chrono::steady_clock::now() - start < longest_step; ++i) {
+    remove_next();
+  }
+}
+
+}  // namespace zq::app::mod_install

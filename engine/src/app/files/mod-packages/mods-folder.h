@@ -1,0 +1,26 @@
+// The folder that mods are installed in, and the lock that keeps other running copies of the game out while it changes.
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+#include "platform/storage/file-lock.h"
+
+namespace zq::app::mod_install {
+
+// All who hold a folder in this process share the lock.
+using ModsFolderHold = std::shared_ptr<const platform::FileLock>;
+ModsFolderHold hold_mods_folder(const std::filesystem::path& folder);  // null when it can't be had
+
+// None of them follows links.
+bool present(const std::filesystem::path& path);
+bool is_real_folder(const std::filesystem::path& path);
+
+// The version of a mod that was there before, which lies in the mod's own folder.
+inline constexpr std::string_view kept_folder_name = ".backup";
+std::optional<std::filesystem::path> kept_folder(const std::filesystem::path& mod);
+
+}  // namespace zq::app::mod_install

@@ -1,0 +1,19 @@
+// Mod switch: the program's next run plays another mod.
+#pragma once
+
+#include "app/files/game-folder/mod-choice.h"
+#include "app/files/mod-packages/folder-moves.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// What speaks against playing a folder is also in the log.
+PickedFolderCheck check_mod_folder(Runtime&, const std::filesystem::path& folder);
+
+// The run ends when the folder can be played; else answers why not, for the player.
+std::string switch_to_mod(Runtime&, const std::filesystem::path& folder);
+
+mod_install::MoveOptions waiting_moves();  // the window goes on answering while they wait
+
+}  // namespace zq::app

@@ -1,0 +1,132 @@
+#include "app/match/battle-panels/message-log.h"
+
+#include <algorithm>
+#include <string>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/console/console-lines.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/hud-paint.h"
+#include "app/match/hud/hud-presentation.h"
+#include "app/match/hud/overlay-area.h"
+#include "app/match/hud/side-hud.h"
+#include "app/match/view/view-settings.h"
+#include "sim/match-runtime/match.h"
+#include "ui/battle-panels/message-log.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+
+namespace zq::app {
+namespace {
+
+using present::TextRun;
+using ui::frontend_renderer::ScaledText;
+using ui::hud::LogLine;
+
+struct LogPaint {
+  Runtime& runtime;
+  const formats::fnt::Font& font;
+  i32 scale, row_height;
+  CanvasPoint corner;  // of the log on the target
+  i32 right;           // where rows are broken
+  bool backdrop;
+
+  CanvasPoint place(i32 x, i32 y) const {
+    return {corner.x + (x - ui::hud::log_left) * scale, corner.y + (y - ui::hud::log_top) * scale};
+  }
+  ScaledText text(std::string_view words) const {
+    return {.font = font, .text = words, .scale = scale, .styled = !backdrop, .keeps_font_size = false};
+  }
+
+  // Lines in outline fonts are broken where the battlefield ends; those of the game's own font are not.
+  std::vector<std::string> rows(std::string_view words, i32 x) const {
+    std::vector<std::string> rows;
+    if (!ui::frontend_renderer::needs_text_runs(words, true)) return {std::string{words}};
+    const auto runs =
+        ui::frontend_renderer::split_game_text(words, ui::frontend_renderer::fnt_font_characters(font), true);
+    if (runs.size() != 1 || !runs.front().modern) return {std::string{words}};
+    const std::string& whole = runs.front().text;
+    for (const auto& span : present::modern_text_rows(whole, ui::frontend_renderer::fnt_font_face(font), scale,
+                                                      runs.front().size_percent, right - place(x, 0).x)) {
+      const bool utf8 = present::game_text_settings().utf8;
+      rows.push_back(present::encode_game_text(whole.substr(span.offset, span.length), utf8));
+    }
+    return rows.empty() ? std::vector{std::string{words}} : rows;
+  }
+
+  void logo(const LogLine& line) const {
+    if (!line.logo_side) return;
+    const CanvasPoint at = place(ui::hud::log_left, line.y);
+    const i32 side = line.logo_side * scale;
+    if (record_match_sender_mark(runtime, line.entry->player_byte, {at.x, at.y, side, side})) return;
+    if (const auto picture = player_logo_frame(runtime, line.entry->player_byte))
+      ui::frontend_renderer::blit_stretched(paint_target(runtime), *picture, at.x, at.y, side, side,
+                                            hud_look(runtime).palette);
+  }
+  void dark_boxes(const LogLine& line) const {
+    i32 y = line.y;
+    for (const std::string& row : rows(line.entry->text, line.x)) {
+      const i32 width = (ui::frontend_renderer::scaled_text_width(text(row)) + scale - 1) / scale;
+      const auto box = ui::hud::chat_backdrop_rect(line.x != ui::hud::log_left, y, width, row_height);
+      const CanvasPoint from = place(box.x, box.y), to = place(box.x + box.w, box.y + box.h);
+      fill_target_rect(runtime, {from.x, from.y, to.x - 1, to.y - 1}, game_colour(0));
+      y += row_height;
+    }
+  }
+  void line(const LogLine& line) const {
+    logo(line);
+    i32 y = line.y;
+    for (const std::string& row : rows(line.entry->text, line.x)) {
+      ScaledText words = text(row);
+      if (line.current) words.ink = hud_rgb(runtime, hud_colour::good);
+      const CanvasPoint at = place(line.x, y);
+      draw_target_text(runtime, words, at.x, at.y);
+      y += row_height;
+    }
+  }
+};
+
+i32 message_log_step(Runtime& runtime) { return (message_font(runtime).height * present::game_text_size() + 50) / 100; }
+
+// Those that end above the console's clock.
+i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
+  const auto area = overlay_area_on_picture(runtime);
+  const auto clock = console_clock_pen_row(runtime);
+  const i32 end = clock ? *clock - paint.scale : area.y + area.height;
+  return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
+}
+
+}  // namespace
+
+void draw_match_message_log(Runtime& runtime) {
+  const HudPage& page = hud_page(runtime);
+  if (!runtime.match || page.side.empty()) return;
+  const present::GameTextSettings settings = present::game_text_settings();
+  const auto area = overlay_area_on_picture(runtime);
+  const LogPaint paint{runtime,
+                       page.resources.font,
+                       hud_text_scale(runtime),
+                       message_log_step(runtime),
+                       overlay_point(runtime, ui::hud::log_left, ui::hud::log_top),
+                       area.x + area.width,
+                       chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background)};
+  ui::hud::LogRoom room{.row_height = paint.row_height, .most_rows = 0, .rows_of = {}};
+  if (settings.style.modern) {
+    room.most_rows = message_log_most_rows(runtime, paint);
+    room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
+  }
+  const std::vector<LogLine> lines = ui::hud::lay_out_message_log(runtime.match->world, room);
+  // Boxes reach into the rows beside them, so they all come first.
+  for (const LogLine& line : lines)
+    if (paint.backdrop) paint.dark_boxes(line);
+  for (const LogLine& line : lines) paint.line(line);
+}
+
+ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {
+  const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
+  const CanvasPoint corner = overlay_point(runtime, ui::hud::log_left, ui::hud::log_top);
+  const i32 x = corner.x - on_picture.x, y = corner.y - on_picture.y;
+  const i32 height = rows * battlefield_text_scale(runtime) * message_log_step(runtime);
+  return {area.x + x, area.y + y, area.width - x, std::min(height, std::max(0, area.height - y))};
+}
+
+}  // namespace zq::app

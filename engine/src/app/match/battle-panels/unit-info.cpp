@@ -1,0 +1,194 @@
+#include "app/match/battle-panels/unit-info.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+
+#include "app/controls/touch/placed-hud.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/hud-paint.h"
+#include "app/match/hud/side-hud.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/match-content.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/sound/sounds.h"
+#include "assets/store/asset-store.h"
+#include "data/data-layout.h"
+#include "data/languages.h"
+#include "formats/decoded.h"
+#include "sim/match-runtime/match.h"
+#include "ui/display-layout/layout-mapping.h"
+#include "ui/frontend-renderer/panel-face.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/hud/readouts.h"
+#include "ui/hud/unit-texts.h"
+
+namespace zq::app {
+namespace {
+
+using ui::gui_layout::Gadget;
+
+constexpr u16 panel_open = 0x800;  // of `World::hud_flags`
+
+const UnitDef* subject(Runtime& runtime) {
+  auto& match = *runtime.match;
+  const World& world = match.world;
+  if (const std::string_view button = hovered_gadget_name(runtime); !button.empty())
+    return ui::hud::built_by_button(world, button);
+  if (world.hover_unit == 0 || world.hover_unit >= world.unit_count || world.viewing_player >= player_count)
+    return nullptr;
+  const Unit& unit = world.units[world.hover_unit];
+  return match.unit_visible(world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
+}
+
+void load_panel(Runtime& runtime, UnitInfoPanel& panel) {
+  panel.resources = ui::frontend_renderer::load_screen(runtime.assets,
+                                                       {.layout = data::defs::gui_path("UNITINFOx.GUI"),
+                                                        .background = {},
+                                                        .palette = "palettes/guipal.pal",
+                                                        .sprites = match_side_file(runtime, data::defs::SideFile::gaf),
+                                                        .shared_sprites = "anims/commongui.gaf"});
+  if (panel.resources.layout.empty()) throw std::runtime_error("its layout is empty");
+  panel.resources.palette = hud_look(runtime).palette;
+  const auto& root = panel.resources.layout.front().common;
+  panel.place = {root.xpos, root.ypos, std::max<i32>(root.width, 1), std::max<i32>(root.height, 1)};
+
+  present::world_renderer::Surface face{static_cast<u32>(panel.place.w), static_cast<u32>(panel.place.h), {}};
+  face.pixels.resize(std::size_t{face.width} * face.height * 3);
+  ui::frontend_renderer::draw_panel_tiles(face, panel.resources);
+  panel.resources.background.width = panel.place.w;
+  panel.resources.background.height = panel.place.h;
+  panel.resources.background.rgb = std::move(face.pixels);
+}
+
+Gadget* gadget_named(UnitInfoPanel& panel, std::string_view name) {
+  const auto found = std::ranges::find(panel.resources.layout, name, [](const Gadget& g) { return g.common.name; });
+  return found == panel.resources.layout.end() ? nullptr : &*found;
+}
+
+void add_label(UnitInfoPanel& panel, std::string text, i32 x, i32 y) {
+  if (text.empty()) return;
+  Gadget label;
+  label.common.id = 5;
+  label.common.xpos = static_cast<i16>(x);
+  label.common.ypos = static_cast<i16>(y);
+  label.common.width = static_cast<i16>(std::max(panel.place.w - x, 1));
+  label.common.height = 12;
+  label.common.colorf = 15;
+  label.common.active = 1;
+  label.fields = ui::gui_layout::LabelFields{.raw_text = {}, .text = std::move(text), .link = {}};
+  panel.resources.layout.push_back(std::move(label));
+}
+
+void write_texts(UnitInfoPanel& panel, const UnitDef& unit) {
+  constexpr i32 heading_x = 130, label_x = 140, value_x = 240, first_row = 32, row_height = 15, ticks_per_second = 30;
+  if (Gadget* name = gadget_named(panel, "NAME")) {
+    if (auto* label = std::get_if<ui::gui_layout::LabelFields>(&name->fields))
+      label->text = data::languages::unit_display_name(unit);
+  }
+  i32 y = first_row;
+  for (const auto& [label, value] : ui::hud::unit_properties(unit, ticks_per_second, translate_ui)) {
+    add_label(panel, label, value.empty() ? heading_x : label_x, y);
+    add_label(panel, value, value_x, y);
+    y += row_height;
+  }
+}
+
+// A panel without the unit's picture is still of use.
+void paste_picture(Runtime& runtime, UnitInfoPanel& panel, const UnitDef& unit) {
+  const Gadget* place = gadget_named(panel, "HOTR");
+  if (!place) return;
+  std::string path = data::defs::data_path(data::defs::DataDirectory::unitpics, std::string{unit.unit_name} + ".PCX");
+  const auto translated = data::languages::language_folder_path(path);
+  if (translated && runtime.assets.file_size(*translated)) path = *translated;
+  try {
+    const Image image = ui::decoded::require(decode_pcx(runtime.assets.read(path).bytes), path);
+    present::world_renderer::Surface picture{static_cast<u32>(image.width), static_cast<u32>(image.height), image.rgb};
+    for (std::size_t i = 0; i < image.indices.size(); ++i) {  // whatever palette its file has
+      std::copy_n(&panel.resources.palette[image.indices[i] * std::size_t{4}], 3, &picture.pixels[i * 3]);
+    }
+    ui::frontend_renderer::stretch(panel.picture, {place->common.xpos, place->common.ypos, image.width, image.height},
+                                   picture, {0, 0, image.width, image.height});
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "unit info picture %s unavailable: %s\n", path.c_str(), error.what());
+  }
+}
+
+std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x, f32 y) {
+  if (!unit_info_open(runtime)) return {};
+  const ui::hud::HudRect& place = runtime.unit_info.get()->place;
+  ui::display_layout::Point point{static_cast<i32>(x), static_cast<i32>(y)};
+  if (runtime.layout.placed) {
+    const auto shown = place_between_controls(runtime, place.w, place.h);
+    if (point.x < shown.x || point.y < shown.y || shown.width < 1) return {};
+    point = {(point.x - shown.x) * place.w / shown.width, (point.y - shown.y) * place.h / shown.height};
+  } else {
+    point = ui::display_layout::canvas_to_source(runtime.layout, point.x, point.y);
+    point = {point.x - place.x, point.y - place.y};
+  }
+  if (point.x < 0 || point.y < 0 || point.x >= place.w || point.y >= place.h) return {};
+  return point;
+}
+
+}  // namespace
+
+bool unit_info_open(const Runtime& runtime) { return runtime.unit_info.get() != nullptr; }
+
+bool open_unit_info(Runtime& runtime) {
+  if (!runtime.match || unit_info_open(runtime)) return false;
+  const UnitDef* unit = subject(runtime);
+  if (!unit) return false;
+  UnitInfoPanel& panel = runtime.unit_info.make();
+  try {
+    load_panel(runtime, panel);
+    write_texts(panel, *unit);
+    ui::frontend_renderer::render_screen_into(panel.picture, panel.resources, {}, {});
+    paste_picture(runtime, panel, *unit);
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "unit info panel unavailable: %s\n", error.what());
+    runtime.unit_info.reset();
+    return false;
+  }
+  runtime.match->world.hud_flags |= panel_open;
+  runtime.state.status_text = "Unit info";
+  return true;
+}
+
+void close_unit_info(Runtime& runtime) {
+  if (runtime.match) runtime.match->world.hud_flags &= static_cast<u16>(~panel_open);
+  runtime.unit_info.reset();
+}
+
+void press_unit_info_done(Runtime& runtime) {
+  if (!unit_info_open(runtime)) return;
+  play_interface_sound(runtime, "smlbutton");
+  close_unit_info(runtime);
+}
+
+bool unit_info_covers(Runtime& runtime, f32 x, f32 y) { return point_on_panel(runtime, x, y).has_value(); }
+
+bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
+  const auto point = point_on_panel(runtime, x, y);
+  if (!point) return false;
+  const auto [column, row] = *point;
+  if (const Gadget* done = gadget_named(*runtime.unit_info.get(), "DONE")) {
+    const auto& button = done->common;
+    const bool inside = column >= button.xpos && row >= button.ypos && column < button.xpos + button.width &&
+                        row < button.ypos + button.height;
+    if (inside) press_unit_info_done(runtime);
+  }
+  return true;
+}
+
+void draw_unit_info_panel(Runtime& runtime) {
+  const UnitInfoPanel* panel = runtime.unit_info.get();
+  if (!panel) return;
+  const ui::hud::HudRect& place = panel->place;
+  if (!runtime.layout.placed) return copy_to_hud(runtime, panel->picture, place.x, place.y);
+  ui::frontend_renderer::stretch(paint_target(runtime), place_between_controls(runtime, place.w, place.h),
+                                 panel->picture, {0, 0, place.w, place.h});
+}
+
+}  // namespace zq::app

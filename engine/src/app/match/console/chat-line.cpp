@@ -1,0 +1,116 @@
+#include "app/match/console/chat-line.h"
+
+#include <SDL3/SDL.h>
+
+#include <utility>
+
+#include "app/controls/input/suspended-input.h"
+#include "app/controls/input/text-input.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/console/console-lines.h"
+#include "app/match/console/match-console.h"
+#include "app/match/hud/hud-paint.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/hud/overlay-area.h"
+#include "app/match/hud/talk-panel.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/setup/seating.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/game-speed.h"
+#include "app/screens/text/game-text.h"
+#include "present/game-text.h"
+#include "sim/match-runtime/match.h"
+#include "ui/hud/chat.h"
+#include "ui/hud/resource-sharing.h"
+
+namespace zq::app {
+namespace {
+
+constexpr std::size_t longest_text = 255;  // bytes, as the game writes it
+
+Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
+
+// A mod may refuse the units of a player whose commander has fallen.
+bool refuse_take_line(Runtime& runtime, const std::string& text) {
+  const World& world = runtime.match->world;
+  if (!runtime.match->rules_view()->sharing_take_requires_live_commander.on || !ui::hud::is_take_command(text))
+    return false;
+  const u8 fallen = ui::hud::commander_destroyed_elsewhere(
+      world, world.local_player, category_registry_find(match_content(runtime).categories, "Commander"));
+  if (fallen == no_player) return false;
+  constexpr u8 notice = 1;
+  console_post_message(runtime, ui::hud::format_take_refusal(world.players[fallen]), notice);
+  return true;
+}
+
+ui::hud::ChatHost chat_host(Runtime& runtime) {
+  return {&runtime, [](void* user, const std::string& text, u8 mode) { return run_console_line(of(user), text, mode); },
+          [](void* user, const Player& from, const std::string& text, u8 kind, const char* recipients) {
+            Runtime& runtime = of(user);
+            if (refuse_take_line(runtime, text)) return;
+            sim::messages::post_chat(runtime.match->world, from, text.c_str(), kind, recipients,
+                                     message_hooks(runtime));
+            runtime.state.status_text = text;
+            read_speed_lock_line(runtime, text.c_str());
+          }};
+}
+
+}  // namespace
+
+bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get()->open; }
+
+void open_chat_line(Runtime& runtime) {
+  if (!runtime.match || local_player_watches(runtime)) return;
+  runtime.chat.make() = {true, {}, {}};
+  runtime.state.status_text = "Message";
+  const auto area = chat_text_area(runtime);
+  start_text_input(runtime, Rect32{area.x, area.y, area.x + area.width - 1, area.y + area.height - 1});
+}
+
+void close_chat_line(Runtime& runtime) {
+  runtime.chat.make() = {};
+  stop_text_input(runtime);
+}
+
+void submit_chat_line(Runtime& runtime) {
+  if (net_input_suspended(runtime)) {
+    runtime.state.status_text = "Connection recovery in progress";
+    return;
+  }
+  const std::string text = typed_game_text(runtime, runtime.chat.make().text);
+  close_chat_line(runtime);
+  if (runtime.match) ui::hud::send_chat_line(runtime.match->world, text, chat_host(runtime));
+}
+
+bool chat_line_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  if (!chat_open(runtime)) return false;
+  std::string& text = runtime.chat.make().text;
+  if (key.key == SDLK_BACKSPACE) text.resize(present::last_character_start(text));
+  if (key.repeat) return true;  // the Enter that opened the line may still be down
+  if (key.key == SDLK_ESCAPE) close_chat_line(runtime);
+  if (key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER) submit_chat_line(runtime);
+  return true;
+}
+
+bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
+  if (!chat_open(runtime)) return false;
+  std::string& composition = runtime.chat.make().composition;
+  if (event.type == SDL_EVENT_TEXT_EDITING) {
+    composition = event.edit.text ? event.edit.text : "";
+    return true;
+  }
+  if (event.type != SDL_EVENT_TEXT_INPUT) return false;
+  composition.clear();
+  std::string longer = runtime.chat.make().text + event.text.text;
+  if (typed_game_text(runtime, longer).size() <= longest_text) runtime.chat.make().text = std::move(longer);
+  return true;
+}
+
+void draw_chat_line(Runtime& runtime) {
+  paint_on(runtime, PaintLayer::canvas);
+  draw_debug_status_line(runtime);
+  draw_console_clock(runtime);
+  draw_risen_chat_line(runtime);
+}
+
+}  // namespace zq::app

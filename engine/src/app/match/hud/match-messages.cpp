@@ -1,0 +1,127 @@
+#include "app/match/hud/match-messages.h"
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/profile-texts.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/settings/profile-layers.h"
+#include "app/sound/sounds.h"
+#include "data/data-layout.h"
+#include "data/languages.h"
+#include "sim/match-runtime/match.h"
+#include "ui/battle-panels/kill-board.h"
+
+namespace zq::app {
+namespace {
+
+namespace messages = sim::messages;
+
+constexpr u8 unit_report = 1, no_player_sounds = 10;
+constexpr u32 plain_log = 3;
+
+Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
+
+view_rules::ProfileTexts phrases(void* user) { return view_rules::profile_texts(mod_profile(of(user))); }
+
+u32 choose_phrase(void* user) {
+  u32& state = of(user).messages.make().random;
+  state = state * 214013 + 2531011;
+  return state >> 16 & 0x7FFF;
+}
+
+void center_on(void* user, i32 x, i32 z, bool) {
+  const MapSize visible = visible_map_size(of(user));
+  set_camera(of(user), {x - visible.width / 2, z - visible.height / 2});
+}
+
+const char* elimination_phrase(void* user, u32 index) {
+  const auto texts = phrases(user);
+  return index < std::size(texts.elimination) ? texts.elimination[index] : nullptr;
+}
+
+const char* side_name(void*, u32 side) {
+  static std::string name;  // handed out until the next call
+  name = data::defs::side_name(side);
+  return name.c_str();
+}
+
+void tell_lead(void* user, u8 player, i32 kills) {
+  World& world = of(user).match->world;
+  if (player < player_count) {
+    messages::post_kill_lead(world, world.players[player], static_cast<i16>(kills), message_hooks(of(user)));
+  }
+}
+
+void tell_player_gone(void* user, u8 player) {
+  Runtime& runtime = of(user);
+  World& world = runtime.match->world;
+  if (player >= player_count) return;
+  HookError error;
+  const bool told = call_hook(runtime.extension, &Extension::player_gone, error, runtime, world, world.players[player]);
+  if (error.set) report_match_tick_error(runtime, error.message);
+  if (!told && !campaign_state(runtime).session_active)
+    messages::post_elimination(world, world.players[player], message_hooks(runtime));
+}
+
+}  // namespace
+
+messages::Hooks message_hooks(Runtime& runtime) {
+  messages::Hooks hooks;
+  hooks.user = &runtime;
+  hooks.play_sound = [](void* user, const char* name) { play_interface_sound(of(user), name); };
+  hooks.translate = data::languages::installed_translation;
+  hooks.random = choose_phrase;
+  hooks.center_on = center_on;
+  hooks.side_name = side_name;
+  hooks.elimination_phrase = elimination_phrase;
+  hooks.kill_lead_format = [](void* user, const Player&, i16) { return phrases(user).kill_lead; };
+  call_hook_or_report(runtime.extension, &Extension::message_hooks, hook_error_report(runtime), runtime, hooks);
+  return hooks;
+}
+
+void bind_message_log(Runtime& runtime) {
+  runtime.messages.make().random = 1;
+  sim::match_runtime::Match& match = *runtime.match;
+  const auto& preferences = frontend_session(runtime).preferences;
+  messages::set_log_options(match.world, preferences.text_lines, preferences.text_scroll, plain_log,
+                            static_cast<u32>(preferences.screen_chat));
+  match.kill_board_hooks.user = match.death_hook.user = &runtime;
+  match.kill_board_hooks.lead_changed = tell_lead;
+  runtime.kill_board.reset();
+  match.kill_board_hooks.kill_counted = [](void* user, u8 attacker, u8 owner) {
+    flash_kill(of(user).kill_board.make(), attacker, owner);
+  };
+  match.death_hook.player_without_units = tell_player_gone;
+}
+
+void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 unit, u8 player) {
+  if (!runtime.match) return;
+  const std::string line{text.substr(0, messages::line_bytes - 1)};
+  messages::post_message(runtime.match->world, line.c_str(), kind, unit, player, message_hooks(runtime));
+}
+
+void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
+  if (!runtime.match || index >= runtime.match->state.units.size()) return;
+  const Unit& unit = runtime.match->state.units[index];
+  const UnitDef* definition = unit.type_index ? definition_of(runtime.match->world, unit) : nullptr;
+  if (!definition) return;  // it has died since
+  const std::string name{data::languages::unit_display_name(*definition)};
+  post_match_message(runtime, name + ": " + translate_ui(std::string{report}), unit_report, index, no_player_sounds);
+}
+
+std::vector<std::string> match_message_lines(Runtime& runtime) {
+  std::vector<std::string> lines;
+  if (!runtime.match) return lines;
+  const World& world = runtime.match->world;
+  for (u32 i = world.message_tail; i != world.message_head; i = (i + 1) % messages::ring_size) {
+    const char* line = messages::message_line(world, i);
+    if (!line) break;
+    lines.emplace_back(line);
+  }
+  return lines;
+}
+
+}  // namespace zq::app

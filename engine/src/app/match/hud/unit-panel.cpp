@@ -1,0 +1,190 @@
+#include "app/match/hud/unit-panel.h"
+
+#include <algorithm>
+#include <string>
+
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/output/match-pictures.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/hud-paint.h"
+#include "app/match/hud/hud-presentation.h"
+#include "app/match/hud/overlay-raster.h"
+#include "app/match/hud/resource-readout.h"
+#include "app/match/hud/side-hud.h"
+#include "app/match/match-clock.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/profile-texts.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/screens/settings/profile-layers.h"
+#include "data/languages.h"
+#include "data/mods/mod-profile.h"
+#include "present/game-text.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/selection/gameplay-input.h"
+#include "ui/console/console.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/hud/readouts.h"
+#include "ui/hud/unit-panel.h"
+
+namespace zq::app {
+namespace {
+
+using data::languages::unit_display_description;
+using data::languages::unit_display_name;
+using ui::hud::HudRect;
+using ui::hud::Readout;
+
+// The console's debug keys also show what players aren't told.
+bool shows_everything(const World& world) { return (world.view.match_flags & ui::console::debug_keys_on) != 0; }
+
+std::optional<Readout> of_pending_building(Runtime& runtime) {
+  const World& world = runtime.match->world;
+  const u16 type = command_state(runtime).build_type;
+  if (type == 0 || type >= world.unit_def_count) return {};
+  return ui::hud::unit_type_readout(world.unit_defs[type]);
+}
+
+std::optional<Readout> of_feature_under_pointer(Runtime& runtime) {
+  const World& world = runtime.match->world;
+  if (!battlefield_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y)) return {};
+  const FeatureDef* feature =
+      sim::gameplay_input::feature_at_position(world, sim::gameplay_input::pointer_position(world));
+  return feature ? ui::hud::feature_readout(*feature, shows_everything(world), translate_ui) : std::nullopt;
+}
+
+void draw_lines(Runtime& runtime, const Readout& lines) {
+  const auto& at = hud_look(runtime).layout;
+  draw_hud_label(runtime, at.name.x, at.name.y, lines.name, hud_colour::label);
+  draw_hud_label(runtime, at.description.x, at.description.y, lines.description, hud_colour::label);
+}
+
+void draw_health(Runtime& runtime, const HudRect& bar, i32 health, i32 most) {
+  present::world_renderer::overlay_meter_bar(source_overlay_raster(runtime), nullptr, health, most,
+                                             {bar.x, bar.y, bar.x + bar.w - 1, bar.y + bar.h - 1},
+                                             runtime.match->world.view.interface_colours.data(), 0);
+}
+void draw_health(Runtime& runtime, const HudRect& bar, const Unit& unit) {
+  const UnitDef* definition = definition_of(runtime.match->world, unit);
+  if (definition) draw_health(runtime, bar, unit.health, static_cast<i32>(definition->max_damage));
+}
+
+void draw_centred(Runtime& runtime, const HudRect& at, std::string_view text) {
+  draw_hud_label(runtime, at.x, at.y, present::interface_caption(text), hud_colour::label, TextEdge::centre);
+}
+
+// Tails of letters end above the health bar.
+void draw_name(Runtime& runtime, std::string_view name) {
+  const auto& at = hud_look(runtime).layout;
+  const bool above_bar = at.damage_bar.h > 0 && at.unit_name.y < at.damage_bar.y;
+  const HudRect clip{0, 0, above_bar ? static_cast<i32>(paint_target(runtime).width) : 0, at.damage_bar.y};
+  draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
+}
+
+void draw_logo(Runtime& runtime, const Unit& unit) {
+  const auto picture = player_logo_frame(runtime, unit.player_id);
+  if (!picture) return;
+  const HudRect& at = hud_look(runtime).layout.logo;
+  ui::frontend_renderer::blit_stretched(match_pictures(runtime).hud, *picture, at.x, at.y, at.w, at.h,
+                                        hud_look(runtime).palette);
+  record_match_hud_picture(runtime, at);
+}
+
+// --- What the program knows of a unit ---
+
+Runtime& program(void* user) { return *static_cast<Runtime*>(user); }
+
+// How much of the weapon that is being made is finished.
+i32 stockpile_percent(const World& world, const Unit& unit, const sim::match_runtime::Match::OrderRecordView& order) {
+  if (order.value >= std::size(unit.weapons)) return 0;
+  const u32 weapon = unit.weapons[order.value].weapon_type;
+  const i32 reload = weapon >= 1 && weapon <= 256 ? world.weapon_defs[weapon - 1].reload_ticks : 0;
+  return reload > 0 ? order.count * 100 / reload : 0;
+}
+
+ui::hud::UnitPanelOrder order_of(void* user, const Unit& unit) {
+  constexpr u8 stockpiles = 8;  // of `queue_flags`
+  auto& match = *program(user).match;
+  sim::match_runtime::Match::OrderRecordView head[1], saved[8];
+  ui::hud::UnitPanelOrder order;
+  if (match.queue_records(unit.index, false, head)) order = {.kind = head[0].kind, .target = head[0].target};
+  const u32 count = std::min<u32>(match.queue_records(unit.index, true, saved), std::size(saved));
+  for (u32 i = 0; i < count && order.stockpile_percent == 0; ++i)
+    if (saved[i].queue_flags & stockpiles) order.stockpile_percent = stockpile_percent(match.world, unit, saved[i]);
+  return order;
+}
+
+std::optional<u32> veterancy_of(void* user, const Unit& unit) {
+  const auto rules = program(user).match->rules_view();
+  const auto& own = rules.unit_type(unit.type_index);
+  if (own.has_veterancy_thresholds) {
+    const std::vector<i32> thresholds(own.veterancy_thresholds,
+                                      own.veterancy_thresholds + own.veterancy_threshold_count);
+    return ui::hud::veterancy_label_level(thresholds, unit.kill_count);
+  }
+  const auto& common = rules->veterancy_model;
+  return ui::hud::veterancy_label_level({common.default_thresholds, common.threshold_count}, unit.kill_count);
+}
+
+ui::hud::UnitPanelHost panel_host(Runtime& runtime) {
+  const auto& rules = ui_rules(runtime);
+  ui::hud::UnitPanelHost host;
+  host.user = &runtime;
+  host.visible = [](void* user, const Unit& unit) {
+    auto& match = *program(user).match;
+    return match.unit_visible(match.world.viewing_player, unit);
+  };
+  host.order = order_of;
+  if (rules.veterancy_label.on) host.veterancy_level = veterancy_of;
+  host.translate = translate_ui;
+  const auto texts = view_rules::profile_texts(mod_profile(runtime));
+  host.nanolathing = texts.nanolathing;
+  host.paralyzed = texts.paralyzed;
+  host.all_details = shows_everything(runtime.match->world);
+  host.shows_allies = rules.allied_unit_display.on;
+  const unsigned state = current_extension_state(runtime);
+  host.network = (state & network_session) != 0;
+  host.replay = (state & replaying) != 0;
+  return host;
+}
+
+void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
+  const auto& at = hud_look(runtime).layout;
+  if (!shown.unit) return;
+  const Unit& unit = *shown.unit;
+  draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name));
+  if (shown.unidentified) return;
+  draw_hud_label(runtime, at.description.x, at.description.y,
+                 unit_display_description(*definition_of(runtime.match->world, unit)), hud_colour::label);
+  draw_logo(runtime, unit);
+  if (shown.shows_damage) draw_health(runtime, at.damage_bar, unit);
+  if (!shown.details) return;
+  draw_unit_rates(runtime, unit);
+  draw_hud_label(runtime, at.damage_bar.x, at.damage_bar.y + at.damage_bar.h + 1, shown.kills, hud_colour::plain);
+  draw_centred(runtime, at.mission_text, shown.order);
+  if (shown.stockpile_percent > 0) {
+    draw_centred(runtime, at.second_unit_name, translate_ui("Weapon"));
+    draw_health(runtime, at.second_damage_bar, shown.stockpile_percent, 100);
+  } else if (shown.target) {
+    draw_centred(runtime, at.second_unit_name, unit_display_name(*definition_of(runtime.match->world, *shown.target)));
+    if (shown.target_shows_damage) draw_health(runtime, at.second_damage_bar, *shown.target);
+  }
+}
+
+}  // namespace
+
+// What the pointer means comes first, then what is selected.
+void draw_unit_panel(Runtime& runtime) {
+  World& world = runtime.match->world;
+  if (const auto button = ui::hud::build_button_readout(world, hovered_gadget_name(runtime)))
+    return draw_lines(runtime, *button);
+  if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
+  if (world.hover_unit) return draw_one(runtime, unit_panel_snapshot(world, world.hover_unit, panel_host(runtime)));
+  if (const auto feature = of_feature_under_pointer(runtime)) return draw_lines(runtime, *feature);
+  const std::vector<u16> units = selected_local_ids(runtime);
+  if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));
+  if (const auto several = ui::hud::selection_readout(world, units)) draw_lines(runtime, *several);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,72 @@
+// The sheet that tells how the running match is played.
+#include "app/core/runtime/runtime.h"
+#include "app/match/menus/match-menus.h"
+#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/player-setups.h"
+#include "ui/dialogs/dialog-stack.h"
+#include "ui/frontend/game-settings-sheet.h"
+
+namespace zq::app {
+
+namespace dialogs = ui::frontend_dialogs;
+
+ui::frontend::GameSettingsView game_settings_view(Runtime& runtime) {
+  namespace rule = sim::match_runtime;
+  namespace setup_flag = sim::scenario::setup_flag;
+  const World& world = runtime.match->world;
+  const FrontendSession& session = frontend_session(runtime);
+  ui::frontend::GameSettingsView view{
+      .network = multiplayer_session(runtime),
+      .commander_death = world.commander_rule,
+      .start_locations = session.preferences.skirmish_location,
+      .unmapped = (world.sight_rules & rule::map_starts_unmapped) != 0,
+      .line_of_sight = (world.sight_rules & rule::needs_line_of_sight) != 0,
+      .true_line_of_sight = (world.sight_rules & rule::altitude_sight) != 0,
+      .difficulty = world.ai_difficulty,
+      .difficulty_names = frontend_hosts(runtime).difficulty_names(),
+      .map_name = selected_map(runtime).name,
+      .max_units = world.units_per_player,
+  };
+  if (!view.network) {
+    if (world.local_player < session.skirmish.slots.size()) {
+      const auto& seat = session.skirmish.slots[world.local_player];
+      view.metal = seat.metal;
+      view.energy = seat.energy;
+    }
+    return view;
+  }
+  view.start_locations = 0;
+  for (const Player& player : world.players) {
+    const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player);
+    if (!setup || !(setup->flags & setup_flag::host)) continue;
+    view.start_locations = (setup->options & setup_flag::fixed_locations) != 0;
+    view.cheats_allowed = (setup->options & setup_flag::cheats) != 0;
+    view.watching_allowed = (setup->options & setup_flag::defeated_watch) != 0;
+    view.metal = setup->metal * 100;
+    view.energy = setup->energy * 100;
+    break;
+  }
+  return view;
+}
+
+void open_game_settings_sheet(Runtime& runtime) {
+  if (!runtime.match) return;
+  dialogs::Dialog* sheet =
+      open_menu_level(runtime, MatchMenuLevel::game_settings, "GAMEOPTIONS.GUI", true, "bitmaps/gamesettings.pcx");
+  if (!sheet) return;
+  constexpr u32 centred_text = 2;
+  for (const auto& line : ui::frontend::ingame_build_game_settings(game_settings_view(runtime))) {
+    dialog_add_label(*sheet, dialogs::dialog_translate(line.text), line.x, line.y, line.width, centred_text);
+  }
+}
+
+void ingame_on_game_settings_click(Runtime& runtime, std::string_view button) {
+  if (button != "OK") return;
+  dialogs::dialog_play_sound("Options");
+  show_match_pause_menu(runtime);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,393 @@
+#include "app/match/setup/bootstrap.h"
+
+#include <chrono>
+#include <cstdio>
+#include <stdexcept>
+
+#include "app/controls/game-code-services.h"
+#include "app/core/clocks/loading-phase.h"
+#include "app/core/runtime/runtime.h"
+#include "app/core/services/offline-services.h"
+#include "app/drawing/accelerated/render-tier.h"
+#include "app/drawing/full-tier/full-tier.h"
+#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/files/mods/start-gaps.h"
+#include "app/match/battle-panels/loading-screen.h"
+#include "app/match/console/match-options.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/display-rules.h"
+#include "app/match/setup/map-units.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/setup/match-source-hosts.h"
+#include "app/match/setup/meteors.h"
+#include "app/match/setup/seating.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/setup/shared-seating.h"
+#include "app/match/setup/terrain.h"
+#include "app/match/view/camera/view-shake.h"
+#include "app/match/view/match-entry.h"
+#include "app/match/view/selection/commander-selection.h"
+#include "app/match/view/view-settings.h"
+#include "app/screens/campaign/endgame.h"
+#include "app/screens/campaign/mission-services.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/settings/profile-layers.h"
+#include "app/screens/settings/settings-state.h"
+#include "app/sound/point-sounds.h"
+#include "app/sound/sounds.h"
+#include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session.h"
+#include "ui/battle-panels/kill-board.h"
+#include "ui/hud/unit-texts.h"
+
+namespace zq::app {
+namespace {
+
+using sim::match_runtime::Match;
+using sim::match_runtime::OfflineInputs;
+namespace front = ui::frontend_state;
+
+// --- The game's files ---
+
+void load_content(Runtime& runtime, const UnitMarker& marker) {
+  set_load_progress(runtime, LoadingBar::textures, 10);
+  {
+    const LoadingPhase phase{"match.weapons"};
+    load_match_weapons(runtime);
+  }
+  set_load_progress(runtime, LoadingBar::textures, 100);
+  set_load_progress(runtime, LoadingBar::terrain, 15);
+  if (!selected_map(runtime).terrain) throw std::runtime_error("selected map terrain is not loaded");
+  {
+    const LoadingPhase phase{"match.terrain"};
+    load_match_terrain(runtime);
+  }
+  set_load_progress(runtime, LoadingBar::terrain, 100);
+  {
+    const LoadingPhase phase{"match.catalog"};
+    load_unit_catalogue(runtime, marker);
+  }
+  set_load_progress(runtime, LoadingBar::units, 5);
+  const LoadingPhase phase{"match.units"};
+  load_unit_types(runtime);
+}
+
+void link_content(Runtime& runtime, const UnitMarker& marker) {
+  link_unit_types(runtime, marker);
+  set_load_progress(runtime, LoadingBar::units, 100);
+  set_load_progress(runtime, LoadingBar::data_3d, 20);
+  link_match_terrain(runtime);
+}
+
+void load_effect_art(Runtime& runtime) {
+  load_effect_archive(runtime);
+  const auto& weapons = match_content(runtime).weapons;
+  for (u32 id = 0; id < data::defs::weapon_slot_count; ++id) {
+    const auto& assets = weapons.definition(static_cast<u8>(id)).assets;
+    load_explosion_gaf(runtime, assets[sim::combat_state::explosion_sheet]);
+    load_explosion_gaf(runtime, assets[sim::combat_state::water_explosion_sheet]);
+  }
+}
+
+// --- The match ---
+
+u32 choose_seed(const Options& options) {
+  if (options.seed) return *options.seed;
+  if (options.unattended || options.fixed_clock) return 1;
+  const auto now = static_cast<u64>(std::chrono::steady_clock::now().time_since_epoch().count());
+  return static_cast<u32>(now) + static_cast<u32>(now >> 32);
+}
+
+// The player's, unless a host or a mission has its own.
+front::initialization::Rules session_rules(Runtime& runtime, const MatchBootstrap& request) {
+  if (request.shared) return shared_rules(*request.shared);
+  if (!request.mission) return frontend_session(runtime).preferences.skirmish_rules;
+  i32 rules[4];
+  campaign_session_rules(runtime, rules);
+  return {rules[0], rules[1], rules[2], rules[3]};
+}
+
+u16 sight_flags(const front::initialization::Rules& rules) {
+  using namespace sim::match_runtime;
+  return static_cast<u16>((rules.mapping & 1 ? map_starts_unmapped : 0) |
+                          (rules.line_of_sight & 1 ? needs_line_of_sight : 0) |
+                          (rules.los_type & 1 ? altitude_sight : 0));
+}
+
+OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
+  MatchContent& content = match_content(runtime);
+  MatchSourceHosts& hosts = match_source_hosts(runtime);
+  OfflineInputs inputs;
+  inputs.map = &*selected_map(runtime).terrain;
+  inputs.unit_def_overrides = std::span{content.units.records}.first(content.units.count);
+  inputs.loaded_types = content.loaded_types;
+  inputs.types = content.types;
+  inputs.type_fields = content.type_fields;
+  inputs.weapons = &content.weapons;
+  inputs.metal = content.ground.plot_metal;
+  inputs.sight_terrain = content.ground.sight_masks;
+  inputs.sight_width = content.ground.tiles_across;
+  inputs.sight_height = content.ground.tiles_down;
+  inputs.collision_terrain = content.plots;
+  inputs.terrain_grid = {content.ground.tiles_across, content.ground.tiles_down, content.altitude_cells,
+                         content.sight_patterns};
+  inputs.feature_defs = content.features;
+  if (!request.resuming) inputs.feature_placements = content.mission_features;
+  inputs.resuming = request.resuming;
+
+  inputs.unit_pool_limit = request.unit_limit;
+  inputs.world_flags = sight_flags(session_rules(runtime, request));
+  inputs.viewpoint = content.local_slot;
+  inputs.tick_rate = match_clock_scale;
+  inputs.seed = request.shared ? request.shared->seed : choose_seed(runtime.options);
+  inputs.definitions = &hosts;
+  inputs.min_wind_speed = hosts.integer("MinWindSpeed", 0);
+  inputs.max_wind_speed = hosts.integer("MaxWindSpeed", 0);
+  inputs.tidal_strength = static_cast<f32>(hosts.integer("TidalStrength", 0));
+
+  inputs.piece_primitives = [&runtime](const formats::objects3d::Model& model, u32 object,
+                                       std::vector<sim::effect_particles::PiecePrimitive>& out) {
+    return loaded_match_primitives(runtime, model, object, out);
+  };
+  inputs.clock = [&runtime] { return clock_milliseconds(runtime); };
+  if (request.shared) {  // units hover alike in every replay
+    constexpr u32 ms_in_tick = 33;
+    inputs.clock = [&runtime] {
+      return runtime.match ? static_cast<u32>(runtime.match->world.game_tick) * ms_in_tick : 0;
+    };
+  }
+  inputs.sequence_lookup = [&runtime](std::string_view file, std::string_view sequence) {
+    return explosion_sequence(runtime, file, sequence);
+  };
+  inputs.feature_frame = [&runtime](u32 sequence, u32 frame, sim::feature_runtime::FeatureSequenceFrame& out) {
+    return feature_sequence_frame(runtime, sequence, frame, out);
+  };
+
+  inputs.display_rules = match_display_rules(ui_rules(runtime));
+  inputs.unit_type_rules = content.unit_rules;
+  inputs.weapon_type_rules = content.weapon_rules;
+  if (const auto* profile = mod_profile(runtime)) {
+    inputs.limits = profile->limits;
+    inputs.rules = profile->match_rules;
+    apply_builder_options(view_settings(runtime), inputs.rules.orders_con_patrol_guard_options);
+    inputs.profile_digest = profile->simulation_digest;
+  }
+  return inputs;
+}
+
+void create_match(Runtime& runtime, const MatchBootstrap& request) {
+  const OfflineInputs inputs = match_inputs(runtime, request);
+  if (const char* error = Match::input_error(inputs)) {
+    throw std::runtime_error(std::string("cannot start the match: ") + error);
+  }
+  runtime.match = std::make_unique<Match>(inputs, match_services(runtime).offline);
+  std::puts("gameplay motion: original unit definitions; cinematic inertia is presentation-only");
+  try {
+    raise_match_fault(*runtime.match);
+  } catch (const std::exception& error) {
+    if (error.what() != std::string_view{"altitude sight data is required"}) throw;
+    match_content(runtime).sight_blocked = true;
+    runtime.state.status_text = std::string{"Offline match setup blocked: "} + error.what();
+    std::fprintf(stderr, "unsupported operation: %s\n", runtime.state.status_text.c_str());
+  }
+}
+
+// --- The program's part in the match ---
+
+// What the match lets be heard and asks the keyboard.
+void bind_hooks(Runtime& runtime) {
+  Match& match = *runtime.match;
+  match.sound_hook = {&runtime, [](void* user, const char*) { return sounds_are_placed(*static_cast<Runtime*>(user)); },
+                      [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
+                        play_point_sound(*static_cast<Runtime*>(user), name, sound);
+                      }};
+  match.scenario_hooks = {
+      &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
+      [](void* user, const char* event, const FixedVec3&) { return sound_file(*static_cast<Runtime*>(user), event); }};
+  match.announcement_hook = {&runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
+                               Runtime& owner = *static_cast<Runtime*>(user);
+                               const auto& fixes = ui_rules(owner).interface_fixes;
+                               const bool correct = fixes.on && fixes.fixes[data::mod_profile::fix_resurrect_spelling];
+                               std::optional<std::string_view> text;
+                               if (caption) text = ui::hud::shown_unit_caption(caption, correct);
+                               match_services(owner).offline.enqueue_announcement(unit, event, text);
+                             }};
+  match.stage_hook = {&runtime, [](void* user, u32 stage) {
+                        mark_profile(*static_cast<Runtime*>(user), static_cast<sim::profile::Category>(stage));
+                      }};
+  match.tick_hook = {&runtime, [](void* user) {
+                       step_meteors(*static_cast<Runtime*>(user));
+                       step_view_shake(*static_cast<Runtime*>(user));
+                       step_timed_map_units(*static_cast<Runtime*>(user));
+                       advance_presentation_shatter(*static_cast<Runtime*>(user));
+                     }};
+  bind_message_log(runtime);
+  bind_respawn_view(runtime);
+  match.key_hook = {&runtime,
+                    [](void* user, u32) { return control_key_down(*static_cast<Runtime*>(user), ControlKey::shift); }};
+}
+
+void bind_effects(Runtime& runtime) {
+  MatchServices& services = match_services(runtime);
+  services.boundary.bind(&runtime.match->world);
+  services.boundary.observer = {&runtime, [](void* user, const sim::unit_effects::Event& event, u32 tick, u64 number) {
+                                  capture_presentation_shatter(*static_cast<Runtime*>(user), event, tick, number);
+                                }};
+  services.effects.bind(*runtime.match);
+  services.offline.effects = &services.effects;
+}
+
+void bind_announcements(Runtime& runtime) {
+  const MatchContent& content = match_content(runtime);
+  const auto& preferences = frontend_session(runtime).preferences;
+  std::vector<std::string> names;
+  for (const auto& definition : content.definitions) names.push_back(definition.sound_category_name);
+  audio::game_audio::AnnouncementPresentationGates gates;
+  gates.speech_level = preferences.unit_chat;
+  gates.text_level = preferences.unit_chat_text;
+  gates.sounds = !runtime.options.mute;
+  gates.unit_speech = (preferences.sound_flags & front::initialization::sound::speech) != 0;
+  gates.texts = true;
+  gates.novelty_voice = frontend_session(runtime).novelty_voice;
+  if (const auto* profile = mod_profile(runtime)) {
+    gates.first_novelty_sound = profile->strings.sing_sounds[0];
+    gates.second_novelty_sound = profile->strings.sing_sounds[1];
+  }
+  match_services(runtime).offline.bind_announcements(unit_sound_catalog(runtime), *runtime.match, std::move(names),
+                                                     gates);
+}
+
+void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
+  const auto& preferences = frontend_session(runtime).preferences;
+  const auto rules = session_rules(runtime, request);
+  World& world = runtime.match->world;
+  world.ai_difficulty = preferences.difficulty;
+  constexpr u16 cheats = 0x380;  // double and half shots and the full radar end with their match
+  world.game_options = preferences.display_flags & static_cast<u16>(~cheats);
+  seed_match_options(runtime);
+  sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
+                                    static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
+  if (spectator) world.sight_rules &= static_cast<u8>(~3u);  // who only looks on sees everything
+  match_content(runtime).local_watches = spectator;
+  match_content(runtime).lobby_options = runtime.options.switches.lobby_lock;
+  call_hook_or_raise(runtime.extension, &Extension::match_game, world);
+  bind_player_records(runtime);
+  if (request.skirmish_roster || request.mission) seat_roster(runtime, request.mission);
+  if (request.shared) seat_shared_players(runtime, *request.shared);
+  bind_hooks(runtime);
+  reset_meteors(runtime);
+  bind_effects(runtime);
+  bind_announcements(runtime);
+}
+
+// From tick 0, at the speed that the player has chosen.
+void start_clock(Runtime& runtime, bool network) {
+  using base::game_loop::Timing;
+  auto& preferences = frontend_session(runtime).preferences;
+  MatchClock& clock = match_clock(runtime);
+  clock = {};
+  Timing& timing = clock.timing;
+  timing.chosen_speed = preferences.game_speed;
+  timing.speed = preferences.game_speed_in_use;
+  base::game_loop::reset_mode_timing(timing, network);
+  World& world = runtime.match->world;
+  preferences.game_speed = world.speed_setting = timing.chosen_speed;
+  preferences.game_speed_in_use = world.game_speed = timing.speed;
+  timing.last_clock = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
+}
+
+u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
+  const SharedStart* const shared = request.shared;
+  shared ? bind_shared_alliances(runtime, *shared, request.demo_playback) : bind_alliances(runtime, request, spectator);
+  start_clock(runtime, request.network || shared);
+  if (shared && shared->bind) shared->bind();
+  configure_computer_players(runtime);
+  begin_map_units(runtime);
+  u32 commanders = 0;
+  if (request.mission && !request.resuming) {
+    commanders = spawn_campaign_units(runtime);
+  } else if (shared) {
+    commanders = start_shared_commanders(runtime, *shared);
+  } else if (request.start_positions) {
+    commanders = start_commanders(runtime);
+  }
+  ui::hud::rank_players(runtime.match->world);
+  return commanders;
+}
+
+void open_trace(Runtime& runtime) {
+  const Options& options = runtime.options;
+  if (options.trace_digest.empty() || runtime.match->record_trace(options.trace_digest, options.trace_units)) return;
+  throw std::runtime_error("cannot create the trace stream " + options.trace_digest +
+                           (options.trace_units.empty() ? "" : " or " + options.trace_units));
+}
+
+void tell_summary(Runtime& runtime, u32 placed, bool mission) {
+  const MatchContent& content = match_content(runtime);
+  std::string& text = runtime.state.status_text;
+  text = "Offline match world prepared for " + selected_map(runtime).name + " with " +
+         std::to_string(content.units.count - 1) + " unit runtimes, " + std::to_string(content.features.size()) +
+         " feature definitions and " + std::to_string(placed) + (mission ? " placed units" : " commanders") +
+         (content.sight_blocked ? "; altitude sight blocks match entry." : ".");
+  std::fprintf(stderr, "%s\n", text.c_str());
+}
+
+render_policy::MatchKind render_match_kind(const MatchBootstrap& request) {
+  using render_policy::MatchKind;
+  if (request.demo_playback) return MatchKind::replay;
+  return request.network ? MatchKind::shared : MatchKind::none;
+}
+
+}  // namespace
+
+MatchContent& match_content(Runtime& runtime) { return runtime.content.make(); }
+
+void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
+  const LoadingPhase whole{"match.bootstrap"};
+  if (request.network && refuse_incomplete_mod_start(runtime, true)) {
+    throw std::runtime_error("the mod's files are missing, so its games cannot start");
+  }
+  teardown_match(runtime);
+  release_endgame(runtime);
+  const auto& roster = frontend_session(runtime).skirmish;
+  const SharedStart* const shared = request.shared;
+  const bool spectator = shared ? request.demo_playback || local_seat_watches(*shared)
+                                : request.skirmish_roster && !request.network && !request.demo_playback &&
+                                      front::game_entry::spectator_skirmish(roster);
+  selected_map(runtime).shared_players = shared ? playing_count(*shared) : 0;
+  if (shared) map_player_capacity(runtime, playing_count(*shared));
+  MatchContent& content = match_content(runtime);
+  content.sight_blocked = false;
+  const LoadingScreenScope loading{runtime};
+  if (request.start_positions && selected_map(runtime).start_markers.empty()) {
+    throw std::runtime_error("selected map has no start-position schema");
+  }
+  selected_map(runtime).schema_name = session_schema(runtime);
+
+  load_content(runtime, request.marker);
+  const LoadingPhase links{"match.links"};
+  link_content(runtime, request.marker);
+  content.local_slot = shared ? shared->local_seat : choose_local_slot(roster, spectator);
+  load_effect_art(runtime);
+
+  create_match(runtime, request);
+  begin_render_tier_match(runtime, render_match_kind(request));
+  if (content.sight_blocked) return;
+  match_models(runtime);  // pieces that burst need them, and no frame waits for textures later
+  start_path_credit(runtime, request.network || request.demo_playback);
+  set_up_game(runtime, request, spectator);
+  make_full_match_pages(runtime);
+  preallocate_full_match_textures(runtime);
+  set_load_progress(runtime, LoadingBar::animation, 100);
+  set_load_progress(runtime, LoadingBar::data_3d, 70);
+  const u32 placed = seat_players(runtime, request, spectator);
+  set_load_progress(runtime, LoadingBar::data_3d, 100);
+  set_load_progress(runtime, LoadingBar::explosions, 100);
+  open_trace(runtime);
+  tell_summary(runtime, placed, request.mission);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,101 @@
+#include "app/match/setup/selected-map.h"
+
+#include <stdexcept>
+
+#include "app/core/runtime/runtime.h"
+#include "assets/store/asset-store.h"
+#include "formats/decoded.h"
+
+namespace zq::app {
+namespace {
+
+constexpr std::size_t most_text = 255;
+constexpr i32 start_position = 1;  // kind of a marker
+
+std::string_view text_of(const AssetData& file) {
+  return {reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size()};
+}
+
+const formats::tdf::Block* header(const SelectedMap& map) {
+  return map.scenario ? formats::tdf::find_child(&map.scenario->root, "GlobalHeader") : nullptr;
+}
+
+const formats::tdf::Block* schema(const SelectedMap& map) {
+  const auto* block = header(map);
+  return block && !map.schema_name.empty() ? formats::tdf::find_child(block, map.schema_name.c_str()) : nullptr;
+}
+
+std::optional<std::string> value_of(const formats::tdf::Block* block, const char* key) {
+  const char* value = block ? formats::tdf::find_value(block, key) : nullptr;
+  if (!value) return {};
+  std::string text = value;
+  if (text.size() > most_text) throw std::runtime_error("OTA scenario text exceeds 255 bytes");
+  return text;
+}
+
+}  // namespace
+
+SelectedMap& selected_map(Runtime& runtime) { return runtime.selected_map.make(); }
+
+bool select_map(Runtime& runtime, const std::string& name) {
+  SelectedMap& map = selected_map(runtime);
+  const std::string base = "maps/" + name;
+  const auto terrain_file = runtime.assets.try_read(base + ".tnt");
+  const auto description_file = runtime.assets.try_read(base + ".ota");
+  if (!terrain_file || !description_file) {
+    map.metadata.reset();
+    map.start_markers.clear();
+    return false;
+  }
+  auto metadata =
+      ui::decoded::require(formats::ota::parse(text_of(*description_file)), "cannot parse selected map metadata");
+  if (!formats::ota::select_multiplayer_schema(metadata, 2)) {
+    map.metadata.reset();
+    map.start_markers.clear();
+    return false;
+  }
+  auto terrain = ui::decoded::require(formats::tnt::parse(terrain_file->bytes), "cannot parse selected map terrain");
+  formats::tdf::OwnedDocument scenario;
+  formats::tdf::ParseError error;
+  if (!scenario.parse(text_of(*description_file), &error)) {
+    throw std::runtime_error("cannot parse selected scenario definitions: " + formats::tdf::describe(error));
+  }
+  map.metadata = std::move(metadata);
+  map.scenario = std::move(scenario);
+  map.terrain = std::move(terrain);
+  map.name = name;
+  map.start_markers.clear();
+  return true;
+}
+
+i32 map_player_capacity(Runtime& runtime, u32 wanted) {
+  SelectedMap& map = selected_map(runtime);
+  const auto* schema = map.metadata ? formats::ota::select_multiplayer_schema(*map.metadata, wanted) : nullptr;
+  if (!schema) return 0;
+  map.start_markers.clear();
+  for (const auto& start : schema->starts)
+    map.start_markers.push_back({start_position, start.number, start.x, start.z});
+  return static_cast<i32>(sim::unit_spawn::count_start_positions(map.start_markers));
+}
+
+i32 scenario_integer(Runtime& runtime, const char* key, i32 fallback) {
+  return formats::tdf::get_int(header(selected_map(runtime)), key, fallback);
+}
+
+std::optional<std::string> scenario_value(Runtime& runtime, const char* key) {
+  return value_of(header(selected_map(runtime)), key);
+}
+
+std::string scenario_text(Runtime& runtime, const char* key) { return scenario_value(runtime, key).value_or(""); }
+
+const formats::tdf::Block* schema_section(Runtime& runtime) { return schema(selected_map(runtime)); }
+
+i32 schema_integer(Runtime& runtime, const char* key, i32 fallback) {
+  return formats::tdf::get_int(schema(selected_map(runtime)), key, fallback);
+}
+
+std::optional<std::string> schema_value(Runtime& runtime, const char* key) {
+  return value_of(schema(selected_map(runtime)), key);
+}
+
+}  // namespace zq::app

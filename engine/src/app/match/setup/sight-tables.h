@@ -1,0 +1,18 @@
+// Sight tables: the patterns along which ground hides what lies behind it.
+#pragma once
+
+#include <vector>
+
+#include "sim/rules/sight/visibility-state.h"
+
+namespace zq::data::defs {
+struct Files;
+}
+
+namespace zq::app {
+
+// Throws when the game's table is missing or damaged, naming the pattern.
+std::vector<sim::visibility_state::AltitudeSightPattern> load_sight_tables(const data::defs::Files& files,
+                                                                           const char* language_word);
+
+}  // namespace zq::app

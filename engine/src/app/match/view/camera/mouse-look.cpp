@@ -1,0 +1,68 @@
+#include "app/match/view/camera/mouse-look.h"
+
+#include <SDL3/SDL.h>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "present/world/camera.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+// A point of the match's own screen, see `bind_match_view`.
+void warp_pointer(void* user, i32 x, i32 y) {
+  Runtime& runtime = *static_cast<Runtime*>(user);
+  World& world = runtime.match->world;
+  world.pointer[0] = x;
+  world.pointer[1] = y;
+  const MapPoint canvas = game_screen_canvas(runtime, {x, y});
+  runtime.state.pointer_x = static_cast<f32>(canvas.x);
+  runtime.state.pointer_y = static_cast<f32>(canvas.y);
+  f32 window_x = 0, window_y = 0;
+  if (runtime.sdl.renderer && runtime.sdl.window &&
+      SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, runtime.state.pointer_x, runtime.state.pointer_y, &window_x,
+                                    &window_y)) {
+    SDL_WarpMouseInWindow(runtime.sdl.window, window_x, window_y);
+  }
+}
+
+present::world_renderer::CursorSink cursor_sink(Runtime& runtime) {
+  present::world_renderer::CursorSink sink;
+  sink.user = &runtime;
+  sink.view_width = [](void* user) { return visible_map_size(*static_cast<Runtime*>(user)).width + 128; };
+  sink.view_height = [](void* user) { return visible_map_size(*static_cast<Runtime*>(user)).height + 64; };
+  sink.warp = warp_pointer;
+  return sink;
+}
+
+void take_camera(Runtime& runtime) {
+  const World& world = runtime.match->world;
+  set_camera(runtime, {world.camera_x, world.camera_z});
+  match_camera(runtime).anchor.active = false;
+  runtime.state.view_moved = true;
+}
+
+}  // namespace
+
+void begin_mouse_look(Runtime& runtime) {
+  bind_match_view(runtime);
+  stop_match_tracking(runtime);
+  World& world = runtime.match->world;
+  mouse_look_begin(world, cursor_sink(runtime));
+  world.mouse_look = 1;
+  take_camera(runtime);
+}
+
+bool follow_mouse_look(Runtime& runtime) {
+  World& world = runtime.match->world;
+  if (!world.view.mouse_look.active) return false;
+  bind_match_view(runtime);
+  mouse_look_update(world, cursor_sink(runtime));
+  world.mouse_look = world.view.mouse_look.active;
+  take_camera(runtime);
+  return true;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,36 @@
+#include "app/match/view/camera/view-shake.h"
+
+#include <algorithm>
+
+#include "app/core/runtime/runtime.h"
+#include "app/outside/director/mode.h"
+#include "present/world/camera.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+
+void step_view_shake(Runtime& runtime) {
+  World& world = runtime.match->world;
+  MatchCamera& camera = match_camera(runtime);
+  camera.shake = {};
+  if (!world.view.shake.active) return;
+  const MapPoint before{world.camera_x, world.camera_z};
+  present::world_renderer::camera_shake(world, {&camera.shake_random, [](void* user) {
+                                                  u32& state = *static_cast<u32*>(user);
+                                                  state = state * 214013 + 2531011;
+                                                  return static_cast<i32>(state >> 16 & 0x7FFF);
+                                                }});
+  camera.shake = {world.camera_x - before.x, world.camera_z - before.y};
+  world.camera_x = before.x;
+  world.camera_z = before.y;
+}
+
+MapPoint shaken_camera(Runtime& runtime) {
+  const MapPoint camera = view_camera(runtime), shake = match_camera(runtime).shake;
+  if (shake == MapPoint{} || director_mode(runtime)) return camera;
+  const MapSize map = shown_map_size(runtime), visible = visible_map_size(runtime);
+  return {std::clamp(camera.x + shake.x, 0, std::max(map.width - visible.width, 0)),
+          std::clamp(camera.y + shake.y, 0, std::max(map.height - visible.height, 0))};
+}
+
+}  // namespace zq::app

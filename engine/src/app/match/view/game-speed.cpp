@@ -1,0 +1,103 @@
+#include "app/match/view/game-speed.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/speed.h"
+
+namespace zq::app {
+namespace {
+
+using sim::speed::Range;
+
+Range match_range(Runtime& runtime) {
+  if (!runtime.match) return {};
+  const auto& rule = runtime.match->rules_view()->console_game_speed_range;
+  return rule.on ? Range{rule.min, rule.max} : Range{};
+}
+
+Range within(const Range& outer, const Range& inner) {
+  const i32 low = std::clamp(inner.min, outer.min, outer.max);
+  return {low, std::max(std::clamp(inner.max, outer.min, outer.max), low)};
+}
+
+void keep_speed(Runtime& runtime) {
+  const World& world = runtime.match->world;
+  auto& preferences = frontend_session(runtime).preferences;
+  preferences.game_speed = world.speed_setting;
+  preferences.game_speed_in_use = world.game_speed;
+  auto& timing = match_clock(runtime).timing;
+  timing.chosen_speed = world.speed_setting;
+  timing.speed = world.game_speed;
+}
+
+// `change(world, hooks, range)` sets another one.
+template <class Change>
+void change_speed(Runtime& runtime, Change&& change) {
+  World& world = runtime.match->world;
+  const u16 before = world.game_speed;
+  change(world, message_hooks(runtime), game_speed_range(runtime));
+  keep_speed(runtime);
+  if (world.game_speed == before) return;
+  call_hook_or_report(runtime.extension, &Extension::speed_changed, hook_error_report(runtime), runtime,
+                      world.game_speed);
+}
+
+}  // namespace
+
+i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
+  const auto is = [&key](SDL_Keycode code, SDL_Scancode place) { return key.key == code || key.scancode == place; };
+  if (is(SDLK_MINUS, SDL_SCANCODE_MINUS) || is(SDLK_KP_MINUS, SDL_SCANCODE_KP_MINUS)) return -1;
+  if (is(SDLK_EQUALS, SDL_SCANCODE_EQUALS) || is(SDLK_KP_PLUS, SDL_SCANCODE_KP_PLUS)) return 1;
+  return key.key == SDLK_PLUS;
+}
+
+Range game_speed_range(Runtime& runtime) {
+  const Range range = match_range(runtime);
+  const SpeedLock& lock = match_clock(runtime).speed_lock;
+  return lock.on ? within(range, {lock.low, lock.high}) : range;
+}
+
+void adjust_game_speed(Runtime& runtime, i32 step) {
+  if (!runtime.match || !step) return;
+  change_speed(runtime, step < 0 ? sim::speed::lower_speed : sim::speed::raise_speed);
+}
+
+void set_game_speed(Runtime& runtime, i32 speed) {
+  if (!runtime.match) return;
+  change_speed(runtime, [speed](World& world, const sim::messages::Hooks& hooks, const Range& range) {
+    return sim::speed::set_speed(world, speed, hooks, range);
+  });
+}
+
+void take_game_speed(Runtime& runtime, i32 speed) {
+  if (!runtime.match) return;
+  sim::speed::set_speed(runtime.match->world, speed, message_hooks(runtime), game_speed_range(runtime));
+  keep_speed(runtime);
+}
+
+void lock_game_speed(Runtime& runtime, i32 low, i32 high) {
+  constexpr i32 normal = sim::speed::normal_speed;
+  const Range range = within(match_range(runtime), {low + normal, high + normal});
+  match_clock(runtime).speed_lock = {true, range.min, range.max};
+  const i32 speed = runtime.match->world.game_speed;
+  if (speed < range.min || speed > range.max) take_game_speed(runtime, speed);
+}
+
+void unlock_game_speed(Runtime& runtime) { match_clock(runtime).speed_lock.on = false; }
+
+void read_speed_lock_line(Runtime& runtime, const char* line) {
+  if (!runtime.match || (current_extension_state(runtime) & network_session) != 0) return;
+  const auto& rule = runtime.match->rules_view()->console_game_speed_range;
+  const sim::speed::LockLine asked = sim::speed::read_lock_line(line);
+  if (!rule.on || !rule.syncon || asked.mode == sim::speed::Lock::none) return;
+  asked.mode == sim::speed::Lock::on ? lock_game_speed(runtime, asked.low, asked.high) : unlock_game_speed(runtime);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,142 @@
+#include "app/match/view/pointer/armed-commands.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+
+#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/core/runtime/runtime.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/order-panel-host.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
+#include "sim/match-runtime/match.h"
+#include "ui/hud/order-commands.h"
+
+namespace zq::app {
+namespace {
+
+using sim::gameplay_input::OrderCommand;
+
+constexpr u32 lamp = 0x10, sticky = 0x40, shows_status = 0x100;  // of a button's `attribs`
+
+struct Command {
+  OrderCommand order;
+  ArmedCommand armed;
+  const char* prompt;
+};
+constexpr Command commands[] = {{OrderCommand::move, ArmedCommand::move, "Move: click the battlefield"},
+                                {OrderCommand::attack, ArmedCommand::attack, "Attack: click an enemy"},
+                                {OrderCommand::blast, ArmedCommand::blast, "D-Gun: click an enemy"},
+                                {OrderCommand::unload, ArmedCommand::unload, "Unload: click the battlefield"},
+                                {OrderCommand::load, ArmedCommand::load, "Load: click a unit"},
+                                {OrderCommand::defend, ArmedCommand::defend, "Guard: click a unit"},
+                                {OrderCommand::repair, ArmedCommand::repair, "Repair: click a damaged unit"},
+                                {OrderCommand::patrol, ArmedCommand::patrol, "Patrol: click the battlefield"},
+                                {OrderCommand::reclaim, ArmedCommand::reclaim, "Reclaim: click a unit"},
+                                {OrderCommand::capture, ArmedCommand::capture, "Capture: click an enemy"}};
+
+// Of the order buttons, STOP alone gives an order at once.
+ui::hud::HudEvents stopping_events(Runtime& runtime) {
+  ui::hud::HudEvents events = order_panel_events(runtime);
+  events.state_order = [](void* user, const char*, i32) {
+    Runtime& owner = *static_cast<Runtime*>(user);
+    for (const u16 unit : selected_local_ids(owner)) owner.match->issue_stop(unit);
+  };
+  return events;
+}
+
+bool run_command(Runtime& runtime, const char* name, bool on) {
+  if (!ui::hud::order_panel_command(runtime.match->world, name, on, stopping_events(runtime))) return false;
+  CommandState& state = command_state(runtime);
+  state.armed = ArmedCommand::none;
+  state.build_type = 0;
+  runtime.state.status_text = std::string_view{name}.find("STOP") != std::string_view::npos ? "Stop" : "";
+  const OrderCommand order = sim::gameplay_input::pointer_command(runtime.match->world);
+  for (const Command& command : commands) {
+    if (command.order != order) continue;
+    state.armed = command.armed;
+    runtime.state.status_text = command.prompt;
+  }
+  return true;
+}
+
+void light_alone(HudPage& page, std::size_t gadget, bool lit) {
+  const auto& gadgets = page.resources.layout;
+  const u8 group = gadgets[gadget].common.assoc;
+  for (std::size_t i = 1; i < page.states.size() && group != 0; ++i) {
+    if (gadgets[i].common.id == 1 && gadgets[i].common.assoc == group) page.states[i].status = 0;
+  }
+  page.states[gadget].status = lit;
+}
+
+bool is_armed(Runtime& runtime, OrderCommand order) {
+  for (const Command& command : commands) {
+    if (command.order == order) return command_state(runtime).armed == command.armed;
+  }
+  return false;
+}
+
+}  // namespace
+
+CommandState& command_state(Runtime& runtime) { return runtime.command.make(); }
+
+bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
+  HudPage& page = hud_page(runtime);
+  if (gadget >= page.states.size() || !runtime.match) return false;
+  const auto& common = page.resources.layout[gadget].common;
+  const bool on = (common.attribs & sticky) && page.states[gadget].status == 0;
+  if (!run_command(runtime, common.name.c_str(), on)) return false;
+  light_alone(page, gadget, on);
+  return true;
+}
+
+bool arm_match_command(Runtime& runtime, std::string_view name, bool toggle) {
+  const ui::hud::OrderButton* button = ui::hud::order_button_of(name);
+  if (!runtime.match || !button || button->name != name || !order_command_available(runtime, name)) return false;
+  const bool armed = is_armed(runtime, button->command);
+  if (armed && !toggle) return true;
+  HudPage& page = hud_page(runtime);
+  for (std::size_t i = 1; i < page.states.size(); ++i) {
+    const auto& common = page.resources.layout[i].common;
+    if (common.id != 1 || (common.attribs & shows_status) || ui::hud::order_button_of(common.name) != button) continue;
+    page.states[i].status = armed;
+    return press_match_command_button(runtime, i);
+  }
+  return run_command(runtime, std::string{name}.c_str(), !armed);
+}
+
+bool match_command_lit(Runtime& runtime, std::size_t gadget) {
+  const HudPage& page = hud_page(runtime);
+  if (gadget >= page.states.size()) return false;
+  const auto& common = page.resources.layout[gadget].common;
+  return common.id == 1 && (common.attribs & (lamp | sticky)) && !(common.attribs & shows_status) &&
+         page.states[gadget].status != 0;
+}
+
+bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.key_state & held_shift) != 0; }
+
+void reset_match_command(Runtime& runtime) {
+  CommandState& command = command_state(runtime);
+  command.armed = ArmedCommand::none;
+  command.build_type = 0;
+  command.tool.line_active = command.tool.ring_active = false;
+  if (runtime.match) sim::gameplay_input::set_pointer_command(runtime.match->world, OrderCommand::click);
+  HudPage* page = runtime.hud_page.get();
+  if (!page) return;
+  const auto& gadgets = page->resources.layout;
+  const auto stop = std::ranges::find_if(
+      gadgets, [](const auto& gadget) { return gadget.common.name.find("STOP") != std::string::npos; });
+  for (std::size_t i = 1; i < page->states.size() && stop != gadgets.end(); ++i) {
+    const auto& common = gadgets[i].common;
+    if (common.id == 1 && common.assoc == stop->common.assoc && !(common.attribs & shows_status)) {
+      page->states[i].status = 0;
+    }
+  }
+}
+
+void finish_issued_command(Runtime& runtime) {
+  if (!queueing(runtime)) reset_match_command(runtime);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,172 @@
+// A left click in a match: selects, or carries out the armed command at what lies under the pointer.
+#include <utility>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/hud/build-pages.h"
+#include "app/match/placing/build-tool.h"
+#include "app/match/placing/click-snap.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/map-orders.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-shortcuts.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+namespace input = sim::gameplay_input;
+
+enum class ClickAction : u8 { nothing, select, deselect, order };
+
+ClickAction click_action(Runtime& runtime) {
+  const input::OrderCursor cursor = pick_match_cursor(runtime);
+  const World& world = runtime.match->world;
+  return static_cast<ClickAction>(input::click_action(world, input::pointer_command(world), cursor));
+}
+
+void issue(Runtime& runtime, u16 target, const std::optional<FixedVec3>& ground, bool queued) {
+  const OrderCommand command = input::pointer_command(runtime.match->world);
+  std::string text = issue_selection_orders(runtime, command, target, ground, queued);
+  finish_issued_command(runtime);
+  if (!text.empty()) runtime.state.status_text = std::move(text);
+}
+
+void deselect(Runtime& runtime) {
+  clear_local_selection(runtime);
+  apply_match_hud_for_selection(runtime);
+}
+
+// What the click means at the unit under the pointer, by the cursor that shows there. False when it means nothing.
+bool issue_pointer_unit_orders(Runtime& runtime, f32 x, f32 y, i32 clicks, bool queued) {
+  const u16 unit = pointer_state(runtime).cursor_unit;
+  if (unit == 0) return false;
+  switch (click_action(runtime)) {
+    case ClickAction::nothing:
+      return false;
+    case ClickAction::deselect:
+      deselect(runtime);
+      return true;
+    case ClickAction::select:
+      select_match_unit(runtime, x, y, clicks);
+      return true;
+    case ClickAction::order:
+      break;
+  }
+  issue(runtime, unit, match_world_point(runtime, x, y), queued);
+  return true;
+}
+
+void issue_pointer_ground_orders(Runtime& runtime, f32 x, f32 y, bool queued) {
+  const auto ground = match_world_point(runtime, x, y);
+  if (!ground) return;
+  const ClickAction action = click_action(runtime);
+  if (action == ClickAction::deselect) return deselect(runtime);
+  if (action == ClickAction::order) issue(runtime, 0, ground, queued);
+}
+
+void issue_pointer_ground_blast(Runtime& runtime, f32 x, f32 y, bool queued) {
+  const auto ground = match_world_point(runtime, x, y);
+  if (!ground || click_action(runtime) != ClickAction::order) return;
+  const bool given = !issue_selection_orders(runtime, OrderCommand::blast, 0, ground, queued).empty();
+  finish_issued_command(runtime);
+  if (given) runtime.state.status_text = "D-Gun ground";
+}
+
+// With Control held: at whatever is there, friend or ground.
+bool issue_force_attack(Runtime& runtime, f32 x, f32 y) {
+  const PointerState& pointer = pointer_state(runtime);
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  if (pointer.primary_unit == 0 || selected.empty()) return false;
+  auto& match = *runtime.match;
+  const auto ground = match_world_point(runtime, x, y);
+  const bool queued = queueing(runtime);
+  if (pointer.cursor_unit != 0 && pointer.cursor_unit != pointer.primary_unit) {
+    for (const u16 unit : selected) {
+      match.issue_attack_command(unit, pointer.cursor_unit, queued, ground ? &*ground : nullptr);
+    }
+    runtime.state.status_text = "Force attack";
+    return true;
+  }
+  if (!ground) return false;
+  match.issue_attack_ground(pointer.primary_unit, *ground, queued);
+  runtime.state.status_text = "Force attack ground";
+  return true;
+}
+
+// Commands that take a unit or a place alike.
+void aim(Runtime& runtime, OrderCommand command, f32 x, f32 y, bool queued) {
+  if ((runtime.match->world.key_state & held_control) && issue_force_attack(runtime, x, y)) return;
+  const u16 unit = pointer_state(runtime).cursor_unit;
+  auto ground = match_world_point(runtime, x, y);
+  bool& snapped = command_state(runtime).snapped_point;
+  if (command == OrderCommand::reclaim && unit == 0 && ground) {
+    if (const auto near = snapped_reclaim_point(runtime, *ground)) {
+      ground = near;
+      snapped = true;
+    }
+  }
+  std::string text = issue_selection_orders(runtime, command, unit, ground, queued);
+  snapped = false;
+  if (!text.empty()) {
+    finish_issued_command(runtime);
+    runtime.state.status_text = std::move(text);
+  } else if (command == OrderCommand::reclaim) {
+    runtime.state.status_text = "Nothing to reclaim.";
+  }
+}
+
+void click_unarmed(Runtime& runtime, f32 x, f32 y, i32 clicks, bool queued) {
+  if (runtime.match->world.key_state & held_control) {
+    if (!issue_force_attack(runtime, x, y)) select_match_unit(runtime, x, y, clicks);
+  } else if (!issue_pointer_unit_orders(runtime, x, y, clicks, queued) && pointer_state(runtime).cursor_unit == 0) {
+    issue_pointer_ground_orders(runtime, x, y, queued);
+  }
+}
+
+}  // namespace
+
+void handle_match_left_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
+  if (!runtime.match) return;
+  update_match_pointer(runtime, x, y);
+  if (radar_contains(runtime, x, y)) {
+    if (!issue_radar_orders(runtime, x, y)) pan_camera_from_radar(runtime, x, y);
+    return;
+  }
+  if (!battlefield_contains(runtime, x, y) || selection_shortcut_double_click(runtime, x, y, clicks)) return;
+  const bool queued = queueing(runtime);
+  switch (command_state(runtime).armed) {
+    case ArmedCommand::none:
+      return click_unarmed(runtime, x, y, clicks, queued);
+    case ArmedCommand::place_building:
+      if (!build_tool_click(runtime, x, y)) place_pending_build(runtime, x, y);
+      return;
+    case ArmedCommand::move:
+      if (issue_pointer_unit_orders(runtime, x, y, clicks, queued)) return;
+      issue_match_move(runtime, x, y, queued);
+      return finish_issued_command(runtime);
+    case ArmedCommand::patrol:
+      issue_match_patrol(runtime, x, y, queued);
+      return finish_issued_command(runtime);
+    case ArmedCommand::blast:
+      if (pointer_state(runtime).cursor_unit == 0) return issue_pointer_ground_blast(runtime, x, y, queued);
+      [[fallthrough]];
+    case ArmedCommand::repair:
+    case ArmedCommand::defend:
+      issue_pointer_unit_orders(runtime, x, y, clicks, queued);
+      return;
+    case ArmedCommand::attack:
+      return aim(runtime, OrderCommand::attack, x, y, queued);
+    case ArmedCommand::reclaim:
+      return aim(runtime, OrderCommand::reclaim, x, y, queued);
+    case ArmedCommand::capture:
+      return aim(runtime, OrderCommand::capture, x, y, queued);
+    case ArmedCommand::load:
+      return aim(runtime, OrderCommand::load, x, y, queued);
+    case ArmedCommand::unload:
+      return aim(runtime, OrderCommand::unload, x, y, queued);
+  }
+}
+
+}  // namespace zq::app

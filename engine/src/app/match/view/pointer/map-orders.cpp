@@ -1,0 +1,122 @@
+#include "app/match/view/pointer/map-orders.h"
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/placing/build-tool.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+namespace input = sim::gameplay_input;
+using input::UnitOrder;
+
+UnitOrder order_of(Runtime& runtime, OrderCommand command, u16 unit, u16 target, const FixedVec3* point) {
+  World& world = runtime.match->world;
+  return input::unit_order(world, command, world.units[unit], target ? &world.units[target] : nullptr, point,
+                           order_cursor_hooks(runtime));
+}
+
+// Friends are helped, not shot at.
+u16 enemy_of_player(const World& world, u16 unit) {
+  if (unit == 0 || unit >= world.unit_count || world.units[unit].type_index == 0) return 0;
+  return world.units[unit].player_id == world.local_player ? u16{0} : unit;
+}
+
+void finish(Runtime& runtime, const char* text) {
+  finish_issued_command(runtime);
+  runtime.state.status_text = text;
+}
+
+bool attack(Runtime& runtime, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground) {
+  if (target == 0 && !ground) return false;
+  auto& match = *runtime.match;
+  const bool queued = queueing(runtime), blast = command == OrderCommand::blast;
+  const FixedVec3* point = ground ? &*ground : nullptr;
+  const Unit& enemy = match.world.units[target];
+  for (const u16 unit : selected_local_ids(runtime)) {
+    if (cancels_queued_command(runtime, unit, command, target, ground, queued)) continue;
+    if (blast) {
+      if (order_of(runtime, command, unit, target, point) != UnitOrder::attack_special) continue;
+      match.issue_attack_special(unit, target ? FixedVec3{enemy.x, enemy.y, enemy.z} : *ground, queued, target);
+    } else if (target != 0) {
+      match.issue_attack_command(unit, target, queued, point);
+    } else {
+      match.issue_attack_ground(unit, *ground, queued);
+    }
+  }
+  finish(runtime, blast ? (target ? "D-Gun" : "D-Gun ground") : target ? "Attack" : "Attack ground");
+  return true;
+}
+
+}  // namespace
+
+void send_selection(Runtime& runtime, OrderCommand command, u16 left_out, const FixedVec3& ground, bool queued) {
+  auto& match = *runtime.match;
+  const World& world = match.world;
+  const u16 bound = input::command_binds_cursor_unit(static_cast<u8>(command)) ? left_out : u16{0};
+  const input::GroupCentre centre = input::selection_centre(world, bound ? &world.units[bound] : nullptr);
+  for (const u16 unit : selected_local_ids(runtime)) {
+    if (unit == bound) continue;
+    const bool grouped = input::order_keeps_group_shape(order_of(runtime, command, unit, 0, &ground));
+    const FixedVec3 place = grouped ? input::group_order_point(centre, world.units[unit], ground) : ground;
+    if (cancels_queued_command(runtime, unit, command, 0, place, queued)) continue;
+    if (command == OrderCommand::patrol) {
+      match.issue_patrol(unit, place, queued);
+    } else if (match.takes_move_order(unit)) {
+      match.issue_ground_move(unit, place, queued);
+    }
+  }
+}
+
+void issue_match_move(Runtime& runtime, f32 x, f32 y, bool queued) {
+  if (!runtime.match || pointer_state(runtime).primary_unit == 0) return;
+  const auto ground = match_world_point(runtime, x, y);
+  if (!ground) return;
+  send_selection(runtime, OrderCommand::move, pointer_state(runtime).cursor_unit, *ground, queued);
+  runtime.state.status_text = "Move";
+}
+
+void issue_match_patrol(Runtime& runtime, f32 x, f32 y, bool queued) {
+  if (!runtime.match || pointer_state(runtime).primary_unit == 0 || !battlefield_contains(runtime, x, y)) return;
+  const auto ground = match_world_point(runtime, x, y);
+  if (!ground) return;
+  send_selection(runtime, OrderCommand::patrol, pointer_state(runtime).cursor_unit, *ground, queued);
+  runtime.state.status_text = "Patrol";
+}
+
+bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, u16 unit) {
+  if (!runtime.match || pointer_state(runtime).primary_unit == 0) return false;
+  const u16 target = enemy_of_player(runtime.match->world, unit);
+  const bool queued = queueing(runtime);
+  switch (const ArmedCommand armed = command_state(runtime).armed) {
+    case ArmedCommand::place_building:
+      if (ground) place_pending_build_at(runtime, *ground, queued);
+      return ground.has_value();
+    case ArmedCommand::patrol:
+      if (!ground) return false;
+      send_selection(runtime, OrderCommand::patrol, unit, *ground, queued);
+      finish(runtime, "Patrol");
+      return true;
+    case ArmedCommand::attack:
+      return attack(runtime, OrderCommand::attack, target, ground);
+    case ArmedCommand::blast:
+      return attack(runtime, OrderCommand::blast, target, ground);
+    default:
+      if (target != 0) return attack(runtime, OrderCommand::attack, target, ground);
+      if (!ground || (armed != ArmedCommand::none && armed != ArmedCommand::move)) return false;
+      send_selection(runtime, armed == ArmedCommand::move ? OrderCommand::move : OrderCommand::click, unit, *ground,
+                     queued);
+      finish(runtime, "Move");
+      return true;
+  }
+}
+
+bool issue_radar_orders(Runtime& runtime, f32 x, f32 y) {
+  return issue_map_orders(runtime, radar_world_point(runtime, x, y), pick_radar_unit(runtime, x, y));
+}
+
+}  // namespace zq::app

@@ -1,0 +1,257 @@
+#include "app/match/view/pointer/match-pointer-state.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/controls/input/suspended-input.h"
+#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/core/runtime/runtime.h"
+#include "app/core/services/offline-services.h"
+#include "app/drawing/native/native-view.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/drawing/scene/motion/mirrored-units.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/megamap/megamap.h"
+#include "app/match/menus/outcome.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/game-cursors.h"
+#include "app/match/view/radar.h"
+#include "app/screens/settings/profile-layers.h"
+#include "app/sound/sounds.h"
+#include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/units/unit-spawn.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::app {
+namespace {
+
+using sim::gameplay_input::OrderCursor;
+
+Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
+
+std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
+  if (!runtime.match) return {};
+  if (metal_active(runtime)) return metal_world_point(runtime, x, y);
+  const auto viewport = live_viewport(runtime, view_camera(runtime));
+  const FinePoint offset = view_offset(runtime);
+  const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
+  if (!pixel) return {};
+  const World& world = runtime.match->world;
+  return sim::gameplay_input::terrain_intersection(runtime.match->terrain, static_cast<i32>(pixel->x),
+                                                   static_cast<i32>(pixel->y), world.width_cells * 16,
+                                                   world.height_cells * 16);
+}
+
+bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y) {
+  const auto& match = *owner(user).match;
+  const auto* instance = match.instance(unit.index);
+  if (!instance) return false;
+  const auto* model = instance->model.model.get();
+  if (!model) return false;
+  sim::gameplay_input::PickUnit pick{unit.index, unit.x, unit.y, unit.z, instance->rotation_words(), model};
+  if (const auto pose = mirrored_pose(match_models(owner(user)), unit)) {
+    const auto& [place, heading, pitch, roll] = *pose;
+    pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
+  }
+  return hits_root_bounds(pick, {world.camera_x, world.camera_z}, {x, y});
+}
+
+bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
+  Runtime& runtime = owner(user);
+  const auto at = metal_project_point(runtime, live_viewport(runtime, view_camera(runtime)), {unit.x, unit.y, unit.z});
+  x = at.x;
+  y = at.y;
+  return runtime.match->unit_visible(runtime.match->world.viewing_player, unit);
+}
+
+// The pointer lies on the part of the radar that stands for the view, and could pull it along.
+bool grabs_radar(Runtime& runtime) {
+  const PointerState& pointer = pointer_state(runtime);
+  return runtime.match && !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) &&
+         !outcome_title_shown(runtime) && !megamap_shown(runtime) && !pointer.dragged_unit &&
+         !hud_page(runtime).pressed && !unit_info_open(runtime) && !net_input_suspended(runtime) &&
+         radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
+         sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
+}
+
+}  // namespace
+
+PointerState& pointer_state(Runtime& runtime) { return runtime.pointer.make(); }
+
+bool battlefield_contains(Runtime& runtime, f32 x, f32 y) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const auto& layout = runtime.layout;
+  return x >= static_cast<f32>(corner.x) && x < static_cast<f32>(layout.canvas_width) &&
+         y >= static_cast<f32>(corner.y) && y < static_cast<f32>(layout.canvas_height - layout.bottom_bar_height);
+}
+
+MapPoint game_screen_point(Runtime& runtime, f32 x, f32 y) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const MapSize visible = visible_map_size(runtime);
+  const FinePoint offset = view_offset(runtime);
+  const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
+  // The last pixel that shows stays the last one, however the view is shifted.
+  const auto shown = [](f64 pixel, f64 shift, i32 size) {
+    const i32 plain = static_cast<i32>(std::lround(pixel));
+    return std::min(static_cast<i32>(std::lround(pixel + shift)), std::max(size - 1, plain));
+  };
+  return {128 + shown((static_cast<i32>(x) - corner.x) / zoom, offset.x, visible.width),
+          32 + shown((static_cast<i32>(y) - corner.y) / zoom, offset.y, visible.height)};
+}
+
+MapPoint game_screen_canvas(Runtime& runtime, MapPoint point) {
+  const MapPoint corner = battlefield_corner(runtime);
+  const FinePoint offset = view_offset(runtime);
+  const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
+  return {corner.x + static_cast<i32>(std::lround((point.x - 128 - offset.x) * zoom)),
+          corner.y + static_cast<i32>(std::lround((point.y - 32 - offset.y) * zoom))};
+}
+
+std::optional<FixedVec3> match_world_point(Runtime& runtime, f32 x, f32 y) {
+  return radar_contains(runtime, x, y) ? radar_world_point(runtime, x, y) : ground_at(runtime, x, y);
+}
+
+std::optional<FixedVec3> match_pointer_ground(Runtime& runtime, f32 x, f32 y) {
+  const auto& layout = runtime.layout;
+  x = std::clamp(x, static_cast<f32>(layout.side_width), static_cast<f32>(layout.canvas_width - 1));
+  y = std::clamp(y, static_cast<f32>(layout.top_bar_height),
+                 static_cast<f32>(layout.canvas_height - layout.bottom_bar_height - 1));
+  const auto ground = ground_at(runtime, x, y);
+  if (!ground) return {};
+  return FixedVec3{ground->x >> 16, ground->y >> 16, ground->z >> 16};
+}
+
+void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
+  if (!runtime.match) return;
+  World& world = runtime.match->world;
+  bind_match_view(runtime);
+  const MapPoint point = game_screen_point(runtime, x, y);
+  world.pointer[0] = point.x;
+  world.pointer[1] = point.y;
+  const bool over_battlefield = battlefield_contains(runtime, x, y), over_radar = radar_contains(runtime, x, y);
+  sim::gameplay_input::set_pointer_area(world, over_radar, over_battlefield);
+  if (over_battlefield || over_radar) {
+    if (const auto ground = match_world_point(runtime, x, y)) {
+      sim::gameplay_input::set_pointer_position(world, *ground);
+    }
+  }
+  u16 unit = 0;
+  if (over_radar) unit = pick_radar_unit(runtime, x, y);
+  if (over_battlefield && command_state(runtime).armed != ArmedCommand::place_building)
+    unit = metal_active(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
+  pointer_state(runtime).cursor_unit = world.hover_unit = unit;
+}
+
+u16 unit_at_pointer(Runtime& runtime) {
+  if (metal_active(runtime)) return metal_pick_unit(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
+  return sim::selection::unit_under_pointer(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
+}
+
+void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
+  if (!runtime.match) return;
+  u8& held = runtime.match->world.key_state;
+  const auto set = [&held](u8 bit, bool on) { held = static_cast<u8>(on ? held | bit : held & ~bit); };
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
+    const bool down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+    if (event.button.button == SDL_BUTTON_LEFT) set(held_left, down);
+    if (event.button.button == SDL_BUTTON_RIGHT) set(held_right, down);
+  }
+  const u16 modifiers = input_modifiers(runtime, ModifierUse::order);
+  set(held_shift, (modifiers & SDL_KMOD_SHIFT) != 0);
+  set(held_control, (modifiers & SDL_KMOD_CTRL) != 0);
+  const MapPoint point = game_screen_point(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
+  runtime.match->world.pointer[0] = point.x;
+  runtime.match->world.pointer[1] = point.y;
+}
+
+sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
+  PointerState& pointer = pointer_state(runtime);
+  World& world = runtime.match->world;
+  sim::selection::VisibleLists lists;
+  pointer.units_on_screen.resize(world.unit_count);
+  lists.units = pointer.units_on_screen;
+  if (RadarState* radar = runtime.radar.get()) {
+    const auto& place = radar->place;
+    lists.picks = radar->dots;
+    lists.pick_count = radar->dot_count;
+    lists.minimap_rect = {place.x, place.y, place.x + place.w - 1, place.y + place.h - 1};
+  }
+  if (metal_active(runtime)) {
+    pointer.listed_at = {};
+    metal_collect_visible_units(runtime);
+    return lists;
+  }
+  const ScreenMoment now{world.game_tick, world.camera_x, world.camera_z, world.view_rect[2], world.view_rect[3]};
+  if (pointer.listed_at == now) return lists;
+  pointer.listed_at = now;
+  sim::selection::collect_visible_units(world, lists, selection_hooks(runtime));
+  return lists;
+}
+
+bool unit_on_screen(Runtime& runtime, u16 unit) {
+  return sim::selection::unit_listed(runtime.match->world, on_screen_lists(runtime), unit);
+}
+
+sim::selection::Hooks selection_hooks(Runtime& runtime) {
+  sim::selection::Hooks hooks;
+  hooks.user = &runtime;
+  hooks.unit_visible = [](void* user, World& world, const Player& viewer, const Unit& unit) {
+    return owner(user).match->unit_visible(static_cast<u8>(&viewer - world.players), unit);
+  };
+  hooks.pointer_hits_unit = pointer_hits_unit;
+  hooks.announce = [](void* user, Unit& unit, u32 event) {
+    if (unit.type_index)
+      match_services(owner(user)).offline.enqueue_announcement(owner(user).match->slots[unit.index], event);
+  };
+  hooks.interface_sound = [](void* user, const char* name) { play_interface_sound(owner(user), name); };
+  hooks.selection_changed = [](void* user) { reset_match_command(owner(user)); };
+  hooks.selection_cleared = [](void* user) { pointer_state(owner(user)).primary_unit = 0; };
+  hooks.center_view = [](void* user, const FixedVec3& position, bool) {
+    const MapSize visible = visible_map_size(owner(user));
+    const i32 lift = metal_active(owner(user)) ? 0 : position.y >> 17;
+    set_camera(owner(user), {(position.x >> 16) - visible.width / 2, (position.z >> 16) - lift - visible.height / 2});
+  };
+  if (metal_active(runtime)) hooks.project_unit = project_unit;
+  hooks.stop_tracking = [](void* user) { stop_match_tracking(owner(user)); };
+  return hooks;
+}
+
+sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime& runtime) {
+  sim::gameplay_input::OrderCursorHooks hooks;
+  hooks.user_data = &runtime;
+  hooks.point_mapped = [](void* user, World&, const FixedVec3& point) {
+    return owner(user).match->point_mapped(point);
+  };
+  hooks.feature_at = [](void*, World& world, const FixedVec3& point) {
+    return sim::gameplay_input::feature_at_position(world, point);
+  };
+  hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
+    return owner(user).match->weapon_can_reach(unit.index, target.index, 0);
+  };
+  hooks.weapon_reaches_point = [](void* user, World&, Unit& unit, const FixedVec3& point) {
+    const auto& match = *owner(user).match;
+    return sim::weapon_execution::slot_reaches_point(match.world, unit, point, 0, match.rules_view());
+  };
+  if (runtime.match) hooks.rules = runtime.match->rules_view();
+  const auto& fixes = ui_rules(runtime).interface_fixes;
+  hooks.air_pad_cursor = fixes.on && fixes.fixes[data::mod_profile::fix_pad_cursor];
+  return hooks;
+}
+
+OrderCursor pick_match_cursor(Runtime& runtime) {
+  OrderCursor cursor = OrderCursor::normal;
+  if (runtime.match && !sim::gameplay_input::pointer_cursor(runtime.match->world, order_cursor_hooks(runtime), cursor))
+    cursor = OrderCursor::find_site;
+  constexpr i32 hand = 22;
+  select_game_cursor(runtime, grabs_radar(runtime) ? hand : static_cast<i32>(cursor));
+  return cursor;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,21 @@
+#include "app/match/view/pointer/reclaim-point.h"
+
+#include "app/core/runtime/runtime.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+
+std::optional<FixedVec3> feature_reclaim_point(const Runtime& runtime, const FixedVec3& point) {
+  if (!runtime.match) return {};
+  const World& world = runtime.match->world;
+  i16 column = 0, row = 0;
+  const u16 feature = runtime.match->feature_word_under(point, &column, &row);
+  if (feature >= world.feature_def_count) return {};
+  const FeatureDef& definition = world.feature_defs[feature];
+  if (!(definition.flags & feature_flag_reclaimable)) return {};
+  const auto middle = [](i32 first, i32 plots) { return (first * 16 + plots * 8) * 65536; };
+  return FixedVec3{middle(column, definition.footprint_x), 0, middle(row, definition.footprint_z)};
+}
+
+}  // namespace zq::app

@@ -1,0 +1,115 @@
+#include "app/match/view/selection/commander-selection.h"
+
+#include <exception>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/setup/seating.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/selection/selection.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/screens/screen-registry.h"
+
+namespace zq::app {
+namespace {
+
+namespace selection = sim::selection;
+using sim::match_runtime::WatchNotice;
+
+constexpr u16 order_panel_changed = 0x10;
+constexpr i32 message_width = 500;
+
+Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
+
+selection::Hooks view_hooks(Runtime& runtime) {
+  selection::Hooks hooks;
+  hooks.user = &runtime;
+  hooks.stop_tracking = [](void* user) { stop_match_tracking(of(user)); };
+  hooks.center_view = [](void* user, const FixedVec3& position, bool) {
+    const MapSize visible = visible_map_size(of(user));
+    set_camera(of(user),
+               {(position.x >> 16) - visible.width / 2, (position.z >> 16) - (position.y >> 17) - visible.height / 2});
+  };
+  return hooks;
+}
+
+void select_side_commander(void* user) {
+  Runtime& runtime = of(user);
+  reset_match_command(runtime);
+  selection::find_commander(runtime.match->world, true, view_hooks(runtime));
+  adopt_selected_units(runtime);
+}
+
+// A match may end while the question is open.
+void answer_watching(Runtime& runtime, bool keep) {
+  if (!runtime.match) return;
+  runtime.match->choose_continue_watching(keep);
+  if (!keep) return;
+  call_hook_or_report(runtime.extension, &Extension::match_event, hook_error_report(runtime), runtime,
+                      MatchEvent::watching);
+}
+
+void tell_watcher(void* user, WatchNotice notice) {
+  Runtime& runtime = of(user);
+  reset_sight_presentation(runtime, false);
+  if (notice == WatchNotice::ask) {
+    try {
+      ui::frontend_dialogs::open_continue_watching(screen_context(runtime),
+                                                   [&runtime](bool keep) { answer_watching(runtime, keep); });
+    } catch (const std::exception& error) {
+      runtime.state.status_text = error.what();
+    }
+    return;
+  }
+  const char* text = nullptr;
+  if (notice == WatchNotice::host_stays) {
+    text = "You have been defeated.  You stay in the game as a watcher so that it goes on for the other players.";
+  } else if (notice == WatchNotice::computers_need_this_machine) {
+    text =
+        "You are placed in watch mode because you are hosting AI players which are still alive.  If you exit, they "
+        "will be terminated.";
+  }
+  if (text) show_frontend_message(runtime, translate_ui(text), message_width);
+}
+
+}  // namespace
+
+void select_local_commander(Runtime& runtime) {
+  if (!runtime.match || local_player_watches(runtime)) return;
+  World& world = runtime.match->world;
+  for (Unit& unit : player_units(world, world.players[world.local_player])) {
+    if (!lives(unit) || !sim::match_runtime::side_commander(world, unit)) continue;
+    selection::clear_selection(world, {});
+    unit.state_flags |= unit_state::selected;
+    world.panel_unit = 0;
+    world.hud_flags |= order_panel_changed;
+    runtime.state.status_text = "commander selected";
+    return;
+  }
+}
+
+void select_and_follow_commander(Runtime& runtime, bool add) {
+  if (!runtime.match) return;
+  auto& categories = match_content(runtime).categories;
+  const auto* mask = data::defs::category_registry_find_or_add(categories, "CTRL_C");
+  if (!mask) return;
+  World& world = runtime.match->world;
+  selection::apply_type_mask_selection(world, mask->words, add, {});
+  const MatchCamera& camera = match_camera(runtime);
+  world.followed_unit = camera.tracking && camera.tracked_unit ? camera.tracked_unit + 1u : 0;
+  selection::follow_commander(world, categories);
+  if (world.followed_unit) begin_match_tracking(runtime, static_cast<u16>(world.followed_unit - 1));
+}
+
+void bind_respawn_view(Runtime& runtime) {
+  runtime.match->respawn_hooks = {&runtime, select_side_commander,
+                                  [](void* user) { reset_sight_presentation(of(user), false); }};
+  runtime.match->watcher_hook = {&runtime, tell_watcher};
+}
+
+}  // namespace zq::app

@@ -1,0 +1,218 @@
+#include "app/match/view/selection/selected-units.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
+#include "app/match/hud/build-pages.h"
+#include "app/match/match-clock.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selection-orders.h"
+#include "app/match/view/selection/selection-shortcuts.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+constexpr u32 longest_click = 25;  // ticks
+constexpr i32 click_reach = 31;    // map pixels
+
+bool own_selected(const World& world, const Unit& unit) {
+  return unit.type_index != 0 && unit.player_id == world.local_player && (unit.state_flags & unit_state::selected) != 0;
+}
+
+std::string name_of(const World& world, const Unit& unit) {
+  const UnitDef* definition = definition_of(world, unit);
+  return definition ? definition->name : "";
+}
+
+// Where the unit shows on the canvas.
+MapPoint canvas_point(Runtime& runtime, f64 x, f64 y, f64 z) {
+  if (metal_active(runtime)) {
+    const FixedVec3 point{trunc_i32(x * 65536), trunc_i32(y * 65536), trunc_i32(z * 65536)};
+    const auto at = metal_project_point(runtime, live_viewport(runtime, view_camera(runtime)), point);
+    return {at.x, at.y};
+  }
+  const MatchCamera& camera = match_camera(runtime);
+  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
+  const f64 zoom = camera.zoom > 0 ? camera.zoom : 1;
+  return {corner.x + static_cast<i32>(std::lround((x - view.x) * zoom)),
+          corner.y + static_cast<i32>(std::lround((z - y / 2 - view.y) * zoom))};
+}
+
+void show_selected(Runtime& runtime, const Unit& unit, u32 count) {
+  const World& world = runtime.match->world;
+  const UnitDef* definition = definition_of(world, unit);
+  runtime.state.status_text = count == 1 ? name_of(world, unit) + " " + std::to_string(unit.health) + "/" +
+                                               std::to_string(definition ? definition->max_damage : 0)
+                                         : std::to_string(count) + " " + name_of(world, unit);
+}
+
+}  // namespace
+
+MapPoint unit_canvas_point(Runtime& runtime, u16 id) {
+  const Unit& unit = runtime.match->world.units[id];
+  return canvas_point(runtime, unit.x / 65536.0, unit.y / 65536.0, unit.z / 65536.0);
+}
+
+std::vector<u16> selected_local_ids(Runtime& runtime) {
+  std::vector<u16> ids;
+  if (!runtime.match || (current_extension_state(runtime) & watching_only) != 0) return ids;
+  const World& world = runtime.match->world;
+  for (u32 i = 1; i < world.unit_count; ++i) {
+    if (own_selected(world, world.units[i])) ids.push_back(static_cast<u16>(i));
+  }
+  return ids;
+}
+
+void adopt_selected_units(Runtime& runtime) {
+  if (!runtime.match) return;
+  if (current_extension_state(runtime) & watching_only) {
+    clear_local_selection(runtime);
+    reset_match_command(runtime);
+  }
+  PointerState& pointer = pointer_state(runtime);
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  if (std::find(selected.begin(), selected.end(), pointer.primary_unit) == selected.end()) {
+    pointer.primary_unit = selected.empty() ? u16{0} : selected.front();
+  }
+  apply_match_hud_for_selection(runtime);
+}
+
+void clear_local_selection(Runtime& runtime) {
+  if (!runtime.match) return;
+  sim::selection::Hooks hooks;
+  hooks.user = &runtime;
+  hooks.selection_cleared = selection_hooks(runtime).selection_cleared;
+  sim::selection::clear_selection(runtime.match->world, hooks);
+}
+
+void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
+  if (!runtime.match) return;
+  update_match_pointer(runtime, x, y);
+  World& world = runtime.match->world;
+  PointerState& pointer = pointer_state(runtime);
+  const u16 clicked = pointer.cursor_unit;
+  const bool additive = shift_held(runtime, ModifierUse::selection);
+  sim::selection::select_cursor_unit(world, on_screen_lists(runtime), additive, selection_hooks(runtime));
+  if (clicked == 0 || !own_selected(world, world.units[clicked])) return adopt_selected_units(runtime);
+
+  const Unit& unit = world.units[clicked];
+  u32 count = 1;
+  if (clicks >= 2 && !additive) {
+    for (u32 i = 1; i < world.unit_count; ++i) {
+      Unit& other = world.units[i];
+      if (i != clicked && other.type_index == unit.type_index && other.player_id == world.local_player &&
+          runtime.match->selectable(static_cast<u16>(i))) {
+        other.state_flags |= unit_state::selected;
+        ++count;
+      }
+    }
+  }
+  if (!additive) pointer.primary_unit = clicked;
+  adopt_selected_units(runtime);
+  show_selected(runtime, unit, count);
+}
+
+void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool additive) {
+  if (!runtime.match) return;
+  World& world = runtime.match->world;
+  const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
+  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
+  const MapPoint corners[] = {first, last};
+  for (int i = 0; i < 2; ++i) {
+    world.drag_box[i * 3] = static_cast<i32>(std::lround((corners[i].x - corner.x) / zoom)) + view.x;
+    world.drag_box[i * 3 + 1] = 0;
+    world.drag_box[i * 3 + 2] = static_cast<i32>(std::lround((corners[i].y - corner.y) / zoom)) + view.y;
+  }
+  if (!additive) pointer_state(runtime).primary_unit = 0;
+  std::optional<sim::selection::ScreenRect> on_canvas;
+  if (metal_active(runtime))
+    on_canvas = {std::min(first.x, last.x), std::min(first.y, last.y), std::max(first.x, last.x),
+                 std::max(first.y, last.y)};
+  const bool found = sim::selection::select_units_in_box(world, on_screen_lists(runtime), additive,
+                                                         selection_hooks(runtime), on_canvas);
+  selection_shortcut_drag_filter(runtime);
+  adopt_selected_units(runtime);
+  runtime.state.status_text =
+      found ? std::to_string(selected_local_ids(runtime).size()) + " selected" : std::string("No units");
+}
+
+void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder order) {
+  if (!runtime.match) return;
+  static constexpr const char* names[] = {"attack", "repair", "reclaim"};
+  auto& match = *runtime.match;
+  const World& world = match.world;
+  const std::vector<u16> builders = selected_local_ids(runtime);
+  std::vector<u16> ordered;
+  u32 targets = 0;
+  for (u32 i = 1; i < world.unit_count; ++i) {
+    const u16 target = static_cast<u16>(i);
+    const Unit& unit = world.units[i];
+    if (!match.selectable(target) || !match.unit_visible(world.viewing_player, unit)) continue;
+    const bool own = unit.player_id == world.local_player;
+    if ((order == AreaOrder::attack && own) || (order == AreaOrder::repair && !own)) continue;
+    const MapPoint place = unit_canvas_point(runtime, target);
+    if (place.x < std::min(first.x, last.x) || place.x > std::max(first.x, last.x) ||
+        place.y < std::min(first.y, last.y) || place.y > std::max(first.y, last.y)) {
+      continue;
+    }
+    ++targets;
+    for (const u16 builder : builders) {
+      if (builder == target) continue;
+      const bool again = std::find(ordered.begin(), ordered.end(), builder) != ordered.end();
+      const bool queued = queueing(runtime) || again;
+      bool accepted = true;
+      switch (order) {
+        case AreaOrder::attack:
+          accepted = match.issue_attack_command(builder, target, queued);
+          break;
+        case AreaOrder::repair:
+          issue_resume_or_repair_from(runtime, builder, target, queued);
+          break;
+        case AreaOrder::reclaim:
+          match.issue_reclaim(builder, target, queued);
+          break;
+      }
+      if (accepted && !again) ordered.push_back(builder);
+    }
+  }
+  finish_issued_command(runtime);
+  runtime.state.status_text = std::string(names[static_cast<std::size_t>(order)]) + " " + std::to_string(targets);
+}
+
+void begin_match_drag(Runtime& runtime, f32 x, f32 y) {
+  if (const auto ground = match_pointer_ground(runtime, x, y)) {
+    pointer_state(runtime).left = {true, *ground, *ground, frontend_tick(runtime)};
+  }
+}
+
+void track_match_drag(Runtime& runtime) {
+  LeftDrag& drag = pointer_state(runtime).left;
+  if (!drag.active) return;
+  if (const auto ground = match_pointer_ground(runtime, runtime.state.pointer_x, runtime.state.pointer_y)) {
+    drag.current = *ground;
+  }
+}
+
+bool match_drag_is_click(Runtime& runtime) {
+  const LeftDrag& drag = pointer_state(runtime).left;
+  return !drag.active || (frontend_tick(runtime) - drag.press_tick < longest_click &&
+                          std::abs(drag.current.x - drag.press.x) <= click_reach &&
+                          std::abs(drag.current.z - drag.press.z) <= click_reach);
+}
+
+DragCorners match_drag_corners(Runtime& runtime) {
+  const LeftDrag& drag = pointer_state(runtime).left;
+  if (!drag.active) return {};
+  const auto corner = [&](const FixedVec3& point) { return canvas_point(runtime, point.x, point.y, point.z); };
+  return {corner(drag.press), corner(drag.current)};
+}
+
+}  // namespace zq::app

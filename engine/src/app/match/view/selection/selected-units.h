@@ -1,0 +1,32 @@
+// Selecting units with the mouse: one, all of a kind, or those in a band.
+#pragma once
+
+#include <vector>
+
+#include "app/match/view/camera/match-camera.h"
+
+namespace zq::app {
+
+class Runtime;
+
+void select_match_unit(Runtime&, f32 x, f32 y, i32 clicks);
+void box_select_units(Runtime&, MapPoint first, MapPoint last, bool additive);
+
+// What a band around targets is for.
+enum class AreaOrder : u8 { attack, repair, reclaim };
+void area_order_units(Runtime&, MapPoint first, MapPoint last, AreaOrder order);
+
+void begin_match_drag(Runtime&, f32 x, f32 y);
+void track_match_drag(Runtime&);
+bool match_drag_is_click(Runtime&);
+struct DragCorners {
+  MapPoint first, last;  // on the canvas
+};
+DragCorners match_drag_corners(Runtime&);
+MapPoint unit_canvas_point(Runtime&, u16 unit);
+
+void adopt_selected_units(Runtime&);  // after any change of the selection
+void clear_local_selection(Runtime&);
+std::vector<u16> selected_local_ids(Runtime&);
+
+}  // namespace zq::app

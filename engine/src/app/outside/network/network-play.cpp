@@ -1,0 +1,142 @@
+#include "app/outside/network/network-play.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <vector>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/seating.h"
+#include "app/outside/network/launch.h"
+#include "app/outside/network/netgame-options.h"
+#include "app/outside/network/playback.h"
+#include "app/outside/network/recorder.h"
+#include "netgame/session/session-lobby.h"
+#include "network/relay/relay-driver.h"
+#include "sim/match-runtime/match.h"
+#include "ui/multiplayer/screen-host.h"
+
+namespace zq::app {
+namespace {
+
+namespace net = zq::netgame::match;
+namespace room = ui::frontend_multiplayer;
+
+// Usually one; a check that plays two machines has two.
+std::vector<std::unique_ptr<NetworkPlay>>& controllers() {
+  static std::vector<std::unique_ptr<NetworkPlay>> all;
+  return all;
+}
+
+net::NetConnection* create_connection() {
+  const NetgameContext& context = netgame_context();
+  net::SessionLobbyConfig config;
+  config.driver = kry::network::relay_driver_from_environment();
+  if (context.options.enumeration_port) config.host.enumeration_port = *context.options.enumeration_port;
+  if (context.switches.rate_given) config.packet_rate = context.switches.packet_rate;
+  net::NetConnection* connection = net::net_connection_create(config);
+  if (connection) connection->packets.send_error_percent = context.switches.send_error;
+  return connection;
+}
+
+}  // namespace
+
+NetworkPlay* NetworkPlay::find(const Runtime& runtime) {
+  const auto found = std::ranges::find_if(controllers(), [&](const auto& play) { return &play->runtime == &runtime; });
+  return found == controllers().end() ? nullptr : found->get();
+}
+
+NetworkPlay& NetworkPlay::of(Runtime& runtime) {
+  NetworkPlay* const known = find(runtime);
+  return known ? *known : *controllers().emplace_back(std::make_unique<NetworkPlay>(runtime));
+}
+
+void NetworkPlay::free_for(Runtime& runtime) {
+  const auto found = std::ranges::find_if(controllers(), [&](const auto& play) { return &play->runtime == &runtime; });
+  if (found == controllers().end()) return;
+  const std::unique_ptr<NetworkPlay> going = std::move(*found);
+  controllers().erase(found);
+}
+
+NetworkPlay::~NetworkPlay() {
+  end_demo_playback(*this);
+  net_leave(*this);
+  if (screens) {
+    screens->start_match = {};
+    room::multiplayer_reset(*screens);
+    room::multiplayer_bind_net({}, *screens);
+  }
+  if (connection) net_connection_destroy(connection);
+}
+
+void net_bind_multiplayer(NetworkPlay& play, room::ScreenHost& screens) {
+  const auto taken = [&](const auto& other) { return other.get() != &play && other->screens == &screens; };
+  if (std::ranges::any_of(controllers(), taken)) return;
+  play.screens = &screens;
+  if (!play.connection) play.connection = create_connection();
+  if (!play.connection) return void(std::fputs("multiplayer: session storage is unavailable\n", stderr));
+  room::multiplayer_bind_net(session_lobby_net(*play.connection), screens);
+  room::multiplayer_bind_player_timeout(netgame_context().switches.player_timeout, screens);
+  room::multiplayer_bind_launch_link(launch_link(), screens);
+  screens.start_match = [&play](room::Lobby&) { announce_shared_start(play); };
+}
+
+void net_leave(NetworkPlay& play) {
+  if (!play.shared) return;
+  if (const auto& recording = play.shared->recording) {
+    const auto* match = play.shared->net.match;
+    play.shared->built&& match ? finish_recording(*recording, match->world.game_tick) : recording->discard();
+  }
+  net_match_detach(play.shared->net);
+  play.shared.reset();
+  net_connection_close(*play.connection);  // while it is open, every match counts as one between machines
+  room::multiplayer_reset(*play.screens);
+}
+
+bool net_session_open(const NetworkPlay& play) { return play.connection && play.connection->is_open; }
+bool net_local_watcher(const NetworkPlay& play) { return play.shared && local_player_watches(play.runtime); }
+
+net::NetMatch* loading_net_match(const NetworkPlay& play) {
+  return play.shared && play.shared->net.phase == net::NetMatch::Phase::loading ? &play.shared->net : nullptr;
+}
+
+net::NetMatch* loaded_net_match(const NetworkPlay& play) {
+  return play.shared && play.shared->net.match && !loading_net_match(play) ? &play.shared->net : nullptr;
+}
+
+void net_say(NetworkPlay& play, const std::string& text) {
+  constexpr u8 chat_kind = 4;
+  if (!loaded_net_match(play)) return;
+  World& world = play.runtime.match->world;
+  sim::messages::post_chat(world, world.players[world.local_player], text.c_str(), chat_kind, nullptr,
+                           message_hooks(play.runtime));
+}
+
+void net_send_chat(NetworkPlay& play, const char* line) {
+  net::NetMatch* const match = loaded_net_match(play);
+  if (!match || !line) return;
+  follow_send_switches(play);
+  net_match_say(*match, line);
+}
+
+bool net_give(NetworkPlay& play, u8 from, u8 to, bool metal, f32 amount) {
+  if (!play.shared) return false;
+  net::NetMatch* const match = loaded_net_match(play);
+  if (match && from < player_count && match->seats[from].local) match->host.give(from, to, metal, amount, false);
+  return true;
+}
+
+void net_pause_key(NetworkPlay& play, bool paused) {
+  net::NetMatch* const match = loaded_net_match(play);
+  if (!match || net_match_set_pause(*match, paused)) return;
+  match_clock(play.runtime).paused = !paused;
+  match->host.notice("At the start only the host can unpause");
+}
+
+bool net_final_economy_settled(NetworkPlay& play) {
+  net::NetMatch* const match = loaded_net_match(play);
+  return !match || net_match_final_economy_settled(*match);
+}
+
+}  // namespace zq::app

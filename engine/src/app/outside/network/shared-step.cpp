@@ -1,0 +1,127 @@
+// A match between machines from frame to frame: what arrives is applied between ticks, and news follow each tick.
+#include <bit>
+#include <cstdio>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/view/camera/shared-cameras.h"
+#include "app/match/view/match-entry.h"
+#include "app/match/view/whiteboard.h"
+#include "app/outside/network/netgame-options.h"
+#include "app/outside/network/network-play.h"
+#include "app/screens/settings/profile-layers.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+namespace net = zq::netgame::match;
+using Phase = net::NetMatch::Phase;
+
+constexpr u32 standstill_ms = 300;  // without a tick
+
+// The first refusal is printed, and then ever fewer.
+void tell_refusals(SharedMatch& shared) {
+  const u32 count = shared.net.refused_records;
+  if (count == std::exchange(shared.refusals_told, count) || !std::has_single_bit(count)) return;
+  std::fprintf(stderr, "network play: %s (%u so far)\n", shared.net.last_refusal.c_str(), count);
+}
+
+void share_cameras(Runtime& runtime, net::NetMatch& match) {
+  if (!ui_rules(runtime).camera_sharing.on) return;
+  if (const auto centre = camera_centre(runtime)) {
+    net_match_note_camera(match, static_cast<u16>(std::max(centre->x, 0)), static_cast<u16>(std::max(centre->y, 0)));
+  }
+  ui::hud::ReportedCameras reports;
+  for (u32 i = 0; i < player_count; ++i) {
+    const auto& camera = match.seats[i].camera;
+    if (camera.present && !match.seats[i].local) reports[i] = ui::hud::MapCentre{camera.x, camera.y};
+  }
+  take_reported_cameras(runtime, reports);
+}
+
+void share_whiteboard(Runtime& runtime, net::NetMatch& match) {
+  for (auto batch = take_whiteboard_batch(runtime); !batch.empty(); batch = take_whiteboard_batch(runtime)) {
+    net_match_send_whiteboard(match, batch);
+  }
+}
+
+// All have loaded. The time of waiting is not the match's.
+void enter_match(NetworkPlay& play) {
+  Runtime& runtime = play.runtime;
+  play.shared->waiting.reset();
+  enter_match_view(runtime);
+  match_clock(runtime).timing.last_clock =
+      base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
+}
+
+bool held_by_relay(const NetworkPlay& play) {
+  return play.connection->relayed &&
+         (net_connection_paused(*play.connection) || too_far_ahead_to_recover(play.shared->net));
+}
+
+bool held_by_lag(NetworkPlay& play) {
+  const auto* profile = mod_profile(play.runtime);
+  if (!profile || !profile->network.lag_guard.on) return false;
+  SharedMatch& shared = *play.shared;
+  return lag_guard_step(shared.lag_guard, static_cast<u32>(profile->network.lag_guard.gap_ms), shared.net.now(),
+                        net_match_longest_silence(shared.net)) == base::game_loop::LagStep::hold;
+}
+
+}  // namespace
+
+void follow_send_switches(NetworkPlay& play) {
+  if (!play.shared || !play.shared->net.match) return;
+  const SessionRecord& session = play.shared->net.match->world.session;
+  play.connection->packets.send_error_percent = static_cast<int>(session.send_error);
+  play.connection->packets.compression = !session.compression_off;
+}
+
+void net_receive(NetworkPlay& play) {
+  SharedMatch& shared = *play.shared;
+  net_connection_pump(*play.connection, 0);
+  for (net::Arrival arrival; net_connection_receive(*play.connection, arrival);) {
+    if (arrival.kind == net::Arrival::Kind::record) net_match_receive(shared.net, arrival.player, arrival.record);
+    if (arrival.kind == net::Arrival::Kind::left) net_match_player_left(shared.net, arrival.player);
+    if (arrival.kind == net::Arrival::Kind::session_lost) net_match_connection_lost(shared.net);
+    tell_refusals(shared);
+  }
+}
+
+void net_frame(NetworkPlay& play) {
+  if (play.start_due) build_shared_match(play);
+  // Only the battle room pumps by itself, and a relay lets go of a machine that it does not hear.
+  if (!play.shared && play.connection && play.connection->relayed) net_connection_pump(*play.connection, 0);
+  if (!play.shared) return;
+  Runtime& runtime = play.runtime;
+  SharedMatch& shared = *play.shared;
+  net::NetMatch& match = shared.net;
+  follow_send_switches(play);
+  net_receive(play);
+  if (net_recover(play)) return;
+  net_match_frame(match, match_clock(runtime).paused || match.now() - shared.last_tick_ms > standstill_ms);
+  if (match.phase == Phase::loading) return;
+  if (shared.waiting) enter_match(play);
+  net_match_fill_peer_clocks(match, match_clock(runtime).timing);
+  follow_mirror_ticks(runtime, match);
+  share_cameras(runtime, match);
+  share_whiteboard(runtime, match);
+}
+
+void run_shared_tick(NetworkPlay& play) {
+  SharedMatch& shared = *play.shared;
+  run_own_tick(play.runtime);
+  shared.last_tick_ms = shared.net.now();
+  net_match_after_tick(shared.net);
+  // The states of units are not to wait for the next packet, unless the player has chosen its pace.
+  const bool told = play.runtime.match->world.game_tick % net::unit_state_spacing == 0;
+  if (told && !netgame_context().switches.rate_given) net_connection_flush(*play.connection);
+}
+
+bool net_simulation_step(NetworkPlay& play) {
+  if (!play.shared) return false;
+  if (play.shared->net.phase == Phase::running && !held_by_relay(play) && !held_by_lag(play)) run_shared_tick(play);
+  return true;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,109 @@
+#include "app/program/frame.h"
+
+#include <SDL3/SDL.h>
+
+#include "app/controls/input/dispatch.h"
+#include "app/controls/pad/pad-devices.h"
+#include "app/controls/touch/finger-dispatch.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/output/captures/captures.h"
+#include "app/drawing/output/render.h"
+#include "app/drawing/pacing/frame-pacing.h"
+#include "app/drawing/renderer/renderer-notices.h"
+#include "app/files/mods/running-installs.h"
+#include "app/files/user-folder/player-notices.h"
+#include "app/match/console/match-options.h"
+#include "app/match/menus/outcome.h"
+#include "app/match/view/pointer/pointer.h"
+#include "app/program/frame-duties.h"
+#include "app/screens/campaign/briefing.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "app/screens/settings/menu-item.h"
+#include "app/sound/music-host.h"
+#include "app/sound/sounds.h"
+#include "platform/storage/log-files.h"
+#include "sim/rules/speed.h"
+
+namespace zq::app {
+namespace {
+
+bool match_runs(const Runtime& runtime) { return runtime.state.screen == Screen::match && runtime.match; }
+
+void tick_extension_frame(Runtime& runtime) {
+  call_hook_or_raise(runtime.extension, &Extension::frame, runtime, FrameStage::network);
+}
+
+// SDL tells the modifiers of now; a click counts with those that were held when it came.
+void take_events(Runtime& runtime, bool& running) {
+  std::optional<u16>& held = runtime.state.event_modifiers;
+  held = static_cast<u16>(SDL_GetModState());
+  for (SDL_Event event; SDL_PollEvent(&event);) {
+    if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
+    dispatch_event(runtime, event, running);
+  }
+  held.reset();
+}
+
+}  // namespace
+
+void run_frame(Runtime& runtime, bool& running) {
+  begin_loop_frame(runtime);
+  take_events(runtime, running);
+  idle_tick(runtime);
+  collect_finished_sounds(runtime);
+  platform::log_files::maintain();
+}
+
+void idle_tick(Runtime& runtime) {
+  RunState& state = runtime.state;
+  take_frame_time(runtime);
+  poll_cinematic_panel(runtime);
+  state.view_moved = false;
+  tick_screen_packages(runtime);
+  sync_engine_settings_menu_item(runtime);
+  step_music(runtime);
+  present_unit_announcements(runtime);
+  if (state.quit) return;
+
+  if (state.screen == Screen::briefing) tick_mission_briefing(runtime);
+  move_match_camera(runtime);
+  tick_pad(runtime);
+  tick_touch(runtime);
+
+  const bool profiled = match_runs(runtime);
+  if (profiled) begin_profile_window(runtime);
+  tick_extension_frame(runtime);
+  if (profiled) mark_profile(runtime, sim::profile::Category::sync);
+  call_hook_or_raise(runtime.extension, &Extension::frame, runtime, FrameStage::replay);
+  finish_quit_request(runtime);
+  if (state.quit) return;
+
+  if (match_runs(runtime)) pick_cursor_unit(runtime, false);
+  tick_scroll_bars(runtime);
+  step_match_frame(runtime);
+  if (match_runs(runtime)) present_match_outcome(runtime);
+
+  tell_renderer_records(runtime);
+  tell_saves_moved(runtime);
+  tell_found_install(runtime);
+  tell_incomplete_mod(runtime);
+  tell_mod_installs(runtime);
+
+  render(runtime);
+  state.tick_alpha = 1.0f;
+  if (!runtime.options.windowless_control) capture_film_frame(runtime);
+  if (profiled && runtime.match) mark_profile(runtime, sim::profile::Category::render_static);
+  if (state.screen == Screen::match && !runtime.options.windowless_control) finish_match_outcome(runtime);
+}
+
+std::string_view screen_label(Screen screen) {
+  static constexpr std::string_view labels[] = {"main menu",   "single player", "skirmish",     "map selection",
+                                                "loading",     "match",         "options",      "sound",
+                                                "visuals",     "speeds",        "music",        "new campaign",
+                                                "any mission", "load game",     "campaign end", "briefing"};
+  const auto index = static_cast<std::size_t>(screen);
+  return index < std::size(labels) ? labels[index] : "unnamed screen";
+}
+
+}  // namespace zq::app

@@ -1,0 +1,70 @@
+#include "app/program/play.h"
+
+#include <SDL3/SDL.h>
+
+#include "app/controls/game-code-services.h"
+#include "app/controls/input/dispatch.h"
+#include "app/core/runtime/end-signals.h"
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/pacing/frame-pacing.h"
+#include "app/files/mods/install-queue.h"
+#include "app/files/mods/running-installs.h"
+#include "app/outside/control/local-control.h"
+#include "app/program/frame.h"
+#include "app/sound/music-host.h"
+#include "platform/forms/loop.h"
+#include "platform/storage/log-files.h"
+
+namespace zq::app {
+namespace {
+
+bool active(Runtime& runtime) {
+  if (runtime.options.frames || runtime.options.unattended || keeps_running_inactive(runtime)) return true;
+  return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_INPUT_FOCUS) != 0;
+}
+
+// Nobody looks at the game. Another start may still bring it mod packages, and a panel beside it may be in use.
+void wait_for_event(Runtime& runtime, bool& running) {
+  constexpr Sint32 panel_poll = 16, handoff_poll = 1000, for_ever = -1;
+  const bool takes_packages = mod_install::handoff_folder().has_value();
+  SDL_Event event{};
+  const Sint32 time = platform::forms::any_shown() ? panel_poll : takes_packages ? handoff_poll : for_ever;
+  if (SDL_WaitEventTimeout(&event, time)) dispatch_event(runtime, event, running);
+  if (takes_packages) take_handed_mod_files(runtime);
+  poll_cinematic_panel(runtime);
+  platform::log_files::maintain();
+}
+
+void end_without_question(Runtime& runtime, bool& running) {
+  SDL_Event quit{};
+  quit.type = SDL_EVENT_QUIT;
+  dispatch_event(runtime, quit, running);
+}
+
+}  // namespace
+
+bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
+  bool running = true;
+  u64 frames = 0;
+  while (running && !runtime.state.quit && (!runtime.options.frames || frames < *runtime.options.frames)) {
+    if (end_signalled()) {  // a movie may have taken its event
+      end_without_question(runtime, running);
+      break;
+    }
+    if (!goes_on()) return true;
+    poll_local_control(runtime);
+    platform::forms::pump();
+    park_music_while_inactive(runtime);
+    if (active(runtime)) {
+      run_frame(runtime, running);
+      pace_next_frame(runtime, running);
+      ++frames;
+    } else {
+      wait_for_event(runtime, running);
+    }
+  }
+  return false;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,35 @@
+// A pass of the start: finds the game, opens the window, and plays until the player quits or changes the mod.
+#pragma once
+
+#include <vector>
+
+#include "app/core/options/options.h"
+
+namespace zq::app {
+
+struct Extension;
+struct GameFilesStart;
+struct HostDisplay;
+class LookupLog;
+
+inline constexpr int start_again = -1;
+
+// What the check of mod changes has seen of the memory, a number for each pass.
+struct ModSwitchMemory {
+  std::vector<u64> heap_in_use;  // bytes
+  bool heap_known = true;
+};
+
+// What outlives a pass.
+struct StartPassHost {
+  const Extension& extension;
+  HostDisplay& display;
+  GameFilesStart& game_files;
+  LookupLog* lookups;  // may be null
+  ModSwitchMemory& mod_switches;
+};
+
+// The program's exit code, or `start_again`.
+int run_once(Options options, const StartPassHost& host);
+
+}  // namespace zq::app

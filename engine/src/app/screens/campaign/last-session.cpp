@@ -1,0 +1,29 @@
+#include "app/screens/campaign/last-session.h"
+
+#include "app/core/runtime/runtime.h"
+#include "app/screens/campaign/endgame.h"
+#include "control/documents.h"
+
+namespace zq::app {
+
+const char* local_control_outcome_name(int outcome) {
+  constexpr const char* names[] = {"ongoing", "victory", "defeat", "respawn", "watch"};
+  return outcome >= 0 && outcome < std::ssize(names) ? names[outcome] : "unavailable";
+}
+
+formats::zqscript::Node local_control_last_session(const Runtime& runtime) {
+  using namespace local_control;
+  constexpr const char* kinds[] = {"none", "campaign", "skirmish", "multiplayer"};
+  const EndgameState* endgame = runtime.endgame.get();
+  if (!endgame || !endgame->match) return null();
+  const FinishedMatch& match = *endgame->match;
+  const bool mission = match.kind == data::campaign::SessionKind::campaign;
+  return object({{"kind", string(kinds[static_cast<std::size_t>(match.kind)])},
+                 {"status", string("finished")},
+                 {"outcome", string(local_control_outcome_name(match.outcome))},
+                 {"tick", integer(match.tick)},
+                 {"local_player", integer(match.local_player)},
+                 {"mission_index", mission ? integer(match.mission) : null()}});
+}
+
+}  // namespace zq::app

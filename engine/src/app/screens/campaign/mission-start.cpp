@@ -1,0 +1,130 @@
+#include "app/screens/campaign/mission-start.h"
+
+#include <cstdio>
+#include <exception>
+#include <stdexcept>
+
+#include "app/core/runtime/runtime.h"
+#include "app/files/mods/start-gaps.h"
+#include "app/match/setup/bootstrap.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/view/match-entry.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "assets/store/asset-store.h"
+#include "formats/decoded.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+namespace controller = ui::frontend_state::game_entry::controller;
+
+constexpr i32 start_position = 1;  // kind of a marker
+
+std::string_view text_of(const AssetData& file) {
+  return {reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size()};
+}
+
+std::vector<sim::unit_spawn::StartMarker> all_starts(const formats::ota::MapMetadata& metadata) {
+  std::vector<sim::unit_spawn::StartMarker> markers;
+  for (const auto& schema : metadata.schemas) {
+    for (const auto& start : schema.starts) markers.push_back({start_position, start.number, start.x, start.z});
+  }
+  if (markers.empty()) markers.push_back({start_position, 0, 0, 0});
+  return markers;
+}
+
+// The player against one computer, with what the mission gives them.
+void configure_campaign_players(Runtime& runtime) {
+  FrontendSession& session = frontend_session(runtime);
+  const auto& mission = campaign_state(runtime).campaign;
+  keep_player_skirmish_settings(runtime);
+  auto& roster = session.skirmish;
+  roster.slots = {};
+  roster.slot_count = 2;
+  for (i32 i = 0; i < 2; ++i) {
+    auto& slot = roster.slots[static_cast<std::size_t>(i)];
+    slot.controller = i ? controller::computer : controller::human;
+    slot.side = (session.preferences.side != 0) != (i != 0);
+    slot.ally_group = slot.color = i;
+    slot.metal = trunc_i32(mission.metal[i]);
+    slot.energy = trunc_i32(mission.energy[i]);
+  }
+  session.state.player_count = 2;
+}
+
+void start(Runtime& runtime, const std::string& file, const std::function<void()>& restore) {
+  if (!load_campaign_map(runtime, file)) {
+    throw std::runtime_error("Campaign mission map '" + file + "' is not available");
+  }
+  configure_campaign_players(runtime);
+  MatchBootstrap request;
+  request.unit_limit = campaign_state(runtime).campaign.unit_limit;
+  request.local_plays = request.mission = true;
+  request.resuming = static_cast<bool>(restore);
+  bootstrap_match(runtime, request);
+  if (!runtime.match) return;
+  if (restore) restore();
+  enter_match_view(runtime);
+}
+
+}  // namespace
+
+bool load_campaign_map(Runtime& runtime, const std::string& name) {
+  const std::string stem = name.substr(0, name.rfind('.'));
+  const auto terrain = runtime.assets.try_read("maps/" + stem + ".tnt");
+  const auto description = runtime.assets.try_read("maps/" + stem + ".ota");
+  if (stem.empty() || !terrain || !description) return false;
+  SelectedMap map;
+  map.name = stem;
+  map.metadata =
+      ui::decoded::require(formats::ota::parse(text_of(*description)), "cannot parse campaign mission metadata");
+  map.terrain = ui::decoded::require(formats::tnt::parse(terrain->bytes), "cannot parse campaign mission terrain");
+  formats::tdf::ParseError error;
+  if (!map.scenario.emplace().parse(text_of(*description), &error)) {
+    throw std::runtime_error("cannot parse campaign scenario definitions: " + formats::tdf::describe(error));
+  }
+  map.start_markers = all_starts(*map.metadata);
+  map.schema_name = campaign_state(runtime).campaign.schema_name;
+  selected_map(runtime) = std::move(map);
+  return true;
+}
+
+void start_campaign_mission(Runtime& runtime) {
+  if (refuse_incomplete_mod_start(runtime, false)) return;
+  CampaignState& state = campaign_state(runtime);
+  if (state.mission_files.empty()) discover_campaigns(runtime);
+  if (state.selected_mission >= state.mission_files.size()) {
+    return show_frontend_message(runtime, "The requested campaign has no mission file.", 320);
+  }
+  if (!bind_campaign_mission(runtime, static_cast<i32>(state.selected_mission))) {
+    runtime.state.status_text = "campaign start: " + campaign_problem();
+    return show_frontend_message(runtime, runtime.state.status_text, 320);
+  }
+  state.session_active = true;
+  try {
+    start(runtime, state.mission_files[state.selected_mission], {});
+  } catch (const std::exception& error) {
+    state.session_active = false;
+    const std::string text = std::string{"campaign start: "} + error.what();
+    std::fprintf(stderr, "zaqmire: %s\n", text.c_str());
+    if (runtime.match) teardown_match(runtime);
+    show_frontend_message(runtime, text, 320);
+  }
+}
+
+void resume_campaign_mission(Runtime& runtime, const std::function<void()>& restore) {
+  CampaignState& state = campaign_state(runtime);
+  state.session_active = true;
+  try {
+    start(runtime, state.mission_files[state.selected_mission], restore);
+  } catch (...) {
+    state.session_active = false;
+    if (runtime.match) teardown_match(runtime);
+    throw;
+  }
+}
+
+}  // namespace zq::app

@@ -1,0 +1,67 @@
+#include "app/screens/saves/offered-games.h"
+
+#include "app/core/runtime/runtime.h"
+#include "app/files/mods/start-gaps.h"
+#include "app/files/user-folder/player-folder.h"
+#include "app/match/setup/side-table.h"
+#include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/saves/load-match.h"
+#include "app/screens/saves/save-load-state.h"
+#include "app/sound/sounds.h"
+
+namespace zq::app {
+
+using ui::frontend::SavedGame;
+
+constexpr i32 message_width = 320;
+
+const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
+  return runtime.save_load.make().games = ui::frontend::list_saved_games(save_roots(runtime));
+}
+
+const SavedGame* offered_game(Runtime& runtime, i64 row) {
+  const auto& games = runtime.save_load.make().games;
+  return row >= 0 && row < std::ssize(games) ? &games[static_cast<std::size_t>(row)] : nullptr;
+}
+
+std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runtime, const SavedGame* game) {
+  const SavedGame none, &shown = game ? *game : none;
+  const std::vector<std::string> sides = saved_game_side_names(runtime);
+  const auto side = static_cast<std::size_t>(shown.side);
+  std::vector<std::pair<const char*, std::string>> texts{
+      {"GAMETYPE", saved_game_kind_text(shown)},
+      {"CAMPAIGN", shown.campaign},
+      {"MISSION", shown.mission},
+      {"TIME", ui::frontend::savegame_format_time(shown.time)},
+      {"SIDE", side < sides.size() ? sides[side] : ""},
+      {"DIFF", saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names())}};
+  if (game) return texts;
+  for (auto& [label, text] : texts) text.clear();
+  return texts;
+}
+
+std::vector<std::pair<const char*, bool>> saved_game_gadgets(const SavedGame* game) {
+  const bool campaign = game && !game->campaign.empty();
+  return {{"CAMPTEXT", campaign}, {"CAMPAIGN", campaign}};
+}
+
+static void load_offered_game(Runtime& runtime, const SavedGame* game) {
+  if (!game) return show_frontend_message(runtime, "Invalid savegame file", message_width);
+  play_interface_sound(runtime, "SMLBUTTON");
+  if (refuse_incomplete_mod_start(runtime, false)) return;
+  if (load_saved_game(runtime, std::filesystem::path{game->file.path})) return;
+  const std::string why = runtime.state.status_text;
+  if (!runtime.match && runtime.state.screen == Screen::match) load(runtime, Screen::single_player);
+  show_frontend_message(runtime, why, message_width);
+}
+
+bool press_load_button(Runtime& runtime, const std::string& gadget, i64 row) {
+  if (gadget == "LOAD") load_offered_game(runtime, offered_game(runtime, row));
+  if (gadget != "CANCEL") return false;
+  play_interface_sound(runtime, "Previous");
+  return true;
+}
+
+}  // namespace zq::app

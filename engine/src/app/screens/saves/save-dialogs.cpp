@@ -1,0 +1,246 @@
+#include "app/screens/saves/save-dialogs.h"
+
+#include <SDL3/SDL.h>
+
+#include <ctime>
+#include <exception>
+#include <string>
+
+#include "app/controls/input/text-input.h"
+#include "app/core/runtime/runtime.h"
+#include "app/files/user-folder/player-folder.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/screens/saves/load-screen.h"
+#include "app/screens/saves/offered-games.h"
+#include "app/screens/saves/save-load-state.h"
+#include "app/screens/saves/save-match.h"
+#include "assets/store/asset-store.h"
+#include "base/ascii.h"
+#include "data/data-layout.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/gadgets/gadget-state.h"
+#include "ui/gadgets/panel-focus.h"
+#include "ui/gadgets/panel-scrolling.h"
+#include "ui/screens/screen-registry.h"
+
+namespace zq::app {
+namespace {
+
+using ui::frontend::SavedGame;
+using ui::frontend_dialogs::Dialog;
+using ui::frontend_dialogs::dialog_play_sound;
+using ui::frontend_dialogs::dialog_pop;
+using ui::gui_input::GadgetPanel;
+namespace flag = ui::frontend_dialogs::flag;
+
+constexpr char list[] = "GAMES", name_box[] = "GAMENAME";
+constexpr i32 message_width = 320;
+constexpr i16 longest_name = 127;
+
+bool panel_is_on_top() {
+  const Dialog* dialog = ui::frontend_dialogs::dialog_top();
+  return dialog && base::same_letters(dialog->name, "loadgame");
+}
+
+GadgetPanel* live_panel() {
+  const Dialog* dialog = ui::frontend_dialogs::dialog_top();
+  return dialog && dialog->live ? &dialog->live->panel : nullptr;
+}
+
+i32 chosen_row(GadgetPanel& panel) {
+  const auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, list);
+  return record ? record->list.selected : -1;
+}
+
+void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
+  auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, "RADAR");
+  if (!record) return;
+  Sprite& picture = runtime.save_load.make().radar;
+  picture = {};
+  const bool kept = game && !game->radar.pixels.empty();
+  if (kept) {
+    picture.width = game->radar.width;
+    picture.height = game->radar.height;
+    picture.pixels = const_cast<u8*>(game->radar.pixels.data());  // which is only drawn
+  }
+  record->hot_surface.sprite = kept ? &picture : nullptr;
+  set_gadget_active_by_name(panel, "RADAR", kept);
+}
+
+void describe_game(Runtime& runtime, GadgetPanel& panel) {
+  const SavedGame* game = offered_game(runtime, chosen_row(panel));
+  for (const auto& [label, text] : saved_game_texts(runtime, game)) set_gadget_text_by_name(panel, label, text, 0);
+  for (const auto& [label, shown] : saved_game_gadgets(game)) set_gadget_active_by_name(panel, label, shown);
+  show_radar(runtime, panel, game);
+  const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
+  const bool names_file = game && ui::frontend::file_title_allowed(game->title);
+  if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
+}
+
+void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
+  SaveLoadState& saves = runtime.save_load.make();
+  saves.game_names.clear();
+  for (const SavedGame& game : find_saved_games(runtime)) saves.game_names += game.title + "\n";
+  const i32 count = static_cast<i32>(saves.games.size());
+  init_text_list(panel, list, saves.game_names, count);
+  set_list_selection(panel, list, std::min(row, count - 1));
+  if (auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, list)) {
+    record->list.on_select = [](GadgetPanel& changed, i32) {
+      describe_game(*static_cast<Runtime*>(ui::frontend_dialogs::dialog_host().user), changed);
+    };
+  }
+  describe_game(runtime, panel);
+  if (!count) set_gadget_active_by_name(panel, "DELETE", false);
+}
+
+// Whatever goes wrong, the dialog can still be left.
+void show_games(Runtime& runtime, GadgetPanel& panel) {
+  try {
+    fill_list(runtime, panel, 0);
+  } catch (const std::exception& error) {
+    runtime.state.status_text = error.what();
+  }
+}
+
+void hide(Dialog& dialog, const char* gadget) {
+  const i32 index = dialog_find(dialog, gadget);
+  if (index >= 0) dialog.resources.layout[static_cast<std::size_t>(index)].common.active = 0;
+}
+
+void press_save_button(Runtime& runtime, const std::string& gadget);
+
+Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, const std::string&)) {
+  const bool at_end = runtime.state.screen == Screen::campaign_end;  // where it has its own place
+  Dialog* dialog = nullptr;
+  try {
+    dialog = ui::frontend_dialogs::open_panel(
+        screen_context(runtime), "loadgame.gui", flag::shades_below | (at_end ? 0 : flag::centred),
+        [&runtime, press](const std::string& gadget) { press(runtime, gadget); },
+        runtime.assets.file_size(picture) ? picture : nullptr);
+    if (!dialog) runtime.state.status_text = "Saved games unavailable";
+  } catch (const std::exception& error) {
+    runtime.state.status_text = error.what();
+  }
+  if (!dialog) return nullptr;
+  if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
+    keys->crdefault = "LOAD";
+    keys->escdefault = "CANCEL";
+  }
+  for (ui::gui_layout::Gadget& gadget : dialog->resources.layout) {
+    auto* box = std::get_if<ui::gui_layout::TextBoxFields>(&gadget.fields);
+    // A saved map is stretched up to its gadget's last pixel, other pictures to the one after it.
+    if (gadget.common.name == "RADAR") --gadget.common.width, --gadget.common.height;
+    if (box && (box->maxchars < 1 || box->maxchars > longest_name)) box->maxchars = longest_name;
+  }
+  runtime.save_load.make().saving = press == press_save_button;
+  return dialog;
+}
+
+// --- Loading ---
+
+void press_load_dialog(Runtime& runtime, const std::string& gadget) {
+  GadgetPanel* panel = live_panel();
+  if (press_load_button(runtime, gadget, panel ? chosen_row(*panel) : -1)) dialog_pop();
+}
+
+// --- Saving ---
+
+void close_save_dialog(Runtime& runtime) {
+  stop_text_input(runtime);
+  dialog_pop();
+}
+
+void save_typed(Runtime& runtime, GadgetPanel& panel) {
+  dialog_play_sound("SMLBUTTON");
+  const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
+  if (!ui::frontend::file_title_allowed(title)) return;
+  const auto path = named_file_path(save_roots(runtime), title, ui::frontend::saved_game_ending);
+  const i32 now = static_cast<i32>(std::time(nullptr));
+  const bool saved =
+      runtime.match ? save_match_game(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
+  if (saved) return close_save_dialog(runtime);
+  show_frontend_message(runtime, runtime.state.status_text, message_width);
+}
+
+void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
+  dialog_play_sound("SmallButton");
+  const i32 row = chosen_row(panel);
+  const SavedGame* game = offered_game(runtime, row);
+  if (!game) return;
+  std::error_code ignored;  // what cannot be removed stays in the list
+  std::filesystem::remove(game->file.path, ignored);
+  fill_list(runtime, panel, row);
+}
+
+void press_save_button(Runtime& runtime, const std::string& gadget) {
+  if (gadget == "CANCEL") {
+    dialog_play_sound("Previous");
+    return close_save_dialog(runtime);
+  }
+  GadgetPanel* panel = live_panel();
+  if (!panel) return;
+  if (gadget == "DELETE") {
+    delete_chosen(runtime, *panel);
+  } else if (gadget == "LOAD") {
+    save_typed(runtime, *panel);
+  }
+}
+
+// Wherever the player has clicked, what is typed goes to the end of the name.
+void type_name(Runtime& runtime, const ScreenInput& input) {
+  const auto key = input.kind == ScreenInputKind::key_down ? static_cast<SDL_Keycode>(input.key) : SDLK_UNKNOWN;
+  if (key == SDLK_ESCAPE) return press_save_button(runtime, "CANCEL");
+  if (key == SDLK_RETURN || key == SDLK_KP_ENTER) return press_save_button(runtime, "LOAD");
+  GadgetPanel* panel = live_panel();
+  const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
+  if (box < 0) return;
+  const auto& record = gadget_at(*panel, box);
+  const i32 limit = record.kind == ui::gui_layout::kinds::text_box ? record.text_box.max_chars : longest_name;
+  std::string name{ui::gui_input::gadget_text(record)};
+  if (key == SDLK_BACKSPACE && !name.empty()) name.pop_back();
+  for (const char letter : std::string_view{input.kind == ScreenInputKind::text && input.text ? input.text : ""}) {
+    if (letter >= ' ' && letter <= '~' && std::ssize(name) < limit) name += letter;
+  }
+  set_text_box_text(*panel, box, name);
+  set_focus(*panel, box);
+}
+
+}  // namespace
+
+bool offers_saved_games(const Runtime& runtime) {
+  return runtime.assets.file_size(data::defs::gui_path("loadgame.gui")) != 0;
+}
+
+bool save_dialog_open(const Runtime& runtime) { return panel_is_on_top() && runtime.save_load.get()->saving; }
+
+bool load_dialog_open(const Runtime& runtime) {
+  if (panel_is_on_top()) return !runtime.save_load.get()->saving;
+  return runtime.state.screen == Screen::load_game && !ui::frontend_dialogs::dialog_top();
+}
+
+void open_load_dialog(Runtime& runtime) {
+  const bool none = find_saved_games(runtime).empty();
+  if (!open_load_screen(runtime)) {
+    Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_dialog);
+    if (!dialog) return;
+    for (const char* gadget : hidden_while_loading) hide(*dialog, gadget);
+    dialog->on_open = [&runtime](GadgetPanel& panel) { show_games(runtime, panel); };
+  }
+  if (none) show_frontend_message(runtime, "There are no saved games to choose from", message_width);
+}
+
+void open_save_dialog(Runtime& runtime) {
+  Dialog* dialog = open(runtime, "bitmaps/dsavegame2.pcx", press_save_button);
+  if (!dialog) return;
+  hide(*dialog, "LoadGame");
+  set_dialog_text(*dialog, "TITLE", "Save Game");
+  dialog->on_open = [&runtime](GadgetPanel& panel) {
+    show_games(runtime, panel);
+    focus_gadget_by_name(panel, name_box);
+  };
+  dialog->on_typing = [&runtime](const ScreenInput& input) { type_name(runtime, input); };
+  start_text_input(runtime, {});
+}
+
+}  // namespace zq::app

@@ -1,0 +1,198 @@
+#include "app/screens/saves/save-match.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+
+#include "app/core/runtime/runtime.h"
+#include "app/core/text/text-paths.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/meteors.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/match/view/radar.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/saves/modern-save.h"
+#include "app/screens/saves/save-load-state.h"
+#include "app/screens/settings/profile-layers.h"
+#include "data/mods/mod-profile.h"
+#include "data/persist/bank-image.h"
+#include "data/persist/bank.h"
+#include "saves/saved-game.h"
+#include "saves/saved-state-hash.h"
+#include "sim/match-runtime/digests/trace.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/scenario.h"
+#include "ui/hud/saved-players.h"
+
+namespace zq::app {
+namespace {
+
+namespace persist = data::persist;
+
+using ui::frontend::SavedGameKind;
+
+void write_rules(Runtime& runtime, persist::Bank& bank) {
+  const auto& preferences = frontend_session(runtime).preferences;
+  const auto& rules = preferences.skirmish_rules;
+  persist::bank_set_int(bank, "CommanderDeath", rules.commander_death);
+  persist::bank_set_int(bank, "Location", preferences.skirmish_location);
+  persist::bank_set_int(bank, "Mapping", rules.mapping);
+  persist::bank_set_int(bank, "LineOfSight", rules.line_of_sight);
+  persist::bank_set_int(bank, "LineOfSightType", rules.los_type);
+}
+
+struct Summary {
+  SavedGameKind kind = SavedGameKind::campaign;
+  std::string mission;  // or the map
+  i32 unit_limit = 0, difficulty = 0, side = 0;
+  u32 time = 0;
+  bool between_missions = false;
+  std::string description;
+  i32 game_id = 0;
+};
+
+void write_summary(Runtime& runtime, persist::Bank& bank, const Summary& summary) {
+  const FrontendSession& session = frontend_session(runtime);
+  persist::bank_open_account(bank, "Summary");
+  persist::bank_set_int(bank, "BUILD DATE: Nov 17 1999", 0);
+  persist::bank_set_int(bank, "BUILD TIME: 11:45:48", 0);
+  persist::bank_set_int(bank, "maxunits", summary.unit_limit);
+  if (summary.kind == SavedGameKind::campaign) {
+    persist::bank_set_text(bank, "Campaign", campaign_state(runtime).campaign.campaign_name);
+  }
+  persist::bank_set_text(bank, "Mission", summary.mission);
+  persist::bank_set_text(bank, "Map", summary.mission);
+  persist::bank_set_int(bank, "Difficulty", summary.difficulty);
+  persist::bank_set_int(bank, "Side", summary.side);
+  persist::bank_set_int(bank, "Players", session.state.player_count);
+  persist::bank_set_int(bank, "Gametype", static_cast<i32>(summary.kind));
+  std::string results{session.state.mission_results.begin(), session.state.mission_results.end()};
+  std::ranges::replace(results, '\0', 'U');  // a text ends there
+  persist::bank_set_text(bank, "Thumbs", results);
+  if (summary.kind == SavedGameKind::skirmish) write_rules(runtime, bank);
+  if (summary.between_missions) persist::bank_set_int(bank, "BetweenMissions", 1);
+  persist::bank_set_text(bank, "Description", summary.description);
+  persist::bank_set_int(bank, "Game ID", summary.game_id);
+  persist::bank_set_int(bank, "Game Time", static_cast<i32>(summary.time));
+}
+
+Summary match_summary(Runtime& runtime, const std::string& description, i32 game_id) {
+  const World& world = runtime.match->world;
+  const CampaignState& campaign = campaign_state(runtime);
+  return {.kind = campaign.session_active ? SavedGameKind::campaign : SavedGameKind::skirmish,
+          .mission = campaign.session_active ? campaign.campaign.mission_name : selected_map(runtime).name,
+          .unit_limit = world.units_per_player,
+          .difficulty = world.ai_difficulty,
+          .side = world.setups[world.local_player].side,
+          .time = static_cast<u32>(world.game_tick),
+          .description = description,
+          .game_id = game_id};
+}
+
+void write_profile(Runtime& runtime, persist::Bank& bank) {
+  persist::save_write_compatibility(bank, {1, 1, "3.1c", "Halvek's Brunmark", "1.0.0"});
+  const auto* profile = mod_profile(runtime);
+  if (!profile) return;
+  const persist::SavedProfile saved{profile->id, profile->version, 1,
+                                    data::mod_profile::digest_text(profile->simulation_digest),
+                                    data::mod_profile::digest_text(profile->full_digest)};
+  persist::save_write_profile(bank, saved, runtime.match.get());
+}
+
+bool refuse(Runtime& runtime, const std::string& why) {
+  runtime.state.status_text = why;
+  return false;
+}
+
+void write_dynamics(Runtime& runtime, persist::Bank& bank) {
+  const sim::match_runtime::Match& match = *runtime.match;
+  if (!match.dynamics) return;
+  if (runtime.save_load.make().save_failures) {
+    throw std::runtime_error("The match's unit or script state is incomplete; modern dynamics cannot be saved");
+  }
+  if (!modern_save::write(bank, true, match.modern_configuration_fingerprint(), match.modern_dynamics_state())) {
+    throw std::runtime_error("The match's modern dynamics state cannot be saved");
+  }
+}
+
+bool write_file(Runtime& runtime, persist::Bank& bank, const std::filesystem::path& path) {
+  if (path.empty()) return refuse(runtime, "Could not write the saved game: its name leaves the saved games folder");
+  write_profile(runtime, bank);
+  std::error_code ignored;  // a folder that can't be made shows when the file is written
+  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+  const bool saved = persist::bank_write_file(bank, path, persist::saved_game_description);
+  runtime.state.status_text =
+      saved ? "Saved " + path_to_utf8(path.filename()) : "Could not write " + path_to_utf8(path);
+  return saved;
+}
+
+bool write_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
+  persist::Bank bank;
+  const Summary summary = match_summary(runtime, description, game_id);
+  write_summary(runtime, bank, summary);
+  if (const auto radar = saved_radar(runtime); !radar.pixels.empty()) write_saved_radar(bank, radar);
+  const MapPoint camera = match_camera(runtime).position;
+  persist::save_write_camera(bank, {camera.x, camera.y});
+  ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
+  runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
+  persist::save_write_meteor(bank, match_meteors(runtime));
+  if (summary.kind == SavedGameKind::campaign &&
+      !save_conditions(runtime.match->scenario, bank, sim::scenario::GameKind::campaign)) {
+    throw std::runtime_error("the campaign map's victory conditions cannot be saved");
+  }
+  write_dynamics(runtime, bank);
+  return write_file(runtime, bank, path);
+}
+
+}  // namespace
+
+ui::frontend::SavedRadar saved_radar(Runtime& runtime) {
+  const RadarState* radar = runtime.radar.get();
+  if (!radar || radar->world != &runtime.match->world) return {};
+  const auto& composed = radar->surfaces.composed;
+  return {static_cast<u16>(composed.surface.width), static_cast<u16>(composed.surface.height), composed.storage};
+}
+
+bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
+  if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
+  try {
+    return write_match(runtime, path, description, game_id);
+  } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
+    std::fprintf(stderr, "unsupported operation: Save: %s\n", error.what());
+    return refuse(runtime, std::string{"Save: "} + error.what());
+  }
+}
+
+bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, const std::string& description,
+                           i32 game_id) {
+  const EndgameState* endgame = runtime.endgame.get();
+  const bool finished = endgame && endgame->match && endgame->match->kind == data::campaign::SessionKind::campaign;
+  const CampaignState& campaign = campaign_state(runtime);
+  if (!finished || !bind_campaign_mission(runtime, static_cast<i32>(campaign.selected_mission))) {
+    return refuse(runtime, "There is no finished campaign mission to save");
+  }
+  const auto& preferences = frontend_session(runtime).preferences;
+  persist::Bank bank;
+  write_summary(runtime, bank,
+                {.mission = campaign.campaign.mission_name,
+                 .unit_limit = campaign.campaign.unit_limit,
+                 .difficulty = preferences.difficulty,
+                 .side = preferences.side,
+                 .time = endgame->match->tick,
+                 .between_missions = true,
+                 .description = description,
+                 .game_id = game_id});
+  return write_file(runtime, bank, path);
+}
+
+u64 match_world_digest(Runtime& runtime) {
+  if (!runtime.match) return 0xcbf29ce484222325;
+  const MapPoint camera = match_camera(runtime).position;
+  return sim::trace::match_state_hash(*runtime.match, match_clock(runtime).timing, camera.x, camera.y,
+                                      &match_meteors(runtime));
+}
+
+}  // namespace zq::app

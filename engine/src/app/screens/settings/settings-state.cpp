@@ -1,0 +1,139 @@
+#include "app/screens/settings/settings-state.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+#include <utility>
+
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/pacing/frame-stats-panel.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/bootstrap.h"
+#include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/settings/next-game.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/routes/ground-search.h"
+#include "ui/engine-settings/dialog/hints.h"
+#include "ui/engine-settings/settings-keys.h"
+
+namespace zq::app {
+
+EngineSettingsState& engine_settings_state(Runtime& runtime) { return runtime.settings.make(); }
+
+ui::engine_settings::Inputs settings_inputs(const Runtime& runtime) {
+  ui::engine_settings::Inputs inputs;
+  inputs.user_preferences = !runtime.options.preferences_file;
+  inputs.native_density_always = runtime.options.native_density_forced;
+  if (runtime.options.mod_profile) inputs.units = runtime.options.mod_profile->limits.units_per_player;
+  const EngineSettingsState* state = runtime.settings.get();
+  if (!state) return inputs;
+  inputs.installation_ini = state->installation_ini;
+  inputs.raspberry_pi = state->raspberry_pi;
+  inputs.light_machine = state->light_machine;
+  inputs.display_size = state->display_size;
+  inputs.handheld_refresh = state->handheld_refresh;
+  inputs.offered_mods = state->mods.folders;
+  inputs.overrides_id = state->layers.overrides_id;
+  return inputs;
+}
+
+u16 run_unit_limit(Runtime& runtime) {
+  const u16 settled = next_game_unit_limit(runtime);
+  return settled ? settled : engine_settings_state(runtime).settings.unit_limit;
+}
+
+void keep_run_unit_limit(Runtime& runtime) { next_game_unit_limit(runtime) = run_unit_limit(runtime); }
+
+u16 restart_unit_limit(Runtime& runtime) {
+  const u16 running = runtime.match ? runtime.match->world.units_per_player : u16{0};
+  return running ? running : run_unit_limit(runtime);
+}
+
+void start_skirmish(Runtime& runtime, u16 unit_limit) {
+  MatchBootstrap request;
+  request.unit_limit = unit_limit;
+  request.start_positions = request.local_plays = request.skirmish_roster = true;
+  bootstrap_match(runtime, request);
+}
+
+void start_path_credit(Runtime& runtime, bool shared) {
+  if (!runtime.match) return;
+  EngineSettingsState& state = engine_settings_state(runtime);
+  state.path_credit_held = shared;
+  auto& budget = runtime.match->search_jobs.jobs.budget;
+  budget = static_cast<u32>(match_path_search_nodes(state.settings, shared, static_cast<i32>(budget)));
+}
+
+void hold_path_credit(Runtime& runtime) {
+  if (!runtime.match || !(current_extension_state(runtime) & (network_match | replaying))) return;
+  bool& held = engine_settings_state(runtime).path_credit_held;
+  if (held) return;
+  held = true;
+  runtime.match->search_jobs.jobs.budget = sim::ground_orders::search_steps_per_tick;
+}
+
+void note_pointer_source(Runtime& runtime, const SDL_Event& event) {
+  bool& touch = engine_settings_state(runtime).pointer_is_touch;
+  switch (event.type) {
+    case SDL_EVENT_MOUSE_MOTION:
+      touch = event.motion.which == SDL_TOUCH_MOUSEID;
+      break;
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+      touch = event.button.which == SDL_TOUCH_MOUSEID;
+      break;
+    case SDL_EVENT_MOUSE_WHEEL:
+      touch = false;
+      break;
+    default:
+      break;
+  }
+}
+
+std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_settings::EngineSettings before,
+                                                const ui::engine_settings::EngineSettings& after,
+                                                bool defaults_restored) {
+  EngineSettingsState& state = engine_settings_state(runtime);
+  if (!state.missing_mod_directory.empty()) before.mod_directory = std::exchange(state.missing_mod_directory, {});
+  PreferenceStore& store = runtime.preferences.make();
+  write_settings(store.values, before, after, default_settings(settings_inputs(runtime)), defaults_restored,
+                 state.layers.overrides_id);
+  store.changed = true;
+  try {
+    FrontendSession& session = frontend_session(runtime);
+    front::initialization::save_preferences(session.state, session.skirmish, session.preferences,
+                                            frontend_hosts(runtime));
+    write_preference_file(runtime);
+  } catch (const std::exception& error) {
+    return error.what();
+  }
+  return {};
+}
+
+void save_frame_stats(Runtime& runtime, bool shown) {
+  show_frame_stats(runtime, shown);
+  engine_settings_state(runtime).settings.frame_stats = shown;
+  PreferenceStore& store = runtime.preferences.make();
+  store.values[std::string{ui::engine_settings::frame_stats_key}] = shown ? "1" : "0";
+  store.changed = true;
+  try {
+    write_preference_file(runtime);
+  } catch (const std::exception& error) {
+    report_failed_save(runtime, error.what());
+  }
+}
+
+void report_failed_save(Runtime& runtime, const std::string& error) {
+  std::fprintf(stderr, "zaqmire: settings were not saved: %s\n", error.c_str());
+  const std::string text = ui::engine_settings::translated("Settings were not saved.");
+  constexpr i32 wrap_width = 300;
+  constexpr u8 system_message = 2, nobody = 10;
+  if (runtime.state.screen == Screen::main_menu) show_frontend_message(runtime, text, wrap_width);
+  if (runtime.state.screen == Screen::match) post_match_message(runtime, text, system_message, 0, nobody);
+}
+
+}  // namespace zq::app

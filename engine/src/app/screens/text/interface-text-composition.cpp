@@ -1,0 +1,181 @@
+// Interface texts on the large picture: written anew in the same place, size and colour.
+#include <algorithm>
+#include <cmath>
+
+#include "app/core/text/modern-fonts.h"
+#include "app/screens/text/interface-texts.h"
+
+namespace zq::app {
+namespace {
+
+using present::TextLayers;
+
+i32 rounded(f64 value) { return trunc_i32(std::round(value)); }
+
+SourceRect area_of(const Surface& surface) {
+  return {0, 0, static_cast<i32>(surface.width), static_cast<i32>(surface.height)};
+}
+
+u8* pixel_of(Surface& surface, i32 x, i32 y) {
+  return &surface.pixels[(static_cast<std::size_t>(y) * surface.width + static_cast<std::size_t>(x)) * 3];
+}
+Rgb colour_of(const Surface& surface, i32 x, i32 y) {
+  const u8* at = pixel_of(const_cast<Surface&>(surface), x, y);
+  return {at[0], at[1], at[2]};
+}
+void set_colour(Surface& surface, i32 x, i32 y, Rgb colour) {
+  u8* at = pixel_of(surface, x, y);
+  at[0] = colour.red, at[1] = colour.green, at[2] = colour.blue;
+}
+
+std::size_t box_index(const InterfaceTextPaint& paint, i32 x, i32 y) {
+  return static_cast<std::size_t>((y - paint.box.y) * paint.box.width + x - paint.box.x);
+}
+
+// From a place on the small picture to one on the large.
+struct Mapping {
+  const SourceRect &from, &to;
+  f64 sx = f64{1.0 * to.width} / from.width, sy = f64{1.0 * to.height} / from.height;
+
+  i32 source_x(i32 x) const { return from.x + trunc_i32(std::floor((x - to.x) / sx)); }
+  i32 source_y(i32 y) const { return from.y + trunc_i32(std::floor((y - to.y) / sy)); }
+};
+
+class TextWriter {
+ public:
+  TextWriter(Surface& target, const Surface& source, const Mapping& map)
+      : target_(target), source_(source), map_(map) {}
+
+  void copy(const InterfaceTextPaint& paint) const {
+    const SourceRect in_source = area_of(source_), in_target = area_of(target_);
+    for (i32 y = paint.box.y; y < paint.box.y + paint.box.height; ++y) {
+      for (i32 x = paint.box.x; x < paint.box.x + paint.box.width; ++x) {
+        if (!paint.clip.contains(x, y) || !map_.from.contains(x, y) || !in_source.contains(x, y)) continue;
+        const std::size_t at = box_index(paint, x, y);
+        const i32 to_x = map_.to.x + x - map_.from.x, to_y = map_.to.y + y - map_.from.y;
+        if (paint.painted[at] != paint.backdrop[at] && colour_of(source_, x, y) == paint.painted[at] &&
+            in_target.contains(to_x, to_y) && map_.to.contains(to_x, to_y)) {
+          set_colour(target_, to_x, to_y, paint.painted[at]);
+        }
+      }
+    }
+  }
+
+  void write(const InterfaceTextPaint& paint) const {
+    auto layers = lay_out(paint, paint.text);
+    if (!layers) return;
+    const i32 x = pen(paint, *layers), y = map_.to.y + rounded((paint.baseline - map_.from.y) * map_.sy);
+    hide_covered(paint, *layers, x, y);
+    if (layers->background) draw_background(*layers, x, y);
+    layers->background = false;
+    present::TextCanvas canvas =
+        present::rgb_canvas(target_.pixels, static_cast<i32>(target_.width), static_cast<i32>(target_.height), {});
+    canvas.clip = clip_of(paint, canvas.clip);
+    present::lay_text(canvas, *layers, x, y, paint.colour);
+  }
+
+ private:
+  std::optional<TextLayers> lay_out(const InterfaceTextPaint& paint, const std::string& text) const {
+    constexpr i32 largest = 256;
+    const i32 size =
+        std::clamp(present::face_pixel_size(face_base_size(paint.face), paint.scale, paint.size_percent), 1, largest);
+    const auto mask = modern_text_mask(text, paint.face, std::clamp(rounded(size * map_.sy), 1, largest), true);
+    if (!mask) return std::nullopt;
+    const i32 border = rounded(present::text_border(paint.scale, paint.size_percent) * map_.sy);
+    return present::build_text_layers(*mask, paint.style, std::max(border, 1));
+  }
+
+  i32 pen(const InterfaceTextPaint& paint, const TextLayers& layers) const {
+    if (!paint.anchor) return map_.to.x + rounded((paint.pen_x - map_.from.x) * map_.sx);
+    const auto whole = paint.anchor->text == paint.text ? std::nullopt : lay_out(paint, paint.anchor->text);
+    return present::anchored_text_pen(*paint.anchor, whole ? whole->advance : layers.advance, paint.pen_x, map_.sx,
+                                      map_.sy, map_.from.x, map_.to.x);
+  }
+
+  // What was drawn over the small text stays over the large one.
+  void hide_covered(const InterfaceTextPaint& paint, TextLayers& layers, i32 x, i32 y) const {
+    const SourceRect in_source = area_of(source_);
+    for (i32 row = 0; row < layers.height; ++row) {
+      const i32 from_y = map_.source_y(y - layers.ascent + row);
+      for (i32 column = 0; column < layers.width; ++column) {
+        const i32 from_x = map_.source_x(x - layers.origin_x + column);
+        if (paint.box.contains(from_x, from_y) && in_source.contains(from_x, from_y) &&
+            colour_of(source_, from_x, from_y) == paint.painted[box_index(paint, from_x, from_y)]) {
+          continue;
+        }
+        const auto at = static_cast<std::size_t>(row * layers.width + column);
+        layers.glyph[at] = layers.outline[at] = layers.shadow[at] = 0;
+      }
+    }
+  }
+
+  void draw_background(const TextLayers& layers, i32 x, i32 y) const {
+    const SourceRect in_target = area_of(target_);
+    for (i32 row = layers.first_row; row <= layers.last_row; ++row) {
+      for (i32 column = 0; column < layers.width; ++column) {
+        const auto at = static_cast<std::size_t>(row * layers.width + column);
+        const i32 to_x = x - layers.origin_x + column, to_y = y - layers.ascent + row;
+        if ((layers.glyph[at] || layers.outline[at] || layers.shadow[at]) && in_target.contains(to_x, to_y) &&
+            map_.to.contains(to_x, to_y)) {
+          set_colour(target_, to_x, to_y, {});
+        }
+      }
+    }
+  }
+
+  Rect32 clip_of(const InterfaceTextPaint& paint, const Rect32& surface) const {
+    const auto first = [](i32 to, i32 from, i32 edge, f64 scale) {
+      return to + trunc_i32(std::floor((edge - from) * scale));
+    };
+    const auto last = [](i32 to, i32 from, i32 edge, f64 scale) {
+      return to + trunc_i32(std::ceil((edge - from) * scale)) - 1;
+    };
+    const SourceRect &clip = paint.clip, &from = map_.from, &to = map_.to;
+    return {std::max({surface.left, to.x, first(to.x, from.x, clip.x, map_.sx)}),
+            std::max({surface.top, to.y, first(to.y, from.y, clip.y, map_.sy)}),
+            std::min({surface.right, to.x + to.width - 1, last(to.x, from.x, clip.x + clip.width, map_.sx)}),
+            std::min({surface.bottom, to.y + to.height - 1, last(to.y, from.y, clip.y + clip.height, map_.sy)})};
+  }
+
+  Surface& target_;
+  const Surface& source_;
+  const Mapping& map_;
+};
+
+}  // namespace
+
+void remove_interface_text(const InterfaceTexts& texts, Surface& picture) {
+  const SourceRect area = area_of(picture);
+  for (auto paint = texts.paints.rbegin(); paint != texts.paints.rend(); ++paint) {
+    if (!paint->complete()) continue;
+    for (i32 y = paint->box.y; y < paint->box.y + paint->box.height; ++y) {
+      for (i32 x = paint->box.x; x < paint->box.x + paint->box.width; ++x) {
+        const std::size_t at = box_index(*paint, x, y);
+        if (area.contains(x, y) && colour_of(picture, x, y) == paint->painted[at]) {
+          set_colour(picture, x, y, paint->backdrop[at]);
+        }
+      }
+    }
+  }
+}
+
+void compose_interface_text(InterfaceTexts& texts, Surface& target, const Surface& source) {
+  compose_interface_text_region(texts, target, source, area_of(source), area_of(target), 0, texts.paints.size());
+}
+
+void compose_interface_text_region(InterfaceTexts& texts, Surface& target, const Surface& source,
+                                   const SourceRect& source_rect, const SourceRect& target_rect, std::size_t first,
+                                   std::size_t limit) {
+  if (source_rect.empty() || target_rect.empty() || area_of(target).empty() || area_of(source).empty()) return;
+  texts.composing = true;
+  const Mapping map{source_rect, target_rect};
+  const TextWriter writer{target, source, map};
+  for (std::size_t i = first; i < std::min(limit, texts.paints.size()); ++i) {
+    const InterfaceTextPaint& paint = texts.paints[i];
+    if (!paint.complete() || intersection(paint.box, source_rect).empty()) continue;
+    map.sx == 1 && map.sy == 1 ? writer.copy(paint) : writer.write(paint);
+  }
+  texts.composing = false;
+}
+
+}  // namespace zq::app

@@ -1,0 +1,300 @@
+// Button and dialog over a match: where they lie, how they look, and what the window shows of them.
+#include <cmath>
+
+#include "app/drawing/output/captures/ppm.h"
+#include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/pixels/software-linear.h"
+#include "app/drawing/output/render.h"
+#include "app/drawing/output/window/display-gamma.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/view/match-entry.h"
+#include "app/program/frame.h"
+#include "app/screens/settings/match-placement.h"
+#include "checks/engine-settings/settings-check.h"
+#include "checks/engine-settings/settings-driver.h"
+#include "checks/headless-match.h"
+#include "sim/match-runtime/match.h"
+#include "ui/display-layout/layout-mapping.h"
+#include "ui/engine-settings/drawing/draw-dialog.h"
+#include "ui/engine-settings/drawing/zq-button.h"
+
+namespace zq::app {
+namespace {
+
+using settings::ButtonLook;
+using ui::display_layout::MatchLayout;
+using ui::display_layout::Rect;
+
+constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
+const std::filesystem::path reports = "local/reports";
+
+bool within(const Rect& inner, const Rect& outer) {
+  return inner.width > 0 && inner.height > 0 && inner.x >= outer.x && inner.y >= outer.y &&
+         inner.x + inner.width <= outer.x + outer.width && inner.y + inner.height <= outer.y + outer.height;
+}
+const u8* pixel_at(const Surface& picture, i32 x, i32 y) {
+  return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
+}
+Surface black(i32 width, i32 height) {
+  return {static_cast<u32>(width), static_cast<u32>(height),
+          std::vector<u8>(static_cast<std::size_t>(width * height * 3))};
+}
+
+void check_phone(const SettingsDriver& driver) {
+  MatchLayout phone;
+  phone.canvas_width = 2556, phone.canvas_height = 1179;
+  phone.side_width = phone.top_bar_height = phone.bottom_bar_height = 0;
+  phone.placed = true;
+  phone.insets = {177, 0, 177, 63};
+  const Rect safe = safe_area(phone), dialog = settings_dialog_rect(phone);
+  driver.require(safe == Rect{177, 0, 2202, 1116}, "the phone's safe area is not the canvas less its insets");
+  driver.require(dialog == Rect{451, 0, 1653, 1116}, "the dialog does not fit the phone's safe area, centred");
+  const auto corner = settings_dialog_point(phone, static_cast<f32>(dialog.x + dialog.width - 1), 1115);
+  driver.require(corner.x == 479 && corner.y == 323,
+                 "the fitted dialog's corner does not map to its last source pixel");
+  driver.require(within(settings_button_rect(phone), safe), "the ZQ button leaves the phone's safe area");
+  phone.placed = false;
+  driver.require(settings_dialog_rect(phone).width == 480 && !within(settings_button_rect(phone), safe),
+                 "without fitting, the dialog does not keep the side column's scale");
+}
+
+void require_under_resume(const SettingsDriver& driver, const MatchLayout& layout, const std::string& where) {
+  const Rect column = source_rect_to_canvas(layout, 0, 0, 128, 480), button = settings_button_rect(layout),
+             place = source_rect_to_canvas(layout, 100, 455, 24, 24);
+  driver.require(within(button, column), "the ZQ button leaves the in-game menu" + where);
+  driver.require(std::abs(button.x - place.x) <= 1 && std::abs(button.y - place.y) <= 1,
+                 "the ZQ button is not under Resume" + where);
+}
+
+void check_other_windows(const SettingsDriver& driver) {
+  constexpr MapSize sizes[] = {{1024, 768}, {1440, 900}, {1512, 982}, {2880, 1800}, {3024, 1964}, {1920, 1080}};
+  constexpr f64 tall_page = 540;
+  for (const auto [width, height] : sizes) {
+    MatchLayout layout = ui::display_layout::make_match_layout(width, height, 2);
+    const std::string where = joined(" on a ", width, 'x', height, " window");
+    require_under_resume(driver, layout, where);
+    if (height >= std::lround(layout.scale * tall_page)) continue;
+    layout.side_scale = height / tall_page;
+    layout.side_width = static_cast<i32>(std::lround(layout.side_scale * 128));
+    require_under_resume(driver, layout, where + " whose side column a taller page narrows");
+  }
+}
+
+class MatchPictureCheck {
+ public:
+  MatchPictureCheck(SettingsDriver& driver, MapSize size) : driver_(driver), size_(size) {}
+
+  void places();
+  void button_looks();
+  void dialog_over_paused_game();
+  void presented_as_composed();
+  void tell_places() const;
+
+ private:
+  const MatchLayout& layout() const { return runtime_.layout; }
+  MapPoint button_centre() const { return {button.x + button.width / 2, button.y + button.height / 2}; }
+  void point(u32 type, MapPoint at) { send_check_pointer(runtime_, type, at, SDL_BUTTON_LEFT); }
+  Surface composed();
+  Surface keep(const char* name);  // with the pointer in the corner
+  Surface face(ButtonLook look) const;
+  Surface dialog_face() const;
+  void smooth_into(Surface& frame, Surface picture, const Rect& rect, bool darkened) const;
+  void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const;
+
+  SettingsDriver& driver_;
+  Runtime& runtime_ = driver_.runtime;
+  const MapSize size_;
+  const Rect button = settings_button_rect(layout()), dialog = settings_dialog_rect(layout());
+  Surface menu_frame_;
+};
+
+Surface MatchPictureCheck::composed() {
+  Surface frame;
+  render(runtime_);
+  compose_match_frame(runtime_, frame);
+  return frame;
+}
+
+Surface MatchPictureCheck::keep(const char* name) {
+  point(SDL_EVENT_MOUSE_MOTION, {size_.width - 1, size_.height - 1});
+  Surface frame = composed();
+  write_ppm(reports / joined("native-engine-settings-", name, '-', size_.width, ".ppm"), frame);
+  return frame;
+}
+
+// Pictures are drawn at least as large as they show.
+Surface MatchPictureCheck::face(ButtonLook look) const {
+  const i32 scale = (button.width + settings_button_size - 1) / settings_button_size;
+  Surface picture = black(settings_button_size * scale, settings_button_size * scale);
+  const ui::frontend_renderer::Placement placement{0, 0, scale, {}};
+  draw_zq_button({picture, placement, *engine_settings_fonts(runtime_)}, settings_button_size, look,
+                 engine_settings_icon(runtime_));
+  return picture;
+}
+
+Surface MatchPictureCheck::dialog_face() const {
+  const i32 scale = (dialog.width + settings::dialog_width - 1) / settings::dialog_width;
+  Surface picture = black(settings::dialog_width * scale, settings::dialog_height * scale);
+  draw_dialog(picture, {0, 0, scale, {}}, driver_.dialog(), *engine_settings_fonts(runtime_),
+              engine_settings_icon(runtime_));
+  return picture;
+}
+
+// As SDL's own renderer shows a picture that it can't scale by whole pixels.
+void MatchPictureCheck::smooth_into(Surface& frame, Surface picture, const Rect& rect, bool darkened) const {
+  if (static_cast<i32>(picture.width) % rect.width == 0) return;
+  apply_gamma_rgb(runtime_, picture.pixels.data(), picture.pixels.size() / 3, 3);
+  software_linear_rgb24({picture.pixels.data(), picture.width, picture.height, picture.width}, 1,
+                        {rect.x, rect.y, rect.width, rect.height},
+                        {frame.pixels.data(), frame.width, frame.height, frame.width});
+  auto colour = behind_dialog;
+  apply_gamma_rgb(runtime_, colour.data(), 1, 3);
+  for (i32 y = rect.y; darkened && y < rect.y + rect.height; ++y) {
+    u8* row = &frame.pixels[static_cast<std::size_t>(y * size_.width + rect.x) * 3];
+    for (i32 at = 0; at < rect.width * 3; ++at) {
+      row[at] = static_cast<u8>(row[at] * 127 / 255 + colour[static_cast<std::size_t>(at % 3)] * 128 / 255);
+    }
+  }
+}
+
+void MatchPictureCheck::require_picture(const Surface& frame, Surface picture, const Rect& rect,
+                                        const std::string& what) const {
+  apply_gamma_rgb(runtime_, picture.pixels.data(), picture.pixels.size() / 3, 3);
+  const i32 width = static_cast<i32>(picture.width), height = static_cast<i32>(picture.height);
+  u64 wrong = 0;
+  for (i32 y = 0; y < rect.height; ++y) {
+    for (i32 x = 0; x < rect.width; ++x) {
+      const u8* expected = pixel_at(picture, x * width / rect.width, y * height / rect.height);
+      wrong += !std::equal(expected, expected + 3, pixel_at(frame, rect.x + x, rect.y + y));
+    }
+  }
+  driver_.require(!wrong, joined(wrong, " pixels differ in ", what));
+}
+
+void MatchPictureCheck::places() {
+  const i32 side = layout().side_width;
+  driver_.require(layout().canvas_width == size_.width && layout().canvas_height == size_.height,
+                  "the match canvas is not the window's size");
+  driver_.require(within(button, {0, 0, side, layout().frame_height}), "the ZQ button leaves the side column");
+  driver_.require(within(dialog, {side, 0, size_.width - side, size_.height}),
+                  "the dialog leaves the area right of the column");
+  const Surface in_play = composed();
+  click_check_point(runtime_, button_centre());
+  driver_.require(!driver_.is_open(), "a press in play opened the dialog");
+  show_match_pause_menu(runtime_);
+  driver_.require(match_menu_shown(runtime_), "the in-game menu's column does not show");
+  require_under_resume(driver_, layout(), "");
+  menu_frame_ = keep("menu");
+  driver_.require(differing_pixels(in_play, menu_frame_, button), "the ZQ button shows in play");
+}
+
+void MatchPictureCheck::button_looks() {
+  require_picture(menu_frame_, face(ButtonLook::rest), button, "the ZQ button");
+  point(SDL_EVENT_MOUSE_MOTION, button_centre());
+  require_picture(composed(), face(ButtonLook::hovered), button, "the hovered ZQ button");
+  point(SDL_EVENT_MOUSE_BUTTON_DOWN, button_centre());
+  driver_.require(!driver_.is_open(), "a press opened the dialog before its release");
+  require_picture(composed(), face(ButtonLook::pressed), button, "the pressed ZQ button");
+  point(SDL_EVENT_MOUSE_BUTTON_UP, button_centre());
+  driver_.require(driver_.is_open(), "a click on the ZQ button did not open the dialog");
+  driver_.require(match_menu_shown(runtime_), "the in-game menu did not stay under the dialog");
+}
+
+void MatchPictureCheck::dialog_over_paused_game() {
+  const auto tick = runtime_.match->world.game_tick;
+  for (i32 i = 0; i < 3; ++i) {
+    SDL_Delay(40);
+    idle_tick(runtime_);
+  }
+  driver_.require(runtime_.match->world.game_tick == tick && driver_.is_open(), "the game ran on under the dialog");
+
+  const Surface frame = keep("match");
+  require_picture(frame, dialog_face(), dialog, "the dialog");
+
+  // The button and as much of the column above it.
+  auto colour = behind_dialog;
+  apply_gamma_rgb(runtime_, colour.data(), 1, 3);
+  for (i32 y = button.y - button.height; y < button.y + button.height; ++y) {
+    for (std::size_t c = 0; c < 3; ++c) {
+      const i32 x = button_centre().x, expected = (colour[c] * 128 + pixel_at(menu_frame_, x, y)[c] * 127) / 255;
+      driver_.require(std::abs(pixel_at(frame, x, y)[c] - expected) <= 1,
+                      "the in-game menu's column is not darkened under the dialog");
+    }
+  }
+}
+
+// Exact with SDL's own renderer. A graphics card rounds its blends, and smooths pictures, in a way of its own.
+void MatchPictureCheck::presented_as_composed() {
+  constexpr i32 around_pointer = 64, smoothing = 6;
+  const bool exact = std::string_view{SDL_GetRendererName(runtime_.sdl.renderer)} == SDL_SOFTWARE_RENDERER;
+  const i32 rounding = exact ? 0 : 2;
+  const Surface presented = presented_frame(runtime_);
+  Surface expected = composed();
+  driver_.require(same_shape(presented, expected), "the presented frame is not the composed frame's size");
+  if (exact) {
+    smooth_into(expected, face(ButtonLook::rest), button, true);
+    smooth_into(expected, dialog_face(), dialog, false);
+  }
+  const bool smoothed = !exact && dialog.width % settings::dialog_width != 0;
+  u64 wrong = 0;
+  i64 blurred = 0;
+  for (i32 y = 0; y < size_.height; ++y) {
+    for (i32 x = 0; x < size_.width; ++x) {
+      if (x >= size_.width - around_pointer && y >= size_.height - around_pointer) continue;
+      i32 apart = 0;
+      for (i32 c = 0; c < 3; ++c)
+        apart = std::max(apart, std::abs(pixel_at(presented, x, y)[c] - pixel_at(expected, x, y)[c]));
+      if (smoothed && (within({x, y, 1, 1}, dialog) || within({x, y, 1, 1}, button))) {
+        blurred += apart;
+      } else {
+        wrong += apart > rounding;
+      }
+    }
+  }
+  if (!wrong && blurred <= i64{smoothing} * dialog.width * dialog.height) return;
+  write_ppm(reports / "native-engine-settings-composed.ppm", expected);
+  write_ppm(reports / "native-engine-settings-presented.ppm", presented);
+  driver_.require(!wrong, joined(wrong, " presented pixels differ from the composed frame"));
+  driver_.require(false, "the presented dialog is not the composed one");
+}
+
+void MatchPictureCheck::tell_places() const {
+  driver_.tell(joined("the in-game menu's ZQ button at ", button.x, ',', button.y, " and the dialog at ", dialog.x, ',',
+                      dialog.y, driver_.where));
+}
+
+}  // namespace
+
+void settings_check::over_a_match(SettingsDriver& driver) {
+  Runtime& runtime = driver.runtime;
+  const base::ScopedValue mod_dir{runtime.options.mod_dir, {}};
+  const base::ScopedValue base_game{runtime.options.base_game, false};
+  std::filesystem::create_directories(reports);
+  check_phone(driver);
+  check_other_windows(driver);
+  load(runtime, Screen::main_menu);
+  for (const MapSize size : checked_window_sizes) {
+    const base::ScopedValue where{driver.where, joined(" on the ", size.width, 'x', size.height, " window")};
+    driver.resize_window(size);
+    start_benchmark_skirmish(runtime);
+    MatchPictureCheck check{driver, size};
+    check.places();
+    check.button_looks();
+    check.dialog_over_paused_game();
+    check.presented_as_composed();
+    game_played_alone(driver);
+    shared_game(driver);
+    check.tell_places();
+    leave_match(runtime);
+    load(runtime, Screen::main_menu);
+  }
+  driver.open_by_shortcut("after a game");
+  driver.require(driver.dialog().locks.mod_lock == settings::Lock::none,
+                 "Mods is locked on the main menu after a game");
+  driver.tap({SDLK_ESCAPE});
+  driver.require(!driver.is_open(), "Escape did not close the main menu's dialog");
+  driver.resize_window({1920, 1080});
+  driver.tell("the in-game menu");
+}
+
+}  // namespace zq::app

@@ -1,0 +1,260 @@
+#include "checks/engine-settings/settings-driver.h"
+
+#include <algorithm>
+
+#include "app/controls/input/dispatch.h"
+#include "app/drawing/output/captures/ppm.h"
+#include "app/drawing/output/window/renderer-faults.h"
+#include "app/drawing/renderer/renderer-host.h"
+#include "app/screens/frontend/main-menu-screen.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/settings/match-placement.h"
+#include "app/screens/settings/menu-host.h"
+#include "checks/aspects/native-aspects.h"
+#include "ui/engine-settings/dialog/rows.h"
+
+namespace zq::app {
+
+using platform::preferences::Map;
+using settings::Setting;
+using Part = SettingsDriver::Part;
+
+bool same_settings(settings::EngineSettings a, settings::EngineSettings b) {
+  a.game_options.visual_flags = b.game_options.visual_flags;
+  return a == b;
+}
+
+// --- The settings ---
+
+void SettingsDriver::forget_preferences() {
+  PreferenceStore& store = runtime.preferences.make();
+  store.values.clear();
+  store.changed = true;
+  flush_preferences(runtime);
+  load_frontend_preferences(runtime);
+  load_engine_settings(runtime);
+}
+
+Map SettingsDriver::saved() const { return platform::preferences::load(runtime.preferences.make().file); }
+
+Map SettingsDriver::saved_engine_keys() const {
+  Map values = saved();
+  std::erase_if(values, [](const auto& entry) { return !entry.first.starts_with("zaqmire."); });
+  return values;
+}
+
+std::optional<u32> SettingsDriver::saved_switch_alt() const {
+  const base::ScopedValue from_file{runtime.preferences.make().values, saved()};
+  return read_preference_number(runtime, general_preferences, "SwitchAlt");
+}
+
+bool SettingsDriver::waits_for_display() const {
+  int interval = 0;
+  return SDL_GetRenderVSync(runtime.sdl.renderer, &interval) && interval == 1;
+}
+
+bool SettingsDriver::enough_memory() const {
+  const RendererHost* host = renderer_host(runtime);
+  return host && host->machine_memory() >= render_policy::least_memory;
+}
+
+settings::Lock SettingsDriver::acceleration_lock_of_machine() const {
+  if (!enough_memory()) return settings::Lock::not_available_here;
+  const std::string_view video = SDL_GetCurrentVideoDriver(), renderer = SDL_GetRendererName(runtime.sdl.renderer);
+  const bool decided =
+      renderer_host(runtime)->driver_named || video == "dummy" || video == "offscreen" || renderer == "software";
+  return decided && !runtime.options.force_capable ? settings::Lock::not_available_here : settings::Lock::none;
+}
+
+// --- The dialog ---
+
+settings::Dialog& SettingsDriver::dialog() const {
+  require(is_open(), "the dialog is not open");
+  return *engine_settings_dialog(runtime);
+}
+
+bool SettingsDriver::shows(std::string_view text) const { return last_labelled(text).has_value(); }
+
+bool SettingsDriver::shows_beginning(std::string_view text) const {
+  return std::ranges::any_of(parts(), [text](const Part& part) { return part.text.starts_with(text); });
+}
+
+std::optional<Part> SettingsDriver::find(i32 control, std::string_view text) const {
+  for (const Part& part : parts()) {
+    if (part.control == control && (text.empty() || part.text == text)) return part;
+  }
+  return std::nullopt;
+}
+
+std::optional<Part> SettingsDriver::last_labelled(std::string_view text) const {
+  std::optional<Part> last;
+  for (const Part& part : parts()) {
+    if (part.text == text) last = part;
+  }
+  return last;
+}
+
+std::optional<Part> SettingsDriver::hack_switch(std::string_view hack, std::string_view half) const {
+  const auto label = last_labelled(hack);
+  for (const Part& part : parts()) {
+    if (label && part.text == half && part.rect.y == label->rect.y + 1 &&
+        part.rect.x > label->rect.x + label->rect.width)
+      return part;
+  }
+  return std::nullopt;
+}
+
+i32 SettingsDriver::row(Setting setting) const {
+  const auto rows = section_settings(dialog());
+  const auto place = std::ranges::find(rows, setting);
+  require(place != rows.end(), joined(label_of(setting), " is not in the ", page_name(dialog().page), " section"));
+  return settings::control::first_row + static_cast<i32>(place - rows.begin());
+}
+
+i32 SettingsDriver::scroll() const { return open_rows(dialog()).scrolling.scroll; }
+i32 SettingsDriver::scroll_limit() const { return open_rows(dialog()).scrolling.limit; }
+
+MapPoint SettingsDriver::on_frame(i32 x, i32 y) const {
+  if (runtime.state.screen != Screen::match) return {menu_dialog_x + x, menu_dialog_y + y};
+  const auto rect = settings_dialog_rect(runtime.layout);
+  return {rect.x + x * rect.width / settings::dialog_width, rect.y + y * rect.height / settings::dialog_height};
+}
+
+// --- Hands ---
+
+void SettingsDriver::resize_window(MapSize size) {
+  if (!SDL_SetWindowSize(runtime.sdl.window, size.width, size.height) || !SDL_SyncWindow(runtime.sdl.window))
+    throw std::runtime_error(std::string{"SDL_SetWindowSize: "} + SDL_GetError());
+  settle_window();
+}
+
+void SettingsDriver::hold(const KeyStroke& stroke) {
+  key_down(stroke);
+  require_running();
+}
+
+void SettingsDriver::let_go(const KeyStroke& stroke) {
+  key_up(stroke);
+  require_running();
+}
+
+void SettingsDriver::tap(const KeyStroke& stroke) {
+  hold(stroke);
+  let_go(stroke);
+}
+
+void SettingsDriver::turn_wheel(MapPoint at, f32 notches, bool flipped) {
+  SDL_Event event{};
+  event.type = SDL_EVENT_MOUSE_WHEEL;
+  event.wheel.windowID = SDL_GetWindowID(runtime.sdl.window);
+  event.wheel.y = notches;
+  event.wheel.direction = flipped ? SDL_MOUSEWHEEL_FLIPPED : SDL_MOUSEWHEEL_NORMAL;
+  require(frame_to_window(runtime.sdl.renderer, static_cast<f32>(at.x), static_cast<f32>(at.y), &event.wheel.mouse_x,
+                          &event.wheel.mouse_y),
+          "could not prepare a wheel event");
+  dispatch_event(runtime, event, running);
+  require(running, "the wheel ended the run");
+}
+
+void SettingsDriver::open_by_shortcut(const std::string& what) {
+  tap(settings_shortcut);
+  require(is_open(), "the shortcut did not open the dialog " + what);
+  if (runtime.state.screen != Screen::match) rest_pointer();
+}
+
+void SettingsDriver::open_page(settings::Page page) {
+  const std::string entry = joined(page_name(page), "'s entry");
+  click_part(find(page_control(page)), entry);
+  require(dialog().page == page, "a click on " + entry + " did not show it");
+}
+
+void SettingsDriver::click_part(const std::optional<Part>& part, const std::string& what) {
+  require(part.has_value(), "the dialog shows no " + what);
+  click_check_point(runtime, on_frame(part->rect.x + part->rect.width / 2, part->rect.y + part->rect.height / 2));
+}
+
+void SettingsDriver::click_control(i32 control, std::string_view text, const std::string& what) {
+  require(is_open(), "the dialog closed before " + what);
+  const auto seen = [&] { return find(control, text).has_value(); };
+  if (!seen() && control >= settings::control::first_row) page_down_until(seen, what);
+  click_part(find(control, text), what);
+}
+
+void SettingsDriver::choose(Setting setting, std::string_view text) {
+  click_control(row(setting), text, joined(label_of(setting), "'s ", text));
+}
+
+void SettingsDriver::focus(Setting setting) {
+  constexpr std::size_t other_controls = 20;
+  const i32 control = row(setting);
+  for (std::size_t left = section_settings(dialog()).size() + other_controls; left && dialog().focused != control;
+       --left)
+    tap({SDLK_DOWN});
+  require(dialog().focused == control, joined("Down never reached ", label_of(setting)));
+}
+
+bool SettingsDriver::page_down_until(const std::function<bool()>& found, const std::string& what) {
+  for (tap({SDLK_HOME}); !found();) {
+    const i32 before = scroll();
+    if (before >= scroll_limit()) return false;
+    tap({SDLK_PAGEDOWN});
+    require(scroll() > before, "Page Down did not reveal " + what);
+  }
+  return true;
+}
+
+bool SettingsDriver::reveal(std::string_view text) {
+  return page_down_until([&] { return shows(text); }, std::string{text});
+}
+
+void SettingsDriver::change_draft(const std::function<void(settings::EngineSettings&)>& change) {
+  change(dialog().draft);
+  take_engine_settings_action(runtime, settings::DialogAction::changed);
+}
+
+// --- Stages ---
+
+StillMenu::StillMenu(SettingsDriver& driver)
+    : runtime_(driver.runtime), clock_(frontend_view(runtime_).held_clock, 1000) {
+  load(runtime_, Screen::main_menu);
+  driver.require(runtime_.state.screen == Screen::main_menu, "the main menu did not open");
+  sparks_ = frontend_view(runtime_).sparks;
+}
+
+Surface StillMenu::frame() const {
+  frontend_view(runtime_).sparks = sparks_;
+  return frame_without_cursor(runtime_);
+}
+
+Surface StillMenu::presented() const {
+  frontend_view(runtime_).sparks = sparks_;
+  return presented_frame(runtime_);
+}
+
+void StillMenu::snapshot(std::string_view name) const {
+  if (!runtime_.options.snapshot.empty()) write_ppm(step_snapshot(runtime_.options.snapshot, name), presented());
+  capture_native_ui_aspects(runtime_, name);
+}
+
+SharedSession::SharedSession(Runtime& runtime, bool replay) : extension_(runtime.extension, runtime.extension) {
+  runtime.extension.state = [](void*, const Runtime&) -> unsigned { return network_session | network_match; };
+  if (replay) runtime.extension.state = [](void*, const Runtime&) -> unsigned { return replaying; };
+}
+
+TallSection::TallSection(SettingsDriver& driver) : runtime_(driver.runtime) {
+  static constexpr Setting rows[] = {Setting::pathfinding_cycles, Setting::wheel_zoom,  Setting::escape_opens_menu,
+                                     Setting::groups_without_alt, Setting::unit_limit,  Setting::max_frame_rate,
+                                     Setting::anti_aliasing,      Setting::screen_size, Setting::frame_stats};
+  static constexpr settings::SectionHooks hooks{
+      .rows = [](void*, settings::Page) { return std::span<const Setting>{rows}; }};
+  driver.dialog().hooks = &hooks;
+}
+
+TallSection::~TallSection() {
+  settings::Dialog* dialog = engine_settings_dialog(runtime_);
+  if (!dialog) return;
+  dialog->hooks = nullptr;
+  dialog->page_scroll = {};
+}
+
+}  // namespace zq::app

@@ -1,0 +1,111 @@
+#include "checks/ground-view/staging.h"
+
+#include <SDL3/SDL.h>
+
+#include <stdexcept>
+
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
+#include "app/drawing/output/render.h"
+#include "app/drawing/scene/match-scene.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/view/match-entry.h"
+#include "app/match/view/radar.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/saves/save-match.h"
+#include "checks/combat-armies.h"
+#include "checks/frames/presented-frames.h"
+#include "checks/headless-match.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app::ground_view {
+
+void require(bool holds, const std::string& complaint) {
+  if (!holds) throw std::runtime_error("ground view check: " + complaint);
+}
+
+BattleState battle_state(Runtime& runtime) {
+  const MapPoint position = std::exchange(match_camera(runtime).position, {});
+  const BattleState state{match_world_digest(runtime), runtime.match->random.word, runtime.match->random_lcg};
+  match_camera(runtime).position = position;
+  return state;
+}
+
+void begin_battle(Runtime& runtime) {
+  constexpr u64 army_size = 12;
+  runtime.save_load.reset();
+  start_benchmark_skirmish(runtime);
+  lay_out_match(runtime, runtime.options.resolution_width, runtime.options.resolution_height);
+  set_check_zoom(runtime, 1);
+  for (const char* name : {"ARMPW", "CORAK"})
+    require(sim::unit_spawn::find_type_index(match_content(runtime).type_names, name),
+            "the owned Trooper and Raider assets are required");
+  spawn_combat_armies(runtime, army_size);
+  lift_fog(runtime);
+  require(metal_active(runtime), "native 3D presentation is unavailable");
+  require(!metal_ground_view(runtime), "a fresh match inherited an observer camera");
+}
+
+void lift_fog(Runtime& runtime) {
+  constexpr u8 mapping_and_line_of_sight = 3;
+  runtime.match->world.sight_rules &= static_cast<u8>(~mapping_and_line_of_sight);
+  reset_sight_presentation(runtime, false);
+  render_match_surface(runtime);
+}
+
+void end_match(Runtime& runtime) {
+  if (match_camera(runtime).tracking) stop_match_tracking(runtime);
+  leave_match(runtime);
+  load(runtime, Screen::main_menu);
+}
+
+void drain_events(const char* when_closed) {
+  for (SDL_Event event; SDL_PollEvent(&event);)
+    require(event.type != SDL_EVENT_QUIT && event.type != SDL_EVENT_WINDOW_CLOSE_REQUESTED, when_closed);
+}
+
+void draw_frame(Runtime& runtime, f32 fraction, FramePicture* picture) {
+  runtime.state.tick_alpha = fraction;
+  picture ? capture_metal_frame(runtime, *picture) : render(runtime);
+  runtime.state.tick_alpha = 1;
+  require(metal_active(runtime), "native presentation fell back during the proof");
+}
+
+bool shows_something(const FramePicture& picture) {
+  return picture.pixels.size() == std::size_t{3} * picture.width * picture.height &&
+         std::ranges::adjacent_find(picture.pixels, std::not_equal_to{}) != picture.pixels.end();
+}
+
+MapPoint project(const Runtime& runtime, const FixedVec3& point) {
+  const Area field = battlefield_area(runtime);
+  const auto at = metal_project_point(runtime,
+                                      {.screen_x = field.x,
+                                       .screen_y = field.y,
+                                       .width = static_cast<u32>(field.width),
+                                       .height = static_cast<u32>(field.height),
+                                       .scale = 1},
+                                      point);
+  return {at.x, at.y};
+}
+
+bool press_with_alt(Runtime& runtime, u32 key, bool shift) {
+  SDL_Event event{};
+  event.type = SDL_EVENT_KEY_DOWN;
+  event.key.key = key;
+  event.key.mod = shift ? SDL_KMOD_ALT | SDL_KMOD_SHIFT : SDL_KMOD_ALT;
+  return take_metal_event(runtime, event);
+}
+
+SDL_Event wheel_at(const Runtime& runtime, kry::render::Vec2 canvas, f32 notches, bool flipped) {
+  SDL_Event event{};
+  event.type = SDL_EVENT_MOUSE_WHEEL;
+  event.wheel.windowID = SDL_GetWindowID(runtime.sdl.window);
+  event.wheel.y = notches;
+  event.wheel.direction = flipped ? SDL_MOUSEWHEEL_FLIPPED : SDL_MOUSEWHEEL_NORMAL;
+  require(frame_to_window(runtime.sdl.renderer, canvas.x, canvas.y, &event.wheel.mouse_x, &event.wheel.mouse_y),
+          "cannot map a wheel location into the native window");
+  return event;
+}
+
+}  // namespace zq::app::ground_view

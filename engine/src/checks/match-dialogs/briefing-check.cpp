@@ -1,0 +1,135 @@
+// A mission's briefing, read again from the menu of its match: it fills the window, turns its pages, and every way out
+// of it finds the match as it was.
+#include <algorithm>
+
+#include "app/drawing/output/captures/ppm.h"
+#include "app/match/view/selection/commander-selection.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
+#include "checks/match-dialogs/dialog-driver.h"
+#include "checks/match-dialogs/match-dialog-check.h"
+#include "ui/screens/screen-registry.h"
+
+namespace zq::app {
+namespace {
+
+constexpr std::size_t mission = 2;
+
+class BriefingReader : DialogDriver {
+ public:
+  BriefingReader(Runtime& program, MapSize window) : DialogDriver(program, "in-game briefing"), window_(window) {
+    leave_and_resize(window);
+    start_mission(mission, [this] { first_line_ = first_row(); });
+    select_local_commander(runtime);
+    held_ = held();
+    require(!held_.selection.empty(), "could not select a real local commander before pausing");
+  }
+
+  void run() {
+    show_match_pause_menu(runtime);
+    check_leading_buttons();
+    open();
+    const Surface shown = presented_frame(runtime);
+    write_ppm(reports / ("native-match-briefing-" + label(window_) + ".ppm"), shown);
+    // The game's own picture keeps its shape, between bars; that of a pack of pictures has the window's.
+    const bool wide = std::cmp_equal(shown.width, window_.width), high = std::cmp_equal(shown.height, window_.height);
+    require(native_frontend_shown(runtime) ? wide && high : wide || high,
+            "does not fill the main window's native output at " + label(window_));
+    check_controls();
+    turn_pages();
+    for (const u32 key : {SDLK_ESCAPE, SDLK_RETURN}) hold(key);
+    require_screen(Screen::briefing, "held defaults closed briefing");
+    leave_in_every_way();
+    tell(joined("fills ", shown.width, "x", shown.height, " on the ", label(window_), " window"));
+  }
+
+ private:
+  BriefingState& briefing() const { return campaign_state(runtime).briefing; }
+
+  std::string first_row() const {
+    const auto shown = briefing().pager.shown();
+    std::string row;
+    if (!shown.empty()) row = shown.front().text;
+    return row;
+  }
+
+  void check_leading_buttons() {
+    const Area resume = gadget_area("OK"), read = gadget_area("MISSION");
+    require(resume.y < read.y && read.y < gadget_area("PREFS").y,
+            "Resume and Briefing are not the first two vertical button slots");
+    require(resume.x >= 0 && resume.y >= 0 && side_column().contains(read.x + read.width - 1, read.y + read.height - 1),
+            "a leading pause button extends outside the visible match column");
+  }
+
+  void open() {
+    if (!match_menu_shown(runtime)) show_match_pause_menu(runtime);
+    activate({"MISSION"});
+    require_screen(Screen::briefing, "did not open from the pause menu's MISSION");
+    require(briefing().pager.page == 0 && !briefing().pager.lines.empty(), "did not open on its first page");
+    require(first_row() == first_line_,
+            joined("reads \"", first_row(), "\" on its first row, not \"", first_line_, '"'));
+  }
+
+  void check_controls() {
+    std::vector<Area> controls;
+    for (const std::string name : {"OK", "BACK", "MOREBAR"}) {
+      require(gadget(name).common.active, "missing active " + name);
+      const auto own = area(name);
+      require(own.x >= 0 && own.y >= 0 && own.x + own.width <= 640 && own.y + own.height <= 480,
+              name + " extends outside the briefing root");
+      const auto overlaps = [&](const Area& other) {
+        return own.x < other.x + other.width && other.x < own.x + own.width && own.y < other.y + other.height &&
+               other.y < own.y + own.height;
+      };
+      require(std::ranges::none_of(controls, overlaps), "Back, Resume or MOREBAR overlap");
+      controls.push_back({own.x, own.y, own.width, own.height});
+    }
+    // No frame runs in between: in one, a narration that has come to its end switches itself off.
+    const bool narrates = briefing().narration_on;
+    click_check_point(runtime, centre("SHUTUP"));
+    require(briefing().narration_on != narrates, "narration toggle did not change its state");
+    click_check_point(runtime, centre("SHUTUP"));
+    require(briefing().narration_on == narrates, "narration replay did not restore its state");
+  }
+
+  void turn_pages() {
+    const auto& pager = briefing().pager;
+    click("MOREBAR");
+    require(runtime.state.screen == Screen::briefing && first_row() != first_line_, "MOREBAR did not turn the page");
+    for (i32 frame = 0; frame < 30; ++frame) tick_screen_packages(runtime);
+    require(!run_clock_second() && held() == held_, "reading advanced simulation");
+    for (std::size_t turn = 0; turn < pager.lines.size() && first_row() != first_line_; ++turn) click("MOREBAR");
+    require(pager.page == 0 && first_row() == first_line_,
+            "MOREBAR did not return through the last page to the first page");
+    click("MOREBAR");
+  }
+
+  void leave_in_every_way() {
+    constexpr struct {
+      const char* button;
+      u32 key;
+      bool to_menu;
+    } ways[] = {{"BACK", 0, true}, {nullptr, SDLK_ESCAPE, true},  {nullptr, SDLK_B, true},
+                {"OK", 0, false},  {nullptr, SDLK_RETURN, false}, {nullptr, SDLK_R, false}};
+    for (const auto& way : ways) {
+      if (runtime.state.screen != Screen::briefing) open();
+      way.button ? click(way.button) : tap(way.key);
+      require(runtime.state.screen == Screen::match && !briefing().in_match && match_menu_shown(runtime) == way.to_menu,
+              "closing briefing left its route active");
+      require(held() == held_, "briefing changed selection, camera or simulation tick");
+      require(!way.to_menu || shows_pause_menu(), "Back did not restore the pause menu and keyboard");
+    }
+  }
+
+  MapSize window_;
+  HeldMatch held_;
+  std::string first_line_;  // as the briefing before the mission has it
+};
+
+}  // namespace
+
+void check_in_game_briefing(Runtime& runtime, std::span<const MapSize> windows) {
+  for (const MapSize window : windows) BriefingReader{runtime, window}.run();
+}
+
+}  // namespace zq::app

@@ -1,0 +1,101 @@
+// Dialog driver: what the checks of a match's dialogs share: its clock by hand, its keys, its pictures.
+#pragma once
+
+#include <SDL3/SDL.h>
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/menus/pause-menu.h"
+#include "checks/frames/presented-frames.h"
+#include "checks/front-end/screen-driver.h"
+#include "checks/match-dialogs/panel-clicks.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+
+// What no dialog may change.
+struct HeldMatch {
+  const void* match = nullptr;
+  u32 tick = 0;
+  u16 clock_flags = 0;
+  std::vector<u16> selection;
+  i32 camera_x = 0, camera_y = 0;
+  f32 zoom = 0;
+  bool in_campaign = false;
+
+  bool operator==(const HeldMatch&) const = default;
+};
+
+class DialogDriver : public ScreenDriver {
+ public:
+  DialogDriver(Runtime& program, std::string topic);  // makes the folder of reports
+
+  static inline const std::filesystem::path reports = "local/reports";
+  static std::string label(MapSize size) { return joined(size.width, "x", size.height); }
+
+  // --- The match ---
+  void leave_and_resize(MapSize window);  // ends on the main menu
+  void start_skirmish();                  // anew, from wherever the program is
+  void start_skirmish(MapSize window);
+  // Of the first campaign.
+  void start_mission(std::size_t mission, const std::function<void()>& at_briefing = {});
+  void win_and_reach_end_panel();  // by sweeping the opponents away
+  bool reach_end_panel();
+  World& world() const { return runtime.match->world; }
+  HeldMatch held() const;
+  u32 run_clock_second();  // as forty frames would; answers how many ticks ran
+
+  // --- Hands ---
+  void tap(u32 key);   // down and up
+  void hold(u32 key);  // one repetition of a key that stays down
+  void type(const char* text);
+  void activate(std::initializer_list<const char*> gadgets);  // each on the panel that the one before leads to
+  bool close_window();                                        // false when that ends the run
+  bool send_quit();                                           // as the system does; the same
+
+  // --- Eyes ---
+  bool shows_pause_menu() const;
+  bool asks(std::string_view question) const;
+  Surface picture();  // with the readout at rest and the pointer out of the way
+  Surface keep_picture(const std::string& name);
+  Area panel_area();
+  Area gadget_area(std::string_view gadget);
+  Area side_column() const { return {0, 0, runtime.layout.side_width, runtime.layout.canvas_height}; }
+  Area settings_button() const;  // on the match's menu, while nothing lies over that
+  bool centred(i32 left_edge);   // the highest dialog, on the canvas from there on
+  // Counts the pixels that aren't what the shade table makes of those before.
+  u64 not_darkened(const Surface& before, const Surface& after, const Area& area,
+                   std::initializer_list<Area> left_out = {}) const;
+  void require_hovered(MapPoint at, const char* gadget, const std::string& failure);  // null: none
+
+ private:
+  u32 clock_ms_ = 1000;
+};
+
+inline constexpr std::string_view surrender_to_system = "Surrender this battle and exit to the system?";
+
+u64 changed_within(const Surface& before, const Surface& after, const Area& area);
+bool covers(const Surface& before, const Surface& after, const Area& area);  // more than half of it has changed
+u64 changed_outside(const Surface& before, const Surface& after, std::initializer_list<Area> areas);
+u64 brightness(const Surface& picture, const Area& area, const Area& left_out = {});  // the sum of all channels
+// By a quarter at least.
+bool darkened(const Surface& before, const Surface& after, const Area& area, const Area& left_out = {});
+
+// While it lives, saved games and preferences go to an empty folder among the reports. The player's stay as they are.
+class ScratchUserFolder {
+ public:
+  ScratchUserFolder(Runtime& runtime, const std::string& name);
+  ~ScratchUserFolder();
+  ScratchUserFolder(const ScratchUserFolder&) = delete;
+  ScratchUserFolder& operator=(const ScratchUserFolder&) = delete;
+
+ private:
+  Runtime& runtime_;
+  std::filesystem::path folder_, preferences_;  // the player's
+};
+
+}  // namespace zq::app

@@ -1,0 +1,172 @@
+#include "checks/match-dialogs/match-dialog-check.h"
+
+#include <algorithm>
+
+#include "app/core/services/offline-services.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/match-menus.h"
+#include "app/match/view/pointer/game-cursors.h"
+#include "app/program/frame-duties.h"
+#include "app/screens/text/game-text.h"
+#include "base/scoped-value.h"
+#include "checks/match-dialogs/panel-probes.h"
+#include "data/languages.h"
+#include "ui/dialogs/dialog-input.h"
+
+namespace zq::app {
+namespace {
+
+namespace dialogs = ui::frontend_dialogs;
+
+constexpr MapSize briefing_windows[] = {{640, 480}, {1920, 1080}};
+constexpr MapSize dialog_windows[] = {{640, 480}, {800, 600}, {1024, 768}, {1920, 1080}};
+
+// The columns of the label in which its text shows.
+std::pair<i32, i32> inked_columns(ui::gui_layout::Gadget& label, const Area& area) {
+  dialogs::Dialog& sheet = *dialogs::dialog_top();
+  dialog_changed(sheet);
+  const Surface written = dialogs_picture();
+  const Surface blank = [&] {
+    const base::ScopedValue none{std::get<ui::gui_layout::LabelFields>(label.fields).text, ""};
+    dialog_changed(sheet);
+    return dialogs_picture();
+  }();
+  dialog_changed(sheet);
+  i32 first = -1, last = -1;
+  for (i32 x = area.x; x < area.x + area.width; ++x) {
+    if (!changed_within(written, blank, {x, area.y, 1, area.height})) continue;
+    if (first < 0) first = x;
+    last = x;
+  }
+  return {first, last};
+}
+
+std::string surrender_title(DialogDriver& driver) {
+  show_match_pause_menu(driver.runtime);
+  driver.activate({"EXIT"});
+  driver.require(top_panel_is("EXITMENU"), "EXIT did not open EXITMENU.GUI");
+  driver.activate({"MAINMENU"});
+  driver.require(match_question_open(driver.runtime), "MAINMENU did not ask to surrender");
+  std::string title = panel_text("TITLE");
+  driver.activate({"CHOICE2"});
+  return title;
+}
+
+}  // namespace
+
+void check_help_dialog(Runtime& runtime) {
+  DialogDriver driver{runtime, "match dialog check"};
+  driver.start_skirmish();
+  show_match_pause_menu(runtime);
+  const Surface paused = driver.keep_picture("native-match-paused");
+  const Area menu = driver.panel_area();
+  driver.activate({"HELP"});
+  driver.require(dialogs::dialog_kind() == dialogs::DialogKind::help, "HELP did not open HELP.GUI");
+  const Surface help = driver.keep_picture("native-match-help");
+  const Area panel = driver.panel_area();
+  driver.require(driver.centred(runtime.layout.side_width), "HELP.GUI is not centred right of the side column");
+  driver.require(covers(paused, presented_frame(runtime), panel), "the presented frame does not show HELP.GUI");
+  driver.require(darkened(paused, help, menu, panel), "HELP.GUI did not darken the options panel");
+  driver.require(!changed_outside(paused, help, {panel, menu, driver.settings_button()}),
+                 "HELP.GUI changed the frame outside its panels");
+  driver.activate({"OK"});
+  driver.require(driver.shows_pause_menu(), "OK at its presented position did not close HELP.GUI");
+  driver.tell(joined("HELP.GUI at ", panel.x, ",", panel.y, " on the ", help.width, "x", help.height, " match canvas"));
+}
+
+void check_game_settings_sheet(Runtime& runtime) {
+  DialogDriver driver{runtime, "game settings sheet check"};
+  if (runtime.state.screen != Screen::match || match_menu_shown(runtime)) driver.start_skirmish();
+  show_match_pause_menu(runtime);
+  driver.activate({"MISSION"});
+  driver.require(top_panel_is("GAMEOPTIONS"), "MISSION did not open GAMEOPTIONS");
+  driver.keep_picture("native-match-game-settings");
+  dialogs::Dialog& sheet = *dialogs::dialog_top();
+  const base::ScopedValue own_letters{runtime.text_hooks.make().classic_text, true};
+  const formats::fnt::Font& font = sheet.resources.label_font;
+  for (const std::string row : {"Commander Death:", "Starting Locations:"}) {
+    const auto label = std::ranges::find_if(sheet.resources.layout, [&](const auto& gadget) {
+      const auto* fields = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
+      return fields && fields->text == dialogs::dialog_translate(row);
+    });
+    driver.require(label != sheet.resources.layout.end(), "no row reads " + row);
+    const auto &own = label->common, &panel = sheet.root().common;
+    driver.require(own.width == 110 && own.attribs == 2, row + " is not a centred 0x6e-pixel label");
+    const Area area{panel.xpos + own.xpos, panel.ypos + own.ypos, own.width, own.height};
+    const auto [first, last] = inked_columns(*label, area);
+    const auto width = static_cast<i32>(formats::fnt::measure_text(font, dialogs::dialog_translate(row)));
+    const i32 start = area.x + (area.width - width) / 2;
+    driver.require(first > area.x && last < area.x + area.width - 1 && first >= start && last < start + width,
+                   row + " is cut short or off centre");
+  }
+  resume_match_pause(runtime);
+  driver.tell("the rows are centred and show whole");
+}
+
+void check_captioned_speech(Runtime& runtime) {
+  DialogDriver driver{runtime, "match dialog check"};
+  driver.start_skirmish();
+  const World& world = driver.world();
+  u16 own = 0, other = 0;
+  for (const Unit& unit : runtime.match->state.units) {
+    u16& commander = unit.player_id == world.local_player ? own : other;
+    if (unit.type_index && !commander) commander = unit.index;
+  }
+  driver.require(own && other, "the skirmish has no two commanders");
+  const auto heard = [&](const std::string& words) {
+    for (i32 frame = 0; frame < 8; ++frame) present_unit_announcements(runtime);
+    return std::ranges::any_of(match_message_lines(runtime),
+                               [&](const std::string& line) { return line.find(words) != line.npos; });
+  };
+  runtime.match->issue_capture(own, other, false);
+  step_match_simulation(runtime);
+  const std::string caption = std::string{data::languages::unit_display_name(*definition_of(world, world.units[own]))} +
+                              ": That unit cannot be captured";
+  driver.require(heard(caption), '"' + caption + "\" did not reach the message log");
+  constexpr u32 cannot_comply = 7;
+  match_services(runtime).offline.enqueue_announcement(runtime.match->slots[other], cannot_comply,
+                                                       "Transport mission failed");
+  driver.require(!heard("Transport mission failed"), "another player's unit spoke in the viewer's log");
+}
+
+void check_return_label(Runtime& runtime) {
+  DialogDriver driver{runtime, "return label check"};
+  static const char* label;
+  label = "Portal";
+  const base::ScopedValue hooks{runtime.extension, runtime.extension};
+  runtime.extension.return_label = [](void*) { return label; };
+  driver.start_skirmish();
+  label = "PortalGate";
+  driver.require(return_label(runtime) == "Portal", "the skirmish did not keep the return label");
+  driver.require(surrender_title(driver) == "Surrender this battle and return to Portal?",
+                 "the confirmation does not return to the label");
+  take_return_label(runtime);
+  driver.require(surrender_title(driver) == "Surrender this battle and return to main menu?",
+                 "a ten-character label changed the confirmation");
+  label = "Portal";
+  take_return_label(runtime);
+  resume_match_pause(runtime);
+  driver.win_and_reach_end_panel();
+  driver.require(driver.caption("MainMenu") == "Portal", "ENDMSN.GUI's MAIN MENU does not read the return label");
+  constexpr i32 normal = 19;
+  select_game_cursor(runtime, normal);  // as the frames of the match would have, of which none was drawn
+  driver.click("MainMenu");
+  driver.require_screen(Screen::main_menu, "ENDMSN.GUI's MAIN MENU did not leave for the main menu");
+  driver.require(game_cursors(runtime).current == normal,
+                 "ENDMSN.GUI's MAIN MENU changed the pointer's picture with a return label");
+  driver.tell("the exit confirmation and ENDMSN.GUI name the label");
+}
+
+void check_match_dialogs(Runtime& runtime) {
+  check_help_dialog(runtime);
+  check_in_game_briefing(runtime, briefing_windows);
+  check_placed_dialogs(runtime, dialog_windows);
+  for (const auto stage :
+       {check_game_settings_sheet, check_pause_key, check_close_confirmation, check_save_by_pointer,
+        check_match_options, check_team_panels, check_captioned_speech, check_return_label, check_final_quit}) {
+    stage(runtime);
+  }
+}
+
+}  // namespace zq::app

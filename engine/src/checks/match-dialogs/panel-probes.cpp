@@ -1,0 +1,349 @@
+#include "checks/match-dialogs/panel-probes.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "app/drawing/scene/effect-sprites.h"
+#include "app/match/hud/hud-presentation.h"
+#include "app/screens/frontend/match-dialogs.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/text/game-text.h"
+#include "base/scoped-value.h"
+#include "checks/front-end/keyboard-check.h"
+#include "formats/gaf.h"
+#include "formats/palette.h"
+#include "formats/pcx.h"
+#include "present/game-text.h"
+#include "ui/dialogs/dialog-art.h"
+#include "ui/dialogs/dialog-composition.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/frontend-renderer/palette-index.h"
+#include "ui/gadgets/gadget-state.h"
+#include "ui/screens/screen-registry.h"
+
+namespace zq::app {
+namespace {
+
+namespace dialogs = ui::frontend_dialogs;
+using dialogs::Dialog;
+using ui::gui_layout::Gadget;
+
+constexpr std::size_t ring_levels[] = {31, 28, 24, 19, 13, 6};  // of light around the focus, from the inside out
+
+Dialog& top() { return *dialogs::dialog_top(); }
+
+Area area_on_frame(const Gadget& gadget) {
+  const auto &panel = top().root().common, &own = gadget.common;
+  return {panel.xpos + own.xpos, panel.ypos + own.ypos, own.width, own.height};
+}
+
+Area own_panel_area() {
+  const auto& panel = top().root().common;
+  return {panel.xpos, panel.ypos, panel.width, panel.height};
+}
+
+const u8* pixel_in(const Surface& picture, i32 x, i32 y) {
+  return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
+}
+
+f64 shown_scale(Runtime& runtime) {
+  return runtime.state.screen == Screen::match ? match_dialog_scale(runtime, top()) : 1.0;
+}
+
+Surface shown_frame(Runtime& runtime) {
+  return runtime.state.screen == Screen::match ? composed_frame(runtime) : frame_without_cursor(runtime);
+}
+
+// With a pack of pictures, texts and some whole panels are painted anew at the canvas's size. Marks are then looked for
+// in the dialogs' own picture.
+Surface picture_anew(Runtime& runtime) {
+  dialog_changed(top());
+  return runtime.state.screen == Screen::match && match_hud_painter(runtime) ? dialogs_picture()
+                                                                             : shown_dialogs(runtime);
+}
+
+// The caption is in the middle of the button, and the line on the last row of its text.
+Area underline_of(const Gadget& gadget, std::string_view caption, std::size_t letter) {
+  const auto& panel = top().live->panel;
+  const auto width_of = [&](std::string_view text) { return ui::gadget_render::text_width(panel, text); };
+  const Area own = area_on_frame(gadget);
+  const i32 line = ui::gadget_render::text_height(panel);
+  return {own.x + (own.width - width_of(caption) - 1) / 2 + 1 + width_of(caption.substr(0, letter)),
+          own.y + line + (own.height - line - 1) / 2 - 1, width_of(caption.substr(letter, 1)), 1};
+}
+
+void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key) {
+  Runtime& runtime = driver.runtime;
+  const std::string whose = label + "'s " + key.button;
+  const i32 place = dialog_find(top(), key.button);
+  driver.require(place > 0, std::string{"no control "} + key.button);
+  Gadget& gadget = top().resources.layout[static_cast<std::size_t>(place)];
+  auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget.fields);
+  driver.require(button && button->quickkey == key.letter, whose + " does not have the quick key " + key.letter);
+  const std::size_t letter = button->text.find(key.letter);
+  driver.require(letter != std::string::npos, label + "'s caption lacks its quick key");
+
+  const Surface with = picture_anew(runtime);
+  Surface expected = [&] {
+    const base::ScopedValue none{button->quickkey, 0};
+    const base::ScopedValue none_given{gadget.common.attribs,
+                                       gadget.common.attribs | ui::gui_layout::attrib::no_quick_key};
+    return picture_anew(runtime);
+  }();
+  driver.require(!differing_pixels(with, picture_anew(runtime)), whose + " quick key does not restore its picture");
+
+  const Area line = underline_of(gadget, button->text, letter);
+  const u64 outside = changed_outside(with, expected, {line}), inside = changed_within(with, expected, line);
+  driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
+  const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
+  bool exact = inside > 0;
+  for (i32 x = line.x; exact && x < line.x + line.width; ++x) {
+    exact = std::equal(colour, colour + 3, pixel_in(with, x, line.y));
+  }
+  driver.require(exact, whose + " does not draw its exact underline " + key.letter);
+}
+
+// What the rings around the focus make of the face, at a place of the dialogs' picture.
+u8 ringed(u8 index, const Area& focus, i32 x, i32 y) {
+  const i32 across = std::max(focus.x - 1 - x, x - focus.x - focus.width);
+  const i32 down = std::max(focus.y - 1 - y, y - focus.y - focus.height);
+  const auto ring = static_cast<std::size_t>(std::max(across, down));
+  if (!focus.width || ring >= std::size(ring_levels)) return index;
+  const auto& light = dialogs::current_dialog_art()->light;
+  for (i32 edges = across == down ? 2 : 1; edges > 0; --edges) index = light[ring_levels[ring] * 256 + index];
+  return index;
+}
+
+// A label has no ground of its own: beside its text, the face shows.
+Area covered_by(const Gadget& gadget) {
+  constexpr i32 around_text = 4;
+  const i32 rim = present::game_text_settings().modern_interface ? 2 : 0;  // dark, around the letters of outline fonts
+  Area area = area_on_frame(gadget);
+  if (std::holds_alternative<ui::gui_layout::TextBoxFields>(gadget.fields)) return area.grown(rim);
+  area.width += std::holds_alternative<ui::gui_layout::ListBoxFields>(gadget.fields);  // as its chosen row is lit
+  if (!std::holds_alternative<ui::gui_layout::LabelFields>(gadget.fields)) return area;
+  auto& panel = top().live->panel;
+  const i32 width = ui::gadget_render::text_width(panel, gadget_text_by_name(panel, gadget.common.name).value_or(""));
+  const i32 spare = std::max(area.width - width - 2 * around_text, 0);
+  if (gadget.common.attribs & ui::gui_layout::attrib::right) return area;
+  if (gadget.common.attribs & ui::gui_layout::attrib::centre) area.x += spare / 2;
+  area.width -= spare;
+  return area.grown(rim);
+}
+
+// While a list or a text box has the focus, the rings show which button Enter presses.
+Area ringed_area() {
+  const auto& layout = top().resources.layout;
+  const auto button_area = [&](i32 index) {
+    const Gadget* gadget = index > 0 ? &layout[static_cast<std::size_t>(index)] : nullptr;
+    return gadget && std::holds_alternative<ui::gui_layout::ButtonFields>(gadget->fields) ? area_on_frame(*gadget)
+                                                                                          : Area{};
+  };
+  const Area focused = button_area(top().live->panel.owner->focus);
+  if (focused.width) return focused;
+  return button_area(dialog_find(top(), std::get<ui::gui_layout::PanelFields>(top().root().fields).crdefault));
+}
+
+// Looks at every pixel that the panel has in the frame. `expected` answers an index of the palette for a place in the
+// panel, or nothing where it may show anything.
+template <class Expected>
+void verify_face(DialogDriver& driver, const std::string& label, const char* what, Expected expected) {
+  const Area shown = driver.panel_area(), panel = own_panel_area(), focus = ringed_area();
+  const Surface frame = shown_frame(driver.runtime);
+  const f64 scale = shown_scale(driver.runtime);
+  const Area seen = shown.within(frame.width, frame.height);
+  driver.require(seen.width == shown.width && seen.height == shown.height, label + " panel does not fit the frame");
+  std::vector<Area> covered;
+  for (const Gadget& gadget : std::span{top().resources.layout}.subspan(1)) {
+    if (gadget.common.active) covered.push_back(covered_by(gadget));
+  }
+  ui::frontend_renderer::PaletteIndex nearest;
+  nearest.use(top().palette);
+  i64 compared = 0, wrong = 0, foreign = 0;
+  MapPoint first_wrong;
+  for (i32 row = shown.y; row < shown.y + shown.height; ++row) {
+    for (i32 column = shown.x; column < shown.x + shown.width; ++column) {
+      const u8* pixel = pixel_in(frame, column, row);
+      foreign += !std::equal(pixel, pixel + 3, nearest.colour(nearest(pixel)));
+      const i32 x = trunc_i32(column / scale), y = trunc_i32(row / scale);
+      if (std::ranges::any_of(covered, [&](const Area& area) { return area.contains(x, y); })) continue;
+      const std::optional<u8> index = expected(x - panel.x, y - panel.y);
+      if (!index) continue;
+      ++compared;
+      const u8 lit = ringed(nearest(&top().palette[*index * 4u]), focus, x, y);
+      if (std::equal(pixel, pixel + 3, &top().palette[lit * 4u])) continue;
+      if (!wrong++) first_wrong = {x - panel.x, y - panel.y};
+    }
+  }
+  driver.require(compared > i64{shown.width} * shown.height / 2,
+                 joined(label, " has too few face pixels to compare: ", compared, " of ", shown.width * shown.height));
+  driver.require(!wrong, joined(label, " differs from its ", what, " at ", wrong, " of ", compared,
+                                " pixels, first at ", first_wrong.x, ",", first_wrong.y));
+  // The edges of outline fonts are blended.
+  driver.require(!foreign || modern_interface_typography(driver.runtime),
+                 joined(label, " panel shows ", foreign, " pixels outside the palette below"));
+}
+
+std::vector<formats::gaf::RenderedFrame> back_tiles(DialogDriver& driver) {
+  formats::gaf::Archive art;
+  append_gaf_file(driver.runtime, art, "anims/commongui.gaf");
+  const auto* sequence = gaf_sequence(art, "BackTile");
+  driver.require(sequence && sequence->frames.size() >= 9, "the common GUI art has no BackTile");
+  std::vector<formats::gaf::RenderedFrame> tiles;
+  for (const auto& frame : std::span{sequence->frames}.first(9)) {
+    auto tile = formats::gaf::render_normal(frame);
+    driver.require(tile.value.has_value(), "a BackTile frame does not render");
+    tiles.push_back(std::move(*tile.value));
+    driver.require(tiles.back().width == tiles[0].width && tiles.back().height == tiles[0].width,
+                   "the BackTile frames are not square tiles of one size");
+  }
+  return tiles;
+}
+
+}  // namespace
+
+Surface dialogs_picture() {
+  const auto width = static_cast<u32>(top().placed_width), height = static_cast<u32>(top().placed_height);
+  const std::vector<u8> layer = dialogs::dialog_draw_layer(width, height);
+  Surface picture{width, height, std::vector<u8>(layer.size() / 4 * 3)};
+  for (std::size_t i = 0; i < layer.size() / 4; ++i) std::copy_n(&layer[i * 4], 3, &picture.pixels[i * 3]);
+  return picture;
+}
+
+Surface shown_dialogs(Runtime& runtime) {
+  const Surface frame = shown_frame(runtime);
+  const f64 scale = shown_scale(runtime);
+  Surface picture{static_cast<u32>(top().placed_width), static_cast<u32>(top().placed_height), {}};
+  picture.pixels.resize(std::size_t{picture.width} * picture.height * 3);
+  const Area panel = own_panel_area().within(picture.width, picture.height);
+  for (i32 y = panel.y; y < panel.y + panel.height; ++y) {
+    for (i32 x = panel.x; x < panel.x + panel.width; ++x) {
+      const i32 column = first_canvas_pixel(x, scale), row = first_canvas_pixel(y, scale);
+      if (!whole_area(frame).contains(column, row)) continue;
+      std::copy_n(pixel_in(frame, column, row), 3,
+                  &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3]);
+    }
+  }
+  return picture;
+}
+
+Area own_gadget_area(std::string_view gadget) {
+  const Gadget* found = panel_gadget(gadget);
+  return found ? area_on_frame(*found) : Area{};
+}
+
+void verify_quick_keys(DialogDriver& driver, const std::string& label, std::initializer_list<QuickKey> keys) {
+  open_panel_rect(driver.runtime);
+  for (const QuickKey& key : keys) verify_quick_key(driver, label, key);
+  if (!modern_interface_typography(driver.runtime)) return;
+  {
+    const base::ScopedValue own_letters{driver.runtime.text_hooks.make().classic_text, true};
+    for (const QuickKey& key : keys) verify_quick_key(driver, label + " in the game's own letters", key);
+  }
+  dialog_changed(top());
+}
+
+void verify_focus(DialogDriver& driver, const std::string& label, const char* gadget) {
+  open_panel_rect(driver.runtime);
+  const i32 place = dialog_find(top(), gadget);
+  driver.require(place > 0 && top().focus == place, label + " does not give " + gadget + " the focus");
+  const Surface unfocused = [&] {
+    const base::ScopedValue none{top().focus, 0};
+    return picture_anew(driver.runtime);
+  }();
+  const Area own = own_gadget_area(gadget), panel = own_panel_area();
+  u64 rings = 0;
+  const u64 wrong = differing_focus(picture_anew(driver.runtime), unfocused, {own.x, own.y, own.width, own.height},
+                                    {panel.x, panel.y, panel.width, panel.height}, top().palette,
+                                    dialogs::current_dialog_art()->light, rings);
+  driver.require(rings && !wrong, joined(label, " rings ", gadget, " wrongly at ", wrong, " pixels"));
+}
+
+void verify_tiled_face(DialogDriver& driver, const std::string& label) {
+  const auto tiles = back_tiles(driver);
+  const i32 side = tiles[0].width;
+  const Area panel = own_panel_area();
+  driver.require(side <= panel.width && side <= panel.height, label + " is smaller than a BackTile frame");
+  // The right column always ends the face, the lower row only where the tiles don't come out even.
+  const auto tile_at = [side](i32 at, i32 length, bool ends) {
+    return ends && at >= length - side ? std::pair{2, at - (length - side)} : std::pair{i32{at >= side}, at % side};
+  };
+  verify_face(driver, label, "BackTile face", [&](i32 x, i32 y) {
+    const auto [column, tile_x] = tile_at(x, panel.width, true);
+    const auto [row, tile_y] = tile_at(y, panel.height, panel.height % side != 0);
+    const auto& tile = tiles[static_cast<std::size_t>(3 * row + column)];
+    const auto i = static_cast<std::size_t>(tile_y * side + tile_x);
+    return tile.mask[i] ? std::optional{tile.pixels[i]} : std::nullopt;
+  });
+}
+
+void verify_painted_panel(DialogDriver& driver, const std::string& label, const Surface& frame) {
+  namespace renderer = ui::frontend_renderer;
+  const Area shown = driver.panel_area(), panel = own_panel_area();
+  std::string problem;
+  const auto painter = renderer::PresentationHud::open(problem);
+  driver.require(painter != nullptr, label + " cannot open its native painter: " + problem);
+  renderer::ScreenResources screen;
+  screen.layout = top().resources.layout;
+  std::vector<renderer::ButtonPresentation> buttons;
+  for (std::size_t i = 1; i < screen.layout.size(); ++i) {
+    Gadget& gadget = screen.layout[i];
+    const Area place = area_on_frame(gadget);
+    gadget.common.xpos = static_cast<i16>(place.x);
+    gadget.common.ypos = static_cast<i16>(place.y);
+    renderer::ButtonPresentation& look = buttons.emplace_back();
+    look.gadget = gadget.common.name;
+    look.focused = std::cmp_equal(top().focus, i);
+    const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget.fields);
+    if (!button) continue;
+    driver.require(!button->text.empty(), label + " has an empty choice caption");
+    look.quick_key = button->quickkey;
+  }
+  const auto regions = painter->draw_panel(
+      screen, buttons, {{panel.x, panel.y, panel.width, panel.height}, {shown.x, shown.y, shown.width, shown.height}});
+  driver.require(regions.size() == 1, label + " has no complete native panel frame");
+  const Surface& painted = regions.front().surface;
+  driver.require(std::cmp_equal(painted.width, shown.width) && std::cmp_equal(painted.height, shown.height),
+                 label + " has a native panel frame of another size");
+  u64 wrong = 0;
+  for (i32 y = 0; y < shown.height; ++y) {
+    for (i32 x = 0; x < shown.width; ++x) {
+      wrong +=
+          !std::equal(pixel_in(painted, x, y), pixel_in(painted, x, y) + 3, pixel_in(frame, shown.x + x, shown.y + y));
+    }
+  }
+  driver.require(!wrong, joined(label, " differs from its exact native panel frame at ", wrong, " pixels"));
+}
+
+void verify_backdrop(DialogDriver& driver, const std::string& label, const Image& backdrop) {
+  const Area panel = own_panel_area();
+  driver.require(backdrop.width >= panel.width && backdrop.height >= panel.height && !backdrop.indices.empty(),
+                 label + " panel does not fit its bitmap");
+  verify_face(driver, label, "bitmap in the palette below", [&](i32 x, i32 y) {
+    return std::optional{backdrop.indices[static_cast<std::size_t>(y * backdrop.width + x)]};
+  });
+}
+
+void check_press_released_away(DialogDriver& driver, const std::string& label, const char* button,
+                               const std::function<bool()>& still_open) {
+  Runtime& runtime = driver.runtime;
+  const auto require = [&](bool fulfilled, const char* text) {
+    driver.require(fulfilled, joined(button, " ", text, " ", label));
+  };
+  require(panel_gadget(button), "is not shown");
+  const MapPoint centre = middle_of(panel_gadget_rect(runtime, button)), away{0, 0};
+  const Area own = own_gadget_area(button);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, centre);
+  const Surface hovered = dialogs_picture();
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, centre, SDL_BUTTON_LEFT);
+  for (i32 frame = 0; frame < 3; ++frame) tick_screen_packages(runtime);
+  require(still_open(), "acted on its press");
+  require(changed_within(hovered, dialogs_picture(), own), "is not drawn pressed while held");
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, away);
+  require(!changed_within(hovered, dialogs_picture(), own), "stays drawn pressed once the pointer leaves it");
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, away, SDL_BUTTON_LEFT);
+  tick_screen_packages(runtime);
+  require(still_open(), "acted on a release away from it");
+}
+
+}  // namespace zq::app

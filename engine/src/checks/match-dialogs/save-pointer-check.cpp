@@ -1,0 +1,119 @@
+// Saving with the pointer from the menu of a match, which is the same afterwards.
+#include "app/files/user-folder/player-folder.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/view/selection/commander-selection.h"
+#include "app/screens/saves/save-dialogs.h"
+#include "checks/match-dialogs/dialog-driver.h"
+#include "checks/match-dialogs/match-dialog-check.h"
+#include "ui/frontend/saved-games.h"
+#include "ui/screens/screen-registry.h"
+
+namespace zq::app {
+namespace {
+
+class SavePointer : DialogDriver {
+ public:
+  explicit SavePointer(Runtime& program) : DialogDriver(program, "match Save pointer check") {
+    start_skirmish();
+    require(run_clock_second(), "the ordinary match did not advance before the Save pointer check");
+    select_local_commander(runtime);
+    show_match_pause_menu(runtime);
+    paused_ = picture();
+    require(runtime.state.status_text == "Game paused", "Save has no Game paused parent");
+    menu_ = panel_area();
+    held_ = held();
+    require(!held_.selection.empty(), "the Save pointer check has no selected commander");
+  }
+
+  void run() {
+    open();
+    tap(SDLK_ESCAPE);
+    require_menu_as_before("after Escape");
+    open();
+    activate({"CANCEL"});
+    require_menu_as_before("after pointer Cancel");
+    tell("rendered Save opens in the main frame; Escape and Cancel restore the pause menu without changing the match");
+    commit();
+    open();
+    require(close_window() && asks(surrender_to_system),
+            "closing the window over the save page did not ask in the match");
+    activate({"CHOICE2"});
+    require(shows_pause_menu(), "CHOICE2 after the save page did not return to the in-game menu");
+  }
+
+ private:
+  void require_held(const std::string& where) {
+    require(!run_clock_second() && held() == held_,
+            "Save changed the retained mission, selection, camera or pause " + where);
+  }
+
+  void require_menu_as_before(const std::string& where) {
+    require(shows_pause_menu(), "Save did not restore the paused parent " + where);
+    require(runtime.state.status_text == "Game paused" || committed_, "Save restored another title " + where);
+    require_held(where);
+    // The rings of the focus have gone on to the button that was pressed.
+    const Area resume = gadget_area("OK"), save = gadget_area("SAVEGAME");
+    const i32 rings = resume.height / 4;
+    const Surface now = picture();
+    require(changed_within(paused_, now, menu_) ==
+                changed_within(paused_, now, resume.grown(rings)) + changed_within(paused_, now, save.grown(rings)),
+            "Save restored stale geometry or captions " + where);
+    require(committed_ || !changed_within(paused_, now, battlefield_area(runtime)),
+            "Save restored an old or changed Game paused title " + where);
+  }
+
+  void open() {
+    require(!panel_gadget_greyed("SAVEGAME"), "the painted Save button is inactive");
+    activate({"SAVEGAME"});
+    require(save_dialog_open(runtime), "the pointer at the rendered Save button did not open its save overlay");
+    tick_screen_packages(runtime);
+    const Surface shown = presented_frame(runtime);
+    require(same_shape(paused_, shown) && covers(paused_, shown, panel_area()),
+            "the pointer-opened Save overlay is not visible in the retained main frame");
+    require_held("inside the save overlay");
+  }
+
+  void commit() {
+    const auto saved = [&] { return ui::frontend::list_saved_games(save_roots(runtime)); };
+    open();
+    activate({"GAMENAME"});
+    for (i32 i = 0; i < 64; ++i) tap(SDLK_BACKSPACE);
+    type("PTRCOMMIT");
+    tick_screen_packages(runtime);
+    require(save_dialog_open(runtime) && saved().empty(), "typing the Save name saved prematurely or left the dialog");
+    keep_picture("native-match-save-before-commit");
+
+    const MapPoint button = middle_of(panel_gadget_rect(runtime, "LOAD"));
+    send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, button);
+    send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, button, SDL_BUTTON_LEFT);
+    tick_screen_packages(runtime);
+    require(save_dialog_open(runtime) && saved().empty(), "the Save commit acted before its pointer release");
+    send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, button, SDL_BUTTON_LEFT);
+    committed_ = true;
+    require_menu_as_before("after the pointer Save commit");
+    keep_picture("native-match-save-committed");
+
+    const auto games = saved();
+    require(games.size() == 1 && games[0].file.name == "PTRCOMMIT", "the pointer Save commit wrote no readable file");
+    const auto& game = games[0];
+    require(game.kind == ui::frontend::SavedGameKind::skirmish && game.mission == selected_map(runtime).name &&
+                game.players == 2,
+            "the pointer Save commit does not describe the current running match");
+    require(game.time == held_.tick, "the pointer Save commit did not store the current simulation tick");
+    tell(joined("typed PTRCOMMIT; rendered commit wrote a readable current-match save at tick ", game.time));
+  }
+
+  Surface paused_;
+  Area menu_;
+  HeldMatch held_;
+  bool committed_ = false;  // from then on the title tells of the saved game
+};
+
+}  // namespace
+
+void check_save_by_pointer(Runtime& runtime) {
+  const ScratchUserFolder scratch{runtime, "save-pointer"};
+  SavePointer{runtime}.run();
+}
+
+}  // namespace zq::app

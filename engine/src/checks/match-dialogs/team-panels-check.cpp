@@ -1,0 +1,218 @@
+// A shared match goes on below its menus, and what its team panels change is told to the other machines.
+#include <algorithm>
+
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/team-menu.h"
+#include "app/match/view/game-speed.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/screens/settings/dialog-actions.h"
+#include "app/screens/text/game-text.h"
+#include "base/scoped-value.h"
+#include "checks/combat-armies.h"
+#include "checks/match-dialogs/match-dialog-check.h"
+#include "checks/match-dialogs/shared-match-pose.h"
+#include "checks/settings-clicks.h"
+#include "sim/rules/scenario/player-setups.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/engine-settings/dialog/pages.h"
+#include "ui/hud/team-panels.h"
+
+namespace zq::app {
+namespace {
+
+using Lines = std::vector<std::string>;
+
+void check_menus_do_not_hold(DialogDriver& driver) {
+  Runtime& runtime = driver.runtime;
+  const auto shows_title = [&](const Surface& before) {
+    constexpr u64 least_of_a_title = 40;
+    return changed_within(before, driver.picture(), battlefield_area(runtime)) >= least_of_a_title;
+  };
+  const Surface running = driver.picture();
+  driver.tap(SDLK_F2);
+  driver.require(driver.shows_pause_menu(), "F2 did not open ARMOPT.GUI");
+  driver.require(!shows_title(running), "the options menu of a shared match showed the paused title");
+  driver.require(driver.run_clock_second(), "the options menu held a shared match");
+  driver.activate({"PREFS"});
+  driver.require(engine_settings_dialog(runtime), "PREFS did not open the preferences over the match");
+  driver.require(driver.run_clock_second(), "the preferences held a shared match");
+  const i32 speed = driver.world().game_speed, elsewhere = speed == 15 ? 14 : 15;
+  set_game_speed(runtime, elsewhere);
+  turn_settings_page(runtime, ui::engine_settings::Page::audio);
+  driver.require(driver.world().game_speed == elsewhere,
+                 "a click in the preferences put back the speed they opened with");
+  driver.tap(SDLK_ESCAPE);
+  driver.require(driver.world().game_speed == elsewhere, "leaving the preferences put back the speed they opened with");
+  set_game_speed(runtime, speed);
+  driver.require(driver.shows_pause_menu() && !engine_settings_dialog(runtime),
+                 "leaving the preferences did not return to ARMOPT.GUI");
+  driver.tap(SDLK_ESCAPE);
+  driver.require(!match_menu_shown(runtime), "Escape did not close ARMOPT.GUI");
+
+  const Surface before_pause = driver.picture();
+  match_clock(runtime).paused = true;
+  driver.require(!driver.run_clock_second(), "a pause set elsewhere did not hold the clock");
+  driver.require(shows_title(before_pause), "a pause set elsewhere showed no paused title");
+  match_clock(runtime).paused = false;
+  driver.require(driver.run_clock_second(), "the match did not resume when the pause bit cleared");
+}
+
+void check_tab_menu(DialogDriver& driver) {
+  Runtime& runtime = driver.runtime;
+  driver.tap(SDLK_F2);
+  const Surface from_f2 = driver.picture();
+  const Area options = driver.panel_area();
+  driver.tap(SDLK_ESCAPE);
+  const Surface running = driver.picture();
+  driver.tap(SDLK_TAB);
+  driver.require(team_panel_open(runtime) && top_panel_is("TABMENU"), "Tab did not open TABMENU.GUI");
+  const Surface menu = driver.keep_picture("native-team-tabmenu");
+  const Area panel = driver.panel_area();
+  driver.require(!driver.not_darkened(running, menu, driver.side_column(), {panel}),
+                 "the side column's panel is not darkened under the tab menu");
+  driver.require(!changed_outside(running, menu, {panel, driver.side_column()}),
+                 "the tab menu changed the battlefield");
+  driver.require(panel_gadget("ALLIES") && panel_gadget("SHARE") && !panel_gadget("CONTROL"),
+                 "the tab menu's buttons are wrong");
+  activate_pause_gadget(runtime, "OPTIONS");  // a click would move the rings of the focus
+  driver.require(driver.shows_pause_menu(), "the tab menu's OPTIONS did not open ARMOPT.GUI");
+  const Surface from_tab = driver.picture();
+  driver.require(!driver.not_darkened(menu, from_tab, panel, {options}),
+                 "the tab menu is not darkened under ARMOPT.GUI");
+  driver.require(!changed_within(from_f2, from_tab, options),
+                 "ARMOPT.GUI opened from the tab menu does not cover the side column's panel");
+  driver.tap(SDLK_ESCAPE);
+  driver.require(!match_menu_shown(runtime), "Escape did not close ARMOPT.GUI opened from the tab menu");
+  driver.tap(SDLK_TAB);
+  driver.require(driver.run_clock_second(), "the tab menu held the match");
+  driver.tap(SDLK_TAB);
+  driver.require(!match_menu_shown(runtime), "Tab did not close the tab menu");
+}
+
+void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
+  Runtime& runtime = driver.runtime;
+  Player &own = driver.world().players[pose.own], &other = driver.world().players[pose.other];
+  other.network_id = own.network_id + 1;
+  BenchmarkCombatCohort added;
+  spawn_combat_armies(runtime, 1, &added);
+  const auto gift = std::ranges::find(added.members, pose.own, &BenchmarkCombatMember::player);
+  driver.require(gift != added.members.end(), "could not add a walker to give");
+  clear_local_selection(runtime);
+  driver.world().units[gift->unit].state_flags |= unit_state::selected;
+  adopt_selected_units(runtime);
+  own.metal = 300;
+
+  driver.tap(SDLK_H);
+  driver.require(team_panel_open(runtime) && top_panel_is("SHARE"), "'h' did not open SHARE.GUI");
+  driver.require(match_clock_steps(runtime), "SHARE.GUI held the match");
+  const Area list = driver.gadget_area("PLYRLIST"), bar = driver.gadget_area("METAL");
+  click_check_point(runtime, {list.x + list.width / 4, list.y + bar.height / 2});
+  const MapPoint knob{bar.x + bar.height * 5 / 4, bar.y + bar.height / 2}, end{bar.x + bar.width, knob.y};
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, knob);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, knob, SDL_BUTTON_LEFT);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, end);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, end, SDL_BUTTON_LEFT);
+  driver.require(panel_text("METAL#") == "300", "METAL# reads " + panel_text("METAL#"));
+  driver.activate({"SHARUNIT", "MAPINFO"});
+  driver.keep_picture("native-team-share");
+
+  const auto unshared = [&] {
+    return std::ranges::count_if(runtime.match->sight_grid.mapped,
+                                 [&](u16 cell) { return (cell >> pose.own & 1) && !(cell >> pose.other & 1); });
+  };
+  for (u16& cell : std::span{runtime.match->sight_grid.mapped}.first(16)) cell = static_cast<u16>(1 << pose.own);
+  const i32 units = other.units_owned;
+  driver.activate({"OK"});
+  driver.require(!match_menu_shown(runtime), "OK did not close SHARE.GUI");
+  const std::string way = joined(+pose.own, ">", +pose.other), metal = "metal " + way + " 300";
+  driver.require(pose.told == Lines{metal, "sight " + way}, "the share was not told as " + metal);
+  driver.require(own.metal == 0, "the given metal stayed with the local player");
+  driver.require(other.units_owned == units + 1, "the chosen walker did not go to the computer player");
+  driver.require(!unshared(), "MAPINFO did not give the computer player the local player's map");
+}
+
+void check_allies_panel(DialogDriver& driver, SharedMatchPose& pose) {
+  Runtime& runtime = driver.runtime;
+  const Player& own = driver.world().players[pose.own];
+  const std::string name = ui::hud::player_name(driver.world().players[pose.other]);
+  pose.make_other_remote();
+  pose.told.clear();
+  driver.tap(SDLK_TAB);
+  driver.activate({"ALLIES"});
+  driver.require(top_panel_is("ALLIES"), "ALLIES did not open ALLIES.GUI");
+  driver.require(panel_text(joined("LIVEPLYR", +pose.other)) == name, "ALLIES.GUI has no row for the other player");
+  const bool allied = !own.allies[pose.other];
+  press_panel_gadget(runtime, joined("LIVEALLY", +pose.other));
+  driver.keep_picture("native-team-allies");
+  driver.require((own.allies[pose.other] != 0) == allied, "the toggle did not change the alliance");
+  driver.require(runtime.match->allied(pose.own, pose.other) == allied,
+                 "the simulation's alliance did not follow the toggle");
+  const std::string line = joined("ally ", +pose.own, ">", +pose.other, "=", allied);
+  driver.require(pose.told == Lines{line}, "the alliance was not told as " + line);
+  const Lines log = match_message_lines(runtime);
+  driver.require(!log.empty() && log.back().ends_with((allied ? "allied with " : "broke alliance with ") + name),
+                 "the alliance was not said in chat");
+  driver.activate({"OK"});
+  driver.require(!team_panel_open(runtime), "OK did not close ALLIES.GUI");
+}
+
+void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {
+  Runtime& runtime = driver.runtime;
+  pose.become_host();
+  pose.told.clear();
+  driver.tap(SDLK_TAB);
+  driver.require(panel_gadget("CONTROL"), "CONTROL does not show for the host");
+  const Surface menu = driver.picture();
+  const Area menu_area = driver.panel_area();
+  activate_pause_gadget(runtime, "CONTROL");
+  driver.require(top_panel_is("CONTROL"), "CONTROL did not open CONTROL.GUI");
+  driver.require(!driver.not_darkened(menu, driver.picture(), menu_area, {driver.panel_area()}),
+                 "the tab menu is not darkened under CONTROL.GUI");
+  driver.require(!panel_gadget(joined("LIVEPLYR", +pose.own)), "CONTROL.GUI shows the local player");
+  const std::size_t panels = ui::frontend_dialogs::dialog_count();
+  const u16 options = pose.setup(pose.own).options;
+  driver.activate({"WATCHING"});
+  driver.keep_picture("native-team-control");
+  driver.require((pose.setup(pose.own).options ^ options) == sim::scenario::setup_flag::defeated_watch,
+                 "WATCHING did not change watching");
+  for (const char answer : {'n', 'y'}) {
+    press_panel_gadget(runtime, joined("LIVEPLYR", +pose.other));
+    driver.require(top_panel_is("YESORNO"), "a player's row did not ask to remove it");
+    driver.require(
+        panel_text("TITLE").find(ui::hud::player_name(driver.world().players[pose.other])) != std::string::npos,
+        "the removal question does not name the player");
+    driver.keep_picture("native-team-removal");
+    driver.require(pose.told == Lines{"setup"}, "'n' removed a player");
+    driver.tap(static_cast<u32>(answer));
+    driver.require(team_panel_open(runtime) && top_panel_is("CONTROL"),
+                   joined("'", answer, "' did not return to CONTROL.GUI"));
+  }
+  driver.require(ui::frontend_dialogs::dialog_count() == panels,
+                 "CONTROL.GUI came back from the removal question over other panels");
+  driver.activate({"OK"});
+  driver.require(!team_panel_open(runtime), "OK did not close CONTROL.GUI");
+  driver.require(pose.told == Lines{"setup", joined("remove ", +pose.other, " 1"), "game"},
+                 "CONTROL.GUI told the others the wrong things");
+}
+
+}  // namespace
+
+void check_team_panels(Runtime& runtime) {
+  DialogDriver driver{runtime, "team panel check"};
+  const ScratchUserFolder scratch{runtime, "team-panels"};
+  // The blended edges of outline fonts are no colours of the shade table.
+  const base::ScopedValue own_letters{runtime.text_hooks.make().classic_text, true};
+  driver.start_skirmish();
+  SharedMatchPose pose{driver};
+  check_menus_do_not_hold(driver);
+  check_tab_menu(driver);
+  check_share_panel(driver, pose);
+  check_allies_panel(driver, pose);
+  check_control_panel(driver, pose);
+  driver.tell(
+      "a shared match runs under its menus and preferences and holds on a pause set elsewhere; TABMENU, SHARE (map "
+      "shared here), ALLIES (followed by the simulation), CONTROL and the removal question tell the other machines");
+}
+
+}  // namespace zq::app

@@ -1,0 +1,108 @@
+// Pointer interfaces check: what each mouse button does, where the left one gives orders and where the right one does.
+#include <SDL3/SDL.h>
+
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
+#include "checks/match-view/match-view-checks.h"
+#include "checks/match-view/view-check.h"
+
+namespace zq::app {
+namespace {
+
+enum class Aim { ground, friendly, enemy, radar };
+enum class Effect { move, attack, guard, select, let_go, scroll };
+constexpr const char* aim_names[] = {"the ground", "a friend", "an enemy", "the radar"};
+
+constexpr i32 left_orders = 0, right_orders = 1;
+constexpr struct Case {
+  i32 interface;
+  Aim aim;
+  Effect left, right;
+} cases[] = {
+    {left_orders, Aim::ground, Effect::move, Effect::let_go},
+    {left_orders, Aim::friendly, Effect::select, Effect::let_go},
+    {left_orders, Aim::enemy, Effect::attack, Effect::let_go},
+    {left_orders, Aim::radar, Effect::move, Effect::scroll},
+    {right_orders, Aim::ground, Effect::let_go, Effect::move},
+    {right_orders, Aim::friendly, Effect::select, Effect::guard},
+    {right_orders, Aim::enemy, Effect::let_go, Effect::attack},
+    {right_orders, Aim::radar, Effect::scroll, Effect::move},
+};
+
+struct InterfacesCheck : ViewCheck {
+  using ViewCheck::ViewCheck;
+  u16 walker = 0, friendly = 0, enemy = 0;
+  FixedVec3 goal;  // on the map, of the last click at no unit
+
+  void set_stage() {
+    hold_fire(commander());
+    walker = add_own("ARMPW", open_ground(130, -30));
+    friendly = add_own("ARMPW", open_ground(130, 70));
+    enemy = add_enemy("CORMSTOR", open_ground(-180, 0));
+  }
+
+  MapPoint middle_of_radar() {
+    bring_into_view(walker);
+    const auto& radar = runtime.radar.make().canvas;
+    const MapPoint at{radar.x + radar.width / 2, radar.y + radar.height / 2};
+    const auto point = radar_world_point(runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
+    require(point && !in_view(*point), "found no point of the radar outside the view");
+    goal = *point;
+    return at;
+  }
+
+  bool in_view(const FixedVec3& point) const {
+    const MapPoint at = on_canvas(point);
+    return battlefield_area(runtime).contains(at.x, at.y);
+  }
+
+  MapPoint find(Aim aim) {
+    if (aim == Aim::radar) return middle_of_radar();
+    if (aim == Aim::ground) return look_at(goal = open_ground(0, 150));
+    return bring_into_view(aim == Aim::friendly ? friendly : enemy);
+  }
+
+  void try_click(const Case& tried, u8 button, Effect effect) {
+    const std::string what =
+        joined("in interface ", tried.interface, " a ", button == SDL_BUTTON_LEFT ? "left" : "right", " click on ",
+               aim_names[static_cast<i32>(tried.aim)]);
+    match().stop_orders(walker);
+    select_alone(walker);
+    click(find(tried.aim), button);
+    const std::vector<u16> selection = selected_local_ids(runtime);
+    switch (effect) {
+      case Effect::move:
+        return require_order_at(walker, kinds::move_ground, goal, what);
+      case Effect::attack:
+        return require_order_on(walker, kinds::attack_chase, enemy, what);
+      case Effect::guard:
+        return require_order_on(walker, kinds::follow_ground, friendly, what);
+      case Effect::select:
+        require(selection == std::vector{friendly}, what, "did not select it");
+        break;
+      case Effect::let_go:
+        require(selection.empty(), what, "did not let the selection go");
+        break;
+      case Effect::scroll:
+        require(in_view(goal) && selection == std::vector{walker}, what, "did not just move the view there");
+        break;
+    }
+    require(orders(walker).empty(), what, "gave an order");
+  }
+};
+
+}  // namespace
+
+void check_pointer_interfaces(Runtime& runtime) {
+  InterfacesCheck check{runtime, "pointer interface check"};
+  check.start_skirmish();
+  check.set_stage();
+  for (const Case& tried : cases) {
+    const base::ScopedValue interface { check.world().interface_mode, tried.interface };
+    check.try_click(tried, SDL_BUTTON_LEFT, tried.left);
+    check.try_click(tried, SDL_BUTTON_RIGHT, tried.right);
+  }
+  check.say("in both interfaces each button selects, orders or lets go on ground, friend, enemy and radar");
+}
+
+}  // namespace zq::app

@@ -1,0 +1,129 @@
+#include "checks/mods/mod-switch-check.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <fstream>
+#include <stdexcept>
+
+#include "app/core/runtime/runtime.h"
+#include "app/core/text/text-paths.h"
+#include "app/files/user-folder/player-folder.h"
+#include "app/files/user-folder/user-paths.h"
+#include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/dialog-actions.h"
+#include "app/screens/settings/profile-layers.h"
+#include "app/screens/settings/settings-state.h"
+#include "checks/settings-clicks.h"
+#include "ui/engine-settings/dialog/dialog-input.h"
+#include "ui/engine-settings/dialog/mods-page.h"
+
+namespace zq::app {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace ui::engine_settings;
+
+constexpr u32 switches = 10;
+constexpr const char* mod_key = "zaqmire.mod-directory";
+
+constexpr std::array<const char*, 3> ids{"", "switch-check-alpha", "switch-check-beta"};  // played in turn
+
+void require(bool holds, const char* otherwise) {
+  if (!holds) throw std::runtime_error(std::string{"mod switch check: "} + otherwise);
+}
+
+void write_test_mod(const fs::path& folder, const std::string& id, const char* name, const char* version) {
+  fs::create_directories(folder);
+  std::ofstream file{folder / "zqmod.yaml", std::ios::binary};
+  file << "zqmod: 1\nid: " << id << "\nname: " << name << "\nversion: \"" << version
+       << "\"\ndescription: A profile that the mod switch check plays.\nrequires: {base: bm-3.1c, catalogue: 1}\n"
+          "author: {name: unknown}\npackaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n";
+  file.close();
+  require(!file.fail(), "a test profile could not be written");
+}
+
+struct SwitchCheck {
+  Runtime& runtime;
+  std::array<std::string, ids.size()> folders{};  // as the settings name them
+
+  void find_folders() {
+    const fs::path mods = plain_folder(fs::absolute(user_folder(runtime))) / "Mods";
+    for (std::size_t i = 1; i < ids.size(); ++i) folders[i] = path_to_utf8(mods / ids[i]);
+    if (runtime.options.start_pass > 0) return;
+    write_test_mod(mods / ids[1], ids[1], "Switch Check Alpha", "1.0");
+    write_test_mod(mods / ids[2], ids[2], "Switch Check Beta", "2.0");
+    list_offered_mods(runtime);
+  }
+
+  std::size_t played() const {
+    const auto folder = std::find(folders.begin(), folders.end(), engine_settings(runtime).mod_directory);
+    require(folder != folders.end(), "the run plays a mod the check did not choose");
+    const auto place = static_cast<std::size_t>(folder - folders.begin());
+    const auto* profile = mod_profile(runtime);
+    const std::string id = profile ? profile->id : "";
+    if (place > 0) {
+      require(id == ids[place], "the mod chosen does not play its own profile");
+    } else {
+      require(id != ids[1] && id != ids[2], "No Mod plays a test profile");
+    }
+    return place;
+  }
+
+  static void ask_to_switch(Dialog& dialog, i32 mod) {
+    click_mod(dialog, mod);
+    require(dialog.question_row == mod, "a click on a row did not ask to switch to it");
+  }
+
+  void switch_to(Dialog& dialog, const std::string& folder) {
+    const i32 mod = offered_mod(dialog, folder);
+    ask_to_switch(dialog, mod);
+    if (runtime.options.start_pass == 0) {
+      const std::string before = dialog.draft.mod_directory;
+      dialog_key(dialog, DialogKey::back);
+      require(dialog.question_row == no_question && dialog.draft.mod_directory == before,
+              "CANCEL changed the Mod setting or left the question");
+      ask_to_switch(dialog, mod);
+    }
+    const DialogAction action = dialog_key(dialog, DialogKey::accept);
+    require(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");
+    require(dialog.draft.mod_directory == folder, "SWITCH did not choose the mod");
+    take_engine_settings_action(runtime, action);
+    require(runtime.state.soft_restart && !engine_settings_dialog(runtime),
+            "SWITCH did not close the dialog and end the run");
+    const auto& preferences = runtime.preferences.make().values;
+    const auto stored = preferences.find(mod_key);
+    require((stored == preferences.end() ? "" : stored->second) == folder, "SWITCH did not store the mod");
+  }
+
+  // The player's own choice of a mod isn't to be one of these.
+  void forget_choice() {
+    take_engine_settings_action(runtime, DialogAction::cancel);
+    PreferenceStore& store = runtime.preferences.make();
+    store.values.erase(mod_key);
+    store.changed = true;
+    std::printf("mod switch check: %u switches made\n", switches);
+  }
+
+  void run() {
+    require(!user_folder(runtime).empty(), "the run has no folder of the player's own");
+    find_folders();
+    const std::size_t place = played();
+    std::printf("mod switch check: run %u plays %s\n", runtime.options.start_pass, place ? ids[place] : "No Mod");
+    open_engine_settings_dialog(runtime, DialogKind::engine);
+    Dialog& dialog = *engine_settings_dialog(runtime);
+    show_page(dialog, Page::mods);
+    const std::vector<ModRow> rows = mod_rows(dialog);
+    require(!rows.empty() && rows[0].playing, "Mods does not list the mod played first");
+    require(rows[0].mod == offered_mod(dialog, folders[place]), "Mods lists another mod first than the one played");
+    if (runtime.options.start_pass >= switches) return forget_choice();
+    switch_to(dialog, folders[(place + 1) % folders.size()]);
+  }
+};
+
+}  // namespace
+
+void check_mod_switch(Runtime& runtime) { SwitchCheck{runtime}.run(); }
+
+}  // namespace zq::app

@@ -1,0 +1,26 @@
+// Where a check finds the notice that is shown over a menu, and its buttons. Points are those of the frame.
+#pragma once
+
+#include "app/core/runtime/runtime.h"
+#include "app/files/user-folder/player-notices.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/screens/settings/dialog-actions.h"
+
+namespace zq::app {
+
+inline ui::engine_settings::PlacedNotice placed_notice(Runtime& runtime) {
+  return place_notice(runtime.player_notices.make().shown.value(), engine_settings_fonts(runtime));
+}
+
+inline MapPoint notice_corner(Runtime& runtime) {
+  return {(640 - ui::engine_settings::notice_width) / 2, (480 - placed_notice(runtime).height) / 2};
+}
+
+// Its middle. Button 0 is OK.
+inline MapPoint notice_button_point(Runtime& runtime, std::size_t button) {
+  const auto rect = placed_notice(runtime).button_rects.at(button);
+  const MapPoint corner = notice_corner(runtime);
+  return {corner.x + rect.x + rect.width / 2, corner.y + rect.y + rect.height / 2};
+}
+
+}  // namespace zq::app

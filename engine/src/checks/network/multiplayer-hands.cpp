@@ -1,0 +1,91 @@
+#include "checks/network/multiplayer-hands.h"
+
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "checks/synthetic-clicks.h"
+#include "ui/multiplayer/screen-input.h"
+#include "ui/screens/screen-registry.h"
+
+namespace zq::app {
+namespace {
+
+using namespace ui::frontend_multiplayer;
+
+const Control& usable(std::string_view name) {
+  const Control* control = multiplayer_showing() ? panel_control(multiplayer_top_panel(), name) : nullptr;
+  if (control && control->active && !control->grayed) return *control;
+  throw std::runtime_error(std::string{name} +
+                           (!control          ? " is not"
+                            : control->active ? " is grayed"
+                                              : " is hidden") +
+                           " on the screen " + std::string{multiplayer_screen_name()});
+}
+
+MapPoint on_screen(i32 x, i32 y) {
+  const ScreenHost& host = multiplayer_host();
+  const LoadedPanel& top = host.side == SidePanel::none ? host.main : host.over;
+  return {top.x + x, top.y + y};
+}
+
+}  // namespace
+
+std::string_view multiplayer_screen_name() {
+  constexpr std::string_view screens[] = {"", "providers", "game_list", "new_game", "battle_room"};
+  constexpr std::string_view panels[] = {"",        "address",  "rejection",  "exit",
+                                         "timeout", "map_view", "map_choice", "restrictions"};
+  const ScreenHost& host = multiplayer_host();
+  return host.side == SidePanel::none ? screens[static_cast<u8>(host.screen)] : panels[static_cast<u8>(host.side)];
+}
+
+void click_multiplayer_control(Runtime& runtime, std::string_view name, bool right_button) {
+  const Control& control = usable(name);
+  const MapPoint at = on_screen(control.x + control.width / 2, control.y + control.height / 2);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
+  for (const u32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+    send_check_pointer(runtime, type, at, right_button ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT);
+  }
+}
+
+void fill_multiplayer_field(Runtime& runtime, std::string_view name, const std::string& text) {
+  click_multiplayer_control(runtime, name);
+  for (std::size_t left = usable(name).text.size(); left > 0; --left) tap_check_key(runtime, SDLK_BACKSPACE);
+  type_check_text(runtime, text.c_str());
+}
+
+void click_multiplayer_row(Runtime& runtime, std::string_view name, std::string_view text) {
+  const Control& list = usable(name);
+  const auto found = std::ranges::find_if(list.items, [&](const std::string& item) { return item.starts_with(text); });
+  if (found == list.items.end()) throw std::runtime_error(std::string{name} + " has no row " + std::string{text});
+  const i32 row = static_cast<i32>(found - list.items.begin()), rows = list.height / list.row_pitch;
+  const MapPoint corner = on_screen(list.x + 4, list.y + 4);
+  ScreenInput wheel;
+  wheel.kind = ScreenInputKind::wheel;
+  wheel.x = static_cast<f32>(corner.x), wheel.y = static_cast<f32>(corner.y);
+  for (std::size_t turns = 0; turns < list.items.size() && (row < list.top_row || row >= list.top_row + rows);
+       ++turns) {
+    wheel.wheel = row < list.top_row ? 1 : -1;
+    screen_event(multiplayer_host(), wheel);
+  }
+  click_check_point(runtime, {corner.x, corner.y + (row - list.top_row) * list.row_pitch});
+}
+
+void drag_multiplayer_knob(Runtime& runtime, std::string_view name, i32 percent) {
+  const ui::gui_input::ScrollBar bar = usable(name).scroll_bar;
+  const Rect32 knob = scroll_knob_rect(bar);
+  const MapPoint from = on_screen((knob.left + knob.right) / 2, (knob.top + knob.bottom) / 2);
+  const i32 way = (bar.range - 1) * percent / 100 - bar.knob_pos;
+  const MapPoint to = bar.horizontal() ? MapPoint{from.x + way, from.y} : MapPoint{from.x, from.y + way};
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, to, SDL_BUTTON_LEFT);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, to, SDL_BUTTON_LEFT);
+}
+
+void tap_check_key(Runtime& runtime, u32 key) {
+  press_check_key(runtime, key);
+  release_check_key(runtime, key);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,1 @@
+target_link_libraries(zq-checks PUBLIC SDL3::SDL3)

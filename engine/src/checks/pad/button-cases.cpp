@@ -1,0 +1,262 @@
+// The grips of a gamepad stand in for Shift and Ctrl, and its other buttons for keys.
+#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/view/selection/squads.h"
+#include "checks/pad/pad-run.h"
+
+namespace zq::app::controls_check {
+namespace {
+
+using enum PadButton;
+
+void store_group(PadRun& run, u16 unit, PadButton button) {
+  run.select_alone(unit);
+  run.step();
+  run.down(l5);
+  run.hold(button);
+  run.up(button);
+  run.up(l5);
+  run.select_alone(0);
+}
+
+void look_far_from(PadRun& run, u16 unit) {
+  const World& world = run.match().world;
+  const auto far = [](i32 at, i32 cells) { return at >> 16 < cells * 8 ? cells * 16 - 96 : 96; };
+  run.look_at({far(world.units[unit].x, world.width_cells), far(world.units[unit].z, world.height_cells)});
+  run.step();
+}
+
+void check_stick_clicks(PadRun& run) {
+  const u16 trooper = run.troopers[0];
+  run.select_alone(trooper);
+  look_far_from(run, trooper);
+  run.tap(l3);
+  const MapPoint by_pad = run.camera();
+  look_far_from(run, trooper);
+  const MapPoint start = run.camera();
+  run.type_key(SDLK_SPACE);
+  run.require(run.camera() != start, "Space did not move the camera to the Trooper");
+  expect(run.camera() == by_pad, "L3 did not centre the camera as Space does");
+  run.tap(r3);
+  expect(match_camera(run.runtime).tracked_unit != 0, "R3 did not follow the selection (T)");
+}
+
+void check_select_sheet(PadRun& run) {
+  const touch_hud::HudState& hud = run.hud();
+  stop_match_tracking(run.runtime);
+  run.begin_with(run.commander);
+  run.select_alone(0);
+  run.tap(dpad_left);
+  expect(hud.sheet == Sheet::select, "D-pad left did not open SELECT");
+  run.snapshot("pad-select.ppm");
+  if (!hud.sheet_focus) run.tap(dpad_down);
+  for (i32 i = 0; i < 12 && hud.sheet_focus > 0; ++i) run.tap(dpad_up);
+  expect(hud.sheet_focus == 0, "the D-pad does not mark SELECT's first item (HudState::sheet_focus)");
+  run.tap(dpad_down);
+  expect(hud.sheet_focus == 1, "D-pad down did not mark SELECT's next item");
+  run.tap(dpad_up);
+  run.tap(south);
+  expect(run.selected({run.commander, run.troopers[0], run.troopers[2]}, {}),
+         "A on SELECT's All did not select every unit (Ctrl+A)");
+  expect(hud.sheet == Sheet::none, "SELECT stayed open after A");
+}
+
+// The state of the menu after `inputs`, which is then closed.
+auto menu_after(PadRun& run, const std::function<void()>& inputs) {
+  inputs();
+  const auto state = run.menu_state();
+  if (match_menu_shown(run.runtime)) resume_match_pause(run.runtime);
+  run.step();
+  return state;
+}
+
+void check_menu(PadRun& run) {
+  const auto by_pad = [&run](PadButton then) {
+    return menu_after(run, [&] {
+      run.tap(start);
+      expect(match_menu_shown(run.runtime), "Menu did not open the in-game menu (F2)");
+      if (then != none) run.tap(then);
+    });
+  };
+  const auto by_keys = [&run](SDL_Keycode then) {
+    return menu_after(run, [&] {
+      run.type_key(SDLK_F2);
+      if (then) run.type_key(then);
+    });
+  };
+  const auto opened = by_pad(none), stepped = by_pad(dpad_down);
+  run.require(opened == by_keys(0), "F2 opened the menu in another state");
+  expect(stepped == by_keys(SDLK_DOWN), "D-pad down in the in-game menu did not do what the Down key does");
+  if (stepped == opened) run.notes.push_back("K13: the Down key leaves the in-game menu's focus where it is");
+  expect(by_pad(south) == by_keys(SDLK_SPACE), "A in the in-game menu did not press its focused button as Space does");
+  expect(!std::get<bool>(by_pad(east)), "B did not close the in-game menu (Escape)");
+}
+
+}  // namespace
+
+void case_add(PadRun& run) {
+  touch_hud::Latches& latches = run.hud().latches;
+  run.select_alone(run.commander);
+  run.look_at_units({run.commander, run.troopers[0]});
+  run.step();
+  run.point_at(run.unit_point(run.troopers[0]), "a Trooper");
+  run.down(l4);
+  run.press(r2);
+  run.up(l4);
+  expect(run.selected({run.commander, run.troopers[0]}, {}), "L4 held with R2 did not add the Trooper");
+  latches.clear();
+  run.tap(l4);
+  expect(latches.latched(Latch::add), "a tap of L4 did not latch ADD");
+
+  const touch_hud::Frame& frame = touch_state(run.runtime).frame;
+  const touch_hud::ControlRect* chip = frame.find(Control::add);
+  expect(chip != nullptr, "the slim pad HUD has no ADD chip", lane::hud);
+  run.point_at(centre_of(chip->rect), "the ADD chip");
+  const auto under = hit(frame, floored(run.pointer()), 0);
+  expect(under && under->control == Control::add, "the pad pointer on the ADD chip does not hit it", lane::hud);
+  run.press(south);
+  expect(!latches.latched(Latch::add), "A on the ADD chip did not turn ADD off");
+  run.press(south);
+  expect(latches.latched(Latch::add), "A on the ADD chip did not turn ADD on again");
+  run.tap(l4);
+  expect(!latches.latched(Latch::add), "a tap of L4 did not turn off what the chip latched");
+}
+
+void case_pad_queue(PadRun& run) {
+  touch_hud::Latches& latches = run.hud().latches;
+  const u16 trooper = run.troopers[0];
+  run.paused() = true;
+  run.begin_with(trooper);
+  const FramePoint points[] = {run.ground_beside(trooper, 0, -96), run.ground_beside(trooper, -96, -96)};
+  std::vector<FixedVec3> places;
+  run.down(r4);
+  for (const FramePoint point : points) {
+    run.click_at(point, "a ground point");
+    places.push_back(run.ground_under(run.pointer(), "no ground lies under the pad pointer"));
+  }
+  run.up(r4);
+  const Queue queue = run.queue_of(trooper);
+  expect(std::ranges::equal(queue, places,
+                            [](const QueuedOrder& order, const FixedVec3& place) {
+                              return order.kind == ground_move && same_place(order.point, place);
+                            }),
+         "R4 held with two presses of R2 did not queue two moves there: " + queue_text(queue));
+  latches.clear();
+  run.tap(r4);
+  expect(latches.latched(Latch::queue), "a tap of R4 did not latch QUEUE");
+  run.tap(r4);
+  expect(!latches.latched(Latch::queue), "a second tap of R4 left QUEUE on");
+
+  run.begin_with_empty_lab();
+  run.point_at_button("ARMPW");
+  run.down(r4);
+  expect(latches.active(Latch::times_five) && !latches.active(Latch::queue), "R4 over a build button is not x5");
+  expect(run.hud().pad.over_build_button, "HudState::pad.over_build_button is off over a build button");
+  run.press(r2);
+  run.up(r4);
+  expect(run.queued_troopers() == 5, "R4 held with R2 on a build button did not queue five");
+  run.empty_lab();
+}
+
+void case_force(PadRun& run) {
+  const auto control = [&run](ModifierUse use) { return (input_modifiers(run.runtime, use) & SDL_KMOD_CTRL) != 0; };
+  run.down(r5);
+  expect(pad_force_held(run.runtime), "R5 held does not hold FORCE");
+  expect(control(ModifierUse::selection) && control(ModifierUse::order), "FORCE adds no Ctrl to orders and selection");
+  expect(!control(ModifierUse::keys) && !control(ModifierUse::build), "FORCE adds Ctrl to keys or build buttons");
+  expect(run.hud().pad.force_active, "the FORCE chip is not lit while R5 is held");
+  run.up(r5);
+  expect(!pad_force_held(run.runtime) && !control(ModifierUse::order), "FORCE stayed on after R5 came up");
+
+  const u16 trooper = run.troopers[0];
+  run.paused() = true;
+  run.begin_with(trooper);
+  const FramePoint ground = run.ground_beside(trooper, 96, 0);
+  run.down(r5);
+  run.click_at(ground, "open ground");
+  run.up(r5);
+  const Queue by_pad = run.queue_of(trooper);
+  run.match().stop_orders(trooper);
+  run.mouse_click(run.pointer(), SDL_KMOD_LCTRL);
+  const Queue by_mouse = run.queue_of(trooper);
+  run.require(!by_mouse.empty(), "a mouse click with Ctrl gave the Trooper no order");
+  expect(same_orders(by_pad, by_mouse),
+         "R5 and R2 gave " + queue_text(by_pad) + " where Ctrl and a click give " + queue_text(by_mouse));
+}
+
+void case_pad_groups(PadRun& run) {
+  const auto [one, two, three] = run.troopers;
+  run.look_at_units({one, two, three});
+  store_group(run, two, north);
+  store_group(run, one, dpad_up);
+  select_squad(run.runtime, 1, false);
+  expect(run.selected({one}, {two}), "L5 with D-pad up held did not store group 1");
+  run.select_alone(0);
+  run.tap_with(l5, dpad_up);
+  expect(run.selected({one}, {two, three}), "L5 with a tap of D-pad up did not select group 1");
+  run.down(l5);
+  run.tap_with(l4, north);
+  run.up(l5);
+  expect(run.selected({one, two}, {three}), "L5 and L4 with a tap of Y did not add group 5");
+
+  run.select_alone(0);
+  run.down(l5);
+  const touch_hud::PadLook& look = run.hud().pad;
+  expect(look.groups_layer && look.group_ring_shown, "L5 held does not show the ring of groups");
+  const Vec2 top = trackpad_centre + wedge_direction(0, touch_hud::group_count) * 0.35f;
+  run.touch(Side::left, top);
+  run.step();
+  run.snapshot("pad-groups.ppm");
+  expect(look.group_ring_shown && look.group_ring.aimed == 1, "the left thumb at the top does not aim at group 1");
+  run.tap(left_trackpad);
+  run.lift(Side::left, top);
+  run.up(l5);
+  expect(run.selected({one}, {two}), "a press of the left trackpad did not select the group it aims at");
+}
+
+void case_buttons(PadRun& run) {
+  const auto [one, two, three] = run.troopers;
+  run.select_alone(one);
+  run.look_at_units({one, two, three});
+  run.step();
+  run.mouse_click(run.ground_beside(one, 0, -96));
+  const Queue moving = run.queue_of(one);
+  run.require(!moving.empty(), "a mouse click gave the Trooper no move");
+  run.tap(west);
+  expect(!same_orders(run.queue_of(one), moving),
+         "X did not stop the Trooper (S): its queue stayed " + queue_text(moving));
+
+  run.select_alone(0);
+  run.point_at(run.unit_point(one), "a Trooper");
+  run.tap(north);
+  expect(run.selected({one, two, three}, {}), "Y on a Trooper did not select every Trooper in view");
+  run.select_alone(0);
+  run.tap(dpad_up);
+  expect(run.selected(run.commander) && match_camera(run.runtime).tracked_unit == run.commander,
+         "D-pad up did not select and follow the commander (Ctrl+C)");
+  stop_match_tracking(run.runtime);
+  run.select_alone(0);
+  run.match().world.info_unit = 0;
+  run.tap(dpad_right);
+  expect(run.match().world.info_unit != 0, "D-pad right did not go to the next unit (N)");
+  check_stick_clicks(run);
+  check_select_sheet(run);
+}
+
+void case_view_and_menu(PadRun& run) {
+  run.look_at_units({run.troopers[0]});
+  run.step();
+  run.point_at(run.unit_point(run.troopers[0]), "a Trooper");
+  run.tap(back);
+  expect(unit_info_open(run.runtime), "a tap of View on a Trooper did not show its unit info (F1)");
+  close_unit_info(run.runtime);
+  run.step();
+  run.tap_with(back, west);
+  expect(run.paused(), "View held with X did not pause (game layer)");
+  expect(!unit_info_open(run.runtime), "View's release after the game layer gave its tap too");
+  run.paused() = false;
+  check_menu(run);
+}
+
+}  // namespace zq::app::controls_check

@@ -1,0 +1,170 @@
+// A gamepad gives orders and builds from rings, places buildings, and is felt.
+#include <algorithm>
+
+#include "app/match/hud/build-pages.h"
+#include "checks/pad/pad-run.h"
+
+namespace zq::app::controls_check {
+namespace {
+
+using enum PadButton;
+using touch_hud::BuildWedgeKind;
+using touch_hud::RadialItem;
+
+std::size_t feels(const pad_check::FeedbackLog& log) { return log.rumbles.size() + log.effects.size(); }
+
+std::ptrdiff_t feels_on_the_right(const pad_check::FeedbackLog& log) {
+  const auto fast_motor = [](const auto& rumble) { return rumble.first == 0 && rumble.second != 0; };
+  const auto right_pulse = [](const std::vector<u8>& bytes) {
+    return bytes.size() >= 4 && bytes[1] == 0xEA && (bytes[3] == 2 || bytes[3] == 3);
+  };
+  return std::ranges::count_if(log.rumbles, fast_motor) + std::ranges::count_if(log.effects, right_pulse);
+}
+
+u16 begin_with_builder(PadRun& run) {
+  run.select_alone(run.commander);
+  run.look_at_units({run.commander, run.lab});
+  run.step();
+  return run.type_of("ARMSOLAR");
+}
+
+void arm_by_pad(PadRun& run, u16 solar) {
+  run.point_at_button("ARMSOLAR");
+  run.press(r2);
+  expect(run.armed_building(solar), "R2 on the ARMSOLAR build button did not arm the building");
+  expect(touch_state(run.runtime).placement_with_pointer, "the building the pad armed is not the pad's placement");
+  expect(!run.hud().placement.active, "the touch layer anchored the pad's placement (it follows the pointer)",
+         lane::hud);
+}
+
+void check_ring_without_order(PadRun& run, u16 trooper) {
+  const bool& open = run.hud().radial_open;
+  run.down(r1);
+  run.aim_radial(RadialItem::attack);
+  run.tap(south);
+  expect(run.armed() == ArmedCommand::attack && !open, "A on the ring's Attack did not arm it and close the ring");
+  run.lift(Side::right);
+  run.up(r1);
+  expect(run.queue_of(trooper).empty(), "arming from the ring gave an order too");
+
+  reset_match_command(run.runtime);
+  run.hold(r1);
+  expect(open, "R1 held did not open the order ring");
+  run.up(r1);
+  expect(!open && run.queue_of(trooper).empty(), "R1 released at the ring's centre did not close it without an order");
+
+  run.down(r1);
+  run.tap(east);
+  expect(!open, "B did not close the order ring");
+  run.up(r1);
+}
+
+void check_factory_ring(PadRun& run) {
+  run.begin_with_empty_lab();
+  run.point_at(run.ground_beside(run.lab, 0, 96), "open ground");
+  run.down(l1);
+  run.aim_build("ARMPW");
+  run.press(r2);
+  expect(run.queued_troopers() == 1, "R2 on a factory's wedge did not queue one");
+  run.press(l2);
+  expect(run.queued_troopers() == 0, "L2 on a factory's wedge did not take one off");
+  run.lift(Side::right);
+  run.up(l1);
+  expect(!run.hud().build_ring_open, "the factory's ring stayed open after L1 came up");
+  run.empty_lab();
+}
+
+}  // namespace
+
+void case_order_ring(PadRun& run) {
+  const touch_hud::HudState& hud = run.hud();
+  const u16 trooper = run.troopers[0];
+  run.paused() = true;
+  run.begin_with(trooper);
+  const FramePoint ground = run.ground_beside(trooper, 96, 0);
+  run.point_at(ground, "the ring's ground point");
+  const FramePoint pointed = run.pointer();
+  run.down(r1);
+  expect(hud.radial_open && hud.pad.ring_by_pad, "R1 did not open the order ring as the pad's");
+  expect(near(frame_point(hud.radial.origin), pointed, 2), "the order ring did not open at the pad pointer");
+  const FixedVec3 place = run.ground_under(frame_point(hud.radial.origin), "no ground lies under the order ring");
+  run.aim_radial(RadialItem::patrol);
+  run.snapshot("pad-order-ring.ppm");
+  run.up(r1);
+  run.lift(Side::right);
+  const Queue patrols = run.patrols_of(trooper);
+  expect(patrols.size() == 1 && same_place(patrols[0].point, place) && !hud.radial_open,
+         "releasing R1 on Patrol did not give it at the ring's point: " + queue_text(run.queue_of(trooper)));
+
+  run.match().stop_orders(trooper);
+  check_ring_without_order(run, trooper);
+
+  run.point_at(ground, "the ring's ground point");
+  run.tap(r1);
+  run.step();
+  expect(hud.radial_open, "a tap of R1 did not leave the order ring open");
+  run.aim_radial(RadialItem::patrol);
+  run.press(r2);
+  run.lift(Side::right);
+  expect(run.patrols_of(trooper).size() == 1 && !hud.radial_open, "R2 did not give the order that the ring aims at");
+}
+
+void case_build_ring(PadRun& run) {
+  const touch_hud::HudState& hud = run.hud();
+  run.begin_with(run.commander);
+  run.point_at(run.ground_beside(run.commander, 96, 0), "open ground");
+  run.down(l1);
+  expect(hud.build_ring_open && !hud.build_ring.orders, "L1 did not open the build ring on a build page");
+  const auto& slots = hud.build_ring.slots;
+  expect(slots[6].kind == BuildWedgeKind::page_previous && slots[2].kind == BuildWedgeKind::page_next,
+         "the build ring has no PREV in the west and NEXT in the east");
+  expect(!touch_hud::empty(slots[0].rect), "the build ring's wedges are not laid out", lane::hud);
+  run.aim_build("ARMSOLAR");
+  run.snapshot("pad-build-ring.ppm");
+  run.up(l1);
+  run.lift(Side::right);
+  expect(run.armed_building(run.type_of("ARMSOLAR")) && !hud.build_ring_open,
+         "releasing L1 on the Solar Collector did not arm it and close the ring");
+  expect(touch_state(run.runtime).placement_with_pointer, "the building the ring armed is not the pad's placement");
+  check_factory_ring(run);
+}
+
+void case_haptics(PadRun& run) {
+  const u16 solar = begin_with_builder(run);
+  activate_match_hud(run.runtime, run.build_button("ARMSOLAR"), true);
+  run.require(run.armed_building(solar), "the Solar Collector did not arm");
+  run.point_at(run.refused_site_point(), "a refused building site");
+  run.step(400);
+  const pad_check::FeedbackLog& log = run.deck.log;
+  const pad_check::FeedbackLog before = log;
+  run.press(r2);
+  expect(run.armed_building(solar), "R2 on a refused site ended the placement");
+  expect(feels_on_the_right(log) > feels_on_the_right(before),
+         "R2 on a refused site played no feel on the right side (" + std::to_string(feels(log) - feels(before)) +
+             " others)");
+
+  run.set_pad_settings({}, pad_controls::Haptics::off);
+  run.step(400);
+  const std::size_t played = feels(log);
+  run.press(r2);
+  expect(feels(log) == played, "with Haptics Off a refused site still played a feel");
+}
+
+void case_pad_placement(PadRun& run) {
+  const u16 solar = begin_with_builder(run);
+  arm_by_pad(run, solar);
+  run.point_at(run.legal_site_point(), "a legal building site");
+  const auto site = run.site_at(run.pointer());
+  run.require(site && site->buildable, "the ghost at the pointer is not on the legal site");
+  run.press(r2);
+  expect(run.builds_of(run.commander, solar).size() == 1 && !run.armed_building(solar),
+         "R2 on a legal site did not build the Solar Collector there and end the placement");
+
+  run.match().stop_orders(run.commander);
+  arm_by_pad(run, solar);
+  run.tap(east);
+  expect(run.armed() == ArmedCommand::none && !touch_state(run.runtime).placement_with_pointer,
+         "B did not cancel the pad's placement");
+}
+
+}  // namespace zq::app::controls_check

@@ -1,0 +1,147 @@
+#include "checks/pad/virtual-gamepad.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <utility>
+
+namespace zq::app::pad_check {
+namespace {
+
+using namespace ui::pad_controls;
+
+// SDL's buttons in the order of `PadButton`; the triggers are axes.
+constexpr int sdl_buttons[button_count] = {-1, 0,  1,  2,  3,  4,  6,  9,  10, -1, -1, 7, 8,
+                                           17, 19, 16, 18, 11, 14, 12, 13, 20, 21, 22, 23};
+constexpr u16 deck_buttons = 24, xbox_buttons = 15;
+
+FeedbackLog& log_of(void* user) { return *static_cast<FeedbackLog*>(user); }
+
+void record_feedback(SDL_VirtualJoystickDesc& description, FeedbackLog& log) {
+  description.userdata = &log;
+  description.Rumble = [](void* user, Uint16 low, Uint16 high) {
+    log_of(user).rumbles.emplace_back(low, high);
+    return true;
+  };
+  description.SendEffect = [](void* user, const void* data, int size) {
+    const u8* bytes = static_cast<const u8*>(data);
+    log_of(user).effects.emplace_back(bytes, bytes + std::max(size, 0));
+    return !log_of(user).refuses_effects;
+  };
+  description.SetSensorsEnabled = [](void* user, bool on) {
+    log_of(user).sensors_on = on;
+    return true;
+  };
+}
+
+}  // namespace
+
+StandIn::StandIn(Model model)
+    : deck_(model == Model::steam_deck), name_(deck_ ? "the Steam Deck stand-in" : "the Xbox pad stand-in") {}
+
+void StandIn::attach() {
+  static constexpr SDL_VirtualJoystickTouchpadDesc touchpads[] = {{1, {}}, {1, {}}};
+  static constexpr SDL_VirtualJoystickSensorDesc sensors[] = {{SDL_SENSOR_GYRO, 250}, {SDL_SENSOR_ACCEL, 250}};
+  if (id_) return;
+  SDL_VirtualJoystickDesc description;
+  SDL_INIT_INTERFACE(&description);
+  description.type = SDL_JOYSTICK_TYPE_GAMEPAD;
+  description.name = name_.c_str();
+  description.vendor_id = deck_ ? 0x28DE : 0x045E;
+  description.product_id = deck_ ? 0x1205 : 0x02EA;
+  description.naxes = SDL_GAMEPAD_AXIS_COUNT;
+  description.axis_mask = (1u << description.naxes) - 1;
+  description.nbuttons = deck_ ? deck_buttons : xbox_buttons;
+  description.button_mask = (1u << description.nbuttons) - 1;
+  description.touchpads = touchpads;
+  description.sensors = sensors;
+  description.ntouchpads = description.nsensors = deck_ ? 2 : 0;
+  record_feedback(description, log);
+  require((id_ = SDL_AttachVirtualJoystick(&description)) != 0, "SDL refused to attach ", "");
+  require((joystick_ = SDL_OpenJoystick(id_)) != nullptr, "cannot open ", "'s joystick");
+  read_bindings();
+}
+
+void StandIn::read_bindings() {
+  SDL_Gamepad* gamepad = SDL_OpenGamepad(id_);
+  require(gamepad != nullptr, "SDL does not take ", " as a gamepad");
+  int count = 0;
+  SDL_GamepadBinding** bindings = SDL_GetGamepadBindings(gamepad, &count);
+  bindings_.clear();
+  for (int i = 0; bindings && i < count; ++i) bindings_.push_back(*bindings[i]);
+  SDL_free(bindings);
+  SDL_CloseGamepad(gamepad);
+}
+
+void StandIn::detach() {
+  if (joystick_) SDL_CloseJoystick(std::exchange(joystick_, nullptr));
+  if (id_) SDL_DetachVirtualJoystick(std::exchange(id_, 0));
+}
+
+void StandIn::set(PadButton button, bool down) {
+  require_attached();
+  if (button == PadButton::l2) return set_sdl_axis(SDL_GAMEPAD_AXIS_LEFT_TRIGGER, down);
+  if (button == PadButton::r2) return set_sdl_axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, down);
+  if (button == PadButton::none) throw std::runtime_error("a pad button the stand-ins cannot press");
+  const int wanted = sdl_buttons[static_cast<std::size_t>(button)];
+  for (const SDL_GamepadBinding& binding : bindings_) {
+    if (binding.output_type != SDL_GAMEPAD_BINDTYPE_BUTTON || binding.output.button != wanted) continue;
+    if (binding.input_type != SDL_GAMEPAD_BINDTYPE_BUTTON) continue;
+    return require(SDL_SetJoystickVirtualButton(joystick_, binding.input.button, down), "cannot set ", "'s button");
+  }
+  throw std::runtime_error(name_ + " has no binding for gamepad button " + std::to_string(wanted));
+}
+
+void StandIn::set_sdl_axis(SDL_GamepadAxis axis, f32 value) {
+  require_attached();
+  for (const SDL_GamepadBinding& binding : bindings_) {
+    if (binding.output_type != SDL_GAMEPAD_BINDTYPE_AXIS || binding.output.axis.axis != axis) continue;
+    if (binding.input_type != SDL_GAMEPAD_BINDTYPE_AXIS) continue;
+    // SDL's mapping, backwards.
+    const auto& in = binding.input.axis;
+    const auto& out = binding.output.axis;
+    const f64 part = (value * (value < 0 ? 32768.0 : 32767.0) - out.axis_min) / (out.axis_max - out.axis_min);
+    const auto raw = std::clamp(std::lround(in.axis_min + (in.axis_max - in.axis_min) * part), -32768L, 32767L);
+    return require(SDL_SetJoystickVirtualAxis(joystick_, in.axis, static_cast<Sint16>(raw)), "cannot set ", "'s axis");
+  }
+  throw std::runtime_error(name_ + " has no axis binding for gamepad axis " + std::to_string(axis));
+}
+
+void StandIn::set_stick(Side side, Vec2 to) {
+  set_sdl_axis(side == Side::left ? SDL_GAMEPAD_AXIS_LEFTX : SDL_GAMEPAD_AXIS_RIGHTX, to.x);
+  set_sdl_axis(side == Side::left ? SDL_GAMEPAD_AXIS_LEFTY : SDL_GAMEPAD_AXIS_RIGHTY, to.y);
+}
+
+void StandIn::set_thumb(Side side, bool down, Vec2 at) {
+  require_attached();
+  if (!deck_) throw std::runtime_error(name_ + " has no trackpads");
+  require(SDL_SetJoystickVirtualTouchpad(joystick_, static_cast<int>(side), 0, down, at.x, at.y, down), "cannot touch ",
+          "'s trackpad");
+}
+
+void StandIn::turn(f32 pitch_rate, f32 yaw_rate) {
+  require_attached();
+  const f32 rates[] = {pitch_rate, yaw_rate, 0};
+  require(SDL_SendJoystickVirtualSensorData(joystick_, SDL_SENSOR_GYRO, sensor_time_ns_ += 16'000'000, rates, 3),
+          "cannot send ", "'s gyro sample");
+}
+
+void StandIn::let_go() {
+  if (!joystick_) return;
+  for (u8 button = 1; button < button_count; ++button) {
+    if (deck_ || sdl_buttons[button] < xbox_buttons) set(PadButton{button}, false);
+  }
+  for (const Side side : {Side::left, Side::right}) {
+    set_stick(side, {});
+    if (deck_) set_thumb(side, false, {0.5f, 0.5f});
+  }
+}
+
+void StandIn::require(bool done, const char* before, const char* after) const {
+  if (!done) throw std::runtime_error(before + name_ + after + ": " + SDL_GetError());
+}
+
+void StandIn::require_attached() const {
+  if (!joystick_) throw std::runtime_error(name_ + " is not attached");
+}
+
+}  // namespace zq::app::pad_check

@@ -1,0 +1,205 @@
+#include "checks/saves/load-dialog-probes.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "app/files/user-folder/player-folder.h"
+#include "app/match/setup/side-table.h"
+#include "app/screens/frontend/match-dialogs.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "app/screens/saves/save-dialogs.h"
+#include "assets/store/asset-store.h"
+#include "data/data-layout.h"
+#include "formats/pcx.h"
+#include "present/model/textured-quads.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/gadgets/gadget-state.h"
+#include "ui/screens/screen-registry.h"
+
+namespace zq::app {
+namespace {
+
+namespace dialogs = ui::frontend_dialogs;
+using ui::frontend::SavedGame;
+
+ui::gui_input::GadgetPanel& live_panel(Runtime& runtime) {
+  open_panel_rect(runtime);
+  return dialogs::dialog_top()->live->panel;
+}
+
+// Its outermost pixels are left out.
+present::SurfaceBuffer stretched_radar(const ui::frontend::SavedRadar& radar, const Area& place) {
+  present::SurfaceBuffer picture = present::create_surface(place.width, place.height);
+  Sprite texture;
+  texture.width = radar.width;
+  texture.height = radar.height;
+  texture.pixels = const_cast<u8*>(radar.pixels.data());  // which is only read
+  const i32 right = radar.width - 1, bottom = radar.height - 1;
+  const present::PolygonVertex corners[] = {
+      {0, 0}, {place.width - 1, 0}, {place.width - 1, place.height - 1}, {0, place.height - 1}};
+  const present::model::TexturePoint points[] = {{1, 1}, {right, 1}, {right, bottom}, {1, bottom}};
+  present::model::texture_quad(&picture.surface, &texture, corners, points);
+  return picture;
+}
+
+// As its panel's file has it.
+Area radar_area(DialogDriver& driver) {
+  if (driver.runtime.state.screen == Screen::load_game) {
+    const auto own = driver.area("RADAR");
+    return {own.x, own.y, own.width, own.height};
+  }
+  Area place = own_gadget_area("RADAR");
+  const auto file = ui::gui_layout::parse(driver.runtime.assets.read(data::defs::gui_path("loadgame.gui")).bytes);
+  driver.require(file.value.has_value(), "LOADGAME.GUI does not parse");
+  for (const auto& gadget : *file.value) {
+    if (gadget.common.name == "RADAR" && place.width)
+      place = {place.x, place.y, gadget.common.width, gadget.common.height};
+  }
+  return place;
+}
+
+void press_and_release_away(DialogDriver& driver, const char* button, const std::string& label) {
+  Runtime& runtime = driver.runtime;
+  driver.hover(button);
+  const Surface hovered = driver.frame();
+  const auto require = [&](bool fulfilled, const char* text) {
+    driver.require(fulfilled, joined(button, " ", text, " in the load dialog ", label));
+  };
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, driver.centre(button), SDL_BUTTON_LEFT);
+  for (i32 frame = 0; frame < 3; ++frame) tick_screen_packages(runtime);
+  require(load_dialog_open(runtime), "acted on its press");
+  require(driver.changed(button, hovered, driver.frame()), "is not drawn pressed while held");
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, {1, 1});
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, {1, 1}, SDL_BUTTON_LEFT);
+  tick_screen_packages(runtime);
+  require(load_dialog_open(runtime), "acted on a release away from it");
+}
+
+void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool none) {
+  Runtime& runtime = driver.runtime;
+  const std::string label = place.label + (none ? " with no save" : " with saves");
+  const auto still_open = [&] { return load_dialog_open(runtime); };
+  for (const bool by_key : {false, true}) {
+    place.open();
+    tick_screen_packages(runtime);
+    driver.require(
+        (dialogs::dialog_kind() == dialogs::DialogKind::message_box) == none,
+        (none ? "no message says there is no save to load " : "the load dialog found no save to list ") + label);
+    if (none) driver.activate({"OK"});
+    driver.require(still_open(), "the load dialog did not open " + label);
+    if (by_key) {
+      driver.tap(SDLK_ESCAPE);
+    } else if (runtime.state.screen == Screen::load_game) {
+      press_and_release_away(driver, "CANCEL", label);
+      if (!none) press_and_release_away(driver, "LOAD", label);
+      driver.click("CANCEL");
+    } else {
+      check_press_released_away(driver, "in the load dialog " + label, "CANCEL", still_open);
+      if (!none) check_press_released_away(driver, "in the load dialog " + label, "LOAD", still_open);
+      driver.activate({"CANCEL"});
+    }
+    tick_screen_packages(runtime);
+    driver.require(!still_open() && place.back(),
+                   joined(by_key ? "Escape" : "CANCEL", " did not leave the load dialog ", label));
+  }
+}
+
+}  // namespace
+
+std::vector<SavedGame> listed_games(Runtime& runtime) { return ui::frontend::list_saved_games(save_roots(runtime)); }
+
+i32 row_of_game(DialogDriver& driver, const std::string& file) {
+  const auto games = listed_games(driver.runtime);
+  const auto game = std::ranges::find(games, file, [](const SavedGame& one) { return one.file.name; });
+  driver.require(game != games.end(), file + ".SAV is not listed");
+  return static_cast<i32>(game - games.begin());
+}
+
+Area games_row(DialogDriver& driver, i32 row) {
+  Runtime& runtime = driver.runtime;
+  const Area list = driver.gadget_area("GAMES");
+  const f64 scale = runtime.state.screen == Screen::match ? match_dialog_scale(runtime) : 1.0;
+  const i32 height = ui::gui_layout::find_gadget_record(live_panel(runtime).owner->records, "GAMES")->list.item_height;
+  return {list.x + trunc_i32(2 * scale), list.y + trunc_i32((2 + row * height) * scale),
+          list.width - trunc_i32(4 * scale), trunc_i32(height * scale)};
+}
+
+void click_games_row(DialogDriver& driver, i32 row) {
+  const Area line = games_row(driver, row);
+  click_check_point(driver.runtime, {line.x + 8, line.y + line.height / 2});
+  tick_screen_packages(driver.runtime);
+}
+
+void verify_saves_backdrop(DialogDriver& driver, const std::string& label) {
+  const std::string file = save_dialog_open(driver.runtime) ? "bitmaps/dsavegame2.pcx" : "bitmaps/dloadgame2.pcx";
+  const auto backdrop = decode_pcx(driver.runtime.assets.read(file).bytes);
+  driver.require(backdrop.value.has_value(), file + " does not decode");
+  open_panel_rect(driver.runtime);
+  verify_backdrop(driver, label, *backdrop.value);
+}
+
+void check_saved_preview(DialogDriver& driver, const SavedGame& game, const std::string& label) {
+  Runtime& runtime = driver.runtime;
+  const bool own_screen = runtime.state.screen == Screen::load_game;
+  const std::string side =
+      own_screen ? driver.text("SIDE") : std::string{gadget_text_by_name(live_panel(runtime), "SIDE").value_or("")};
+  const std::vector<std::string> sides = saved_game_side_names(runtime);
+  driver.require(game.side >= 0 && game.side < std::ssize(sides) && side == sides[static_cast<std::size_t>(game.side)],
+                 joined(label, " shows side \"", side, "\" for saved side ", game.side));
+  driver.require(!game.radar.pixels.empty(), label + " save holds no radar image");
+
+  const Area place = radar_area(driver);
+  driver.require(place.width > 1 && place.height > 1, label + " hides RADAR");
+  const present::SurfaceBuffer expected = stretched_radar(game.radar, place);
+  const Surface shown = own_screen ? driver.frame() : shown_dialogs(runtime);
+  const auto& palette = own_screen ? screen_palette(frontend_view(runtime).resources) : dialogs::dialog_top()->palette;
+  u64 wrong = 0;
+  for (i32 y = 0; y < place.height - 1; ++y) {
+    for (i32 x = 0; x < place.width - 1; ++x) {
+      const u8* colour = &palette[expected.surface.pixels[y * expected.surface.pitch + x] * 4u];
+      const auto at = static_cast<std::size_t>(place.y + y) * shown.width + static_cast<std::size_t>(place.x + x);
+      wrong += !std::equal(colour, colour + 3, &shown.pixels[at * 3]);
+    }
+  }
+  driver.require(!wrong, joined(label, " RADAR does not show the saved radar image (", wrong, " pixels differ)"));
+}
+
+void verify_load_screen(DialogDriver& driver, const std::string& label) {
+  namespace renderer = ui::frontend_renderer;
+  Runtime& runtime = driver.runtime;
+  const Surface shown = driver.parked_frame();
+  const FrontendView& view = frontend_view(runtime);
+  std::string problem;
+  const auto painter = renderer::PresentationPanel::open(runtime.options.visuals_dir,
+                                                         renderer::PresentationPanelKind::load_game, problem);
+  driver.require(painter != nullptr, "replacement reference unavailable: " + problem);
+  Surface expected = painter->draw({.screen = view.resources,
+                                    .buttons = {},
+                                    .lists = {},
+                                    .scrolls = frontend_scrolls(runtime),
+                                    .backdrop = &view.backdrop},
+                                   presentation_output_size(runtime));
+  driver.require(same_shape(shown, expected), label + " replacement reference has a different frame size");
+  i64 compared = i64{shown.width} * shown.height;
+  for (const auto& gadget : std::span{view.resources.layout}.subspan(1)) {
+    if (!gadget.common.active) continue;
+    const auto own = driver.area(gadget.common.name);
+    renderer::stretch(expected, own, shown, own);
+    compared -= own.width * own.height;
+  }
+  const u64 wrong = differing_pixels(shown, expected);
+  driver.require(!wrong && compared > i64{shown.width} * shown.height / 2,
+                 joined(label, " backdrop differs from its replacement at ", wrong, " of ", compared, " pixels"));
+}
+
+void check_load_dialog_leave(DialogDriver& driver, const LoadDialogPlace& place) {
+  leave_both_ways(driver, place, false);
+  const ScratchUserFolder empty{driver.runtime, "no-saves"};
+  leave_both_ways(driver, place, true);
+}
+
+}  // namespace zq::app

@@ -1,0 +1,28 @@
+// What the check of the dialogs that load and save asks of them, wherever they are opened.
+#pragma once
+
+#include <functional>
+
+#include "checks/match-dialogs/panel-probes.h"
+#include "ui/frontend/saved-games.h"
+
+namespace zq::app {
+
+std::vector<ui::frontend::SavedGame> listed_games(Runtime&);
+i32 row_of_game(DialogDriver& driver, const std::string& file);  // without its ending; fails when it isn't listed
+Area games_row(DialogDriver& driver, i32 row);                   // on the canvas
+void click_games_row(DialogDriver& driver, i32 row);
+
+void verify_saves_backdrop(DialogDriver& driver, const std::string& label);  // of the dialog that is open
+void verify_load_screen(DialogDriver& driver, const std::string& label);     // which a pack of pictures paints
+void check_saved_preview(DialogDriver& driver, const ui::frontend::SavedGame& game, const std::string& label);
+
+// CANCEL and Escape lead back, with the games that there are and with none.
+struct LoadDialogPlace {
+  std::string label;  // "over Single Player"
+  std::function<void()> open;
+  std::function<bool()> back;
+};
+void check_load_dialog_leave(DialogDriver& driver, const LoadDialogPlace& place);
+
+}  // namespace zq::app

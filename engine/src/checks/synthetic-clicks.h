@@ -1,0 +1,25 @@
+// Clicks of the program itself on its menus, for checks and runs without a window.
+#pragma once
+
+#include <string_view>
+
+#include "app/match/view/camera/match-camera.h"
+#include "base/numbers.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// Throws when there is no such button, or when it does not take the click.
+void exercise_click(Runtime&, std::string_view name);
+// After a check has played a skirmish that was set up there.
+void return_to_skirmish_menu(Runtime&);
+
+// Events as the system sends them, at a point of the frame. Throws when one ends the run.
+void send_check_pointer(Runtime&, u32 type, MapPoint at, u8 button = 0, u8 clicks = 1);
+void click_check_point(Runtime&, MapPoint at);  // moves there, presses and releases the left button
+void press_check_key(Runtime&, u32 key);        // by the character on it
+void release_check_key(Runtime&, u32 key);
+void type_check_text(Runtime&, const char* text);
+
+}  // namespace zq::app

@@ -1,0 +1,124 @@
+// Continuity of players: whose weapons look for targets next, where their dead still see, and how they stand.
+#include "saves/continuity/blocks.h"
+#include "sim/rules/sight/restored-sight.h"
+
+namespace zq::data::persist::continuity {
+namespace {
+
+// --- Weapons ---
+
+constexpr u32 sweep_version = 1;
+
+void write_sweep(const Match& match, RuntimeBytesWriter& out) {
+  out.add(sweep_version);
+  for (const u16 cursor : match.sweep_cursors) out.add(cursor);
+}
+
+// A cursor among another player's units would never come to the last of its own.
+void check_cursors(const std::array<u16, player_count>& cursors, const MatchOutline& outline) {
+  for (u32 player = 0; player < player_count; ++player) {
+    need(cursors[player] == 0 || outline.belongs(cursors[player], player),
+         "the saved weapon-target sweep cursors do not fit this match");
+  }
+}
+
+Restoration read_sweep(Bytes bytes, const MatchOutline& outline) {
+  need(bytes.size() == 24, "the saved weapon-target sweep cursors have an invalid size");
+  RuntimeBytesReader in{bytes, "the saved weapon-target sweep cursors are truncated"};
+  need(in.get<u32>() == sweep_version, "the saved weapon-target sweep cursor version is unsupported");
+  std::array<u16, player_count> cursors;
+  for (u16& cursor : cursors) in.read(cursor);
+  check_cursors(cursors, outline);
+  return [cursors](Match& match) {
+    check_cursors(cursors, {match.world.units_per_player});
+    match.sweep_cursors = cursors;
+  };
+}
+
+// --- Sight ---
+
+using sim::visibility_state::EyeballMemory;
+using sim::visibility_state::EyeballSlot;
+
+void visit_eyeball(auto& slot, auto value) {
+  auto& s = slot.stamp;
+  value(s.player, s.column, s.row, s.range, s.eye_height, s.level, s.x, s.y, s.z, slot.expiry_tick);
+}
+
+void write_sight(const Match& match, RuntimeBytesWriter& out) {
+  const EyeballMemory& memory = match.remembered_sight;
+  for (i32 i = 0; i < memory.count; ++i) visit_eyeball(memory.slots[i], adding_to(out));
+}
+
+Restoration read_sight(Bytes bytes, const MatchOutline&) {
+  constexpr const char* invalid = "the saved remembered sight is invalid";
+  RuntimeBytesReader in{bytes, invalid};
+  EyeballMemory memory;
+  while (in.left()) {
+    need(memory.count < memory.capacity, invalid);
+    EyeballSlot& slot = memory.slots[memory.count++];
+    visit_eyeball(slot, reading_from(in));
+    need(slot.stamp.player < player_count, invalid);
+  }
+  return [memory](Match& match) {
+    match.remembered_sight = memory;
+    for (i32 i = 0; i < memory.count; ++i) {
+      sim::visibility_state::restore_area_coverage(memory.slots[i].stamp, match.sight_context());
+    }
+  };
+}
+
+// --- Standing ---
+
+void visit_standing(auto& p, auto value) { value(p.commander_kills, p.commander_losses, p.board_rank); }
+
+void write_board(const Match& match, RuntimeBytesWriter& out) {
+  for (u32 i = 0; i < player_count; ++i) visit_standing(match.world.players[i], adding_to(out));
+}
+
+Restoration read_board(Bytes bytes, const MatchOutline&) {
+  constexpr const char* invalid = "the saved kill board is invalid";
+  RuntimeBytesReader in{bytes, invalid};
+  std::vector<Player> players(player_count);
+  for (Player& player : players) {
+    visit_standing(player, reading_from(in));
+    need(player.board_rank <= player_count, invalid);
+  }
+  in.expect_end(invalid);
+  return [players = std::move(players)](Match& match) {
+    for (u32 i = 0; i < player_count; ++i) {
+      copy_visited(players[i], match.world.players[i], [](auto& p, auto value) { visit_standing(p, value); });
+    }
+  };
+}
+
+// A match that is decided goes on for some seconds, in which nobody earns anything.
+void write_countdown(const Match& match, RuntimeBytesWriter& out) {
+  out.add(match.outcome_state.countdown, match.outcome_state.flags, static_cast<u8>(match.outcome),
+          match.outcome_settings.finished);
+}
+
+Restoration read_countdown(Bytes bytes, const MatchOutline&) {
+  constexpr const char* invalid = "the saved outcome is invalid";
+  RuntimeBytesReader in{bytes, invalid};
+  sim::scenario::OutcomeState state;
+  sim::scenario::Outcome outcome{};
+  bool finished = false;
+  in.read(state.countdown, state.flags, outcome, finished);
+  in.expect_end(invalid);
+  need(outcome <= sim::scenario::Outcome::defeat, invalid);
+  return [=](Match& match) {
+    match.outcome_state = state;
+    match.outcome = static_cast<i32>(outcome);
+    match.outcome_settings.finished = finished;
+  };
+}
+
+}  // namespace
+
+const Block weapon_sweep_cursors{"Weapon Sweep Cursors", write_sweep, read_sweep};
+const Block remembered_sight{"Remembered Sight", write_sight, read_sight};
+const Block kill_board{"Kill Board", write_board, read_board};
+const Block outcome_countdown{"Outcome Countdown", write_countdown, read_countdown};
+
+}  // namespace zq::data::persist::continuity

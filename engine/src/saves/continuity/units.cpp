@@ -1,0 +1,178 @@
+// Continuity of units: what their saved records have no room for, and what new ones inherit from free records.
+#include <algorithm>
+
+#include "saves/continuity/blocks.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::data::persist::continuity {
+namespace {
+
+// --- Units in play ---
+
+struct Surroundings {
+  Unit unit;
+  sim::air::AirDriver air;
+  u32 last_move_tick = 0;  // hovercraft come to rest slowly
+};
+
+// How it last stood in the sea, which its script is told only when it changes, and so on.
+void visit_kept(auto& u, auto value) {
+  value(u.bob_phase, u.sea_occupy, u.state_flags2, u.activation_extra, u.build_progress, u.metal_extraction);
+}
+void visit_unit(auto& u, auto value) {
+  value(u.state_flags, u.last_attacker, u.action_timer);
+  visit_kept(u, value);
+}
+void visit_steering(auto& air, auto value) {
+  value(air.target_x, air.target_y, air.target_z, air.target_dx, air.target_dy, air.target_dz, air.target_heading);
+}
+
+void write_surroundings(const Match& match, RuntimeBytesWriter& out) {
+  out.add(match.world.reproduce_cursor, match.world.units_ticked);
+  for (const Unit& unit : match.state.units) {
+    if (!unit.type_index) continue;
+    const auto& ground = match.ground_runtimes[unit.index];
+    out.add(unit.index, ground ? ground->motion.last_move_tick : 0);
+    visit_unit(unit, adding_to(out));
+    visit_steering(match.air_drivers[unit.index], adding_to(out));
+  }
+}
+
+void restore_surroundings(Match& match, const Surroundings& saved) {
+  constexpr u32 of_type = unit_state::in_play | unit_state::structure;
+  const u16 index = saved.unit.index;
+  if (!lives(match, index)) return;
+  Unit& unit = match.world.units[index];
+  const u32 own = unit.state_flags & of_type;
+  copy_visited(saved.unit, unit, [](auto& u, auto value) { visit_unit(u, value); });
+  unit.state_flags = (unit.state_flags & ~of_type) | own;
+  if (unit.last_attacker >= match.world.unit_count) unit.last_attacker = 0;
+  copy_visited(saved.air, match.air_drivers[index], [](auto& air, auto value) { visit_steering(air, value); });
+  if (const auto& ground = match.ground_runtimes[index]) ground->motion.last_move_tick = saved.last_move_tick;
+}
+
+Restoration read_surroundings(Bytes bytes, const MatchOutline& outline) {
+  RuntimeBytesReader in{bytes, "the saved unit surroundings are truncated"};
+  const auto reproduce_cursor = in.get<decltype(World::reproduce_cursor)>();
+  const auto units_ticked = in.get<decltype(World::units_ticked)>();
+  std::vector<Surroundings> all;
+  while (in.left()) {
+    Surroundings& saved = all.emplace_back();
+    in.read(saved.unit.index, saved.last_move_tick);
+    visit_unit(saved.unit, reading_from(in));
+    visit_steering(saved.air, reading_from(in));
+    need(outline.holds(saved.unit.index), "the saved unit surroundings do not fit this match");
+  }
+  return [=, all = std::move(all)](Match& match) {
+    match.world.reproduce_cursor = reproduce_cursor;
+    match.world.units_ticked = units_ticked;
+    for (const Surroundings& saved : all) restore_surroundings(match, saved);
+    match.prepare_spatial_state();  // who waits for plots that another one holds
+  };
+}
+
+// --- Passengers: they know their carrier, but not who is set down first ---
+
+std::vector<u16> passengers_of(const World& world, const Unit& carrier) {
+  std::vector<u16> all;
+  for (u32 next = carrier.first_carried; next - 1 < world.unit_count && all.size() < world.unit_count;
+       next = world.units[next - 1].next_carried) {
+    all.push_back(static_cast<u16>(next - 1));
+  }
+  return all;
+}
+
+void write_passengers(const Match& match, RuntimeBytesWriter& out) {
+  for (const Unit& unit : match.state.units) {
+    if (!unit.type_index || !unit.first_carried) continue;
+    const std::vector<u16> all = passengers_of(match.world, unit);
+    out.add(unit.index, static_cast<u32>(all.size()));
+    for (const u16 passenger : all) out.add(passenger);
+  }
+}
+
+// Only the order is taken over: a carrier that came back with other passengers stays as it is.
+void line_up(Match& match, u16 carrier, const std::vector<u16>& order) {
+  if (!lives(match, carrier)) return;
+  World& world = match.world;
+  if (!std::ranges::is_permutation(passengers_of(world, world.units[carrier]), order)) return;
+  u32* link = &world.units[carrier].first_carried;
+  for (const u16 passenger : order) {
+    *link = passenger + 1u;
+    link = &world.units[passenger].next_carried;
+  }
+  *link = 0;
+}
+
+Restoration read_passengers(Bytes bytes, const MatchOutline&) {
+  constexpr const char* truncated = "the saved passengers are truncated";
+  RuntimeBytesReader in{bytes, truncated};
+  std::vector<std::pair<u16, std::vector<u16>>> carriers;
+  while (in.left()) {
+    auto& [carrier, order] = carriers.emplace_back();
+    in.read(carrier);
+    order.resize(read_count(in, sizeof(u16), truncated));
+    for (u16& passenger : order) in.read(passenger);
+  }
+  return [carriers = std::move(carriers)](Match& match) {
+    for (const auto& [carrier, order] : carriers) line_up(match, carrier, order);
+    match.prepare_spatial_state();
+  };
+}
+
+// --- Free records: a new unit or shot sets only some of its values, and keeps the others of the one before it ---
+
+constexpr i32 shot_records = sim::weapon_execution::projectile_capacity;
+
+void visit_free_unit(auto& u, auto value) {
+  value(u.state_flags, u.death_cause, u.health_percent, u.health_percent_before, u.carried_piece);
+  visit_kept(u, value);
+  for (auto& w : u.weapons) value(w.aim_ready, w.aim_heading, w.aim_pitch, w.muzzle_offset);
+}
+
+void visit_free_shot(auto& s, auto value) {
+  value(s.target.x, s.target.y, s.target.z, s.feature_plot[0], s.feature_plot[1], s.ground_height);
+  value(s.speed, s.distance, s.expiry_tick, s.heading, s.pitch);
+}
+
+void write_free_records(const Match& match, RuntimeBytesWriter& out) {
+  for (i32 i = 0; i < shot_records; ++i) visit_free_shot(match.world.projectiles[i], adding_to(out));
+  for (const Unit& unit : match.state.units) {
+    if (unit.type_index || !unit.index) continue;
+    out.add(unit.index);
+    visit_free_unit(unit, adding_to(out));
+  }
+}
+
+Restoration read_free_records(Bytes bytes, const MatchOutline& outline) {
+  constexpr const char* unfit = "the saved free records do not fit this match";
+  RuntimeBytesReader in{bytes, unfit};
+  std::vector<Projectile> shots(shot_records);
+  for (Projectile& shot : shots) visit_free_shot(shot, reading_from(in));
+  std::vector<Unit> units;
+  while (in.left()) {
+    Unit& unit = units.emplace_back();
+    in.read(unit.index);
+    visit_free_unit(unit, reading_from(in));
+    need(unit.index != 0 && outline.holds(unit.index) && !(unit.state_flags & unit_state::in_play), unfit);
+  }
+  return [shots = std::move(shots), units = std::move(units)](Match& match) {
+    World& world = match.world;
+    for (i32 i = 0; i < shot_records; ++i) {
+      copy_visited(shots[i], world.projectiles[i], [](auto& s, auto value) { visit_free_shot(s, value); });
+    }
+    for (const Unit& saved : units) {
+      if (saved.index >= world.unit_count || lives(match, saved.index)) continue;
+      copy_visited(saved, world.units[saved.index], [](auto& u, auto value) { visit_free_unit(u, value); });
+    }
+  };
+}
+
+}  // namespace
+
+const Block unit_surroundings{"Unit Surroundings", write_surroundings, read_surroundings};
+const Block passengers{"Passengers", write_passengers, read_passengers};
+const Block free_records{"Free Records", write_free_records, read_free_records};
+
+}  // namespace zq::data::persist::continuity

@@ -1,0 +1,214 @@
+// Damage events in a match: what a hit does to a unit, and how units change hands.
+#include <algorithm>
+
+#include "data/definitions/unit-definitions.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/unit-movement.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/computer-players/ai.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+constexpr u32 target_damaged = 0x10;  // event of orders that aim at a unit
+constexpr u8 under_attack_ticks = 240;
+constexpr u32 hand_over_ticks = 150;
+constexpr u32 command_sound_attacked = 2;
+constexpr i32 push = 400;  // strength of a hit, as scripts hear it
+constexpr i32 lethal = 30000;
+constexpr i32 late_objectives = 2;  // objective rules that judge a capture once it is done
+constexpr u32 standing_orders = 15u << unit_state::move_order_shift;
+
+bool simulated_here(const zq::Player& player) {
+  return player.active != 0 && (player.controller == controller::human || player.controller == controller::computer);
+}
+constexpr u32 number(DeathKind kind) { return static_cast<u32>(kind); }
+
+void tell_script_of_hit(Match& match, unit_spawn::Slot& slot, u8 direction) {
+  const UnitInstance* instance = match.instance(slot.index);
+  if (!instance || !instance->script) return;
+  const u16 angle = static_cast<u16>(direction << 8);
+  const std::array<i32, 2> blow{unit_movement::cosine_scaled(angle, push), unit_movement::sine_scaled(angle, push)};
+  instance->script->call("HitByWeapon", blow, false);
+  const i32 full = static_cast<i32>(match.inputs.types[slot.legacy.type_index].max_damage);
+  const i32 left = full != 0 ? std::clamp(slot.legacy.health * 100 / full, 0, 100) : 0;
+  instance->script->call("TakeDamage", std::array<i32, 1>{left}, false);
+}
+
+// --- How a unit strikes back ---
+
+Match& match_of(void* user) { return *static_cast<Match*>(user); }
+
+bool category_contains(void* user, u32 category, u16 type) {
+  const auto& masks = match_of(user).state.category_masks;
+  return category - 1 < masks.size() && masks[category - 1]->contains(type);
+}
+
+weapon_execution::CurrentOrder current_order(void* user, const zq::Unit& unit) {
+  Match& match = match_of(user);
+  const RuntimeOrder* order = match.runtime_order(match.state.order_queues[unit.index].primary);
+  if (!order) return {};
+  return {true,
+          order->queue_flags | static_cast<u32>(order->order_flags) << 8 | static_cast<u32>(order->class_flags) << 16};
+}
+
+void hold_builds(void* user, zq::Unit& unit, i32 until) {
+  Match& match = match_of(user);
+  ai::hold_capturer_builds(match, unit.player_id, static_cast<u32>(until));
+  TickHost host(match);
+  match.note_step(simulation_state::clear_orders(match.state.order_queues[unit.index], unit, false, host));
+}
+
+weapon_execution::RetaliationHooks retaliation_hooks(Match& match) {
+  return {
+      .user = &match,
+      .category_contains = category_contains,
+      .current_order = current_order,
+      .issue_attack = [](void* user, zq::Unit& unit,
+                         zq::Unit& attacker) { return match_of(user).issue_attack(unit.index, attacker.index, false); },
+      .random = [](void* user, u32 bound) { return match_of(user).random.bounded(bound); },
+      .hold_ai = hold_builds,
+      .rules = match.rules_view()};
+}
+
+// --- Units that change hands ---
+
+TransferredUnit state_of(const zq::Unit& unit) {
+  return {.build_remaining = unit.build_remaining,
+          .health = static_cast<u16>(unit.health),
+          .pitch = static_cast<u16>(unit.pitch),
+          .heading = unit.heading,
+          .roll = static_cast<u16>(unit.roll),
+          .stockpiles = {unit.weapons[0].stockpile, unit.weapons[1].stockpile, unit.weapons[2].stockpile}};
+}
+
+void take_state(zq::Unit& unit, const TransferredUnit& state) {
+  unit.health = static_cast<i16>(state.health);
+  unit.build_remaining = state.build_remaining;
+  unit.pitch = static_cast<i16>(state.pitch);
+  unit.heading = state.heading;
+  unit.roll = static_cast<i16>(state.roll);
+  for (u32 i = 0; i < combat_state::weapon_slot_count; ++i) {
+    if (unit.weapons[i].weapon_flags & combat_state::WeaponSlot::has_weapon) {
+      unit.weapons[i].stockpile = state.stockpiles[i];
+    }
+  }
+}
+
+}  // namespace
+
+void Match::apply_damage_event(Slot& target, Slot* source, i16 amount, u8 kind, u8 direction) {
+  zq::Unit& unit = target.legacy;
+  if (!lives(unit)) return;
+  if (event_hooks.unit_damaged) {
+    event_hooks.unit_damaged(event_hooks.user, world, unit.index, source ? source->index : u16{0}, amount, kind);
+  }
+  if (kind == unit_health::healing) {
+    unit.health =
+        unit_health::healed_health(unit.health, static_cast<u16>(amount), inputs.types[unit.type_index].max_damage);
+    return;
+  }
+  unit.short_timer = under_attack_ticks;
+  // The reaction still sees what hurt the unit before.
+  if (kind != unit_health::unanswered_damage) react_to_damage(target, source);
+  unit.death_cause = kind;
+  if (source) {
+    unit.last_attacker_player = source->player_id;
+    unit.last_attacker = source->index;
+    if (statistics_hooks.unit_hit) statistics_hooks.unit_hit(statistics_hooks.user, source->player_id, unit.player_id);
+  }
+  if (kind == unit_health::paralysis) return paralyze(target, amount);
+
+  unit.health = static_cast<i16>(unit.health - amount);
+  if (unit.health < 1) {
+    if (simulation_state::locally_simulated(world, unit)) {
+      unit.state_flags |= unit_state::dying;  // its health tells how badly it was hit
+      return;
+    }
+    unit.health = 0;  // its own machine ends it
+  }
+  if (kind == unit_health::weapon_hit) tell_script_of_hit(*this, target, direction);
+}
+
+void Match::react_to_damage(Slot& target, Slot* source) {
+  wake_target_observers(target.unit, target_damaged);
+  const auto reaction =
+      weapon_execution::retaliate(world, target.legacy, source ? &source->legacy : nullptr, retaliation_hooks(*this));
+  if (reaction.notify) services.command_sound(target, command_sound_attacked);
+}
+
+void Match::paralyze(Slot& slot, i32 ticks) {
+  using unit_health::ParalyzeAction;
+  constexpr u8 kind = data::mission_types::paralyze;
+  RuntimeOrder* order = runtime_order(slot.unit.queue.primary);
+  const bool paralysed = order && order->kind == kind;
+  switch (unit_health::paralyze_action(world, slot.legacy, paralysed)) {
+    case ParalyzeAction::none:
+      return;
+    case ParalyzeAction::extend:
+      order->parameter += ticks;
+      return;
+    case ParalyzeAction::insert:
+      insert_ground_order(slot.index, kind, nullptr, ticks, 0);
+  }
+}
+
+// --- Changes of owner ---
+
+void Match::capture_unit(Slot& captured, Slot& capturer) {
+  if (const simulation_state::Player* owner = capturer.unit.owner) {
+    transfer_unit(captured.index, owner->player_id, nullptr);
+  }
+}
+
+void Match::transfer_unit(u16 index, u8 owner, const TransferredUnit* given) {
+  if (owner >= player_count || index == 0 || index >= slots.size()) return;
+  Slot& old = slots[index];
+  const zq::Player& taker = world.players[owner];
+  if (old.player_id == owner || !lives(old.legacy) || taker.active == 0) return;
+  const bool late = scenario.rules_version == late_objectives;
+  if (!late) scenario_unit_captured(old);
+
+  TickHost host(*this);
+  const auto remove_old = [&] { host.scaled_damage(nullptr, old, lethal, number(DeathKind::capture)); };
+  if (taker.controller == controller::remote) {
+    if (!simulation_state::locally_simulated(world, old.legacy)) return;
+    // The new owner's machine makes its own.
+    old.legacy.state_flags &= ~unit_state::selected;
+    old.legacy.action_timer = hand_over_ticks;
+    if (replication_hooks.unit_transferred) replication_hooks.unit_transferred(replication_hooks.user, index, owner);
+    if (late) scenario_unit_captured(old);
+    return remove_old();
+  }
+  if (!simulated_here(taker) || old.legacy.type_index == 0) return;
+
+  const zq::Unit& unit = old.legacy;
+  // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.
+  if (!given && unit.health == 0 && unit.build_remaining == 0 && !simulation_state::locally_simulated(world, unit))
+    return;
+  Slot* made = create({.player = owner,
+                       .type = unit.type_index,
+                       .x = unit.x,
+                       .y = unit.y,
+                       .z = unit.z,
+                       .finished = 1,
+                       .life_stage = unit.state_flags & unit_state::layer_mask,
+                       .quarter_turns = unit_build_facing(unit)});
+  if (!made) return;
+  if (late) scenario_unit_captured(old);
+  made->legacy.state_flags &= ~standing_orders;
+  take_state(made->legacy, given ? *given : state_of(unit));
+  const u8 activation = unit.activation;
+  if (!given) remove_old();
+  set_activation(*made, activation, true);
+  set_activation(*made, static_cast<u8>(~activation), false);
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,198 @@
+// Targeting in a match: whom units shoot at by themselves, and how attacks are ordered.
+#include <algorithm>
+
+#include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/combat/target-host.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using combat_state::TargetUnit;
+using combat_state::weapon_slot_count;
+using combat_state::WeaponDefinition;
+using combat_state::WeaponSlot;
+using unit_activation::paralysed;
+
+constexpr u32 fire_at_will = 2;
+constexpr u32 sweep_period = 30;  // ticks in which every unit of a player has its turn
+
+u32 fire_order(const zq::Unit& unit) { return unit.state_flags >> unit_state::fire_order_shift & 3; }
+
+u16 place_of(const Match& match, const simulation_state::Unit& view) {
+  const auto* first = match.unit_views.data();
+  const bool inside = &view >= first && &view < first + match.unit_views.size();
+  return inside ? static_cast<u16>(&view - first) : u16{0};
+}
+
+combat_state::AttackSource attack_source(Match& match, u16 unit) {
+  const zq::Unit& record = match.state.units[unit];
+  return {.unit = unit,
+          .state_flags = record.state_flags,
+          .position = {record.x, record.y, record.z},
+          .leash = match_unit_def(match, record).maneuver_leash_length,
+          .anchor_x = static_cast<i16>(record.x >> 16),
+          .anchor_z = static_cast<i16>(record.z >> 16)};
+}
+
+// --- The sweep over a player's weapons ---
+
+const WeaponDef* slot_weapon(const Match& match, const zq::Unit& unit, u32 weapon) {
+  const u32 type = unit.weapons[weapon].weapon_type - 1;
+  return type < 256 ? &match.world.weapon_defs[type] : nullptr;
+}
+
+bool wants_target(const Match& match, const zq::Unit& unit, u32 weapon, bool admit_all) {
+  constexpr u8 free_weapon = WeaponSlot::has_weapon | WeaponSlot::picks_targets;
+  if ((unit.weapons[weapon].weapon_flags & free_weapon) != free_weapon) return false;
+  const WeaponDef* type = slot_weapon(match, unit, weapon);
+  return type && !(type->flags & weapon_flag_dropped) && (admit_all || !(type->flags & weapon_flag_command_fire));
+}
+
+bool suits_weapon(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon, const zq::Unit& target) {
+  const auto* masks = match.fields(slot).target_masks;
+  if (masks && masks->bad_targets[weapon].contains(target.type_index)) return false;
+  const WeaponDef* type = slot_weapon(match, slot.legacy, weapon);
+  if ((type->flags & weapon_flag_paralyzer) && (target.activation & paralysed)) return false;
+  return target.player_id >= player_count || !match.allied(player, target.player_id);
+}
+
+void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
+  UnitWeapon& record = slot.legacy.weapons[weapon];
+  const u16 index = static_cast<u16>(record.target_unit);
+  if (record.target_z != no_weapon_target || index == 0 || index >= match.slots.size()) {
+    return match.retarget_weapon_slot(slot, weapon);
+  }
+  if (match.inputs.rules.weapons_retarget_out_of_range.on && match.unit_weapons[slot.index].bound[weapon] &&
+      !match.weapon_can_reach(slot.index, index, weapon)) {
+    record.target_unit = 0;
+  }
+  if (!suits_weapon(match, player, slot, weapon, match.state.units[index])) match.retarget_weapon_slot(slot, weapon);
+}
+
+bool sweeps(const Match& match, const zq::Unit& unit) {
+  if (unit.type_index == 0 || unit.build_remaining != 0 || !(unit.state_flags & unit_state::armed)) return false;
+  return match.inputs.rules.weapons_retarget_out_of_range.on ? fire_order(unit) >= fire_at_will
+                                                             : fire_order(unit) == fire_at_will;
+}
+
+}  // namespace
+
+// --- Targets that units find by themselves ---
+
+simulation_state::Unit* Match::find_automatic_target(UnitView& unit) {
+  return fire_order(unit.legacy) == fire_at_will ? search_automatic_target(unit, {}) : nullptr;
+}
+
+simulation_state::Unit* Match::search_automatic_target(UnitView& unit,
+                                                       const combat_state::TargetSearchRequest& request) {
+  const auto refuse = [this](const char* text) {
+    fault.raise(text);
+    return nullptr;
+  };
+  const u16 place = place_of(*this, unit);
+  if (place == 0) return refuse("target source outside pool");
+  const auto* masks = fields(slots[place]).target_masks;
+  if (!masks) return refuse("automatic targeting requires resolved category masks");
+  TargetHost host(*this);
+  const TargetUnit* resolved = host.resolve(place);
+  if (!resolved) return refuse("target source has no type or owner");
+
+  combat_state::TargetSource source;
+  static_cast<TargetUnit&>(source) = *resolved;
+  source.owner_id = unit.legacy.player_id;
+  source.owner_present = source.owner && source.owner->active != 0;
+  source.owner_controller = source.owner ? source.owner->controller : u8{0};
+  source.unit_flags = inputs.types[unit.type_index].unit_flags;
+  source.categories = masks;
+  for (u32 i = 0; i < weapon_slot_count; ++i) {
+    const WeaponDefinition* weapon = unit_weapons[place].bound[i];
+    if (!weapon) return refuse("target source weapon not initialized");
+    source.slot_flags[i] = static_cast<u8>(weapon->flags);
+  }
+  const u32 target = combat_state::select_automatic_target(source, request, host);
+  return target != 0 && target < unit_views.size() ? &unit_views[target] : nullptr;
+}
+
+bool Match::weapon_can_reach(u16 source, u16 target, u32 weapon) {
+  TargetHost host(*this);
+  const TargetUnit *shooter = host.resolve(source), *aim = host.resolve(target);
+  return shooter && aim && host.weapon_can_reach(*shooter, *aim, weapon);
+}
+
+// --- Attack orders ---
+
+bool Match::issue_automatic_attack(UnitView& unit, UnitView& target) {
+  const u16 source = place_of(*this, unit), aim = place_of(*this, target);
+  if (source != 0 && aim != 0) return issue_attack(source, aim, false);
+  fault.raise("attack identities outside match pool");
+  return false;
+}
+
+bool Match::issue_attack(u16 unit, u16 target, bool forced) {
+  TargetHost host(*this);
+  const TargetUnit* aim = host.resolve(target);
+  return aim && combat_state::issue_attack_order(attack_source(*this, host.place(unit)), *aim, forced, host);
+}
+
+bool Match::issue_attack_command(u16 unit, u16 target, bool queued, const FixedVec3* point) {
+  if (unit == target) return false;
+  TargetHost host(*this);
+  const TargetUnit* aim = host.resolve(target);
+  if (!aim) return false;
+  const u8 kind =
+      host.resolve_order(combat_state::command_attack, attack_source(*this, host.place(unit)), aim, nullptr);
+  return kind != 0 && &issue_order(unit, kind, queued, target, point, 0, 0) != refused.get();
+}
+
+RuntimeOrder* Match::issue_attack_ground(u16 unit, const FixedVec3& point, bool queued) {
+  TargetHost host(*this);
+  const u8 kind =
+      host.resolve_order(combat_state::command_attack, attack_source(*this, host.place(unit)), nullptr, nullptr);
+  if (kind == 0) return nullptr;
+  RuntimeOrder& order = issue_order(unit, kind, queued, 0, &point, 0, 0);
+  return &order != refused.get() ? &order : nullptr;
+}
+
+// --- Weapons that look for new targets ---
+
+void Match::retarget_weapon_slot(Slot& slot, u32 weapon) {
+  const WeaponDef* type = slot_weapon(*this, slot.legacy, weapon);
+  if (type && (type->flags & weapon_flag_interceptor)) {
+    const i32 quarry = weapon_execution::find_interceptor_target(world, slot.legacy, weapon);
+    if (quarry > 0 && quarry <= weapon_execution::projectile_capacity) {
+      return weapon_execution::aim_slot_at_point(slot.legacy, world.projectiles[quarry - 1].position, weapon);
+    }
+  } else {
+    if (fire_order(slot.legacy) != fire_at_will) return;
+    const UnitView* target =
+        search_automatic_target(slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
+    if (target) return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
+  }
+  stop_weapon(slot, weapon);
+}
+
+void Match::sweep_weapon_targets(u8 player, bool admit_all) {
+  if (player >= player_count) return;
+  const std::span<zq::Unit> units = player_units(world, world.players[player]);
+  if (units.empty()) return;
+  const u16 first = units.front().index, last = units.back().index;
+  u16& cursor = sweep_cursors[player];
+  for (u32 visits = world.units_per_player / sweep_period + 1; visits > 0; --visits) {
+    cursor = cursor == 0 || cursor == last ? first : static_cast<u16>(cursor + 1);
+    Slot& slot = slots[cursor];
+    if (!sweeps(*this, slot.legacy)) continue;
+    for (u32 weapon = 0; weapon < weapon_slot_count; ++weapon) {
+      if (wants_target(*this, slot.legacy, weapon, admit_all)) check_target(*this, player, slot, weapon);
+    }
+  }
+}
+
+// --- What computer players think ---
+
+void Match::refresh_strategic_state(u8 player) { TargetHost(*this).strategic_refresh(player); }
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,220 @@
+// Where units stand: their records among the plots, moving them by hand, and what joins two of them in view.
+#include <string>
+
+#include "data/definitions/unit-definitions.h"
+#include "data/mission-types.h"
+#include "formats/objects3d.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/ground-runtime.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+// Where a footprint begins when its middle stands at `position`.
+i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((position - plots * 0x80000 + 0x80000) >> 20); }
+
+void fill_touched(void* match, spatial_state::Unit& record) {
+  static_cast<Match*>(match)->fill_spatial_unit(record.index);
+}
+
+FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
+
+}  // namespace
+
+// --- Records in the map of plots ---
+
+void Match::fill_spatial_unit(u16 unit) {
+  const zq::Unit& source = state.units[unit];
+  spatial_state::Unit& record = spatial_world.units[unit];
+  record.flags = source.state_flags;
+  record.carried = source.carried_by != 0;
+  record.first_carried = source.first_carried ? static_cast<u16>(source.first_carried - 1) : 0;
+  // The same link chains the units of a bucket, as long as nobody carries them.
+  if (record.carried) record.next = source.next_carried ? static_cast<u16>(source.next_carried - 1) : 0;
+  if (source.owner_ref - 1 >= player_count) return;
+  const zq::Player& owner = world.players[source.owner_ref - 1];
+  record.owner_present = owner.active != 0;
+  record.owner_controller = owner.controller;
+}
+
+void Match::prepare_spatial_state() {
+  for (std::size_t i = 0; i < slots.size(); ++i) fill_spatial_unit(static_cast<u16>(i));
+}
+
+spatial_state::Unit& Match::project_spatial(Slot& slot) {
+  constexpr u8 yard_open = 4;
+  const zq::Unit& unit = slot.legacy;
+  spatial_state::Unit& record = spatial_world.units[unit.index];
+  fill_spatial_unit(unit.index);
+  record.index = unit.index;
+  record.x = unit.x;
+  record.y = unit.y;
+  record.z = unit.z;
+  if (unit.index < vicinity.places.size()) {
+    vicinity.places[unit.index] = {static_cast<i16>(unit.x >> 16), static_cast<i16>(unit.z >> 16)};
+  }
+  record.footprint_x = unit.footprint_x;
+  record.footprint_z = unit.footprint_z;
+  record.footprint_width = unit.footprint_width;
+  record.footprint_depth = unit.footprint_depth;
+  record.mobile = ground_runtimes[unit.index] != nullptr;
+  record.yard_open = (unit.activation_extra & yard_open) != 0;
+  record.yard = unit_yard(slot);
+  record.yard_size = static_cast<u32>(record.yard.size());
+  if (unit.type_index >= inputs.types.size()) return record;
+  record.bmcode = inputs.types[unit.type_index].bmcode;
+  if (const auto* limits = inputs.type_fields[unit.type_index].metadata) {
+    record.max_slope = limits->max_slope;
+    record.max_water_slope = limits->max_water_slope;
+    record.max_water_depth = limits->max_water_depth;
+    record.min_water_depth = limits->min_water_depth;
+  }
+  return record;
+}
+
+spatial_state::Unit& Match::begin_spatial_change(Slot& slot) {
+  spatial_state::Unit& record = project_spatial(slot);
+  spatial_state::begin_fill_round(spatial_world, record);
+  spatial_world.touch_listener = fill_touched;
+  spatial_world.touch_user = this;
+  spatial_world.tick = static_cast<u32>(world.game_tick);
+  return record;
+}
+
+void Match::end_spatial_change(bool apply) {
+  spatial_world.touch_listener = nullptr;
+  spatial_world.touch_user = nullptr;
+  if (!apply) return;
+  for (u16 i = spatial_world.touched_head; i != 0 && i < slots.size(); i = spatial_world.units[i].next_touched) {
+    state.units[i].state_flags = spatial_world.units[i].flags;
+  }
+}
+
+void Match::register_occupancy(Slot& slot) {
+  spatial_state::Unit& record = begin_spatial_change(slot);
+  const auto error = spatial_state::register_unit(record, spatial_world, map_listeners);
+  if (ground_orders::GroundRuntime* runtime = ground_runtimes[slot.index].get(); runtime && slot.legacy.has_movement) {
+    runtime->motion.last_move_tick = record.footprint_stamp;
+  }
+  const bool accepted = error == spatial_state::Error::none;
+  end_spatial_change(accepted);
+  if (accepted) return;
+  fault.raise("unit spatial registration rejected branch/state", std::to_string(static_cast<u32>(error)));
+}
+
+void Match::refresh_restored_footprint(zq::Unit& unit) {
+  spatial_state::Unit& record = begin_spatial_change(slots[unit.index < slots.size() ? unit.index : 0]);
+  const auto error = spatial_state::refresh_footprint_occupancy(record, spatial_world, map_listeners);
+  end_spatial_change(true);
+  if (error != spatial_state::Error::none) fault.raise("restored footprint refresh rejected spatial state");
+}
+
+// --- Moving a unit by hand ---
+
+void Match::place_unit(Slot& slot, i32 x, i32 y, i32 z, u8 layer) {
+  zq::Unit& unit = slot.legacy;
+  const i16 column = footprint_origin(x, unit.footprint_width), row = footprint_origin(z, unit.footprint_depth);
+  const bool same_plots =
+      column == unit.footprint_x && row == unit.footprint_z && (unit.state_flags & unit_state::layer_mask) == layer;
+  if (!same_plots) {
+    spatial_state::Unit& record = begin_spatial_change(slot);
+    const auto error = spatial_state::remove_occupancy(record, spatial_world, map_listeners);
+    end_spatial_change(true);
+    if (error != spatial_state::Error::none) return fault.raise("occupancy removal rejected spatial state");
+  }
+  unit.x = x;
+  unit.y = y;
+  unit.z = z;
+  if (!same_plots) {
+    unit.state_flags = (unit.state_flags & ~unit_state::layer_mask) | (layer & unit_state::layer_mask);
+    unit.footprint_x = column;
+    unit.footprint_z = row;
+    if (ground_orders::GroundRuntime* runtime = ground_runtimes[slot.index].get()) runtime->project_slot();
+    register_occupancy(slot);
+  }
+  unit.state_flags |= unit_state::moved;
+  if (!same_plots) update_moving_sight(slot);
+  reset_modern_unit(slot.index);
+}
+
+void Match::begin_commander_placement() {
+  commander_placement = CommanderPlacement::none;
+  if (world.local_player >= player_count) return;
+  const std::span<zq::Unit> units = player_units(world, world.players[world.local_player]);
+  if (!units.empty() && (units[0].state_flags & unit_state::in_play)) commander_placement = CommanderPlacement::placing;
+}
+
+bool Match::place_commander(i32 x, i32 z) {
+  if (commander_placement != CommanderPlacement::placing) return false;
+  if (x < 0 || z < 0 || x >= world.scroll_width || z >= world.scroll_height) return false;
+  const std::span<zq::Unit> units = player_units(world, world.players[world.local_player]);
+  if (units.empty() || units[0].type_index == 0) return false;
+  const zq::Unit& commander = units[0];
+  place_unit(slots[commander.index], x * 65536 + (commander.x & 0xFFFF), commander.y,
+             z * 65536 + (commander.z & 0xFFFF), static_cast<u8>(commander.state_flags & unit_state::layer_mask));
+  return true;
+}
+
+void Match::finish_commander_placement() {
+  if (commander_placement != CommanderPlacement::placing) return;
+  commander_placement = CommanderPlacement::placed;
+  if (replication_hooks.commander_placed) replication_hooks.commander_placed(replication_hooks.user);
+}
+
+void Match::end_local_game() {
+  outcome_state.flags =
+      static_cast<u16>((outcome_state.flags | scenario::outcome_flag::over) & ~scenario::outcome_flag::shown);
+  outcome = 2;
+  outcome_settings.finished = true;
+}
+
+// --- Questions ---
+
+const formats::objects3d::UnitTypeBounds* Match::bounds_for(const UnitView& unit) {
+  const std::optional<u32> type = type_entry(inputs.types, unit);
+  return type && *type < type_bounds.size() && type_bounds[*type] ? &*type_bounds[*type] : nullptr;
+}
+
+u32 Match::loaded_child_count(const zq::Unit& unit) {
+  const bool inside = unit.index < state.units.size();
+  if (!inside) fault.raise("unit slot outside the match pool");
+  return unit_spawn::attached_child_count(world, state.units[inside ? unit.index : 0]);
+}
+
+std::vector<Match::NanoLaser> Match::nano_lasers() {
+  constexpr u8 works = 1;
+  std::vector<NanoLaser> beams;
+  const auto add = [&](const UnitView& from, const UnitView& to) {
+    NanoLaser beam{.source = position_of(from.legacy), .box_start = position_of(to.legacy), .box_extent = {}};
+    if (UnitInstance* posed = instance(from.legacy.index)) beam.source = posed->query_nano_world();
+    if (const auto* bounds = bounds_for(to)) {
+      beam.box_start.x += bounds->minimum.x + static_cast<i32>(i64{bounds->size.x} * 4 / 11);
+      beam.box_start.y += bounds->minimum.y + static_cast<i32>(i64{bounds->size.y} * 4 / 11);
+      beam.box_start.z += bounds->minimum.z + static_cast<i32>(i64{bounds->size.z} * 4 / 11);
+      beam.box_extent = {static_cast<i32>(i64{bounds->size.x} * 3 / 11), static_cast<i32>(i64{bounds->size.y} * 3 / 11),
+                         static_cast<i32>(i64{bounds->size.z} * 3 / 11)};
+    }
+    beams.push_back(beam);
+  };
+
+  for (const auto& order : owned_orders) {
+    if (!order->owner || !order->target) continue;
+    const bool told_to_be_built = order->kind == data::mission_types::get_built;
+    add(told_to_be_built ? *order->target : *order->owner, told_to_be_built ? *order->owner : *order->target);
+  }
+  for (u32 p = 0; p < player_count; ++p) {
+    const std::span<UnitView> units = world_view.players[p].units;
+    for (const UnitView& frame : units) {
+      if (frame.type_index == 0 || frame.legacy.build_remaining == 0) continue;
+      for (const UnitView& builder : units) {
+        const bool building = builder.type_index != 0 && (builder.legacy.activation_extra & works);
+        if (building && &builder != &frame) add(builder, frame);
+      }
+    }
+  }
+  return beams;
+}
+
+}  // namespace zq::sim::match_runtime

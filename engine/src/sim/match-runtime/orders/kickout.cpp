@@ -1,0 +1,288 @@
+// Kickout: a builder orders the player's own units off the site that it wants to build on.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <optional>
+#include <vector>
+
+#include "base/game-math.h"
+#include "data/definitions/unit-definitions.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/selection/command-summary.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+namespace kinds = data::mission_types;
+using simulation_state::Order;
+
+constexpr f64 words_per_radian = 10430.378350470453;
+constexpr std::size_t most_occupants = 256;
+constexpr f32 energy_worth_staying = 600;
+
+struct Spot {  // whole world units
+  i32 x = 0, z = 0;
+};
+
+// Where (0, 1) lies after a turn by this angle.
+std::pair<f64, f64> way_of(i32 angle) { return base::game_math::rotate_pair(0, 1, static_cast<i16>(angle)); }
+
+simulation_state::Unit* subject_of(const RuntimeOrder& order) {
+  return order.target ? order.target : order.second_target;
+}
+
+class Kickout {
+ public:
+  Kickout(TickHost& tick_host, unit_spawn::Slot& unit_slot)
+      : host_(tick_host),
+        match_(tick_host.match),
+        slot_(unit_slot),
+        head_(match_.runtime_order(slot_.unit.queue.primary)) {}
+
+  bool must_leave(const Spot& centre, i16 width, i16 depth);
+  std::optional<Spot> find_spot(const Spot& centre, i32 radius);
+  void send_off(const FixedVec3& point);
+
+ private:
+  using Record = Match::KickoutRecord;
+
+  Record* record() {
+    return slot_.index < match_.kickout_records.size() ? &match_.kickout_records[slot_.index] : nullptr;
+  }
+  u8 mobile_build_kind() {
+    const bool flies = match_unit_def(match_, slot_.legacy).unit_flags & unit_flag_can_fly;
+    return flies ? kinds::vtol_mobile_build : kinds::mobile_build;
+  }
+  Spot here() const { return {slot_.unit.x >> 16, slot_.unit.z >> 16}; }
+  bool on_kickout_move();
+  bool others_build(const simulation_state::Unit& frame);
+  i32 way_past_target(const simulation_state::Unit& target, const Spot& centre, i32 radius);
+  bool free(const Spot& spot);
+  void link_behind(Order* rest);
+  RuntimeOrder& issue(u8 kind, u16 target, const FixedVec3& point) {
+    match_.issue_or_cancel_order(slot_.index, kind, false, target, &point, 0, 0);
+    head_ = match_.runtime_order(slot_.unit.queue.primary);
+    return head_ ? *head_ : match_.refused_order();
+  }
+
+  TickHost& host_;
+  Match& match_;
+  unit_spawn::Slot& slot_;
+  RuntimeOrder* head_;
+};
+
+// Is the unit already on the way that it was sent? A record of another way is forgotten.
+bool Kickout::on_kickout_move() {
+  Record* const sent = record();
+  if (!sent || !sent->active || !head_) return false;
+  const FixedVec3& point = head_->position;
+  const bool same = head_->kind == move_command_kind(match_, slot_) && point.x >> 16 == sent->x &&
+                    point.z >> 16 == sent->z && point.y >> 16 == sent->y;
+  if (!same) *sent = {};
+  return same;
+}
+
+bool Kickout::others_build(const simulation_state::Unit& frame) {
+  u32 count = 0;
+  if (slot_.legacy.owner_ref - 1 >= player_count) return false;
+  const zq::Unit* const units =
+      unit_spawn::world_player_units(match_.world, match_.world.players[slot_.legacy.owner_ref - 1], count);
+  return std::any_of(units, units + count, [&](const zq::Unit& unit) {
+    if (unit.index == slot_.index || unit.index >= match_.slots.size() || !match_.ground_runtimes.at(unit.index)) {
+      return false;
+    }
+    const RuntimeOrder* const work = match_.runtime_order(match_.unit_views[unit.index].queue.primary);
+    return work && subject_of(*work) == &frame && work->phase > 1;
+  });
+}
+
+bool Kickout::must_leave(const Spot& centre, i16 width, i16 depth) {
+  if (!head_) return true;
+  if (head_->kind == move_command_kind(match_, slot_)) {
+    const i32 x = (head_->position.x >> 20) - (centre.x / 16 - width / 2);
+    const i32 z = (head_->position.z >> 20) - (centre.z / 16 - depth / 2);
+    return x >= 0 && x < width && z >= 0 && z < depth;
+  }
+  const simulation_state::Unit* const frame = subject_of(*head_);
+  if (!frame || frame->legacy.build_remaining <= 0) return true;
+  const f32 spent = (1 - frame->legacy.build_remaining) * match_unit_def(match_, frame->legacy).build_cost_energy;
+  return spent >= energy_worth_staying || others_build(*frame);
+}
+
+// --- Where to ---
+
+// Keeps the unit on its side of the site while it goes round it to what it works on.
+i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& centre, i32 radius) {
+  const auto [unit_x, unit_z] = here();
+  const i32 ahead = base::game_math::direction((target.x >> 16) - unit_x, (target.z >> 16) - unit_z);
+  const auto [p0, p1] = way_of(8192 - ahead);
+  const auto [q0, q1] = way_of(-ahead - 8192);
+  const f64 to_x = centre.x - unit_x, to_z = centre.z - unit_z;
+  const i32 side = p1 * to_z + p0 * to_x > q1 * to_z + q0 * to_x ? ahead + 0x4000 : ahead;
+
+  // Where the line along that side meets the circle round the site.
+  const auto [v, w] = way_of(8192 - side);
+  const f64 along = w * -to_z + v * -to_x;
+  const f64 square = along * along + f64{1} * radius * radius - (to_z * to_z + to_x * to_x);
+  const i32 otherwise = side - 8192;
+  if (square < 0) return otherwise;
+  const f64 half = base::game_math::square_root(square);
+  const f64 larger = std::fabs(w) > std::fabs(v) ? w : v;
+  const f64 first = larger > 0 ? half - along : -along - half, second = larger > 0 ? -along - half : half - along;
+  const f64 step = first >= 0 ? first : second;
+  if (step < 0) return otherwise;
+  const f64 x = v * step + unit_x, z = w * step + unit_z;
+  if (!(x > 16 && x < match_.world.map_width && z > 16 && z < match_.world.map_height)) return otherwise;
+  return base::game_math::direction(trunc_i32((x - centre.x) * 256), trunc_i32((z - centre.z) * 256));
+}
+
+bool Kickout::free(const Spot& spot) {
+  const spatial_state::World& map = match_.spatial_world;
+  if (spot.x <= 15 || spot.z <= 15 || spot.x >= match_.world.map_width || spot.z >= match_.world.map_height) {
+    return false;
+  }
+  const auto column = static_cast<u32>(spot.x >> 4), row = static_cast<u32>(spot.z >> 4);
+  if (column + 1 >= map.width || row + 1 >= map.height) return false;
+  const spatial_state::Plot& plot = map.plots[std::size_t{row} * map.width + column];
+  return plot.ground_occupant == 0 && plot.feature_height == 0 &&
+         plot.height_high - plot.height_low < match_unit_def(match_, slot_.legacy).max_slope;
+}
+
+std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius) {
+  const auto [unit_x, unit_z] = here();
+  i32 way = static_cast<i32>(host_.random_bounded(360) / 57.0 * words_per_radian);
+  const simulation_state::Unit* const target = head_ ? subject_of(*head_) : nullptr;
+  if (!on_kickout_move()) {
+    if (target) {
+      way = way_past_target(*target, centre, radius);
+    } else if (unit_x != centre.x || unit_z != centre.z) {
+      way = base::game_math::direction(unit_x - centre.x, unit_z - centre.z);
+    }
+  }
+  for (i32 r = radius; r < 2 * radius; r += 16) {
+    for (f64 angle = 0; angle < 3.141592654; angle += 16.0 / r) {
+      const auto turn = static_cast<i32>(angle * words_per_radian);
+      for (const i32 direction : {turn - way, -way - turn}) {
+        const auto [x, z] = way_of(direction);
+        const Spot spot{centre.x + trunc_i32(x * r), centre.z + trunc_i32(z * r)};
+        if (free(spot)) return spot;
+      }
+    }
+  }
+  return std::nullopt;
+}
+
+// --- Away ---
+
+void Kickout::link_behind(Order* rest) {
+  if (Order* const head = slot_.unit.queue.primary) {
+    head->next = rest;
+  } else {
+    slot_.unit.queue.primary = rest;
+  }
+}
+
+void Kickout::send_off(const FixedVec3& point) {
+  const u8 move = move_command_kind(match_, slot_);
+  if (move == 0) return;
+  const auto move_first = [&] {
+    tick_detail::link_first(match_, slot_.unit, tick_detail::make_order(host_, slot_, move, nullptr, &point, 0, 0, 0));
+  };
+  const auto has_point = [](const FixedVec3& p) {
+    return static_cast<u32>(p.x) > 0xFFFF || static_cast<u32>(p.z) > 0xFFFF || static_cast<u32>(p.y) > 0xFFFF;
+  };
+
+  if (!head_) {
+    issue(move, 0, point);
+  } else if (const auto* const frame = subject_of(*head_);
+             head_->kind == mobile_build_kind() && (!frame || frame->legacy.build_remaining == 1)) {
+    head_->phase = 0;  // nothing is lost yet: it builds when it is back
+    move_first();
+  } else if (!has_point(head_->position)) {
+    issue(move, 0, point);
+  } else if (on_kickout_move()) {
+    Order* const rest = std::exchange(head_->next, nullptr);
+    issue(move, 0, point);
+    link_behind(rest);
+  } else {
+    const FixedVec3 place{head_->position.x & ~0xFFFF, head_->position.y & ~0xFFFF, head_->position.z & ~0xFFFF};
+    const simulation_state::Unit* const target = subject_of(*head_);
+    u8 kind = head_->kind;
+    if (kind == mobile_build_kind() && target) kind = repair_command_kind(match_, slot_, *target);
+    const u16 target_index = target ? target->legacy.index : u16{0};
+    TickHost::GroundMissions(host_, slot_, *head_, 0).stop();
+    Order* const rest = std::exchange(head_->next, nullptr);
+    if (kind != 0) issue(kind, target_index, place);
+    link_behind(rest);
+    move_first();
+  }
+
+  Record* const sent = record();
+  const RuntimeOrder* const now = match_.runtime_order(slot_.unit.queue.primary);
+  if (!sent || !now) return;
+  *sent = {1, static_cast<i16>(now->position.x >> 16), static_cast<i16>(now->position.z >> 16),
+           static_cast<i16>(now->position.y >> 16)};
+}
+
+}  // namespace
+
+void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const FixedVec3& site) {
+  if (width < 1) return;
+  const spatial_state::World& map = host.match.spatial_world;
+  const i32 first_x = (site.x >> 20) - width / 2, first_z = (site.z >> 20) - depth / 2;
+  std::vector<u16> occupants;
+  for (i32 z = first_z; z < first_z + depth; ++z) {
+    for (i32 x = first_x; x < first_x + width; ++x) {
+      if (static_cast<u32>(x) >= map.width || static_cast<u32>(z) >= map.height) continue;
+      const u16 unit = map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant;
+      const auto place = std::lower_bound(occupants.begin(), occupants.end(), unit);
+      if (unit == 0 || unit >= host.match.slots.size() || (place != occupants.end() && *place == unit)) continue;
+      if (occupants.size() < most_occupants) occupants.insert(place, unit);
+    }
+  }
+  const Spot centre{site.x >> 16, site.z >> 16};
+  for (const u16 index : occupants) {
+    Slot& unit = host.match.slots[index];
+    if (!host.match.ground_runtimes.at(index) || unit.legacy.owner_ref != host.match.world.local_player + 1u) continue;
+    Kickout kickout(host, unit);
+    if (!kickout.must_leave(centre, width, depth)) continue;
+    if (const auto spot = kickout.find_spot(centre, width * 24)) {
+      kickout.send_off({spot->x * 65536, unit.unit.y & ~0xFFFF, spot->z * 65536});
+    }
+  }
+}
+
+void TickHost::send_ahead(Slot& slot, const FixedVec3& point) {
+  Kickout(*this, slot).send_off({point.x & ~0xFFFF, point.y & ~0xFFFF, point.z & ~0xFFFF});
+}
+
+bool Match::send_ahead_of_orders(u16 unit, const FixedVec3& point) {
+  if (unit == 0 || unit >= slots.size() || !ground_runtimes.at(unit)) return false;
+  if (slots[unit].legacy.owner_ref != world.local_player + 1u) return false;
+  TickHost(*this).send_ahead(slots[unit], point);
+  return true;
+}
+
+void Match::keep_build_site_kickout() {
+  static_assert(sizeof(KickoutRecord) == 8);
+  const auto& rule = rules_view()->orders_build_site_kickout;
+  if (!rule.on || !rule.kickout) return;
+  kickout_records.assign(slots.size(), {});
+  const auto bytes = [](void* user) {
+    const auto& records = static_cast<Match*>(user)->kickout_records;
+    return std::span(reinterpret_cast<const u8*>(records.data()), records.size() * sizeof(KickoutRecord));
+  };
+  const auto restore = [](void* user, std::span<const u8> saved) {
+    auto& records = static_cast<Match*>(user)->kickout_records;
+    if (saved.size() != records.size() * sizeof(KickoutRecord)) return false;
+    std::memcpy(records.data(), saved.data(), saved.size());
+    return true;
+  };
+  add_rule_state(rule_state, {"build-site-kickout", this, bytes, restore});
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,208 @@
+// Queues of orders: what a unit still has to do, how many units a factory builds, and taking orders back.
+#include <cstdlib>
+
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/tick-host.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+namespace kinds = data::mission_types;
+namespace class_flag = simulation_state::class_flag;
+namespace order_flag = simulation_state::order_flag;
+using simulation_state::Order;
+
+constexpr i32 cancel_reach = 0x100000;  // 16 world units
+
+const simulation_state::Unit* aimed_at(const RuntimeOrder& order) {
+  return order.second_target ? order.second_target : order.target;
+}
+
+bool near_point(const RuntimeOrder& order, const FixedVec3& point, bool coarse) {
+  const auto near = [coarse](i32 given, i32 ordered) {
+    if (!coarse) return std::abs(i64{given} - ordered) <= cancel_reach;
+    const i32 plots = (ordered >> 16) - (given >> 16);
+    return plots >= -8 && plots <= 7;
+  };
+  return near(point.x, order.position.x) && near(point.z, order.position.z);
+}
+
+}  // namespace
+
+void Match::stop_orders(u16 unit) {
+  UnitView& view = unit_views[unit < unit_views.size() ? unit : 0];
+  TickHost host(*this);
+  note_step(simulation_state::clear_orders(view.queue, view.legacy, true, host));
+}
+
+void Match::take_order_back(RuntimeOrder& order) {
+  TickHost host(*this);
+  note_step(simulation_state::remove_order(order.owner->queue, order.owner->legacy, order, host));
+}
+
+// --- Production ---
+
+i32 Match::queued_build_count(u16 unit, i32 type) {
+  simulation_state::OrderQueue& queue = unit_views[unit < unit_views.size() ? unit : 0].queue;
+  i32 count = 0;
+  for (Order* head : {queue.primary, queue.secondary}) {
+    walk_queue(head, [&](Order& order) {
+      const RuntimeOrder* owned = runtime_order(&order);
+      if (owned && (owned->order_flags & order_flag::build) && owned->work_type == type) count += owned->work_count;
+      return true;
+    });
+  }
+  return count;
+}
+
+void Match::change_queued_count(u16 unit, u8 kind, u16 type, i32 delta) {
+  if (kind >= kinds::mission_type_count) return fault.raise("order kind outside mission table");
+  simulation_state::OrderQueue& queue = unit_views[unit < unit_views.size() ? unit : 0].queue;
+  const bool secondary = order_kind_flags()[kind] >> 16 & class_flag::secondary;
+  const auto produces = [&](const RuntimeOrder* order) {
+    return order && order->kind == kind && order->work_type == type;
+  };
+  const auto last = [&](auto matches) {
+    RuntimeOrder* found = nullptr;
+    walk_queue(secondary ? queue.secondary : queue.primary, [&](Order& order) {
+      RuntimeOrder* const owned = runtime_order(&order);
+      if (matches(owned)) found = owned;
+      return true;
+    });
+    return found;
+  };
+
+  if (delta > 0) {
+    RuntimeOrder* const tail = last([](const RuntimeOrder*) { return true; });
+    if (produces(tail)) {
+      tail->work_count += delta;
+    } else {
+      issue_order(unit, kind, true, 0, nullptr, type, delta);
+    }
+    return;
+  }
+  while (RuntimeOrder* const order = last(produces)) {
+    const i32 left = order->work_count + delta;
+    if (left > 0) {
+      order->work_count = left;
+      return;
+    }
+    take_order_back(*order);
+    delta = left;
+  }
+}
+
+void Match::queue_factory_build(u16 unit, u16 type, i32 delta) {
+  change_queued_count(unit, kinds::building_build, type, delta);
+}
+
+// --- Taking orders back ---
+
+bool Match::cancel_queued_order(u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
+  RuntimeOrder* found = nullptr;
+  walk_queue(unit_views[unit < unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
+    RuntimeOrder* const owned = runtime_order(&order);
+    if (!owned || owned->kind != kind) return true;
+    const UnitView* aim = aimed_at(*owned);
+    if (target != 0 && (!aim || aim->legacy.index != target)) return true;
+    if (point && !near_point(*owned, *point, coarse)) return true;
+    found = owned;
+    return false;
+  });
+  if (found) take_order_back(*found);
+  return found != nullptr;
+}
+
+void Match::issue_or_cancel_order(u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
+                                  i32 second_value) {
+  if (queued && cancel_queued_order(unit, kind, target, point, false)) return;
+  issue_order(unit, kind, queued, target, point, value, second_value);
+}
+
+// --- Views ---
+
+void Match::visit_primary_queue(u16 unit, QueuedCommandVisitor visitor, void* user) const {
+  if (!visitor || unit >= unit_views.size()) return;
+  const FixedVec3 nowhere;
+  walk_queue<const Order>(unit_views[unit].queue.primary, [&](const Order& order) {
+    const RuntimeOrder* owned = runtime_order(&order);
+    if (!owned || (owned->order_flags & order_flag::transient)) return true;
+    QueuedCommandView view{owned->kind, owned->position, static_cast<u32>(owned->work_type)};
+    const UnitView* aim = owned->target ? owned->target : owned->second_target;
+    if (aim) {
+      view.point = {aim->x, aim->y, aim->z};
+    } else if (view.point.x == 0 && view.point.z == 0 && owned->origin != nowhere) {
+      view.point = owned->origin;
+    }
+    visitor(user, view);
+    return true;
+  });
+}
+
+u32 Match::queue_records(u16 unit, bool secondary, std::span<OrderRecordView> out) const {
+  if (unit >= unit_views.size()) return 0;
+  const simulation_state::OrderQueue& queue = unit_views[unit].queue;
+  u32 count = 0;
+  walk_queue<const Order>(secondary ? queue.secondary : queue.primary, [&](const Order& order) {
+    if (count == out.size()) return false;
+    const RuntimeOrder* owned = runtime_order(&order);
+    if (!owned) return true;
+    const UnitView* aim = aimed_at(*owned);
+    out[count++] = {
+        .kind = owned->kind,
+        .queue_flags = owned->queue_flags,
+        .order_flags = owned->order_flags,
+        .class_flags = owned->class_flags,
+        .target = aim ? aim->legacy.index : u16{0},
+        .point = owned->position,
+        .value = static_cast<u32>(owned->work_type),
+        .count = owned->work_count,
+        .sighting_cell = static_cast<u16>(owned->sighting_x) | u32{static_cast<u16>(owned->sighting_z)} << 16,
+        .issue_tick = owned->issue_tick};
+    return true;
+  });
+  return count;
+}
+
+void Match::note_order_target_seen(u16 unit, u64 index, i16 cell_x, i16 cell_z) {
+  walk_queue(unit_views[unit < unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
+    if (index-- != 0) return true;
+    order.sighting_x = cell_x;
+    order.sighting_z = cell_z;
+    order.class_flags |= class_flag::target_seen;
+    return false;
+  });
+}
+
+u8 Match::primary_order_command_flags(u16 unit) const {
+  const RuntimeOrder* head = runtime_order(unit_views[unit < unit_views.size() ? unit : 0].queue.primary);
+  return head ? head->order_flags : u8{0};
+}
+
+// --- Small questions ---
+
+const data::unit_definitions::UnitDefinition* Match::unit_definition(u16 type) const {
+  return type < inputs.type_fields.size() ? inputs.type_fields[type].definition : nullptr;
+}
+
+std::span<const u16> Match::squad_members(u8 player, u32 squad) const {
+  if (player >= player_count) return {};
+  const auto found = squads[player].find(static_cast<i32>(squad));
+  return found == squads[player].end() ? std::span<const u16>() : std::span<const u16>(found->second);
+}
+
+void Match::set_unit_squad(u16 unit, i32 squad) {
+  if (unit != 0 && unit < slots.size()) assign_squad(slots[unit], squad);
+}
+
+void Match::destroy_player_units(u8 player) { TickHost(*this).destroy_player_units(player); }
+
+bool Match::allied(u8 a, u8 b) const {
+  if (a >= player_count || b >= player_count) return false;
+  return alliances[a].resolved ? alliances[a].row[b] != 0 : a == b;
+}
+
+}  // namespace zq::sim::match_runtime

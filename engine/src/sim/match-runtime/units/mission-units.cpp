@@ -1,0 +1,109 @@
+// Match: mission units are created in it, and ordered about by the rules for the pointer.
+#include "sim/rules/scenario/mission-units.h"
+
+#include "data/campaigns/mission-records.h"
+#include "data/definitions/units.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/orders/selection/gameplay-input.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+Match& match_of(void* user) { return static_cast<MissionUnitBinding*>(user)->match; }
+
+u8 order_kind(void* user, mission_units::OrderCategory category, zq::Unit& unit, zq::Unit* target,
+              const FixedVec3* point) {
+  Match& match = match_of(user);
+  gameplay_input::OrderCursorHooks hooks;
+  hooks.user_data = user;
+  hooks.has_movement = [](void* binding, zq::World&, const zq::Unit& asked) {
+    return match_of(binding).ground_runtimes.at(asked.index) != nullptr;
+  };
+  hooks.rules = match.rules_view();
+  const auto command = static_cast<gameplay_input::OrderCommand>(category);
+  const auto order = gameplay_input::unit_order(match.world, command, unit, target, point, hooks);
+  return data::mission_types::index_for_name(gameplay_input::unit_order_name(order));
+}
+
+void fit_position(void* user, const UnitDef& def, FixedVec3& position) {
+  Match& match = match_of(user);
+  if (def.bmcode != 0) return;
+  const auto width = static_cast<i16>(def.footprint_x), depth = static_cast<i16>(def.footprint_z);
+  position = snap_build_position(position, width, depth);
+  const auto corner = [](i32 middle, i32 plots) { return (middle - plots * 0x80000) >> 20; };
+  position.y = match.footprint_height(def.type_id, corner(position.x, width), corner(position.z, depth), 0) * 65536;
+}
+
+}  // namespace
+
+mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
+  mission_units::Hooks hooks;
+  hooks.user = &binding;
+  hooks.type_id = [](void* user, const char* name) {
+    const zq::World& world = match_of(user).world;
+    return data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, name);
+  };
+  hooks.find_definition = [](void* user, const char* name) -> const UnitDef* {
+    const zq::World& world = match_of(user).world;
+    const u16 type = data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, name);
+    return type != 0 ? &world.unit_defs[type] : nullptr;
+  };
+  hooks.player_record = [](void* user, u32 player) -> mission_units::PlayerRecord {
+    if (player >= player_count) return {};
+    zq::Player& record = match_of(user).world.players[player];
+    const bool plays = record.active != 0 && record.controller >= 1 && record.controller <= 3;
+    return plays ? mission_units::PlayerRecord{&record, record.player_id != no_player} : mission_units::PlayerRecord{};
+  };
+  hooks.report = [](void* user, const char* text) {
+    auto& binding = *static_cast<MissionUnitBinding*>(user);
+    if (binding.report.empty()) binding.report = text;
+  };
+  hooks.fit_position = fit_position;
+  hooks.create_unit = [](void* user, u8 player, u16 type, const FixedVec3& position, bool finished, u32 life_stage,
+                         u16 slot) -> zq::Unit* {
+    unit_spawn::Request request;
+    request.player = player;
+    request.type = type;
+    request.x = position.x;
+    request.y = position.y;
+    request.z = position.z;
+    request.finished = finished;
+    request.life_stage = life_stage;
+    request.slot = slot;
+    Match::Slot* const created = match_of(user).create(request);
+    return created ? &created->legacy : nullptr;
+  };
+  hooks.has_ground_runtime = [](void* user, const zq::Unit& unit) {
+    return match_of(user).ground_runtimes.at(unit.index) != nullptr;
+  };
+  hooks.order_kind = order_kind;
+  hooks.kind_for_name = [](void*, const char* name) { return data::mission_types::index_for_name(name); };
+  hooks.issue_order = [](void* user, u8 kind, bool queued, zq::Unit& unit, zq::Unit* target, const FixedVec3* point,
+                         i32 a, i32 b) {
+    match_of(user).issue_order(unit.index, kind, queued, target ? target->index : u16{0}, point, a, b);
+  };
+  hooks.carry = [](void* user, zq::Unit& unit, zq::Unit& carrier, i32 piece, i32 mode) {
+    match_of(user).set_carry_link(unit.index, carrier.index, static_cast<i8>(piece), static_cast<u8>(mode));
+  };
+  hooks.disable_scenario = [](void* user) { match_of(user).disable_scenario(); };
+  hooks.kill = [](void*, zq::Unit& unit, u8 cause) {
+    if (!(unit.state_flags & unit_state::in_play)) return;
+    unit.death_cause = cause;
+    unit.state_flags |= unit_state::dying;
+  };
+  return hooks;
+}
+
+bool create_mission_units(Match& match, std::span<const data::campaign::MissionUnit> units) {
+  MissionUnitBinding binding{match, {}};
+  const bool done = mission_units::create_mission_units(match.world, units, mission_unit_hooks(binding));
+  if (!done) match.fault.raise("mission unit table cannot be allocated");
+  if (!binding.report.empty()) match.fault.raise(binding.report);
+  return done;
+}
+
+}  // namespace zq::sim::match_runtime

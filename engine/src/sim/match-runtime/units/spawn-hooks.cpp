@@ -1,0 +1,256 @@
+// What the match does for a unit while it comes to life, and for its script ever after.
+#include <algorithm>
+
+#include "base/game-math.h"
+#include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+constexpr u8 networked = 1;
+
+// How a switched unit reaches its script, the application and the other machines.
+struct Activation final : unit_activation::Host {
+  Activation(Match& owner, unit_spawn::Slot& switched) : match(owner), slot(switched) {}
+
+  void script(std::string_view name) override {
+    UnitInstance* instance = match.instance(slot.index);
+    if (instance && instance->script) instance->script->call_no_arguments(name, false);
+  }
+  void sound(unit_activation::Sound event) override { match.services.activation_sound(slot, event); }
+  void notify_attachments(u32 bits) override {
+    match.wake_target_observers(slot.unit, bits);
+    match.services.attachment_notification(slot, bits);
+  }
+  void refresh_selected_unit() override { match.services.refresh_selected_unit(slot); }
+  bool owner_simulates_here() override { return simulation_state::locally_simulated(match.world, slot.legacy); }
+  void flags_changed(u16 unit, u8 bits) override {
+    if (!(match.world.tick_flags & networked)) return;
+    const ReplicationHooks& hooks = match.replication_hooks;
+    if (!hooks.unit_flags_changed) return match.fault.raise("unit flag change shared without a multiplayer handler");
+    hooks.unit_flags_changed(hooks.user, unit, bits);
+  }
+
+  Match& match;
+  unit_spawn::Slot& slot;
+};
+
+struct Geometry final : combat_state::SpawnGeometryHost {
+  explicit Geometry(UnitInstance& posed) : instance(posed) {}
+  FixedVec3 query_weapon_world(u32 weapon) override { return instance.query_weapon_world(static_cast<u8>(weapon)); }
+  FixedVec3 aim_from_world(u32 weapon) override { return instance.aim_from_world(static_cast<u8>(weapon)); }
+  void set_max_reload_time(i32 milliseconds) override { instance.set_max_reload_time(milliseconds); }
+
+  UnitInstance& instance;
+};
+
+// An extractor's script hears how fast it turns.
+struct SpeedScript final : visibility_state::SpeedHost {
+  SpeedScript(Match& owner, unit_spawn::Slot& extractor, const visibility_state::SpeedUnit& result)
+      : match(owner), slot(extractor), speed(result) {}
+  void set_speed(i32 value) override {
+    slot.legacy.metal_extraction = speed.metal_extraction;
+    UnitInstance* instance = match.instance(slot.index);
+    if (!instance || !instance->script) return match.fault.raise("SetSpeed has no script");
+    instance->script->call("SetSpeed", std::array<i32, 1>{value}, false);
+  }
+
+  Match& match;
+  unit_spawn::Slot& slot;
+  const visibility_state::SpeedUnit& speed;
+};
+
+void observe_state(u16 unit, const char* label, const std::array<u32, 4>& words) {
+  if (motion_observer && motion_observer->state_event) {
+    motion_observer->state_event(motion_observer->data, unit, label, words);
+  }
+}
+
+}  // namespace
+
+// --- Weapons ---
+
+void Match::stop_weapon(Slot& slot, u32 weapon) {
+  if (weapon >= combat_state::weapon_slot_count) return fault.raise("weapon slot outside the unit");
+  unit_health::clear_weapon_target(slot.legacy, weapon, weapon_target_hooks());
+}
+
+void Match::release_tracked_weapons(Slot& slot, u32 weapon) {
+  unit_health::clear_tracked_weapon_targets(slot.legacy, weapon, weapon_target_hooks());
+}
+
+void Match::target_cleared(zq::Unit& unit, u32 weapon) {
+  UnitInstance* runtime = instance(unit.index);
+  if (!runtime || !runtime->script) return;
+  runtime->script->call("TargetCleared", std::array<i32, 1>{static_cast<i32>(weapon)}, false);
+}
+
+unit_health::ParalysisHooks Match::weapon_target_hooks() {
+  return {.user_data = this, .weapon_cleared = [](void* match, zq::Unit& unit, u32 weapon) {
+            static_cast<Match*>(match)->target_cleared(unit, weapon);
+          }};
+}
+
+void Match::initialize_weapons(Slot& slot, SlotRuntime& runtime) {
+  if (!runtime.instance) return fault.raise("combat initialization precedes model");
+  combat_state::UnitWeapons& weapons = unit_weapons[slot.index];
+  for (u32 i = 0; i < combat_state::weapon_slot_count; ++i) {
+    weapons.slots[i].flags = slot.legacy.weapons[i].weapon_flags;
+  }
+  combat_state::WeaponNames names;
+  if (const auto* definition = fields(slot).definition) {
+    std::copy(std::begin(definition->weapons), std::end(definition->weapons), names.begin());
+  }
+  Geometry geometry(*runtime.instance);
+  if (combat_state::initialize_spawn_combat(weapons, *inputs.weapons, names, geometry).failed) {
+    return fault.raise("geometry callback cleared weapon definition");
+  }
+  for (u32 i = 0; i < combat_state::weapon_slot_count; ++i) {
+    weapon_execution::arm_weapon_slot(slot.legacy.weapons[i], weapons.slots[i], weapons.slots[i].definition);
+  }
+}
+
+// --- Economy and squads ---
+
+void Match::initialize_extraction_rate(Slot& slot, SlotRuntime&) {
+  const zq::Unit& unit = slot.legacy;
+  const auto* definition = fields(slot).definition;
+  visibility_state::SpeedUnit speed{.extracts_metal = definition ? definition->extracts_metal : 0,
+                                    .column = unit.footprint_x,
+                                    .row = unit.footprint_z,
+                                    .width = unit.footprint_width,
+                                    .depth = unit.footprint_depth,
+                                    .metal_extraction = unit.metal_extraction};
+  const visibility_state::TerrainGrid grid{world.width_cells, world.height_cells, plot_metal};
+  SpeedScript script(*this, slot, speed);
+  visibility_state::initialize_terrain_speed(speed, grid, unit.has_script ? &script : nullptr);
+  slot.legacy.metal_extraction = speed.metal_extraction;
+}
+
+void Match::assign_squad(Slot& slot, i32 squad) {
+  constexpr i32 none = -1;
+  const simulation_state::Player* owner = slot.unit.owner;
+  if (!owner || owner->player_id >= player_count) return fault.raise("unit group owner");
+  auto& groups = squads[owner->player_id];
+  if (slot.squad != none) {
+    std::vector<u16>& members = groups[slot.squad];
+    const auto place = std::find(members.begin(), members.end(), slot.index);
+    if (place != members.end()) {
+      *place = members.back();
+      members.pop_back();
+    }
+  }
+  if (squad != none) groups[squad].push_back(slot.index);
+  slot.squad = squad;
+}
+
+// --- Movement ---
+
+ground_orders::GroundRuntime* Match::create_movement(Slot& slot) {
+  const RuntimeTypeFields& type_fields = fields(slot);
+  const u64 movement_class = type_fields.movement_class;
+  // Aircraft have none.
+  const bool unresolved =
+      movement_class == 0 && type_fields.definition && !type_fields.definition->movement_class_name.empty();
+  const std::optional<u32> type = type_entry(inputs.types, slot.unit);
+  if (unresolved || !type) {
+    fault.raise(type ? "movement class pointer has not been resolved"
+                     : "Ground movement requires a bound unit and type");
+    return nullptr;
+  }
+  auto& runtime = ground_runtimes[slot.index];
+  runtime = std::make_unique<ground_orders::GroundRuntime>(&slot, state.unit_defs[*type], movement_class);
+  air::AirDriver& driver = air_drivers[slot.index] = {};
+  air_goals[slot.index] = {};
+  if (inputs.types[*type].unit_flags & unit_flag_can_fly) {
+    const auto start = runtime->mirrored ? air::air_driver_init_mirrored : air::air_driver_init_local;
+    start(driver, slot.legacy);
+  }
+  return runtime.get();
+}
+
+void Match::fit_spawn_height(Slot& slot) {
+  zq::Unit& unit = slot.legacy;
+  const UnitDef& def = state.unit_defs[unit.type_index];
+  const bool hovers = def.unit_flags & unit_flag_can_hover;
+  if (!hovers && !(unit.state_flags & unit_state::moved)) return;
+  unit.state_flags &= ~unit_state::moved;
+  if (unit.has_movement == 0 || (unit.state_flags & unit_state::layer_mask) != unit_state::on_ground) return;
+
+  const i32 surface = static_cast<u8>(world.sea_level) - def.waterline;
+  if (def.unit_flags & unit_flag_upright) {
+    const i32 ground = sample_terrain_height(unit.x, unit.z);
+    unit.y = (hovers ? std::max(ground, surface) : ground) * 65536;
+    return;
+  }
+  if (def.unit_flags & unit_flag_floater) {
+    unit.y = surface * 65536;
+    return;
+  }
+  ground_orders::GroundRuntime* runtime = ground_runtimes[slot.index].get();
+  const UnitInstance* posed = instance(slot.index);
+  if (!runtime) return fault.raise("ground fit has no movement object");
+  if (!posed || !posed->model.model) return fault.raise("ground fit has no model object");
+  unit_movement::GroundClock clock{.now = static_cast<u32>(world.game_tick), .corners = {}};
+  if (hovers) {
+    if (!inputs.clock) return fault.raise("floating ground fit requires platform clock");
+    for (u32& corner : clock.corners) {
+      corner = unit_movement::scaled_bob_tick(inputs.clock(), static_cast<u32>(inputs.tick_rate));
+    }
+  }
+  runtime->fit_height(terrain, *posed->model.model, clock);
+}
+
+// --- Those who must know ---
+
+void Match::notify_created(Slot& slot) {
+  if (!(world.tick_flags & networked)) return;
+  if (!replication_hooks.unit_created) return fault.raise("unit creation shared without a multiplayer handler");
+  replication_hooks.unit_created(replication_hooks.user, slot.index);
+}
+
+void Match::notify_finished(Slot& slot) { notify_finished(slot, slot); }
+
+void Match::notify_finished(Slot& slot, Slot& builder) {
+  if (!(world.tick_flags & networked) || !replication_hooks.unit_finished) return;
+  if (!simulation_state::locally_simulated(world, slot.legacy)) return;
+  replication_hooks.unit_finished(replication_hooks.user, slot.index, builder.index);
+}
+
+void Match::notify_scenario_created(Slot&) {}
+
+// --- What scripts ask for ---
+
+void Match::set_activation(Slot& slot, u8 mask, bool on) {
+  Activation host(*this, slot);
+  unit_activation::change(slot.activation, slot.index, mask, on, host);
+  observe_state(slot.index, "activation", {mask, on, slot.activation, 0});
+}
+
+void Match::set_yard_open(Slot& slot, bool open) {
+  constexpr u8 yard_open = 4;
+  spatial_state::Unit& record = begin_spatial_change(slot);
+  spatial_state::change_yard(record, open, spatial_world, map_listeners);
+  end_spatial_change(true);
+  slot.activation_extra = static_cast<u8>((slot.activation_extra & ~yard_open) | (record.yard_open ? yard_open : 0));
+  observe_state(slot.index, "yard", {open, record.yard_open, slot.activation_extra, 0});
+}
+
+FixedVec3 Match::piece_world_position(Slot& slot, i32 piece) {
+  if (UnitInstance* posed = instance(slot.index)) return posed->piece_world(piece);
+  fault.raise("piece query before instance");
+  return {slot.unit.x, slot.unit.y, slot.unit.z};
+}
+
+u16 Match::direction_to(i32 dx, i32 dz) { return static_cast<u16>(base::game_math::direction(dx, dz)); }
+i32 Match::distance(i32 dx, i32 dz) { return static_cast<i32>(base::game_math::distance(dx, dz)); }
+i32 Match::sample_terrain_height(i32 x, i32 z) { return static_cast<i32>(terrain.height(x, z)); }
+
+}  // namespace zq::sim::match_runtime

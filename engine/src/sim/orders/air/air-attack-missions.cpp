@@ -1,0 +1,425 @@
+// Air attack missions: bombing runs, dogfights and strafing.
+#include "sim/orders/air/air-attack-missions.h"
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/unit-movement.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+namespace kinds = data::mission_types;
+using base::game_math::distance;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr u32 target_gone = wake::work_stopped | wake::target_cloaked;
+constexpr u32 attack_over = wake::cancelled | target_gone;
+constexpr i32 whole = 65536;
+constexpr u16 quarter_turn = 16384, eighth_of_turn = 8192;
+
+FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.x, unit.y, unit.z}; }
+
+i32 planar_distance(const FixedVec3& a, const FixedVec3& b) { return static_cast<i32>(distance(a.x - b.x, a.z - b.z)); }
+
+}  // namespace
+
+bool TickHost::dispatch_air_attack_mission(Slot& slot, Order& order, u32 wake, u32& result) {
+  using Step = u32 (AirAttackMissions::*)();
+  const Step step = [&]() -> Step {
+    switch (order.kind) {
+      case kinds::air_strike:
+        return &AirAttackMissions::air_strike;
+      case kinds::air_to_air:
+        return &AirAttackMissions::air_to_air;
+      case kinds::air_to_ground:
+        return &AirAttackMissions::air_to_ground;
+      case kinds::air_to_ground_hover:
+        return &AirAttackMissions::air_to_ground_hover;
+      case kinds::vtol_evade:
+        return &AirAttackMissions::evade;
+      case kinds::vtol_seek_attack:
+        return &AirAttackMissions::seek_attack;
+      case kinds::vtol_seek_guard:
+        return &AirAttackMissions::seek_guard;
+      default:
+        return nullptr;
+    }
+  }();
+  if (!step) return false;
+  AirAttackMissions missions(*this, slot, order, wake);
+  result = (missions.*step)();
+  return true;
+}
+
+TickHost::AirAttackMissions::AirAttackMissions(TickHost& tick_host, Slot& unit_slot, Order& unit_order, u32 events)
+    : AirMission(tick_host, unit_slot, unit_order, events), attack(host, slot, runtime) {}
+
+// --- The target ---
+
+void TickHost::AirAttackMissions::refresh_target_point() {
+  if (target()) runtime.origin = runtime.position = place_of(*target());
+}
+
+bool TickHost::AirAttackMissions::outside_leash() const {
+  return Mission::outside_leash(runtime.leash_centre[0], runtime.leash_centre[1]);
+}
+
+void TickHost::AirAttackMissions::seek_next() {
+  const FixedVec3 here = place();
+  if (!order.next) push_order_back(*create_order(kinds::vtol_seek_attack, nullptr, &here));
+}
+
+bool TickHost::AirAttackMissions::seek_after_target_lost(u32 events) {
+  constexpr u32 hold_fire = 0;
+  if (wake & events) {
+    if (!order.next && (slot.unit.state_flags >> unit_state::fire_order_shift & 3) != hold_fire) {
+      const FixedVec3 last_seen = runtime.origin;
+      push_order_back(*create_order(kinds::vtol_seek_attack, target(), &last_seen));
+    }
+    return true;
+  }
+  if (target() || !(runtime.order_flags & order_flag::has_target)) return false;
+  seek_next();
+  return true;
+}
+
+bool TickHost::AirAttackMissions::aligned_with(const UnitView& unit) {
+  return unit_movement::facing_toward(unit.x, unit.z, slot.unit.x, slot.unit.z, slot.heading);
+}
+
+i16 TickHost::AirAttackMissions::speed_high() {
+  const auto& runtime_of_unit = host.match.ground_runtimes.at(slot.index);
+  return runtime_of_unit ? static_cast<i16>(runtime_of_unit->motion.speed >> 16) : i16{0};
+}
+
+FixedVec3 TickHost::AirAttackMissions::velocity_of(const UnitView& unit) {
+  const auto& runtime_of_unit = host.match.ground_runtimes.at(unit.legacy.index);
+  return runtime_of_unit ? runtime_of_unit->motion.velocity : FixedVec3{};
+}
+
+// --- Goals ---
+
+void TickHost::AirAttackMissions::point_goal(const FixedVec3& point, i32 radius) {
+  air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, point);
+  air::air_goal_set_arrival_radius(goal, static_cast<i16>(radius));
+  install(goal);
+}
+
+void TickHost::AirAttackMissions::seek_goal(const FixedVec3& point, const FixedVec3& velocity) {
+  install(air::air_goal_seek(&order.pending_events, &slot.legacy, point, velocity));
+}
+
+void TickHost::AirAttackMissions::facing_goal(const FixedVec3& point, i16 radius) {
+  air::AirGoal goal = air::air_goal_facing_unit(&order.pending_events, &slot.legacy, &target()->legacy, point);
+  air::air_goal_set_arrival_radius(goal, radius);
+  install_with_altitude(goal, cruise_altitude());
+}
+
+// First to a point halfway, up to an eighth of a turn off the straight line.
+void TickHost::AirAttackMissions::approach(const FixedVec3& point, i32 radius) {
+  const FixedVec3 here = place();
+  const i32 half = planar_distance(point, here) / 2;
+  const u16 heading = heading_to(here, point);
+  const auto way = static_cast<u16>(heading + host.random_bounded(quarter_turn) - eighth_of_turn);
+  point_goal(forward(here, way, half), radius);
+}
+
+// Two thirds of the weapon's reach away, on the left and on the right of the line of approach by turns.
+FixedVec3 TickHost::AirAttackMissions::stand_off(const FixedVec3& point) {
+  const bool was_left = runtime.work_counter != 0;
+  runtime.work_counter = was_left ? 0 : 1;
+  const u16 heading = heading_to(place(), point);
+  const auto way = static_cast<u16>(was_left ? heading + eighth_of_turn : heading - eighth_of_turn);
+  return backward(point, way, 2 * reach() / 3 * whole);
+}
+
+// --- What several missions do ---
+
+void TickHost::AirAttackMissions::attack_run(const FixedVec3& point) {
+  attack.release_weapon_targets(0);
+  if (target()) {
+    attack.assign_target(*target(), 0);
+  } else {
+    attack.assign_ground(point, 0);
+  }
+  point_goal(point, reach());
+}
+
+u32 TickHost::AirAttackMissions::start() {
+  if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
+  attack.announce("Attacking");
+  host.take_off(slot, runtime);
+  return step_next;
+}
+
+bool TickHost::AirAttackMissions::retreats() { return health_low() && land_on_nearby_pad(); }
+
+// --- Bombing runs ---
+
+u32 TickHost::AirAttackMissions::drop_bombs() {
+  const f64 gravity = host.match.gravity;
+  if (gravity == 0) return step_give_up;
+  const zq::UnitDef& type = def();
+  // How far a bomb flies on while it falls from cruising height.
+  const f64 ticks = base::game_math::square_root(2 * type.cruise_alt / gravity) * 30.0;
+  const auto ahead = trunc_i64(speed_high() * ticks, 0) + 1;
+  const auto radius = static_cast<i16>(ahead + type.attack_run_length);
+  if (target()) {
+    air::AirGoal goal =
+        air::air_goal_follow_unit(host.air_host(), &order.pending_events, &slot.legacy, &target()->legacy);
+    air::air_goal_set_arrival_radius(goal, radius);
+    install(goal);
+  } else {
+    point_goal(runtime.origin, radius);
+  }
+  sleep(1, target_gone | goal_events);
+  return step_keep;
+}
+
+u32 TickHost::AirAttackMissions::air_strike() {
+  constexpr i32 too_close = 0x1DFFFFF;  // for a run
+  if (wake & attack_over) {
+    seek_after_target_lost(attack_over);
+    return step_done;
+  }
+  refresh_target_point();
+  if (!target() && (runtime.order_flags & order_flag::has_target)) {
+    seek_next();
+    return step_done;
+  }
+  if (outside_leash()) return step_done;
+  const FixedVec3 here = place(), there = runtime.origin;
+  switch (order.phase) {
+    case 0:
+      return start();
+    case 1:
+      attack.reset_weapons();
+      attack.release_weapon_targets(0);
+      if (planar_distance(there, here) <= too_close) {
+        point_goal(forward(here, heading_to(here, there), 140 * whole), 960);
+        order.wait_mask |= wake::cancelled | goal_events;
+      }
+      return step_next;
+    case 2:
+      approach(there, 480);
+      order.wait_mask = target_gone | goal_events;
+      return step_next;
+    case 3:
+      return step_next;
+    case 4:
+      return wake & goal_events ? u32{step_next} : drop_bombs();
+    case 5:
+      attack.release_weapon_targets(0);
+      attack.assign_ground(there, 0);
+      point_goal(forward(here, heading_to(here, there), (def().attack_run_length + 60) * whole), 960);
+      order.wait_mask = wake::cancelled | goal_events;
+      return step_next;
+    case 6:
+      host.match.stop_weapon(slot, 0);
+      point_goal(forward(here, slot.heading, 90 * whole), 128);
+      order.wait_mask = wake::cancelled | goal_events;
+      if (health_low()) {
+        land_on_nearby_pad();
+        return step_restart;
+      }
+      order.phase = 3;
+      return step_keep;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Dogfights ---
+
+u32 TickHost::AirAttackMissions::break_away() {
+  run_first(*create_order(kinds::vtol_evade, target(), nullptr));
+  runtime.work_counter = 0;
+  return step_restart;
+}
+
+u32 TickHost::AirAttackMissions::chase(UnitView& prey) {
+  constexpr i32 look_ahead = 45, patience = 90, close = 160;
+  const auto along = [](u16 heading, i32 speed) { return forward({}, heading, speed); };
+  const bool aligned = aligned_with(prey);
+  if (wake & goal_events) {  // past it: keep going straight on, and come back later
+    if (!aligned) return break_away();
+    const i32 speed = def().max_velocity;
+    seek_goal(forward(place(), slot.heading, speed * 30), along(slot.heading, speed));
+    sleep(60 + host.random_bounded(30));
+    runtime.work_counter = 0;
+    return step_keep;
+  }
+  if (runtime.work_counter >= patience) return break_away();
+  runtime.work_counter = aligned ? 0 : runtime.work_counter + look_ahead;
+  const FixedVec3 there = place_of(prey);
+  if (static_cast<i16>(planar_distance(place(), there) >> 16) > close) {
+    const FixedVec3 velocity = velocity_of(prey);
+    const FixedVec3 ahead = along(prey.legacy.heading, def_of(prey.legacy).max_velocity / 2);
+    seek_goal({there.x + look_ahead * velocity.x, there.y, there.z + look_ahead * velocity.z},
+              {velocity.x + ahead.x, velocity.y, velocity.z + ahead.z});
+  }
+  sleep(look_ahead, target_gone | goal_events);
+  return step_keep;
+}
+
+u32 TickHost::AirAttackMissions::air_to_air() {
+  if (seek_after_target_lost(target_gone)) return step_done;
+  if (return_to_map()) return step_keep;
+  if (outside_leash()) return step_done;
+  if (order.phase == 0) {
+    const u32 result = start();
+    if (result == step_next) {
+      sleep(1);
+      runtime.work_counter = 0;
+    }
+    return result;
+  }
+  if (order.phase != 1) return step_give_up;
+  if (!target()) return step_done;
+  attack.reset_weapons();
+  attack.release_weapon_targets(0);
+  attack.assign_target(*target(), 0);
+  return chase(*target());
+}
+
+u32 TickHost::AirAttackMissions::evade() {
+  if ((wake & target_gone) || !target()) return step_done;
+  if (order.phase >= 2) return order.phase == 2 ? u32{step_done} : u32{step_give_up};
+  i32 away = reach() * whole;
+  if (order.phase == 0) {
+    if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
+    runtime.work_counter = static_cast<i32>(host.random_bounded(2));
+  } else {
+    away *= 2;
+  }
+  const auto way =
+      static_cast<u16>(runtime.work_counter == 1 ? slot.heading - quarter_turn : slot.heading + quarter_turn);
+  point_goal(forward(place(), way, away), 128);
+  order.wait_mask = target_gone | goal_events;
+  return step_next;
+}
+
+// --- Strafing ---
+
+u32 TickHost::AirAttackMissions::air_to_ground() {
+  const auto& rule = host.match.rules_view()->air_gunships_hover_to_strafe;
+  if (rule.on && rule.attack_ground && (def().unit_flags & unit_flag_hover_attack)) return hover_over_ground();
+  if (seek_after_target_lost(attack_over)) return step_done;
+  refresh_target_point();
+  if (off_map()) order.phase = 2;
+  if (outside_leash()) return step_done;
+  const FixedVec3 here = place(), there = runtime.origin;
+  switch (order.phase) {
+    case 0:
+      return start();
+    case 1:
+      attack.reset_weapons();
+      approach(there, 128);
+      order.wait_mask = target_gone | goal_events;
+      return step_next;
+    case 2:
+      attack_run(there);
+      order.wait_mask = target_gone | goal_events;
+      return step_next;
+    case 3: {  // over the target and far beyond it
+      const i32 early = static_cast<i32>(host.random_bounded(128));
+      point_goal(forward(there, heading_to(here, there), 3 * reach() * whole), 128 + early);
+      order.wait_mask = attack_over | goal_events;
+      return step_next;
+    }
+    case 4: {
+      if (retreats()) return step_restart;
+      const bool right = host.random_bounded(2) == 1;
+      const auto way = static_cast<u16>(right ? slot.heading + quarter_turn : slot.heading - quarter_turn);
+      point_goal(forward(here, way, reach() * whole), 128);
+      order.wait_mask = attack_over | goal_events;
+      return step_next;
+    }
+    case 5:
+      order.phase = 2;
+      return step_keep;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Gunships ---
+
+u32 TickHost::AirAttackMissions::hover_over_ground() {
+  if (seek_after_target_lost(attack_over)) return step_done;
+  refresh_target_point();
+  if (return_to_map()) return step_keep;
+  if (outside_leash()) return step_done;
+  const FixedVec3 there = runtime.origin;
+  switch (order.phase) {
+    case 0:
+      return start();
+    case 1:
+      attack.reset_weapons();
+      approach(there, 128);
+      break;
+    case 2:
+      attack_run(there);
+      runtime.work_counter = 0;
+      break;
+    default: {
+      const FixedVec3 point = stand_off(there);
+      if (target()) {
+        facing_goal(point, 16);
+      } else {
+        air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, point);
+        air::air_goal_set_arrival_radius(goal, 16);
+        air::air_goal_set_bearing(goal, heading_to(point, there));
+        install_with_altitude(goal, cruise_altitude());
+      }
+      order.wait_mask = target_gone | goal_events;
+      return retreats() ? u32{step_restart} : u32{step_keep};
+    }
+  }
+  order.wait_mask = target_gone | goal_events;
+  return step_next;
+}
+
+u32 TickHost::AirAttackMissions::air_to_ground_hover() {
+  constexpr u32 out_of_reach = 1u << 12;
+  constexpr i32 patience = 2;
+  if (seek_after_target_lost(target_gone)) return step_done;
+  if (return_to_map()) return step_keep;
+  if (outside_leash()) return step_done;
+  if (order.phase == 0) return start();
+  if (order.phase > 3) return step_give_up;
+  if (!target()) return step_done;
+  const FixedVec3 there = place_of(*target());
+  switch (order.phase) {
+    case 1:
+      attack.reset_weapons();
+      approach(there, 128);
+      break;
+    case 2:
+      attack.release_weapon_targets(0);
+      attack.assign_target(*target(), 0);
+      point_goal(there, reach());
+      runtime.work_counter = runtime.parameter2 = 0;
+      break;
+    default:
+      if (!attack.can_reach(*target(), 0)) ++runtime.parameter2;
+      if (runtime.parameter2 >= patience) {  // stays where it is until something happens
+        runtime.parameter2 = 0;
+        host.random_bounded(65536);
+        order.wait_mask |= target_gone | goal_events | out_of_reach;
+        return step_keep;
+      }
+      facing_goal(stand_off(there), 16);
+      order.wait_mask = target_gone | goal_events;
+      return retreats() ? u32{step_restart} : u32{step_keep};
+  }
+  order.wait_mask = target_gone | goal_events;
+  return step_next;
+}
+
+}  // namespace zq::sim::match_runtime

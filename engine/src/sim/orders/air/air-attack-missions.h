@@ -1,0 +1,56 @@
+// Air attack missions: aircraft that strike, chase, hover over their target, and seek the next one.
+#pragma once
+
+#include "sim/orders/air/air-missions.h"
+#include "sim/orders/ground/attack-adapter.h"
+
+namespace zq::sim::match_runtime {
+
+// Built for one call. Every mission answers a StepResult.
+class TickHost::AirAttackMissions : public AirMission {
+ public:
+  AirAttackMissions(TickHost& host, Slot& slot, Order& order, u32 wake);
+
+  u32 air_strike();
+  u32 air_to_air();
+  u32 air_to_ground();
+  u32 hover_over_ground();
+  u32 air_to_ground_hover();
+  u32 evade();
+  u32 seek_attack();
+  u32 seek_guard();
+
+ private:
+  // --- The target ---
+  UnitView* target() const { return subject(); }
+  void refresh_target_point();
+  bool outside_leash() const;
+  void seek_next();                         // what the aircraft does once its target is gone
+  bool seek_after_target_lost(u32 events);  // true when the order is to end
+  bool aligned_with(const UnitView& unit);
+  u8 guard_kind(const UnitView& unit);
+  UnitView* first_guard_candidate(i32 radius);
+  i16 speed_high();
+  FixedVec3 velocity_of(const UnitView& unit);
+
+  // --- Goals ---
+  void point_goal(const FixedVec3& point, i32 radius);
+  void seek_goal(const FixedVec3& point, const FixedVec3& velocity);
+  void facing_goal(const FixedVec3& point, i16 radius);
+  void approach(const FixedVec3& point, i32 radius);
+  FixedVec3 stand_off(const FixedVec3& point);
+
+  // --- Steps ---
+  void attack_run(const FixedVec3& point);
+  u32 start();
+  u32 drop_bombs();
+  u32 chase(UnitView& prey);
+  u32 break_away();
+  bool retreats();  // damaged, and on its way to a pad
+  bool start_orbit();
+  void orbit_origin(u32 turn);
+
+  AttackAdapter attack;
+};
+
+}  // namespace zq::sim::match_runtime

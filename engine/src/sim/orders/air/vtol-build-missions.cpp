@@ -1,0 +1,355 @@
+// VTOL build missions: building, repairing and reclaiming from the air.
+#include "sim/orders/air/vtol-build-missions.h"
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/ground/construction-adapter.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/features/feature-runtime.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+namespace kinds = data::mission_types;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
+constexpr u32 sound_cant = 7, sound_complete = 8, sound_build = 9, sound_repair = 10, sound_working = 11;
+constexpr u8 in_build_stance = 1;
+constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
+constexpr i32 whole = 65536;
+
+bool finished(const simulation_state::Unit& unit) { return unit.legacy.build_remaining == 0; }
+FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.x, unit.y, unit.z}; }
+
+}  // namespace
+
+bool TickHost::dispatch_vtol_build_mission(Slot& slot, Order& order, u32 wake, u32& result) {
+  using Step = u32 (VtolBuildMissions::*)();
+  const Step step = [&]() -> Step {
+    switch (order.kind) {
+      case kinds::vtol_help_build:
+        return &VtolBuildMissions::help_build;
+      case kinds::vtol_mobile_build:
+        return &VtolBuildMissions::mobile_build;
+      case kinds::vtol_reclaim:
+        return &VtolBuildMissions::reclaim_feature;
+      case kinds::vtol_reclaim_unit:
+        return &VtolBuildMissions::reclaim_unit;
+      case kinds::vtol_repair_patrol:
+        return &VtolBuildMissions::repair_patrol;
+      case kinds::vtol_repair_unit:
+        return &VtolBuildMissions::repair_unit;
+      default:
+        return nullptr;
+    }
+  }();
+  if (!step) return false;
+  VtolBuildMissions missions(*this, slot, order, wake);
+  result = (missions.*step)();
+  return true;
+}
+
+bool TickHost::VtolBuildMissions::ready_to_work() { return slot.legacy.has_movement && can_fly(); }
+
+void TickHost::VtolBuildMissions::fly_within_reach(const FixedVec3& point) {
+  air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, point);
+  air::air_goal_set_arrival_radius(goal, static_cast<i16>(def().build_distance));
+  install(goal);
+}
+
+void TickHost::VtolBuildMissions::fly_at_cruise(const FixedVec3& point) {
+  install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, point), cruise_altitude());
+}
+
+void TickHost::VtolBuildMissions::fly_over(const FixedVec3& point) {
+  install(air::air_goal_at_point(&order.pending_events, &slot.legacy, point));
+}
+
+// --- Building ---
+
+u32 TickHost::VtolBuildMissions::build_step(UnitView& target) {
+  constexpr u32 change_place_ticks = 150;
+  constexpr u16 seventh_of_turn = 9362;
+  if (now() % change_place_ticks == 0) {
+    const auto bearing = static_cast<u16>(heading_to(place(), place_of(target)) - seventh_of_turn);
+    air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy,
+                                               backward(place_of(target), bearing, def().build_distance * whole));
+    air::air_goal_set_bearing(goal, bearing);
+    install(goal);
+  }
+  construction().construct(target, static_cast<f32>(def().worker_time / 30));
+  if (finished(target)) return step_next;
+  sleep(1, wake::cancelled | wake::work_stopped);
+  return step_keep;
+}
+
+u32 TickHost::VtolBuildMissions::wait_for_site() {
+  ConstructionAdapter builder = construction();
+  return GroundMissions(host, slot, order, wake).wait_for_site(builder.footprint_x(), builder.footprint_z());
+}
+
+u32 TickHost::VtolBuildMissions::start_frame() {
+  ConstructionAdapter builder = construction();
+  builder.snap_build_height();
+  UnitView* const frame = builder.spawn_nanoframe();
+  if (!frame) return fail_with("Unable to create any more units", step_failed);
+  host.play_sound(slot.unit, sound_build, "Starting construction");
+  builder.issue_get_built(*frame);
+  builder.start_building(static_cast<i16>(heading_to(place(), place_of(*frame)) - slot.heading));
+  refresh_selection();
+  return step_next;
+}
+
+u32 TickHost::VtolBuildMissions::mobile_build() {
+  if (wake & (wake::cancelled | wake::work_stopped)) {
+    refresh_selection();
+    return wake & wake::cancelled ? u32{step_done} : fail_with("Construction terminated", step_failed);
+  }
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_work()) return step_give_up;
+      announce("Building");
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1: {
+      ConstructionAdapter builder = construction();
+      runtime.work_progress = 0;
+      ground_orders::snap_to_footprint_centre(runtime.position, builder.footprint_x(), builder.footprint_z());
+      fly_within_reach(runtime.position);
+      order.wait_mask = goal_events;
+      return step_next;
+    }
+    case 2:
+      if (wake & wake::goal_unreachable) return step_failed;
+      return construction().site_clear() ? start_frame() : wait_for_site();
+    case 3:
+    case 4: {
+      if (order.phase == 3 && !(slot.activation_extra & in_build_stance)) {
+        order.wait_mask = wake::cancelled | wake::script_value | wake::work_stopped;
+      }
+      UnitView* const frame = subject();
+      return frame ? build_step(*frame) : u32{step_give_up};
+    }
+    case 5:
+      host.play_sound(slot.unit, sound_complete, "Building complete");
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::VtolBuildMissions::help_build() {
+  UnitView* const frame = subject();
+  if (!frame || (wake & wake::work_stopped)) {
+    refresh_selection();
+    return fail_with("Construction terminated by hostile action", step_failed);
+  }
+  if (wake & wake::cancelled) {
+    refresh_selection();
+    return step_done;
+  }
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_work() || !def().build_list) return step_give_up;
+      announce("Building");
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1:
+      runtime.work_progress = 0;
+      fly_within_reach(place_of(*frame));
+      order.wait_mask = goal_events;
+      return step_next;
+    case 2:
+      if (wake & wake::goal_unreachable) return step_failed;
+      if (finished(*frame)) return step_done;
+      construction().start_building(static_cast<i16>(heading_to(place(), place_of(*frame))));
+      refresh_selection();
+      return step_next;
+    case 3:
+      return build_step(*frame) == step_next ? u32{step_done} : u32{step_keep};
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Repairs ---
+
+u32 TickHost::VtolBuildMissions::repair_unit() {
+  UnitView* const unit = subject();
+  if (!unit) return fail_with("Repairs unsuccessful.", step_failed);
+  if (outside_leash(runtime.anchor_x, runtime.anchor_z)) return step_done;
+  if ((unit->state_flags & unit_state::layer_mask) != unit_state::on_ground) {
+    return fail_with("Repairs unsuccessful.", step_done);
+  }
+  runtime.position = place_of(*unit);
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_work()) return step_give_up;
+      if (!can_repair(*unit)) return fail_with("Repair mission failed", step_failed);
+      announce("Repairing");
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1:
+      fly_at_cruise(runtime.position);
+      order.wait_mask = wake::work_stopped | goal_events;
+      return step_next;
+    case 2:
+      if (wake & wake::goal_unreachable) return step_failed;
+      if (unit->state_flags & unit_state::move_rate_mask) {  // it follows
+        sleep(15);
+        return step_restart;
+      }
+      if (unit->health >= static_cast<i32>(def_of(unit->legacy).max_damage)) return step_next;
+      if (!host.nano_repair(slot, *unit)) host.match.spray_nano(slot, *unit, Match::NanoSpray::repair);
+      sleep(1, wake::work_stopped);
+      return step_keep;
+    case 3:
+      host.play_sound(slot.unit, sound_repair, "Unit repaired");
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Reclaiming ---
+
+u32 TickHost::VtolBuildMissions::reclaim_unit() {
+  constexpr u32 bite_ticks = 15;
+  UnitView* const unit = subject();
+  if (!unit || (wake & work_over)) return step_done;
+  const bool late_voice = host.match.inputs.display_rules.vtol_reclaim_voice_at_start != 0;
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_work()) return step_give_up;
+      if (!(def().ability_flags & unit_ability_reclaim)) return fail_with("Reclamation failed", step_give_up);
+      if (!can_reclaim(unit->legacy)) return fail_with("That unit cannot be reclaimed", step_failed);
+      announce("Reclaiming");
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1:
+      runtime.work_type = static_cast<i32>(reclaim_bite(unit->legacy, bite_ticks));
+      runtime.work_count = 0;
+      ground_orders::snap_to_footprint_centre(runtime.position, slot.legacy.footprint_width,
+                                              slot.legacy.footprint_depth);
+      fly_over(place_of(*unit));
+      order.wait_mask |= work_over | goal_events;
+      if (!late_voice) host.play_sound(slot.unit, sound_working);
+      return step_next;
+    case 2:
+    case 3: {
+      if (order.phase == 3 && !late_voice) return step_give_up;
+      if (wake & wake::goal_unreachable) return step_done_when_followed;
+      if (order.phase == 2 && late_voice) {
+        order.phase = 3;
+        host.play_sound(slot.unit, sound_working);
+      }
+      order.wait_mask |= work_over;
+      const i64 dx = (slot.unit.x >> 16) - (unit->x >> 16), dz = (slot.unit.z >> 16) - (unit->z >> 16);
+      const i64 reach = def().build_distance;
+      if (dx * dx + dz * dz > reach * reach || !can_reclaim(unit->legacy)) {
+        sleep(30);
+        return step_restart;
+      }
+      if (runtime.work_count >= static_cast<i32>(bite_ticks)) {
+        host.scaled_damage(&slot, host.slot(*unit), runtime.work_type, static_cast<u32>(DeathKind::reclaimed));
+        runtime.work_count = 0;
+      }
+      host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
+      sleep(2);
+      runtime.work_count += 2;
+      return step_keep;
+    }
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::VtolBuildMissions::reclaim_feature() {
+  const ground::FeatureSite site = feature_site(runtime.position);
+  if (site.definition_number == feature_word::none) return fail_with("Reclamation failed", step_failed);
+  if (!site.definition || !(site.definition->flags & feature_flag_reclaimable)) return step_failed;
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_work() || !(def().ability_flags & unit_ability_reclaim)) return step_give_up;
+      announce("Reclaiming");
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1:
+      fly_over(runtime.position);
+      order.wait_mask = goal_events;
+      return step_next;
+    case 2:
+      if (wake & wake::goal_unreachable) return step_failed;
+      runtime.work_type =
+          static_cast<i32>(trunc_i64((f64{site.definition->metal} + site.definition->energy) * 0.5 + 30, 0));
+      host.play_sound(slot.unit, sound_working);
+      return step_next;
+    case 3: {
+      const i32 left = runtime.work_type;
+      sleep(2);
+      runtime.work_type -= 2;
+      if (left < 3) return step_next;
+      slot.exposed_until = now() + visible_ticks;
+      for (int i = 0; i < 2 && left > 32; ++i) {
+        host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, true);
+      }
+      return step_keep;
+    }
+    case 4:
+      host.match.reclaim_feature(slot.legacy, runtime.position);
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Patrols ---
+
+// Anything but step_keep: there was somebody to help.
+u32 TickHost::VtolBuildMissions::assist_on_patrol() {
+  const auto friends = repair_candidates(def().sight_distance * whole);
+  if (friends.empty()) return step_keep;
+  UnitView& unit = *friends[host.random_bounded(static_cast<u32>(friends.size()))];
+  if (!can_repair(unit)) return step_keep;
+  if (finished(unit)) return queue_repair(unit) ? step_rotate : step_rest;
+  run_first(*create_order(kinds::vtol_help_build, &unit, nullptr));
+  return step_rest;
+}
+
+u32 TickHost::VtolBuildMissions::repair_patrol() {
+  enum Option : u8 { reclaim_only, both, assist_only };
+  constexpr i32 search_size = 240 * whole;
+  if (wake & (wake::work_stopped | wake::goal_unreachable)) {
+    sleep(30);
+    return step_restart;
+  }
+  if (order.phase == 0) {
+    if (!ready_to_work() || !(def().ability_flags & unit_ability_reclaim)) return step_give_up;
+    if (const UnitView* const target = subject()) runtime.position = place_of(*target);
+    clone_patrol();
+    announce("Patrolling");
+    host.take_off(slot, runtime);
+    return step_next;
+  }
+  if (order.phase != 1) return step_give_up;
+  if (wake & (wake::goal_reached | wake::goal_ended)) return step_rotate;
+  fly_at_cruise(runtime.position);
+  sleep(45, goal_events);
+  if (health_low() && land_on_nearby_pad()) return step_restart;
+  if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
+  const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
+  const u32 standing = slot.unit.state_flags >> unit_state::move_order_shift & 3;
+  const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
+  if (option != reclaim_only && !low(owner.energy, owner.energy_storage)) {
+    if (const u32 result = assist_on_patrol(); result != step_keep) return result;
+  }
+  if (option == assist_only) return step_keep;
+  return reclaim_needed(choose_reclaim_features(place(), search_size), owner, kinds::vtol_reclaim);
+}
+
+}  // namespace zq::sim::match_runtime

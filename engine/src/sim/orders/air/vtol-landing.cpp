@@ -1,0 +1,202 @@
+// VTOL missions: landing, on pads and anywhere.
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/air/vtol-missions.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr i32 whole = 65536, quarter_turn = 16384, third_of_turn = 21845;
+constexpr u32 most_carried = 256;
+
+}  // namespace
+
+// --- Pads ---
+
+void TickHost::VtolMissions::approach_pad(UnitView& pad, i32 piece, i16 arrival_radius) {
+  air::AirGoal goal =
+      air::air_goal_over_unit(&order.pending_events, &slot.legacy, &pad.legacy, static_cast<i16>(piece));
+  air::air_goal_set_arrival_radius(goal, arrival_radius);
+  install(goal);
+}
+
+bool TickHost::VtolMissions::pad_piece_taken(const UnitView& pad, i32 piece) {
+  const auto units = host.match.unit_views;
+  u32 link = pad.legacy.first_carried;
+  for (u32 i = 0; i < most_carried && link != 0 && link <= units.size(); ++i) {
+    const zq::Unit& carried = units[link - 1].legacy;
+    if (static_cast<i8>(carried.carried_piece) == piece) return true;
+    link = carried.next_carried;
+  }
+  return false;
+}
+
+i32 TickHost::VtolMissions::free_pad_piece(UnitView& pad, i32 piece) {
+  const bool carried = pad.legacy.carried_by != 0;
+  if (piece != -1 && !carried && !pad_piece_taken(pad, piece)) return piece;
+  std::array<i32, 4> pieces{-1, -1, -1, -1};
+  const UnitInstance* const instance = host.match.instance(pad.legacy.index);
+  if (!instance || !instance->script || !instance->script->query("QueryLandingPad", pieces) || carried) return -1;
+  for (const i32 offered : pieces) {
+    if (offered != -1 && !pad_piece_taken(pad, offered)) return offered;
+  }
+  return -1;
+}
+
+u32 TickHost::VtolMissions::refuse_landing(const char* message) {
+  host.play_sound(slot.unit, host.match.inputs.display_rules.landing_fail_voice, message);
+  return step_restart;
+}
+
+// The cargo stays on the pad; without cargo, the aircraft itself does, and is repaired.
+u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
+  constexpr u32 repair_pad = unit_flag_builder | unit_flag_air_base;
+  Match& match = host.match;
+  if (pad.legacy.carried_by != 0 || pad_piece_taken(pad, runtime.parameter)) {
+    return refuse_landing("Landing aborted: no pads available");
+  }
+  const auto piece = static_cast<i8>(runtime.parameter);
+  if (const u32 cargo = slot.legacy.first_carried) {
+    run_script("EndTransport", false);
+    match.set_carry_link(static_cast<u16>(cargo - 1), pad.legacy.index, piece, 0);
+    return step_done;
+  }
+  match.set_carry_link(slot.index, pad.legacy.index, piece, 0);
+  const bool damaged = slot.unit.health < static_cast<i32>(def().max_damage);
+  if (damaged && (def_of(pad.legacy).unit_flags & repair_pad) == repair_pad && pad.legacy.build_remaining == 0) {
+    drop_goal();
+    push_order_front(*create_order(data::mission_types::self_repair, &pad, nullptr));
+  }
+  return step_done;
+}
+
+u32 TickHost::VtolMissions::landing() {
+  constexpr u32 wait_on_the_way = wake::work_stopped | goal_events;
+  UnitView* const pad = subject();
+  if (!pad || !(pad->state_flags & unit_state::in_play)) return fail_with("Landing aborted", step_failed);
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_fly()) return step_give_up;
+      announce("Landing");
+      host.take_off(slot, runtime);
+      runtime.parameter = static_cast<i32>(host.random_bounded(65536));
+      return step_next;
+    case 1:  // all pieces are taken: wait in the air
+      if (free_pad_piece(*pad, free_pad_piece(*pad, -1)) != -1) {
+        order.phase = 2;
+        return step_keep;
+      }
+      fly_to(forward({pad->x, pad->y, pad->z}, static_cast<u16>(runtime.parameter), reach() * whole), 128);
+      runtime.parameter += quarter_turn;
+      order.wait_mask = wait_on_the_way;
+      return step_keep;
+    case 2:
+      approach_pad(*pad, -1, 160);
+      order.wait_mask = wait_on_the_way;
+      return step_next;
+    case 3:
+      runtime.parameter = free_pad_piece(*pad, -1);
+      if (runtime.parameter == -1) return refuse_landing("Landing failed");
+      approach_pad(*pad, runtime.parameter, 48);
+      order.wait_mask = wait_on_the_way;
+      return step_next;
+    case 4:
+      return step_next;
+    case 5: {
+      if (wake & wake::goal_reached) return step_next;
+      runtime.parameter = free_pad_piece(*pad, runtime.parameter);
+      if (runtime.parameter == -1) return refuse_landing("Landing aborted: all pads are occupied");
+      const u32 cargo = slot.legacy.first_carried;
+      const i32 below = cargo != 0 ? def_of(host.match.unit_views[cargo - 1].legacy).model_height >> 16 : 0;
+      run_script("EndTransport", true);
+      install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &pad->legacy,
+                                                    static_cast<i16>(runtime.parameter)),
+                            static_cast<i16>(below));
+      sleep(15, wait_on_the_way);
+      return step_keep;
+    }
+    case 6:
+      return wake & wake::goal_unreachable ? u32{step_failed} : touch_down(*pad);
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Anywhere ---
+
+u32 TickHost::VtolMissions::land_if_can() {
+  constexpr u8 ground_layer = 1;
+  if (order.next || (wake & wake::goal_unreachable)) return step_done;
+  if (return_to_map()) return step_keep;
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_fly()) return step_give_up;
+      if (runtime.position.x == 0 && runtime.position.y == 0 && runtime.position.z == 0) runtime.position = place();
+      runtime.parameter = static_cast<i32>(host.random_bounded(65536));
+      runtime.parameter2 = runtime.parameter & 1;
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1:
+      return seek_landing_site();
+    case 2:
+      if (!(wake & wake::goal_reached)) return step_failed;
+      host.match.set_movement_layer(slot.index, ground_layer);
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::VtolMissions::seek_landing_site() {
+  Match& match = host.match;
+  const spatial_state::Unit& record = match.project_spatial(slot);
+  const FixedVec3 here = place();
+  if (can_land_at(record, here.x, here.z)) {
+    run_script("EndTransport", true);
+    const i32 ground = match.sample_terrain_height(here.x, here.z), sea = match.world.sea_level;
+    install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, here),
+                          static_cast<i16>(ground > sea ? 0 : ground - sea));
+    order.wait_mask = goal_events;
+    match.set_activation(slot, activation_bit::active, false);
+    return step_next;
+  }
+  for (i32 ring = 0; ring < 12; ++ring) {  // wider and wider around
+    const auto draw = [&] {
+      return (static_cast<i32>(host.random_bounded(static_cast<u32>(129 + 32 * ring))) - (64 + 16 * ring)) * whole;
+    };
+    FixedVec3 spot = here;
+    spot.x += draw();
+    spot.z += draw();
+    ground_orders::snap_to_footprint_centre(spot, slot.legacy.footprint_width, slot.legacy.footprint_depth);
+    if (!can_land_at(record, spot.x, spot.z)) continue;
+    fly_to(spot);
+    order.wait_mask = goal_events;
+    return step_keep;
+  }
+  if (wake >= wake::goal_reached) runtime.parameter -= third_of_turn;
+  fly_to(forward(runtime.position, static_cast<u16>(runtime.parameter), 160 * whole), 64);
+  order.wait_mask |= goal_events;
+  return step_keep;
+}
+
+bool TickHost::VtolMissions::can_land_at(const spatial_state::Unit& unit, i32 x, i32 z) {
+  const bool dry_land = (def().unit_flags & (unit_flag_can_fly | unit_flag_amphibious)) == unit_flag_can_fly;
+  const auto cell = [](i32 middle, i32 plots) {
+    return static_cast<i32>(static_cast<u32>(middle - plots * 0x80000 + 0x80000) >> 21) + (plots >> 2);
+  };
+  const auto& grid = host.match.sight_grid;
+  const i64 place = i64{cell(z, unit.footprint_depth)} * grid.width + cell(x, unit.footprint_width);
+  const u8 player = slot.player_id < player_count ? slot.player_id : u8{0};
+  const bool mapped =
+      place >= 0 && place < std::ssize(grid.mapped) && (grid.mapped[static_cast<std::size_t>(place)] >> player & 1);
+  return spatial_state::can_unload_at(unit, x, z, mapped, dry_land, host.match.spatial_world);
+}
+
+}  // namespace zq::sim::match_runtime

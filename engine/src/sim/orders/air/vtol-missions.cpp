@@ -1,0 +1,328 @@
+// VTOL missions: moving, patrolling, guarding and carrying.
+#include "sim/orders/air/vtol-missions.h"
+
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/ground/attack-adapter.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+namespace kinds = data::mission_types;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr u32 any_goal_event = ~31u;  // and whatever comes after them
+constexpr u32 cargo_lost = wake::work_stopped | wake::goal_unreachable | wake::target_cloaked;
+constexpr u32 sound_arrived = 6, sound_cant = 7, sound_load = 12, sound_unload = 13;
+constexpr i32 whole = 65536, quarter_turn = 16384;
+
+// The order by which an aircraft takes part in the work of another builder.
+u8 kind_of_help(u8 kind) {
+  switch (kind) {
+    case kinds::building_build:
+    case kinds::mobile_build:
+    case kinds::vtol_mobile_build:
+    case kinds::help_build:
+      return kinds::vtol_help_build;
+    case kinds::reclaim_unit:
+      return kinds::vtol_reclaim_unit;
+    case kinds::reclaim:
+      return kinds::vtol_reclaim;
+    case kinds::repair_unit:
+      return kinds::vtol_repair_unit;
+    default:
+      return kind;
+  }
+}
+
+bool builds(u8 kind) {
+  return kind == kinds::building_build || kind == kinds::mobile_build || kind == kinds::vtol_mobile_build;
+}
+
+}  // namespace
+
+bool TickHost::dispatch_vtol_mission(Slot& slot, Order& order, u32 wake, u32& result) {
+  using Step = u32 (VtolMissions::*)();
+  const Step step = [&]() -> Step {
+    switch (order.kind) {
+      case kinds::vtol_follow:
+        return &VtolMissions::follow;
+      case kinds::vtol_land_if_can:
+        return &VtolMissions::land_if_can;
+      case kinds::vtol_landing:
+        return &VtolMissions::landing;
+      case kinds::vtol_move:
+        return &VtolMissions::move;
+      case kinds::vtol_patrol:
+        return &VtolMissions::patrol;
+      case kinds::vtol_pickup:
+        return &VtolMissions::pickup;
+      case kinds::vtol_unload:
+        return &VtolMissions::unload;
+      default:
+        return nullptr;
+    }
+  }();
+  if (!step) return false;
+  VtolMissions missions(*this, slot, order, wake);
+  result = (missions.*step)();
+  return true;
+}
+
+bool TickHost::VtolMissions::ready_to_fly() { return slot.index != 0 && can_fly(); }
+
+void TickHost::VtolMissions::run_script(const char* name, bool run_now) {
+  const UnitInstance* const instance = host.match.instance(slot.index);
+  if (instance && instance->script) instance->script->call_no_arguments(name, run_now);
+}
+
+FixedVec3 TickHost::VtolMissions::piece_offset(i32 piece) {
+  UnitInstance* const instance = host.match.instance(slot.index);
+  if (piece < 0 || !instance) return {};
+  const FixedVec3 there = instance->piece_world(piece), here = place();
+  return {there.x - here.x, there.y - here.y, there.z - here.z};
+}
+
+// --- Moving ---
+
+u32 TickHost::VtolMissions::move() {
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_fly()) return step_give_up;
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1:
+      announce(nullptr);
+      weapons().reset_weapons();
+      ground_orders::snap_to_footprint_centre(runtime.position, slot.legacy.footprint_width,
+                                              slot.legacy.footprint_depth);
+      fly_to(runtime.position);
+      order.wait_mask = goal_events;
+      return step_next;
+    case 2:
+      if (!order.next) host.play_sound(slot.unit, sound_arrived);
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::VtolMissions::patrol() {
+  constexpr i32 beyond = 320;  // an aircraft flies over the point, not up to it
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_fly()) return step_give_up;
+      PatrolAdapter(host, slot, runtime).clone_patrol();
+      announce("Patrolling");
+      host.take_off(slot, runtime);
+      weapons().reset_weapons();
+      return step_next;
+    case 1:
+      order.pending_events &= ~goal_events;
+      return step_next;
+    case 2: {
+      if (wake & goal_events) return step_rotate;
+      fly_to(forward(runtime.position, heading_to(place(), runtime.position), beyond * whole), beyond + 16);
+      order.wait_mask |= goal_events;
+      if (health_low() && land_on_nearby_pad()) return step_restart;
+      UnitView* const target = host.match.find_automatic_target(slot.unit);
+      if (target && host.match.issue_automatic_attack(slot.unit, *target)) {
+        order.wait_mask = 0;
+        return step_rest;
+      }
+      sleep(30);
+      return step_keep;
+    }
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Guarding ---
+
+bool TickHost::VtolMissions::assist_builder(UnitView& guarded) {
+  const RuntimeOrder* const work = host.match.runtime_order(guarded.queue.primary);
+  if (!work || work->kind == kinds::none || !(work->class_flags & class_flag::builder)) return false;
+  if (!(def().unit_flags & unit_flag_builder) || !(def_of(guarded.legacy).unit_flags & unit_flag_builder)) return false;
+  UnitView* const target = work->target ? work->target : work->second_target;
+  if (!target || target == &slot.unit || !can_repair(*target)) return false;
+  if (!builds(work->kind) && !(work->order_flags & (order_flag::has_point | order_flag::has_target))) return false;
+  const FixedVec3 position = work->position;
+  run_first(*create_order(kind_of_help(work->kind), target, &position));
+  return true;
+}
+
+// Gunships don't wait until somebody shoots at the guarded unit.
+bool TickHost::VtolMissions::engage_in_reach() {
+  const auto& rule = host.match.rules_view()->air_gunships_hover_to_strafe;
+  if (!rule.on || !rule.guard_engagements || !(def().unit_flags & unit_flag_hover_attack)) return false;
+  UnitView* const target = host.match.find_automatic_target(slot.unit);
+  if (!target || !host.match.issue_automatic_attack(slot.unit, *target)) return false;
+  order.wait_mask = 0;
+  return true;
+}
+
+u32 TickHost::VtolMissions::orbit(const UnitView& guarded) {
+  if (wake & any_goal_event) runtime.parameter -= static_cast<i32>(host.random_bounded(8192)) + quarter_turn;
+  const i32 radius = slot.unit.state_flags & unit_state::armed ? 160 + reach() : 320;
+  fly_to(forward({guarded.x, guarded.y, guarded.z}, static_cast<u16>(runtime.parameter), radius * whole), 128);
+  sleep(30, goal_events | wake::work_stopped | wake::replan);
+  return step_keep;
+}
+
+u32 TickHost::VtolMissions::follow() {
+  constexpr u32 hold_position = 0;
+  UnitView* const guarded = subject();
+  const bool present = guarded && (guarded->state_flags & unit_state::in_play);
+  if (!present || (wake & (wake::work_stopped | wake::goal_unreachable))) {
+    const FixedVec3 last_seen = runtime.position;
+    if (!order.next) push_order_back(*create_order(kinds::vtol_seek_guard, present ? guarded : nullptr, &last_seen));
+    return step_done;
+  }
+  if (return_to_map()) return step_keep;
+  runtime.position = {guarded->x, guarded->y, guarded->z};
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_fly()) return step_give_up;
+      announce("Guarding");
+      host.take_off(slot, runtime);
+      runtime.parameter = static_cast<i32>(host.random_bounded(65536));
+      runtime.parameter2 = runtime.parameter & 1;
+      return step_next;
+    case 1:
+      weapons().reset_weapons();
+      return step_next;
+    case 2: {
+      const bool stays = host.match.rules_view()->air_guard_respects_hold_position.on &&
+                         (slot.unit.state_flags >> unit_state::move_order_shift & 3) == hold_position;
+      if (!stays && defend(guarded->legacy)) {
+        order.wait_mask = 0;
+        return step_rest;
+      }
+      if (const u8 kind = repair_command_kind(*guarded)) {
+        run_first(*create_order(kind, guarded, nullptr));
+        return step_rest;
+      }
+      return assist_builder(*guarded) || engage_in_reach() ? u32{step_rest} : orbit(*guarded);
+    }
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Carrying ---
+
+u32 TickHost::VtolMissions::pickup() {
+  UnitView* const cargo = subject();
+  const auto sunk = [&] { return cargo->y + def_of(cargo->legacy).model_height <= host.match.world.sea_level * whole; };
+  if (!cargo || !(cargo->state_flags & unit_state::in_play) || (wake & cargo_lost) || sunk()) {
+    return fail_with("Transport mission failed", step_failed);
+  }
+  return slot.legacy.first_carried != 0 ? u32{step_failed} : pick_up(*cargo);
+}
+
+u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
+  switch (order.phase) {
+    case 0:
+      if (!ready_to_fly()) return step_give_up;
+      if (cargo.legacy.footprint_width > def().transport_size) {
+        return fail_with("Unit is too heavy to transport", step_failed);
+      }
+      announce("Loading");
+      host.take_off(slot, runtime);
+      return step_next;
+    case 1: {
+      air::AirGoal goal =
+          air::air_goal_follow_unit(host.air_host(), &order.pending_events, &slot.legacy, &cargo.legacy);
+      air::air_goal_set_arrival_radius(goal, 48);
+      install_with_altitude(goal, cruise_altitude());
+      order.wait_mask = cargo_lost | goal_events;
+      return step_next;
+    }
+    case 2: {
+      announce("Preparing for transport");
+      std::array<i32, 4> piece{-1};
+      const UnitInstance* const instance = host.match.instance(slot.index);
+      const bool answered = instance && instance->script && instance->script->query("QueryTransport", piece);
+      runtime.parameter = answered ? piece[0] : -1;
+      order.wait_mask = cargo_lost | goal_events;
+      return step_next;
+    }
+    case 3: {
+      const std::array<i32, 4> arguments{def_of(cargo.legacy).model_height};
+      const UnitInstance* const instance = host.match.instance(slot.index);
+      if (instance && instance->script) instance->script->call_with_locals("BeginTransport", arguments, 1, false);
+      host.match.share_named_script_start(slot.index, "BeginTransport", 1, arguments);
+      install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &cargo.legacy, -1),
+                            static_cast<i16>(-(piece_offset(runtime.parameter).y >> 16)));
+      order.wait_mask = wake::cancelled | cargo_lost | goal_events;
+      return step_next;
+    }
+    case 4:
+      if (wake & (wake::cancelled | wake::goal_unreachable)) {
+        run_script("EndTransport", false);
+        return step_failed;
+      }
+      host.match.set_carry_link(cargo.legacy.index, slot.index, static_cast<i8>(runtime.parameter), 0);
+      host.play_sound(slot.unit, sound_load);
+      order.wait_mask |= goal_events;
+      return step_next;
+    case 5:
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+bool TickHost::VtolMissions::drop_site_clear(const UnitView& cargo) {
+  const auto plot = [](i32 middle, i32 plots) { return (middle - plots * 0x80000 + 0x80000) >> 20; };
+  return host.match.site_clear_for(cargo.type_index, plot(runtime.position.x, cargo.legacy.footprint_width),
+                                   plot(runtime.position.z, cargo.legacy.footprint_depth), 0, 1, 0);
+}
+
+u32 TickHost::VtolMissions::unload() {
+  Match& match = host.match;
+  const u32 first = slot.legacy.first_carried;
+  if (first == 0 || first > match.unit_views.size()) return step_done;
+  if (order.phase == 0) {
+    if (!ready_to_fly()) return step_give_up;
+    announce("Unloading");
+    UnitView& cargo = match.unit_views[first - 1];
+    host.retarget(runtime, cargo.state_flags & unit_state::in_play ? &cargo : nullptr);
+    air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position);
+    air::air_goal_set_arrival_radius(goal, 320);
+    install_with_altitude(goal, cruise_altitude());
+    order.wait_mask = wake::work_stopped | goal_events;
+    return step_next;
+  }
+  if (order.phase == 3) {
+    host.play_sound(slot.unit, sound_unload);
+    return step_done;
+  }
+  if (order.phase > 3) return step_give_up;
+
+  UnitView* const cargo = subject();
+  if (!cargo || !(cargo->state_flags & unit_state::in_play)) {
+    match.fault.raise("VTOL_Unload without a cargo target");
+    return step_failed;
+  }
+  if (order.phase == 2 && (wake & wake::goal_unreachable)) return step_done_when_followed;
+  if (!drop_site_clear(*cargo)) return fail_with("Unable to unload unit", step_done_when_followed);
+  if (order.phase == 1) {
+    install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position),
+                          static_cast<i16>(def_of(cargo->legacy).model_height >> 16));
+    order.wait_mask = wake::work_stopped | goal_events;
+    return step_next;
+  }
+  run_script("EndTransport", false);
+  match.set_carry_link(cargo->legacy.index, 0, -1, 1);
+  install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, place()), cruise_altitude());
+  order.wait_mask = goal_events;
+  return step_next;
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,107 @@
+// Attack adapter: weapons under orders.
+#include "sim/orders/ground/attack-adapter.h"
+
+#include <utility>
+
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/selection/command-summary.h"
+#include "sim/rules/combat/combat-commands.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+namespace order_flag = simulation_state::order_flag;
+namespace queue_flag = simulation_state::queue_flag;
+
+constexpr u32 all_weapons = 3;
+constexpr u8 has_weapon = 0x02;
+constexpr u16 weapon_events = 0x7C00;  // of a unit's work flags
+
+}  // namespace
+
+void TickHost::AttackAdapter::announce(const char* message) { GroundMissions(host, slot, order, 0).announce(message); }
+
+u8 TickHost::AttackAdapter::selected_weapon() {
+  for (u8 weapon = 0; weapon < all_weapons; ++weapon) {
+    if (slot.legacy.weapons[weapon].weapon_flags & has_weapon) return weapon;
+  }
+  return 0;
+}
+
+void TickHost::AttackAdapter::release_weapon_targets(u32 weapon) {
+  if (weapon > all_weapons) return host.match.fault.raise("attack weapon index outside slots");
+  host.match.release_tracked_weapons(slot, weapon);
+}
+
+void TickHost::AttackAdapter::assign_target(UnitView& target, u32 weapon) {
+  if (weapon >= all_weapons) return host.match.fault.raise("attack weapon index outside slots");
+  slot.legacy.weapons[weapon].target_unit = static_cast<i16>(target.legacy.index);
+  slot.legacy.weapons[weapon].target_z = no_weapon_target;
+  slot.legacy.work_flags &= static_cast<u16>(~weapon_events);
+}
+
+void TickHost::AttackAdapter::reset_weapons() { host.match.spawn->reset_weapon_targets(slot.legacy, all_weapons); }
+
+bool TickHost::AttackAdapter::can_reach(UnitView& target, u32 weapon) {
+  return weapon < all_weapons && host.match.weapon_can_reach(slot.index, target.legacy.index, weapon);
+}
+
+i32 TickHost::AttackAdapter::range(u32 weapon) {
+  const auto* const definition = host.match.unit_weapons.at(slot.index).bound[std::min(weapon, all_weapons - 1)];
+  return definition ? definition->range : 0;
+}
+
+void TickHost::AttackAdapter::clear_goal() { set_goal(nullptr); }
+
+void TickHost::AttackAdapter::circle_goal(const FixedVec3& centre, i32 radius) {
+  const auto& runtime = host.ground(slot.unit);
+  set_goal(std::make_unique<ground_orders::Goal>(ground_orders::make_goal(&order, runtime.unit, centre, radius)));
+}
+
+u32 TickHost::AttackAdapter::random(u32 bound) { return host.random_bounded(bound); }
+
+u8 TickHost::AttackAdapter::morph_attack_command(UnitView* target) {
+  constexpr u8 attack = 3;
+  Match& match = host.match;
+  const CommandSource source = command_source(match, slot);
+  const CommandTarget aim = target ? command_target(match, slot, target->legacy) : CommandTarget{};
+  const auto name =
+      resolve_combat_command(attack, source, target ? &aim : nullptr, static_cast<u8>(match.world.sea_level));
+  order.kind = name ? combat_order_kind(*name) : 0;
+  order.queue_flags = order.kind == data::mission_types::suppress ? queue_flag::patrols : queue_flag::attacks;
+  order.order_flags &= order_flag::has_target | order_flag::has_point;
+  order.class_flags = 0;
+  return order.kind;
+}
+
+void TickHost::AttackAdapter::assign_ground(const FixedVec3& point, u32 weapon) {
+  if (weapon >= all_weapons) return host.match.fault.raise("ground weapon index outside slots");
+  weapon_execution::aim_slot_at_point(slot.legacy, point, weapon);
+}
+
+void TickHost::AttackAdapter::set_goal(std::unique_ptr<ground_orders::Goal> goal) {
+  ground_orders::GroundRuntime& runtime = host.ground(slot.unit);
+  runtime.project_slot();
+  WeaponFlags flags = host.weapon_flags(slot);
+  auto view = host.view(slot, runtime, flags);
+  const auto now = static_cast<u32>(host.match.world.game_tick);
+  if (order.goal) {
+    ground_orders::install_goal(view, nullptr, now, host);
+    order.goal.reset();
+  }
+  if (goal) {
+    order.pending_events &= ~u32{ground_orders::goal_events};
+    ground_orders::install_goal(view, goal.get(), now, host);
+    order.goal = std::move(goal);
+  }
+  host.write_flags(slot, flags);
+}
+
+}  // namespace zq::sim::match_runtime

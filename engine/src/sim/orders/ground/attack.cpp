@@ -1,0 +1,258 @@
+// Ground missions: attacks.
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/ground/ground-missions.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+namespace kinds = data::mission_types;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+// What a unit's weapons report to its order.
+constexpr u32 shot_fired = 1u << 10, out_of_reach = 1u << 12, cannot_aim = 1u << 13, target_moved = 1u << 14;
+constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::target_cloaked;
+
+constexpr u32 sound_arrived = 6;
+constexpr u32 primary = 0, secondary = 1, special = 2, all_weapons = 3;
+constexpr i32 explode_at_once = 1;
+
+i64 whole_square(i32 a, i32 b) {
+  const i64 difference = i64{a} - b;
+  return difference * difference >> 32;
+}
+
+}  // namespace
+
+u32 TickHost::GroundMissions::attack_special() {
+  const u8 kind = weapons().morph_attack_command(subject());
+  const u32 flags = order_kind_flags()[kind];
+  constexpr u8 own = order_flag::has_target | order_flag::has_point;
+  order.kind = kind;
+  order.queue_flags = static_cast<u8>(flags);
+  runtime.order_flags = static_cast<u8>((runtime.order_flags & own) | (flags >> 8 & ~u32{own}));
+  order.class_flags = static_cast<u8>(flags >> 16);
+  runtime.work_counter = runtime.parameter = special;
+  return step_keep;
+}
+
+u32 TickHost::GroundMissions::attack_no_move() {
+  UnitView* const target = subject();
+  if (!target || (wake & attack_over)) return step_done;
+  AttackAdapter guns = weapons();
+  switch (order.phase) {
+    case 0:
+      announce(nullptr);
+      return step_next;
+    case 1:
+      guns.release_weapon_targets(primary);
+      guns.assign_target(*target, primary);
+      order.wait_mask = attack_over | out_of_reach;
+      return step_next;
+    case 2:
+      guns.reset_weapons();
+      return step_done_when_followed;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Chasing ---
+
+// Takes the weapons that the rules of the match leave to the order and aims the chosen one.
+void TickHost::GroundMissions::aim_at(UnitView& target, u8 weapon, bool first_stage) {
+  enum Occupy : u8 { both, ordered_first, ordered_always };
+  const u8 rule = host.match.rules_view()->orders_selective_weapon_occupy.attack;
+  AttackAdapter guns = weapons();
+  if (rule == ordered_always || (rule == ordered_first && first_stage)) {
+    guns.release_weapon_targets(weapon == special ? special : primary);
+  } else {
+    guns.release_weapon_targets(primary);
+    guns.release_weapon_targets(special);
+  }
+  guns.assign_target(target, weapon);
+}
+
+// Each try comes at the target in another way: straight, from the side, closer, and then round it.
+u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range) {
+  constexpr i32 climb = 8 * 65536;
+  const FixedVec3 there{target.x, target.y, target.z};
+  i32& step = runtime.parameter2;
+  if (step == 0) {
+    circle_goal(there, range);
+    step = 1;
+  } else if (step >= 1 && step <= 4) {
+    if (std::abs(i64{slot.unit.y} - target.y) > climb) {
+      circle_goal(there, range / 2);
+      step = 6;
+      return step_next;
+    }
+    const i32 way = base::game_math::direction(slot.unit.x - target.x, slot.unit.z - target.z);
+    const auto side = static_cast<u16>(way + static_cast<i32>(host.random_bounded(0x8000)) - 0x4000);
+    circle_goal({there.x - unit_movement::sine_scaled(side, range * 65536), there.y,
+                 there.z - unit_movement::cosine_scaled(side, range * 65536)},
+                range / 4);
+    ++step;
+  } else if (step == 5) {
+    circle_goal(there, range / 2);
+    step = 6;
+  } else if (step == 6) {
+    circle_goal(there, 0);
+    step = 7;
+  } else if (step == 7) {
+    ring_goal(there, range, range / 2);
+    step = 8;
+  } else if (step == 8) {
+    ring_goal(there, 2 * range, range);
+    step = 0;
+  } else {
+    return step_give_up;
+  }
+  return step_next;
+}
+
+u32 TickHost::GroundMissions::attack_chase() {
+  UnitView* const target = subject();
+  if (!target || (wake & attack_over)) return step_done;
+  if (outside_leash(runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
+  AttackAdapter guns = weapons();
+  const auto weapon = static_cast<u8>(runtime.work_counter);
+  switch (order.phase) {
+    case 0:
+      if (!drives() || !(slot.unit.state_flags & unit_state::armed) || weapon >= all_weapons) return step_give_up;
+      announce(nullptr);
+      runtime.position = runtime.origin = place();
+      runtime.parameter2 = 0;
+      if (runtime.work_counter == 0) runtime.work_counter = guns.selected_weapon();
+      return step_next;
+    case 1:
+      install_goal(nullptr);
+      if ((wake & (out_of_reach | cannot_aim)) || !guns.can_reach(*target, weapon)) return step_next;
+      aim_at(*target, weapon, true);
+      order.wait_mask = attack_over | out_of_reach | cannot_aim;
+      return step_keep;
+    case 2:
+      return approach(*target, guns.range(weapon));
+    case 3:
+      if (wake & (goal_events | target_moved)) {
+        order.phase = 1;
+        return step_wait;
+      }
+      if (guns.can_reach(*target, weapon)) {
+        aim_at(*target, weapon, false);
+        order.wait_mask = attack_over | goal_events | target_moved;
+      } else {
+        guns.reset_weapons();
+        order.wait_mask = wake::work_stopped | wake::target_cloaked | goal_events;
+      }
+      sleep(30);
+      return step_keep;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Places, rams and hunts ---
+
+u32 TickHost::GroundMissions::suppress() {
+  if (wake & wake::weapon_fired) return step_done;
+  AttackAdapter guns = weapons();
+  const auto weapon = static_cast<u32>(runtime.work_counter);
+  switch (order.phase) {
+    case 0:
+      if (can_fly()) return step_failed;
+      announce(nullptr);
+      runtime.parameter2 = guns.range(weapon);
+      return step_next;
+    case 1:
+      if (weapon == special) {
+        const bool only_special = host.match.rules_view()->orders_selective_weapon_occupy.suppress == 1;
+        guns.release_weapon_targets(only_special ? special : all_weapons);
+        guns.assign_ground(runtime.position, special);
+      } else {
+        guns.release_weapon_targets(primary);
+        guns.release_weapon_targets(secondary);
+        guns.assign_ground(runtime.position, primary);
+        guns.assign_ground(runtime.position, secondary);
+      }
+      order.wait_mask = shot_fired | wake::weapon_fired | out_of_reach;
+      return step_next;
+    case 2:
+      guns.reset_weapons();
+      if (wake & shot_fired) {
+        order.phase = 1;
+        return step_rotate;
+      }
+      if (!slot.legacy.has_movement || runtime.parameter2 <= 0) return step_done_when_followed;
+      circle_goal(runtime.position, runtime.parameter2);
+      order.wait_mask = goal_events;
+      runtime.parameter2 -= static_cast<i32>(host.random_bounded(static_cast<u32>(guns.range(weapon) / 3)));
+      order.phase = 1;
+      return step_wait;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::GroundMissions::attack_kamikaze() {
+  if (wake & (wake::work_stopped | wake::target_cloaked)) return step_done;
+  if (const UnitView* const target = subject()) runtime.position = {target->x, target->y, target->z};
+  if (order.phase == 0) {
+    if (slot.legacy.carried_by != 0) return step_give_up;
+    announce(nullptr);
+    circle_goal(runtime.position, std::max<i32>(16, def().kamikaze_distance));
+    sleep(60, goal_events);
+    return step_next;
+  }
+  if (order.phase != 1) return step_give_up;
+  if (wake & wake::goal_reached) {
+    host.play_sound(slot.unit, sound_arrived);
+    push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, explode_at_once));
+    return step_done;
+  }
+  if (wake & wake::goal_unreachable) return step_failed;
+  order.phase = 0;
+  return step_keep;
+}
+
+u32 TickHost::GroundMissions::attack_unit_type() {
+  if (order.phase == 0) {
+    if (!(def().ability_flags & unit_ability_attack)) return step_give_up;
+    sleep(1 + host.random_bounded(90));
+    return step_next;
+  }
+  if (order.phase != 1) return step_give_up;
+
+  UnitView* prey = nullptr;
+  i64 least = 0;
+  for (UnitView& unit : host.match.unit_views.subspan(1)) {
+    if (unit.type_index == 0 || unit.type_index != static_cast<u16>(runtime.work_type)) continue;
+    if (allied(slot.player_id, unit.legacy.player_id)) continue;
+    const i64 distance = whole_square(slot.unit.x, unit.x) + whole_square(slot.unit.z, unit.z);
+    const i64 score = distance - host.random_bounded(static_cast<u32>(distance / 2));
+    if (prey && score > least) continue;
+    least = score;
+    prey = &unit;
+  }
+  if (!prey) return step_done;
+
+  RuntimeOrder& attack = *create_order(kinds::none, nullptr, nullptr);
+  const u8 kind = AttackAdapter(host, slot, attack).morph_attack_command(prey);
+  const u32 flags = order_kind_flags()[kind];
+  attack.queue_flags = static_cast<u8>(flags);
+  attack.order_flags = static_cast<u8>(flags >> 8 & ~u32{order_flag::has_point});
+  attack.class_flags = static_cast<u8>(flags >> 16);
+  if (attack.order_flags & order_flag::has_target) host.retarget(attack, prey);
+  push_order_front(attack);
+  return step_restart;
+}
+
+}  // namespace zq::sim::match_runtime

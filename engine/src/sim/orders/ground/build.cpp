@@ -1,0 +1,377 @@
+// Ground missions: building.
+#include <algorithm>
+#include <cmath>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/combat/health-host.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/ground/construction-adapter.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/health/unit-health.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+namespace kinds = data::mission_types;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr u32 sound_cant = 7, sound_complete = 8, sound_build = 9;
+constexpr u32 all_weapons = 3;
+constexpr u8 building = 8, in_build_stance = 1;
+constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
+constexpr u32 standing_orders = 0xFu << unit_state::move_order_shift;
+constexpr i32 half_plot = 8 * 65536, plot_mask = (1 << 20) - 1;
+
+// Half the diagonal of a footprint, in world units.
+i32 footprint_reach(i32 width, i32 depth) {
+  return static_cast<i32>(trunc_i64(8 * base::game_math::hypotenuse(width, depth), 0));
+}
+
+bool finished(const simulation_state::Unit& unit) { return unit.legacy.build_remaining == 0; }
+
+}  // namespace
+
+f32 TickHost::GroundMissions::work_per_tick() { return static_cast<f32>(def().worker_time / 30); }
+
+bool TickHost::GroundMissions::within_build_distance(const zq::Unit& unit) {
+  return reaches(unit.x, unit.z, unit.footprint_width, unit.footprint_depth);
+}
+
+bool TickHost::GroundMissions::reaches(i32 x, i32 z, i32 width, i32 depth) {
+  const auto away =
+      static_cast<i32>(base::game_math::distance((slot.unit.x >> 16) - (x >> 16), (slot.unit.z >> 16) - (z >> 16)));
+  const i32 own = footprint_reach(slot.legacy.footprint_width, slot.legacy.footprint_depth);
+  return away - own - footprint_reach(width, depth) <= def().build_distance;
+}
+
+// Waits until the script has unfolded what it builds with.
+u32 TickHost::GroundMissions::wait_for_build_stance(u32 events) {
+  if (slot.activation_extra & in_build_stance) return step_next;
+  order.wait_mask = wake::script_value | events;
+  return step_keep;
+}
+
+u32 TickHost::GroundMissions::construct(UnitView& frame) {
+  construction().construct(frame, work_per_tick());
+  slot.exposed_until = now() + visible_ticks;
+  if (finished(frame)) return step_next;
+  sleep(1, wake::cancelled | wake::work_stopped);
+  return step_keep;
+}
+
+// --- Factories ---
+
+void TickHost::GroundMissions::refresh_panel() {
+  if (host.match.world.panel_unit == slot.index) host.match.services.refresh_selected_unit(slot);
+}
+
+u32 TickHost::GroundMissions::abandon_frame() {
+  constexpr i32 fatal = 30000;
+  constexpr u8 factory_work = activation_bit::active | building;
+  if (UnitView* const frame = subject()) {
+    const f32 spent = def_of(frame->legacy).build_cost_metal * (1 - frame->legacy.build_remaining);
+    host.match.credit_metal(slot.legacy, std::trunc(spent));
+    construction().link_built(*frame);
+    host.scaled_damage(&slot, host.slot(*frame), fatal, static_cast<u32>(DeathKind::removed_by_construction));
+  }
+  host.match.set_activation(slot, factory_work, false);
+  return step_done;
+}
+
+u32 TickHost::GroundMissions::start_frame() {
+  ConstructionAdapter builder = construction();
+  runtime.build_pad = 255;
+  builder.query_build_pad(runtime.position);
+  if (!builder.site_clear()) {
+    sleep(15, wake::cancelled);
+    return step_keep;
+  }
+  UnitView* const frame = builder.spawn_nanoframe();
+  if (!frame) {
+    host.play_sound(slot.unit, sound_cant, "Unable to create any more units");
+    sleep(300, wake::cancelled);
+    return step_keep;
+  }
+  host.play_sound(slot.unit, sound_build, "Starting construction");
+  builder.attach_child(*frame, static_cast<i8>(runtime.build_pad), 1);
+  frame->state_flags = (frame->state_flags & ~standing_orders) | (slot.unit.state_flags & standing_orders);
+  builder.issue_get_built(*frame);
+  host.match.set_activation(slot, building, true);
+  refresh_panel();
+  return step_next;
+}
+
+u32 TickHost::GroundMissions::building_build() {
+  if (wake & wake::cancelled) return abandon_frame();
+  if (wake & wake::work_stopped) {
+    host.play_sound(slot.unit, sound_cant, "Construction stopped");
+    --runtime.work_count;
+    refresh_panel();
+    return step_restart;
+  }
+  switch (order.phase) {
+    case 0:
+      host.retarget(runtime, nullptr);
+      if (!(slot.unit.state_flags & unit_state::structure)) return step_give_up;
+      if (runtime.work_count > 0) {
+        construction().set_activation_mask(activation_bit::active, true);
+        return step_next;
+      }
+      host.match.set_activation(slot, activation_bit::active, false);
+      return step_done;
+    case 1:
+      return wait_for_build_stance(wake::cancelled);
+    case 2:
+      return start_frame();
+    case 3: {
+      UnitView* const frame = subject();
+      if (!frame) return step_give_up;
+      if (construction().build_progress(*frame, work_per_tick())) {
+        host.match.spray_nano(slot, *frame, Match::NanoSpray::repair);
+      }
+      if (finished(*frame)) return step_next;
+      sleep(1, wake::cancelled | wake::work_stopped);
+      return step_keep;
+    }
+    case 4:
+      host.play_sound(slot.unit, sound_complete);
+      host.match.set_activation(slot, building, false);
+      host.retarget(runtime, nullptr);
+      --runtime.work_count;
+      refresh_panel();
+      return step_restart;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- Mobile builders ---
+
+u32 TickHost::GroundMissions::approach_site(i16 width, i16 depth) {
+  const auto corner = [](i32 middle, i16 plots) { return (middle - plots * half_plot + half_plot) & ~plot_mask; };
+  const i32 x = corner(runtime.position.x, width), z = corner(runtime.position.z, depth);
+  runtime.position.x = x + width * half_plot;
+  runtime.position.z = z + depth * half_plot;
+  runtime.work_progress = 0;
+  outline_goal(static_cast<i16>(x >> 20), static_cast<i16>(z >> 20), width, depth);
+  order.wait_mask = goal_events;
+  return step_next;
+}
+
+u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
+  const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
+  if (kickout.kickout) clear_build_site(width, depth, runtime.position);
+  if (runtime.work_progress == 0) {
+    host.play_sound(slot.unit, sound_cant, "Waiting for target area to clear");
+  } else if (runtime.work_progress > kickout.retry_limit) {
+    return fail_with("Target area was blocked", step_failed);
+  }
+  ++runtime.work_progress;
+  sleep(30);
+  return step_keep;
+}
+
+u32 TickHost::GroundMissions::mobile_build() {
+  if (wake & (wake::work_stopped | wake::cancelled)) {
+    refresh_selection();
+    return wake & wake::work_stopped ? fail_with("Construction terminated", step_failed) : u32{step_done};
+  }
+  ConstructionAdapter builder = construction();
+  const i16 width = builder.footprint_x(), depth = builder.footprint_z();
+  switch (order.phase) {
+    case 0:
+      return approach_site(width, depth);
+    case 1: {
+      if ((wake & wake::goal_unreachable) && !reaches(runtime.position.x, runtime.position.z, width, depth)) {
+        return fail_with("I can't reach the construction site", step_failed);
+      }
+      if (!builder.site_clear()) return wait_for_site(width, depth);
+      occupy_weapons_while_busy(BusyState::nanolathe);
+      builder.snap_build_height();
+      UnitView* const frame = builder.spawn_nanoframe();
+      if (!frame) {
+        host.play_sound(slot.unit, sound_cant, "Unable to create any more units");
+        sleep(300);
+        return step_keep;
+      }
+      host.play_sound(slot.unit, sound_build, "Starting construction");
+      refresh_selection();
+      builder.issue_get_built(*frame);
+      start_building_toward({frame->x, frame->y, frame->z});
+      return step_next;
+    }
+    case 2:
+      return wait_for_build_stance(wake::cancelled | wake::work_stopped);
+    case 3: {
+      UnitView* const frame = subject();
+      return frame ? construct(*frame) : u32{step_give_up};
+    }
+    case 4:
+      host.play_sound(slot.unit, sound_complete, "Building complete");
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::GroundMissions::help_build() {
+  if (wake & wake::cancelled) {
+    refresh_selection();
+    return step_done;
+  }
+  UnitView* const frame = subject();
+  if (!frame) return fail_with("Construction terminated", step_failed);
+  const FixedVec3 there{frame->x, frame->y, frame->z};
+  switch (order.phase) {
+    case 0: {
+      const zq::UnitDef &own = def(), &type = def_of(frame->legacy);
+      if (!slot.legacy.has_movement || !(own.unit_flags & unit_flag_builder)) return step_give_up;
+      const i32 squares = type.footprint_x * type.footprint_x + type.footprint_z * type.footprint_z;
+      const i32 half = trunc_i32(16 * base::game_math::square_root(squares), 0) / 2;
+      ring_goal(there, own.build_distance + half, half);
+      order.wait_mask = wake::work_stopped | goal_events;
+      return step_next;
+    }
+    case 1:
+      if (wake & wake::goal_unreachable) return fail_with("I can't get there", step_failed);
+      if (finished(*frame)) return step_done;
+      occupy_weapons_while_busy(BusyState::help_build);
+      start_building_toward(there);
+      refresh_selection();
+      return step_next;
+    case 2:
+      return wait_for_build_stance(wake::cancelled | wake::work_stopped);
+    case 3:
+      return construct(*frame);
+    case 4:
+      host.play_sound(slot.unit, sound_complete, "Building complete");
+      order.wait_mask |= wake::cancelled;
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+// --- The frame itself ---
+
+u32 TickHost::GroundMissions::be_worked_on() {
+  constexpr u32 patience = 30, decay_ticks = 11;
+  switch (order.phase) {
+    case 0:
+      weapons().release_weapon_targets(all_weapons);
+      sleep(300, wake::worked_on);
+      return step_next;
+    case 1:
+      sleep(patience, wake::worked_on);
+      return step_next;
+    case 2:
+      if (wake & wake::worked_on) {
+        sleep(patience);
+      } else if (wake & wake::timer) {
+        sleep(decay_ticks);
+        ConstructionAdapter frame = construction();
+        frame.build_progress(slot.unit, frame.build_decay_rate(decay_ticks));
+      }
+      order.wait_mask |= wake::worked_on;
+      return step_keep;
+    default:
+      return step_give_up;
+  }
+}
+
+// Gives a new unit the rally orders of its factory. True when there was one.
+bool TickHost::GroundMissions::copy_rally_orders(UnitView& factory) {
+  bool copied = false;
+  walk_queue(factory.queue.primary, [&](Order& rally) {
+    const RuntimeOrder* const owned = host.match.runtime_order(&rally);
+    const u8 kind = rally.kind == kinds::queued_patrol ? patrol_command_kind()
+                    : rally.kind == kinds::queued_move ? move_command_kind()
+                                                       : u8{0};
+    if (owned && kind != 0) {
+      queue_order(kind, &owned->position);
+      copied = true;
+    }
+    return true;
+  });
+  return copied;
+}
+
+void TickHost::GroundMissions::take_after(UnitView& factory) {
+  constexpr u32 alive = unit_state::in_play | unit_state::dying;
+  constexpr u8 human = 1;
+  if ((slot.unit.state_flags & alive) != unit_state::in_play || (factory.state_flags & alive) != unit_state::in_play) {
+    return;
+  }
+  slot.unit.state_flags =
+      (slot.unit.state_flags & ~(standing_orders | unit_state::dying)) | (factory.state_flags & standing_orders);
+  const simulation_state::Player* const owner = slot.unit.owner;
+  if (owner && owner->active && owner->controller == human) host.match.assign_squad(slot, factory.squad);
+}
+
+u32 TickHost::GroundMissions::get_built() {
+  if (slot.build_remaining != 0) return be_worked_on();
+  refresh_selection();
+  if (!host.match.ground_runtimes.at(slot.index)) return step_done;
+  if (UnitView* const factory = subject()) {
+    const bool has_orders = copy_rally_orders(*factory);
+    take_after(*factory);
+    if (has_orders) return step_done;
+  }
+  queue_order(kinds::park);
+  return step_done;
+}
+
+// --- Ammunition ---
+
+u32 TickHost::GroundMissions::build_weapon() {
+  constexpr u8 full_store = 200;
+  constexpr i32 step_ticks = 5;
+  const auto weapon = static_cast<u32>(runtime.work_counter);
+  if (weapon >= all_weapons) return step_give_up;
+  u8& stockpile = slot.legacy.weapons[weapon].stockpile;
+  switch (order.phase) {
+    case 0:
+      if (runtime.work_count < 1) return step_done;
+      if (stockpile >= full_store) {
+        sleep(300);
+        return step_keep;
+      }
+      runtime.work_progress = 0;
+      return step_next;
+    case 1: {
+      const auto* const definition = host.match.unit_weapons.at(slot.index).bound[weapon];
+      if (!definition || definition->id == 0) return step_give_up;
+      const i32 whole = std::max<i32>(definition->reload_ticks, 1), done = runtime.work_progress;
+      const i32 next = std::min(done + step_ticks, whole);
+      // Each step pays the difference, so that a whole shot costs exactly its price.
+      const auto price = [&](f32 cost) {
+        const auto until = [&](i32 ticks) { return trunc_i32(f64{cost} * ticks / whole, 0); };
+        return static_cast<f32>(until(next) - until(done));
+      };
+      if (!unit_health::debit_resources(slot.legacy.economy.energy, slot.legacy.economy.metal,
+                                        price(definition->energy_per_shot), price(definition->metal_per_shot))) {
+        sleep(10);
+        return step_keep;
+      }
+      runtime.work_progress = next;
+      if (next >= whole) return step_next;
+      sleep(step_ticks);
+      return step_keep;
+    }
+    case 2:
+      ++stockpile;
+      --runtime.work_count;
+      refresh_panel();
+      return step_restart;
+    default:
+      return step_give_up;
+  }
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,222 @@
+// Ground missions: which kind of order is whose, and what these missions share.
+#include "sim/orders/ground/ground-missions.h"
+
+#include <utility>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/ground/construction-adapter.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+namespace kinds = data::mission_types;
+namespace class_flag = simulation_state::class_flag;
+namespace order_flag = simulation_state::order_flag;
+namespace queue_flag = simulation_state::queue_flag;
+using simulation_state::Order;
+using Missions = TickHost::GroundMissions;
+
+constexpr u32 sound_ok = 5;
+constexpr u32 most_removed_orders = 256;
+constexpr i32 plot_size = 16;  // world units
+
+using Step = u32 (Missions::*)();
+
+// The mission of each kind of order; none for what is carried out elsewhere.
+constexpr auto steps = [] {
+  std::array<Step, kinds::mission_type_count> table{};
+  table[kinds::activate] = &Missions::activate;
+  table[kinds::attack_chase] = &Missions::attack_chase;
+  table[kinds::attack_kamikaze] = &Missions::attack_kamikaze;
+  table[kinds::attack_no_move] = &Missions::attack_no_move;
+  table[kinds::attack_special] = &Missions::attack_special;
+  table[kinds::attack_unit_type] = &Missions::attack_unit_type;
+  table[kinds::be_carried] = &Missions::be_carried;
+  table[kinds::building_build] = &Missions::building_build;
+  table[kinds::build_weapon] = &Missions::build_weapon;
+  table[kinds::capture] = &Missions::capture;
+  table[kinds::cloak_off] = &Missions::cloak_off;
+  table[kinds::cloak_on] = &Missions::cloak_on;
+  table[kinds::deactivate] = &Missions::deactivate;
+  table[kinds::follow_ground] = &Missions::follow;
+  table[kinds::get_built] = &Missions::get_built;
+  table[kinds::ground_pickup] = &Missions::pickup;
+  table[kinds::ground_unload] = &Missions::unload;
+  table[kinds::guard_no_move] = &Missions::guard_no_move;
+  table[kinds::help_build] = &Missions::help_build;
+  table[kinds::make_selectable] = &Missions::make_selectable;
+  table[kinds::mobile_build] = &Missions::mobile_build;
+  table[kinds::park] = &Missions::park;
+  table[kinds::patrol] = &Missions::patrol;
+  table[kinds::queued_move] = table[kinds::queued_patrol] = &Missions::queued_move;
+  table[kinds::reclaim] = &Missions::reclaim;
+  table[kinds::reclaim_unit] = &Missions::reclaim_unit;
+  table[kinds::repair_patrol] = &Missions::repair_patrol;
+  table[kinds::repair_unit] = &Missions::repair_unit;
+  table[kinds::repair_unit_no_move] = &Missions::repair_unit_no_move;
+  table[kinds::resurrect] = &Missions::resurrect;
+  table[kinds::self_destruct] = table[kinds::self_destruct_fg] = &Missions::self_destruct;
+  table[kinds::self_repair] = &Missions::self_repair;
+  table[kinds::standby_mine] = &Missions::standby_mine;
+  table[kinds::standing_fire_order] = &Missions::standing_fire_order;
+  table[kinds::standing_move_order] = &Missions::standing_move_order;
+  table[kinds::stop] = &Missions::stop;
+  table[kinds::suppress] = &Missions::suppress;
+  table[kinds::teleport] = &Missions::teleport;
+  table[kinds::wait] = &Missions::wait;
+  table[kinds::wait_for_attack] = &Missions::wait_for_attack;
+  return table;
+}();
+
+}  // namespace
+
+// --- Orders on their way into a queue ---
+
+bool TickHost::dispatch_ground_mission(Slot& slot, Order& order, u32 wake, u32& result) {
+  const Step step = order.kind < steps.size() ? steps[order.kind] : nullptr;
+  if (!step) return false;
+  GroundMissions missions(*this, slot, order, wake);
+  result = (missions.*step)();
+  return true;
+}
+
+auto TickHost::GroundMissions::queue_order(u8 kind, const FixedVec3* position) -> RuntimeOrder* {
+  RuntimeOrder& made = *create_order(kind, nullptr, position);
+  made.queue_flags |= queue_flag::issued;
+  if (made.class_flags & class_flag::secondary) {
+    push_order_front(made);
+    return &made;
+  }
+  // What the unit does when it has nothing to do gives way.
+  for (u32 i = 0; i < most_removed_orders; ++i) {
+    Order* const head = slot.unit.queue.primary;
+    const RuntimeOrder* const idle = head == &order ? nullptr : host.match.runtime_order(head);
+    if (!idle || !(idle->order_flags & order_flag::transient)) break;
+    host.match.note_step(simulation_state::remove_order(slot.unit.queue, slot.legacy, *head, host));
+    if (slot.unit.queue.primary == head) break;
+  }
+  if (made.queue_flags & queue_flag::goes_first) {
+    push_order_front(made);
+  } else {
+    tick_detail::insert_after_queue_tail(host.match, slot.unit, made);
+  }
+  return &made;
+}
+
+// --- The unit and its neighbours ---
+
+auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 radius) -> std::vector<UnitView*> {
+  struct Cache final : combat_state::IntelligenceHost {
+    explicit Cache(Match& m) : match(m) {}
+    bool unit_active(u32 unit) override {
+      if (unit == 0 || unit >= match.slots.size()) return false;
+      return (match.state.units[unit].state_flags & (unit_state::in_play | unit_state::dying)) == unit_state::in_play;
+    }
+    const combat_state::TargetUnit* resolve(u32 unit) override {
+      const zq::Unit& record = match.state.units[unit];
+      found = {};
+      found.index = record.index;
+      found.x = record.x;
+      found.y = record.y;
+      found.z = record.z;
+      found.state_flags = record.state_flags;
+      return &found;
+    }
+    Match& match;
+    combat_state::TargetUnit found;
+  } cache(host.match);
+
+  std::vector<UnitView*> result;
+  const u8 player = slot.player_id;
+  if (player >= player_count) return result;
+  const detection::Sightings& known = host.match.sightings[player];
+  auto& units = host.match.nearby_scratch;
+  units.clear();
+  combat_state::gather_sightings(known.sighted_units(), known.contact_units(), known.targeting_facility, centre,
+                                 static_cast<u32>(radius), cache, units);
+  for (const auto& unit : units) {
+    if (unit.index > 0 && unit.index < host.match.unit_views.size()) {
+      result.push_back(&host.match.unit_views[unit.index]);
+    }
+  }
+  return result;
+}
+
+void TickHost::GroundMissions::occupy_weapons_while_busy(BusyState state) {
+  constexpr u32 all_weapons = 3;
+  const auto& rule = host.match.rules_view()->orders_weapons_free_while_busy;
+  const auto place = static_cast<std::size_t>(state);
+  if (place < std::size(rule.states) && rule.states[place]) {
+    weapons().reset_weapons();
+  } else {
+    weapons().release_weapon_targets(all_weapons);
+  }
+}
+
+// --- Goals ---
+
+void TickHost::GroundMissions::install_goal(std::unique_ptr<ground_orders::Goal> goal) {
+  if (host.match.ground_runtimes.at(slot.index)) weapons().set_goal(std::move(goal));
+}
+
+bool TickHost::GroundMissions::drives() { return host.match.ground_runtimes.at(slot.index) && !can_fly(); }
+
+void TickHost::GroundMissions::circle_goal(const FixedVec3& centre, i32 radius) {
+  if (!drives()) return install_goal(nullptr);
+  const auto& unit = host.match.ground_runtimes[slot.index]->unit;
+  install_goal(std::make_unique<ground_orders::Goal>(ground_orders::make_goal(&order, unit, centre, radius)));
+}
+
+void TickHost::GroundMissions::ring_goal(const FixedVec3& centre, i32 outer_radius, i32 inner_radius) {
+  if (!drives()) return install_goal(nullptr);
+  const auto& unit = host.match.ground_runtimes[slot.index]->unit;
+  install_goal(std::make_unique<ground_orders::Goal>(
+      ground_orders::make_ring_goal(&order, unit, centre, outer_radius, inner_radius)));
+}
+
+void TickHost::GroundMissions::outline_goal(i16 origin_x, i16 origin_z, i16 width, i16 depth) {
+  if (!drives()) return install_goal(nullptr);
+  const auto& unit = host.match.ground_runtimes[slot.index]->unit;
+  install_goal(std::make_unique<ground_orders::Goal>(
+      ground_orders::make_outline_goal(&order, unit, origin_x, origin_z, width, depth)));
+}
+
+// --- Features ---
+
+FixedVec3 TickHost::GroundMissions::work_point(const ground::FeatureSite& site) {
+  const i32 x = (site.footprint_x * plot_size / 2 + site.plot_x * plot_size) * 65536;
+  const i32 z = (site.footprint_z * plot_size / 2 + site.plot_z * plot_size) * 65536;
+  const auto lift = static_cast<i32>(host.random_bounded(site.definition ? site.definition->height : 0));
+  return {x, (host.match.sample_terrain_height(x, z) + lift) * 65536, z};
+}
+
+auto TickHost::GroundMissions::record_at(u32 plot) -> const feature_runtime::PlacedFeature* {
+  constexpr u8 has_record = 1;
+  const zq::World& world = host.match.world;
+  if (plot >= host.match.state.plot_records.size() || !(world.plots[plot].flags & has_record)) return nullptr;
+  return feature_runtime::feature_record(world, world.plots[plot].feature_slot);
+}
+
+void TickHost::GroundMissions::copy_wreck_orientation(zq::Unit& unit, u32 plot) {
+  const feature_runtime::PlacedFeature* const wreck = record_at(plot);
+  if (!wreck) return;
+  unit.roll = wreck->angles.roll;
+  unit.heading = wreck->angles.heading;
+  unit.pitch = wreck->angles.pitch;
+}
+
+void TickHost::GroundMissions::start_building_toward(const FixedVec3& position) {
+  const i32 way = base::game_math::direction(slot.unit.x - position.x, slot.unit.z - position.z);
+  construction().start_building(static_cast<i16>(way - slot.heading));
+}
+
+}  // namespace zq::sim::match_runtime

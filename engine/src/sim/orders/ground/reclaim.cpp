@@ -1,0 +1,326 @@
+// Ground missions: reclaiming, resurrecting and capturing.
+#include <algorithm>
+#include <string_view>
+
+#include "base/ascii.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/ground/construction-adapter.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/health/unit-health.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+namespace kinds = data::mission_types;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
+constexpr u32 sound_cant = 7, sound_complete = 8, sound_working = 11, sound_capture = 16;
+constexpr u32 feature_work_visible_ticks = 300, unit_work_visible_ticks = 900;  // for which a builder cannot cloak
+
+bool moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
+
+// The part of a wreck's name that names the unit it was.
+std::string_view unit_of_wreck(const FeatureDef& wreck) {
+  const std::string_view name(wreck.name, std::find(std::begin(wreck.name), std::end(wreck.name), '\0') - wreck.name);
+  return name.substr(0, std::min<std::size_t>(name.find('_'), 63));
+}
+
+}  // namespace
+
+// --- Patrols of builders ---
+
+u32 TickHost::GroundMissions::assist_on_patrol(i32 radius) {
+  const auto friends = repair_candidates(radius);
+  if (friends.empty()) return step_keep;
+  UnitView& unit = *friends[host.random_bounded(static_cast<u32>(friends.size()))];
+  if (!allied(slot.player_id, unit.legacy.player_id) || repair_command_kind(unit) == 0) return step_keep;
+  return queue_repair(unit) ? step_rotate : step_rest;
+}
+
+u32 TickHost::GroundMissions::reclaim_on_patrol(const zq::Player& owner, i32 radius) {
+  if (!low(owner.energy, owner.energy_storage) && !low(owner.metal, owner.metal_storage)) return step_keep;
+  return reclaim_needed(choose_reclaim_features(place(), radius), owner, kinds::reclaim);
+}
+
+u32 TickHost::GroundMissions::repair_patrol() {
+  enum Option : u8 { reclaim_only, both, assist_only };
+  if (order.phase == 0) {
+    if (const UnitView* const target = subject()) runtime.position = {target->x, target->y, target->z};
+    clone_patrol();
+    return step_next;
+  }
+  if (order.phase != 1) return step_give_up;
+  if (wake & goal_events) return step_rotate;
+  // A unit looks for a way once in 60 ticks. A goal given anew just then would end each search as it begins, so a goal
+  // that is being sought stays. Peers and recordings rely on that.
+  if (!host.match.search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
+  sleep(60, goal_events);
+  if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
+  const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
+  const i32 radius = def().sight_distance * 65536;
+  const u32 standing = slot.unit.state_flags >> unit_state::move_order_shift & 3;
+  const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
+  if (option != reclaim_only && !low(owner.energy, owner.energy_storage)) {
+    if (const u32 result = assist_on_patrol(radius); result != step_keep) return result;
+  }
+  return option == assist_only ? u32{step_keep} : reclaim_on_patrol(owner, radius);
+}
+
+// --- Features ---
+
+// What every call of a mission on a feature asks first: 0 when the work can go on.
+u32 TickHost::GroundMissions::check_site(const ground::FeatureSite& site, const char* message) {
+  if (!site.valid) return fail_with(message, step_failed);
+  return site.definition && (site.definition->flags & feature_flag_reclaimable) ? 0 : u32{step_failed};
+}
+
+u32 TickHost::GroundMissions::drive_to(const ground::FeatureSite& site, u32 ability) {
+  if (!slot.legacy.has_movement || !(def().ability_flags & ability)) return step_give_up;
+  outline_goal(site.plot_x, site.plot_z, static_cast<i16>(site.footprint_x), static_cast<i16>(site.footprint_z));
+  order.wait_mask = goal_events;
+  return step_next;
+}
+
+u32 TickHost::GroundMissions::reclaim() {
+  const ground::FeatureSite site = feature_site(runtime.position);
+  if (const u32 result = check_site(site, "Reclamation failed")) return result;
+  const auto work = [&] {
+    const i32 left = runtime.parameter;
+    sleep(2);
+    runtime.parameter -= 2;
+    if (left < 3) return u32{step_next};
+    slot.exposed_until = now() + feature_work_visible_ticks;
+    for (int i = 0; i < 2 && runtime.parameter >= 16; ++i) {
+      host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, true);
+    }
+    return u32{step_keep};
+  };
+  switch (order.phase) {
+    case 0:
+      return drive_to(site, unit_ability_reclaim);
+    case 1:
+      if (wake & wake::goal_unreachable) return step_failed;
+      runtime.parameter =
+          static_cast<i32>(trunc_i64((f64{site.definition->energy} + site.definition->metal) * 0.5 + 15, 0));
+      start_building_toward(work_point(site));
+      return step_next;
+    case 2:
+      return wait_for_build_stance(0);
+    case 3:
+      if (host.match.inputs.display_rules.reclaim_voice_once == 1) order.phase = 4;
+      host.play_sound(slot.unit, sound_working);
+      return work();
+    case 4:
+      return work();
+    case 5:
+      host.match.reclaim_feature(slot.legacy, runtime.position);
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::GroundMissions::find_wrecked_type(const FeatureDef& wreck) {
+  const auto types = host.match.inputs.loaded_types;
+  const std::string_view name = unit_of_wreck(wreck);
+  const auto found = std::find_if(types.begin() + std::min<std::ptrdiff_t>(1, std::ssize(types)), types.end(),
+                                  [&](const auto& type) { return base::same_letters(type.name, name); });
+  if (found == types.end()) {
+    runtime.work_type = 0;
+    return fail_with("Ressurection failed", step_failed);
+  }
+  runtime.work_type = static_cast<u16>(found - types.begin());
+  const u32 per_tick = static_cast<u32>(def().worker_time) / 30;
+  const f64 work = host.match.world.unit_defs[runtime.work_type].build_time * 0.3;
+  runtime.work_count = per_tick == 0 ? 0 : static_cast<i32>(trunc_i64(work / per_tick, 0));
+  host.play_sound(slot.unit, sound_working);
+  return step_next;
+}
+
+u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
+  Match& match = host.match;
+  const u32 plot =
+      static_cast<u32>(site.plot_z) * static_cast<u32>(match.world.width_cells) + static_cast<u32>(site.plot_x);
+  if (const auto* const record = record_at(plot)) {
+    runtime.build_facing = match.build_facing_of_heading(static_cast<u16>(runtime.work_type), record->angles.heading);
+  }
+  UnitView* const unit = construction().spawn_nanoframe();
+  if (!unit) {
+    host.play_sound(slot.unit, sound_cant, "Unable to create any more units");
+    sleep(300);
+    return step_keep;
+  }
+  copy_wreck_orientation(unit->legacy, plot);
+  feature_runtime::clear_plot_feature(match.world, match.feature_host(), plot, false);
+  if (match.replication_hooks.feature_changed && locally_simulated(slot.unit)) {
+    match.replication_hooks.feature_changed(match.replication_hooks.user, feature_runtime::FeatureChange::resurrected,
+                                            site.plot_x, site.plot_z, slot.index);
+  }
+  unit->legacy.build_remaining = 0;
+  unit->health = 1;
+  match.report_finished(unit->legacy.index, slot.index);
+  refresh_selection();
+  return step_next;
+}
+
+u32 TickHost::GroundMissions::resurrect() {
+  if (order.phase == 6) {
+    host.play_sound(slot.unit, sound_complete, "Resurrection complete");
+    UnitView* const unit = subject();
+    const u8 kind = unit ? repair_command_kind(*unit) : u8{0};
+    if (kind != 0) push_order_front(*create_order(kind, unit, nullptr));
+    return step_done;
+  }
+  if (order.phase > 6) return step_give_up;
+  const ground::FeatureSite site = feature_site(runtime.position);
+  if (const u32 result = check_site(site, "Resurrection failed")) return result;
+  switch (order.phase) {
+    case 0:
+      return drive_to(site, unit_ability_resurrect);
+    case 1:
+      if (wake & wake::goal_unreachable) return step_failed;
+      start_building_toward(work_point(site));
+      return step_next;
+    case 2:
+      return wait_for_build_stance(0);
+    case 3:
+      return find_wrecked_type(*site.definition);
+    case 4:
+      if (runtime.work_count-- == 0) return step_next;
+      host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, false);
+      slot.exposed_until = now() + feature_work_visible_ticks;
+      sleep(1);
+      return step_keep;
+    default:
+      return raise_wreck(site);
+  }
+}
+
+// --- Units ---
+
+u32 TickHost::GroundMissions::reclaim_unit() {
+  UnitView* const unit = subject();
+  if (!unit || (wake & work_over)) return step_done;
+  const FixedVec3 there{unit->x, unit->y, unit->z};
+  switch (order.phase) {
+    case 0:
+      if (!slot.legacy.has_movement || !(def().ability_flags & unit_ability_reclaim)) {
+        return fail_with("Reclamation failed", step_give_up);
+      }
+      if (!can_reclaim(unit->legacy)) {
+        host.play_sound(slot.unit, sound_cant, "That unit cannot be reclaimed");
+        return fail_with("Reclamation failed", step_failed);
+      }
+      announce("Reclaiming");
+      occupy_weapons_while_busy(BusyState::reclaim_unit);
+      return step_next;
+    case 1:
+      if (wake & wake::goal_reached) return step_next;
+      outline_goal(unit->legacy.footprint_x, unit->legacy.footprint_z, unit->legacy.footprint_width,
+                   unit->legacy.footprint_depth);
+      sleep(15, work_over | goal_events);
+      runtime.work_type = static_cast<i32>(reclaim_bite(unit->legacy, 15));
+      runtime.work_count = 0;
+      return step_keep;
+    case 2:
+      if (wake & wake::goal_unreachable) return step_done_when_followed;
+      start_building_toward(there);
+      return step_next;
+    case 3:
+      return wait_for_build_stance(work_over);
+    case 4:
+      host.play_sound(slot.unit, sound_working);
+      return step_next;
+    case 5: {
+      const auto square = [](i64 value) { return static_cast<u32>(value * value >> 32); };
+      const i32 reach = (def_of(unit->legacy).box_radius >> 16) + def().build_distance;
+      const u32 away = square(i64{slot.unit.x} - unit->x) + square(i64{slot.unit.z} - unit->z);
+      if (static_cast<u32>(reach * reach) < away || !can_reclaim(unit->legacy)) {
+        sleep(15);
+        host.stop_building(slot, runtime);
+        return step_restart;
+      }
+      if (runtime.work_count >= 15) {
+        host.scaled_damage(&slot, host.slot(*unit), runtime.work_type, static_cast<u32>(DeathKind::reclaimed));
+        runtime.work_count = 0;
+      }
+      slot.exposed_until = now() + unit_work_visible_ticks;
+      host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
+      sleep(2);
+      runtime.work_count += 2;
+      return step_keep;
+    }
+    default:
+      return step_give_up;
+  }
+}
+
+i32 TickHost::GroundMissions::capture_work(const zq::Unit& unit) {
+  const zq::UnitDef& type = def_of(unit);
+  constexpr f32 energy_share = 0.0005f, metal_share = 1.0f / 140.0f;
+  const f64 cost =
+      f64{type.build_cost_energy} * 30 * energy_share + f64{type.build_cost_metal} * 30 * metal_share + 150;
+  const auto ticks = static_cast<u32>(std::min<i64>(trunc_i64(cost, 0), 1800));
+  const u32 full = std::max(type.max_damage, 1u);
+  const auto work = static_cast<i32>((static_cast<u32>(unit.health) + full) * ticks / (2 * full));
+  const i32 level = unit_health::veteran_capture_level(host.match.rules_view(), unit.type_index, unit.kill_count);
+  return (level + 10) * work * 10 / 100;
+}
+
+u32 TickHost::GroundMissions::capture() {
+  UnitView* const unit = subject();
+  if (!unit || (wake & work_over)) return fail_with("Capture failed", step_failed);
+  switch (order.phase) {
+    case 0:
+      if (!slot.legacy.has_movement || !(def().ability_flags & unit_ability_capture)) return step_give_up;
+      if (def_of(unit->legacy).ability_flags & unit_ability_capture) {
+        return fail_with("That unit cannot be captured", step_failed);
+      }
+      if (unit->legacy.build_remaining != 0) {
+        return fail_with("That unit is a cloud of vapor and cannot be captured", step_failed);
+      }
+      announce("Capturing");
+      runtime.work_count = capture_work(unit->legacy);
+      occupy_weapons_while_busy(BusyState::capture);
+      outline_goal(unit->legacy.footprint_x, unit->legacy.footprint_z, unit->legacy.footprint_width,
+                   unit->legacy.footprint_depth);
+      order.wait_mask = work_over | goal_events;
+      return step_next;
+    case 1:
+      if (wake & wake::goal_unreachable) return step_failed;
+      if (!within_build_distance(unit->legacy)) return step_restart;
+      start_building_toward({unit->x, unit->y, unit->z});
+      return step_next;
+    case 2:
+      return wait_for_build_stance(work_over);
+    case 3:
+      host.play_sound(slot.unit, sound_working);
+      return step_next;
+    case 4:
+      if (unit->legacy.has_movement && moving(unit->legacy)) {
+        host.stop_building(slot, runtime);
+        sleep(30);
+        return step_restart;
+      }
+      if (runtime.work_type >= runtime.work_count) return step_next;
+      host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
+      slot.exposed_until = now() + unit_work_visible_ticks;
+      runtime.work_type += 2;
+      sleep(2);
+      return step_keep;
+    case 5:
+      host.match.capture_unit(host.slot(*unit), slot);
+      host.play_sound(slot.unit, sound_capture);
+      return step_done;
+    default:
+      return step_give_up;
+  }
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,123 @@
+// Ground missions: repairs.
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/selection/command-summary.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+namespace kinds = data::mission_types;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr u32 sound_cant = 7, sound_repair = 10;
+constexpr u32 all_weapons = 3;
+constexpr u32 visible_ticks = 150;  // for which a repairer cannot cloak
+constexpr u8 in_build_stance = 1;
+constexpr u8 reclaim_damage = 5;
+
+bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
+bool moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
+bool on_ground(const zq::Unit& unit) { return (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground; }
+
+}  // namespace
+
+// One tick of work on a unit that stays where it is.
+u32 TickHost::GroundMissions::repair_step(Slot& repairer, UnitView& unit) {
+  slot.exposed_until = now() + visible_ticks;
+  host.nano_repair(repairer, unit);
+  sleep(1, wake::work_stopped);
+  return step_keep;
+}
+
+u32 TickHost::GroundMissions::report_repaired() {
+  host.play_sound(slot.unit, sound_repair, "Unit repaired");
+  return step_done;
+}
+
+u32 TickHost::GroundMissions::self_repair() {
+  UnitView* const repairer = subject();
+  if (!repairer) return fail_with("Repair aborted.", step_failed);
+  switch (order.phase) {
+    case 0: {
+      if (!(def_of(repairer->legacy).unit_flags & unit_flag_builder)) return step_give_up;
+      const bool repairer_counts = host.match.rules_view()->orders_repairing_state_target_activity.on;
+      const u8 activity = repairer_counts ? repairer->activation : slot.activation;
+      if (repairer->legacy.build_remaining != 0 || !(activity & activation_bit::active)) return step_failed;
+      weapons().release_weapon_targets(all_weapons);
+      return step_next;
+    }
+    case 1:
+      return damaged(slot.legacy, def()) ? repair_step(host.slot(*repairer), slot.unit) : u32{step_next};
+    case 2:
+      return report_repaired();
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::GroundMissions::repair_unit() {
+  UnitView* const unit = subject();
+  if (!unit) return fail_with("Repairs unsuccessful.", step_done);
+  if (outside_leash(runtime.anchor_x, runtime.anchor_z)) return step_done;
+  if (!on_ground(unit->legacy)) return fail_with("Repairs unsuccessful.", step_done);
+  switch (order.phase) {
+    case 0:
+      if (!slot.legacy.has_movement || !(def().unit_flags & unit_flag_builder) || unit->legacy.build_remaining != 0) {
+        return step_give_up;
+      }
+      announce("Repairing");
+      return step_next;
+    case 1:
+      if (wake & wake::goal_unreachable) return step_failed;
+      if (within_build_distance(unit->legacy)) {
+        occupy_weapons_while_busy(BusyState::repair);
+        start_building_toward({unit->x, unit->y, unit->z});
+        return step_next;
+      }
+      outline_goal(unit->legacy.footprint_x, unit->legacy.footprint_z, unit->legacy.footprint_width,
+                   unit->legacy.footprint_depth);
+      sleep(30 + host.random_bounded(30), wake::work_stopped | goal_events);
+      return step_keep;
+    case 2:
+      if (slot.activation_extra & in_build_stance) return step_next;
+      order.wait_mask = wake::script_value | wake::work_stopped;
+      return step_keep;
+    case 3:
+      if (!damaged(unit->legacy, def_of(unit->legacy))) return step_next;
+      if (!moving(unit->legacy)) return repair_step(slot, *unit);
+      host.stop_building(slot, runtime);
+      sleep(15);
+      return step_restart;
+    case 4:
+      return report_repaired();
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::GroundMissions::repair_unit_no_move() {
+  UnitView* const unit = subject();
+  if (!unit) return fail_with("Repairs unsuccessful.", step_done);
+  switch (order.phase) {
+    case 0:
+      if (!(def().unit_flags & unit_flag_builder)) return step_give_up;
+      if (unit->legacy.build_remaining != 0 || !(slot.activation & activation_bit::active)) return step_failed;
+      weapons().release_weapon_targets(all_weapons);
+      return step_next;
+    case 1:
+      return damaged(unit->legacy, def_of(unit->legacy)) && !moving(unit->legacy) ? repair_step(slot, *unit)
+                                                                                  : u32{step_next};
+    case 2:
+      return report_repaired();
+    default:
+      return step_give_up;
+  }
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,214 @@
+// Ground missions: transport, switches and self-destruction.
+#include "data/legacy-defs.h"
+#include "formats/objects3d.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/effects/particles.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+
+constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+constexpr u32 sound_load = 12, sound_unload = 13, sound_last_count = 22, sound_cancelled = 23;
+constexpr u32 all_weapons = 3;
+constexpr u8 script_busy = 2;  // of `Unit::activation_extra`
+constexpr i32 most_script_calls = 2;
+
+// The word that a countdown keeps in its order.
+constexpr u32 countdown_started = 0xF0000000, countdown_seconds = ~countdown_started;
+
+u16 slot_of_link(u32 link) { return static_cast<u16>(link != 0 ? link - 1 : 0); }
+
+}  // namespace
+
+// --- Switches ---
+
+u32 TickHost::GroundMissions::activate() {
+  if (def().ability_flags & unit_ability_on_off) host.match.set_activation(slot, activation_bit::active, true);
+  return step_done;
+}
+
+u32 TickHost::GroundMissions::deactivate() {
+  if (def().ability_flags & unit_ability_on_off) host.match.set_activation(slot, activation_bit::active, false);
+  return step_done;
+}
+
+u32 TickHost::GroundMissions::cloak_on() {
+  if (def().ability_flags & unit_ability_cloak) slot.unit.state_flags |= unit_state::cloak_wanted;
+  return step_done;
+}
+
+u32 TickHost::GroundMissions::cloak_off() {
+  if (def().ability_flags & unit_ability_cloak) slot.unit.state_flags &= ~unit_state::cloak_wanted;
+  return step_done;
+}
+
+u32 TickHost::GroundMissions::self_destruct() {
+  constexpr i32 fatal = 30000;
+  const u32 countdown = (def().ability_flags & unit_ability_countdown) >> unit_ability_countdown_shift;
+  auto word = static_cast<u32>(runtime.parameter2);
+  if (!(word & countdown_started)) word = countdown | countdown_started;
+  runtime.parameter2 = static_cast<i32>(word);
+  if (runtime.parameter != 0 || countdown == 0) {
+    host.scaled_damage(&slot, slot, fatal, static_cast<u32>(DeathKind::self_destruction));
+    return step_done;
+  }
+  if (wake & wake::cancelled) {
+    if (!(slot.unit.state_flags & unit_state::dying)) host.play_sound(slot.unit, sound_cancelled);
+    return step_done;
+  }
+  const u32 seconds = word & countdown_seconds;
+  if (seconds == 0) {
+    runtime.parameter = 1;
+  } else {
+    runtime.parameter2 = static_cast<i32>((word - 1) | countdown_started);
+  }
+  if (seconds <= 5) host.play_sound(slot.unit, sound_last_count - seconds);
+  sleep(seconds == 0 ? host.random_bounded(15) : 30, wake::cancelled);
+  return step_next;
+}
+
+// --- Carrying ---
+
+u32 TickHost::GroundMissions::be_carried() {
+  if (slot.legacy.carried_by == 0) return step_done;
+  switch (order.phase) {
+    case 0:
+      weapons().release_weapon_targets(all_weapons);
+      return step_next;
+    case 1:
+      sleep(10);
+      return step_keep;
+    default:
+      return step_give_up;
+  }
+}
+
+void TickHost::GroundMissions::start_transport_script(const char* name, const std::array<i32, 4>& values) {
+  const UnitInstance* const instance = host.match.instance(slot.index);
+  if (instance && instance->script) instance->script->call_with_locals(name, values, 1, true);
+}
+
+bool TickHost::GroundMissions::can_transport() {
+  return slot.legacy.has_movement && (def().ability_flags & unit_ability_load);
+}
+
+// The script of a transport says when it has done what it was told.
+u32 TickHost::GroundMissions::wait_for_script(u32 events) {
+  if (!(slot.activation_extra & script_busy)) return step_next;
+  order.wait_mask = wake::script_value | events;
+  return step_keep;
+}
+
+u32 TickHost::GroundMissions::pickup() {
+  UnitView* const cargo = subject();
+  if (!cargo || (wake & wake::work_stopped)) return fail_with("Transport mission failed", step_failed);
+  switch (order.phase) {
+    case 0:
+      if (!can_transport()) return step_give_up;
+      if (cargo->legacy.footprint_width > def().transport_size) {
+        return fail_with("Unit is too large to transport", step_failed);
+      }
+      announce("Loading unit");
+      return step_next;
+    case 1:
+    case 3:
+      return wait_for_script(wake::work_stopped);
+    case 2:
+      start_transport_script("TransportPickup", {cargo->legacy.index});
+      host.play_sound(slot.unit, sound_load);
+      ++runtime.parameter;
+      sleep(15);
+      return step_next;
+    case 4:
+      if (cargo->legacy.carried_by != 0) return step_done;
+      if (runtime.parameter > most_script_calls) return step_done_when_followed;
+      circle_goal({cargo->x, cargo->y, cargo->z}, 0);
+      order.wait_mask = wake::work_stopped | goal_events;
+      return step_next;
+    case 5:
+      install_goal(nullptr);
+      return step_restart;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::GroundMissions::unload() {
+  if (wake & wake::work_stopped) {
+    return fail_with("Unloading process is proceeding non-optimally", step_failed);
+  }
+  const auto is_on_board = [&](const UnitView* cargo) {
+    return cargo && slot_of_link(cargo->legacy.carried_by) == slot.index;
+  };
+  switch (order.phase) {
+    case 0: {
+      if (!can_transport()) return step_give_up;
+      const u16 first = slot_of_link(slot.legacy.first_carried);
+      host.retarget(runtime, first != 0 && first < host.match.slots.size() ? &host.match.unit_views[first] : nullptr);
+      const UnitView* const cargo = subject();
+      if (!cargo) return step_done;
+      announce("Unloading");
+      const i32 point = (runtime.position.x >> 16) * 65536 + static_cast<i16>(runtime.position.z >> 16);
+      start_transport_script("TransportDrop", {cargo->legacy.index, point});
+      ++runtime.parameter;
+      sleep(15);
+      return step_next;
+    }
+    case 1:
+      return wait_for_script(wake::work_stopped);
+    case 2: {
+      if (!is_on_board(subject())) {
+        host.play_sound(slot.unit, sound_unload);
+        return step_done;
+      }
+      if (runtime.parameter > most_script_calls) return step_done_when_followed;
+      i32 radius = 0;
+      if (const auto* const box = host.match.bounds_for(slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
+        radius = (box->size.z >> 16) * 3 / 2;
+      }
+      circle_goal(runtime.position, radius);
+      order.wait_mask = wake::work_stopped | goal_events;
+      return step_next;
+    }
+    case 3:
+      return step_restart;
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::GroundMissions::teleport() {
+  constexpr u32 trail_ticks = 30, trail_layer = 5;
+  Match& match = host.match;
+  const auto* const box = match.bounds_for(slot.unit);
+  if (!box) {
+    match.fault.raise("teleporter without type bounds");
+    return step_failed;
+  }
+  const FixedVec3 here = place(), there = runtime.position;
+  const auto within = [](i32 value, i32 middle, i32 least, i32 greatest) {
+    return value >= middle + least && value <= middle + greatest;
+  };
+  for (Slot& other : match.slots) {
+    const zq::Unit& unit = other.legacy;
+    if (&other == &slot || unit.type_index == 0 || !within(unit.x, here.x, box->minimum.x, box->maximum.x) ||
+        !within(unit.z, here.z, box->minimum.z, box->maximum.z) ||
+        !within(unit.y, here.y, box->minimum.y, box->maximum.y)) {
+      continue;
+    }
+    const FixedVec3 from{unit.x, unit.y, unit.z};
+    const FixedVec3 to{from.x + there.x - here.x, from.y + there.y - here.y, from.z + there.z - here.z};
+    effect_particles::spawn_teleport_trail(*match.effects, match.world, match.effect_host(), from, to, trail_ticks,
+                                           trail_layer);
+    match.place_unit(other, to.x, to.y, to.z, 1);
+  }
+  return step_done;
+}
+
+}  // namespace zq::sim::match_runtime

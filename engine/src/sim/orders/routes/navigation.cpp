@@ -1,0 +1,359 @@
+// Navigation: asking for routes, keeping them, and steering along them.
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/simulation-state.h"
+#include "sim/orders/routes/ground-orders.h"
+
+namespace zq::sim::ground_orders {
+
+namespace {
+
+namespace wake_bit = simulation_state::wake;
+
+constexpr u32 most_points = std::tuple_size_v<decltype(Navigation::points)>;
+constexpr u32 search_pause = 60, quick_retry = 10;  // ticks
+constexpr i32 waypoint_reach_squared = 25;          // world units
+constexpr i32 look_ahead = 80 * 65536;
+constexpr i32 one_unit = 65536;
+
+// Places in the list of unit announcements.
+constexpr u32 sound_ok = 5, sound_arrived = 6;
+
+bool usable(const Navigation& navigation) { return navigation.point_count <= most_points; }
+
+void raise(const Goal* goal, u32 events) {
+  if (goal && goal->order) goal->order->pending_events |= events;
+}
+
+void change(Navigation& navigation, u8 clear, u8 set = 0) {
+  navigation.nav_flags = static_cast<u8>((navigation.nav_flags & ~clear) | set | navigation_changed);
+}
+
+void allow_early_search(Navigation& navigation, u32 tick) {
+  if (navigation.search_tick <= tick - quick_retry) navigation.search_tick = 0;
+}
+
+void drop_goal(Navigation& navigation, Host& host) {
+  host.cancel_search(navigation);
+  raise(navigation.goal, goal_ended);
+  navigation.goal = nullptr;
+}
+
+FixedVec3 fixed(const Waypoint& point) { return {point.x * 65536, 0, point.z * 65536}; }
+Waypoint whole(i32 x, i32 z) { return {static_cast<i16>(x >> 16), static_cast<i16>(z >> 16)}; }
+
+u32 level_distance(const FixedVec3& a, const FixedVec3& b) { return base::game_math::distance(a.x - b.x, a.z - b.z); }
+
+void drop_points(Navigation& navigation, u32 count) {
+  std::copy(navigation.points.begin() + count, navigation.points.begin() + navigation.point_count,
+            navigation.points.begin());
+  navigation.point_count -= count;
+}
+
+bool follows_route(const Navigation& navigation) {
+  return (navigation.nav_flags & route_valid) && navigation.point_count >= 1 && usable(navigation);
+}
+bool follows_route(const MirroredNavigation& navigation) { return navigation.count > 1; }
+std::array<FixedVec3, 3> points_of(const Navigation& navigation) { return steering_points(navigation); }
+std::array<FixedVec3, 3> points_of(const MirroredNavigation& navigation) {
+  return mirrored_steering_points(navigation);
+}
+
+// The square of a distance in whole world units, with a fraction that is cut off.
+u64 square_high(i64 value) {
+  const u64 size = static_cast<u64>(std::abs(value));
+  return size >> 32 ? ~u64{0} : size * size >> 32;
+}
+u64 squared_distance(const FixedVec3& point, const unit_movement::Unit& unit) {
+  return square_high(i64{point.x} - unit.x) + square_high(i64{point.z} - unit.z);
+}
+
+// A point of the leg towards p1, not too far ahead of the unit.
+FixedVec3 aim_point(const FixedVec3& here, const FixedVec3& p0, const FixedVec3& p1) {
+  const i64 ahead = level_distance(here, p1), leg = level_distance(p0, p1);
+  if (ahead <= look_ahead || leg < one_unit) return p1;
+  const i64 back = std::min(ahead - look_ahead, leg);
+  const i64 dx = (i64{p1.x} - p0.x) * one_unit / leg, dz = (i64{p1.z} - p0.z) * one_unit / leg;
+  return {p1.x - static_cast<i32>(dx * back >> 16), 0, p1.z - static_cast<i32>(dz * back >> 16)};
+}
+
+SteeringIntent intent_along(const unit_movement::Unit& unit, const unit_movement::Movement& motion, bool active,
+                            const std::array<FixedVec3, 3>& route, i32 braking) {
+  SteeringIntent intent;
+  if (!active) return intent;
+  const FixedVec3 aim = aim_point({unit.x, 0, unit.z}, route[0], route[1]);
+  intent.valid = 1;
+  intent.turn = static_cast<i16>(base::game_math::direction(unit.x - aim.x, unit.z - aim.z) - unit.heading);
+
+  const auto stopping = unit_movement::braking_distance(motion.speed, braking);
+  if (!stopping || unit.turn_rate == 0) return intent;
+  // The way travelled while turning must not lead past the aim.
+  const i64 turning = i64{motion.speed} * std::abs(i32{intent.turn}) / unit.turn_rate;
+  const u64 turning_square = turning >> 31 ? ~u64{0} : static_cast<u64>(turning * turning) >> 30 & ~u64{3};
+  if (turning_square >= squared_distance(aim, unit)) return intent;
+  intent.accelerate = square_high(*stopping) < squared_distance(route[2], unit);
+  return intent;
+}
+
+std::optional<i32> stopping_distance(const Goal* goal, const unit_movement::Unit& unit,
+                                     const std::array<FixedVec3, 3>& route) {
+  if (!goal) return std::nullopt;
+  if (const auto entry = goal_entry_distance(*goal, unit, route[1], one_unit)) return entry;
+  unit_movement::Unit ahead = unit;
+  ahead.x = route[1].x;
+  ahead.z = route[1].z;
+  const auto entry = goal_entry_distance(*goal, ahead, route[2], one_unit);
+  if (!entry) return std::nullopt;
+  const i64 way = i64{*entry} + level_distance({unit.x, 0, unit.z}, route[1]);
+  return static_cast<i32>(std::min<i64>(way, INT32_MAX));
+}
+
+template <class AnyNavigation>
+SteeringIntent intent_for(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+                          const AnyNavigation& navigation, i32 braking) {
+  const bool active = follows_route(navigation);
+  const auto route = points_of(navigation);
+  SteeringIntent intent = intent_along(unit, motion, active, route, braking);
+  if (active) intent.stopping_distance = stopping_distance(navigation.goal, unit, route);
+  return intent;
+}
+
+template <class AnyNavigation>
+void steer(unit_movement::Unit& unit, unit_movement::Movement& motion, const AnyNavigation& navigation,
+           i32 acceleration, i32 brake_rate, u8 water_level) {
+  const auto intent = intent_along(unit, motion, follows_route(navigation), points_of(navigation), brake_rate);
+  unit_movement::turn(unit, motion, intent.turn);
+  unit_movement::accelerate(unit, motion, intent.accelerate ? acceleration : -brake_rate, water_level);
+}
+
+void add_goal_words(std::vector<u32>& words, const Goal* goal) {
+  words.push_back(goal != nullptr);
+  if (!goal) return;
+  const i32 values[] = {goal->kind,
+                        goal->centre_x,
+                        goal->centre_z,
+                        goal->radius,
+                        goal->radius_cells_sq,
+                        goal->inner_radius,
+                        goal->inner_cells_sq,
+                        goal->x0,
+                        goal->x1,
+                        goal->z0,
+                        goal->z1};
+  for (const i32 value : values) words.push_back(static_cast<u32>(value));
+}
+
+}  // namespace
+
+// --- Goals and routes ---
+
+void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
+  Navigation& navigation = view.navigation;
+  if (!usable(navigation)) return;
+  drop_goal(navigation, host);
+  navigation.goal = goal;
+  change(navigation, route_valid | search_wanted);
+  if (goal) {
+    const unit_movement::Unit& body = view.body;
+    const FixedVec3 here{body.x, 0, body.z}, target = goal_position(*goal, body);
+    const bool has_route = navigation.point_count >= 3;
+    const Waypoint last = has_route ? navigation.points[navigation.point_count - 1] : Waypoint{};
+    const simulation_state::Order* const first = view.unit.queue.primary;
+    if (has_route && goal_contains(*goal, last.x >> 4, last.z >> 4)) {
+      change(navigation, 0, route_valid);  // the old way leads there
+    } else if (has_route && u64{2} * level_distance(fixed(last), target) < level_distance(here, target)) {
+      change(navigation, 0, route_valid | search_wanted);
+    } else {
+      change(navigation, 0, search_wanted);
+      if (first && !(first->class_flags & simulation_state::class_flag::finished)) {
+        navigation.points[0] = whole(body.x, body.z);
+        navigation.points[1] = whole(target.x, target.z);
+        navigation.point_count = 2;
+        change(navigation, 0, route_valid);
+      }
+    }
+  }
+  allow_early_search(navigation, tick);
+}
+
+u8 accept_path(UnitView& view, std::span<const Waypoint> route) {
+  Navigation& navigation = view.navigation;
+  if (route.empty()) {
+    if (navigation.goal && !goal_contains_unit(*navigation.goal, view.body)) raise(navigation.goal, goal_unreachable);
+    change(navigation, route_valid | search_wanted);
+  } else {
+    navigation.point_count = static_cast<u32>(std::min<std::size_t>(route.size(), most_points));
+    std::copy_n(route.begin(), navigation.point_count, navigation.points.begin());
+    change(navigation, search_wanted, route_valid);
+  }
+  return navigation.nav_flags;
+}
+
+u32 advance_path(Navigation& navigation, u32 count) {
+  if (!usable(navigation)) return 1;
+  if (count == 0 || count > navigation.point_count) return 0;
+  drop_points(navigation, count);
+  change(navigation, navigation.point_count < 2 ? route_valid : 0);
+  return navigation.point_count;
+}
+
+void tick_navigation(UnitView& view, u32 tick, Host& host) {
+  Navigation& navigation = view.navigation;
+  if (!usable(navigation)) return;
+  if (navigation.goal && goal_contains_unit(*navigation.goal, view.body)) {
+    raise(navigation.goal, goal_arrived);
+    drop_goal(navigation, host);
+    allow_early_search(navigation, tick);
+    change(navigation, route_valid | search_wanted);
+  }
+
+  bool spent = navigation.point_count < 2;
+  if (!spent) {
+    const Waypoint here = whole(view.body.x, view.body.z), next = navigation.points[1];
+    const i32 dx = next.x - here.x, dz = next.z - here.z;
+    if (dx * dx + dz * dz <= waypoint_reach_squared) {
+      spent = navigation.point_count == 2;
+      drop_points(navigation, 1);
+      change(navigation, spent ? route_valid : 0);
+    }
+  }
+  if (navigation.goal && (spent || (view.motion.flags & unit_movement::movement_blocked))) {
+    navigation.nav_flags |= search_wanted;
+  }
+}
+
+bool search_ready(Navigation& navigation, u32 tick) {
+  if (!(navigation.nav_flags & search_wanted) || tick < navigation.search_tick + search_pause) return false;
+  navigation.search_tick = tick;
+  return true;
+}
+
+std::array<FixedVec3, 3> steering_points(const Navigation& navigation) {
+  if (!follows_route(navigation)) return {};
+  const auto& points = navigation.points;
+  const u32 last = navigation.point_count - 1;
+  return {fixed(points[0]), fixed(points[std::min(last, 1u)]), fixed(points[std::min(last, 2u)])};
+}
+
+std::array<FixedVec3, 3> mirrored_steering_points(const MirroredNavigation& navigation) {
+  if (navigation.count <= 0) return {};
+  const auto& points = navigation.points;
+  const auto last = static_cast<std::size_t>(navigation.count) - 1;
+  return {fixed(points[0]), fixed(points[std::min<std::size_t>(last, 1)]),
+          fixed(points[std::min<std::size_t>(last, 2)])};
+}
+
+void set_mirrored_goal(MirroredNavigation& navigation, Goal* goal) {
+  raise(navigation.goal, goal_ended);
+  navigation.goal = goal;
+}
+
+void snap_to_footprint_centre(FixedVec3& position, i16 footprint_width, i16 footprint_depth) {
+  const auto snap = [](i32 value, i16 plots) {
+    const i32 half = plots * 524288;
+    return half + ((value - half + 524288) & ~((1 << 20) - 1));
+  };
+  position.x = snap(position.x, footprint_width);
+  position.z = snap(position.z, footprint_depth);
+}
+
+// --- Steering ---
+
+SteeringIntent steering_intent(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+                               const Navigation& navigation, i32 braking) {
+  return intent_for(unit, motion, navigation, braking);
+}
+
+SteeringIntent steering_intent(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+                               const MirroredNavigation& navigation, i32 braking) {
+  return intent_for(unit, motion, navigation, braking);
+}
+
+void steer_ground(unit_movement::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation,
+                  i32 acceleration, i32 brake_rate, u8 water_level) {
+  steer(unit, motion, navigation, acceleration, brake_rate, water_level);
+}
+
+void steer_ground(unit_movement::Unit& unit, unit_movement::Movement& motion, const MirroredNavigation& navigation,
+                  i32 acceleration, i32 brake_rate, u8 water_level) {
+  steer(unit, motion, navigation, acceleration, brake_rate, water_level);
+}
+
+// --- Missions ---
+
+u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& state, u32 wake, u32 tick, Host& host) {
+  if (order.phase == 1) {
+    if (!(wake & wake_bit::goal_reached)) return simulation_state::step_done_when_followed;
+    host.play_sound(view, sound_arrived);
+    return simulation_state::step_done;
+  }
+  if (order.phase != 0 || view.carried) return simulation_state::step_give_up;
+  if (state.order_flags & simulation_state::order_flag::acknowledge) {
+    state.order_flags &= static_cast<u8>(~simulation_state::order_flag::acknowledge);
+    host.play_sound(view, sound_ok);
+  }
+  if (view.unit.legacy.has_movement) {
+    Navigation& navigation = view.navigation;
+    if (state.goal && usable(navigation)) {
+      drop_goal(navigation, host);
+      allow_early_search(navigation, tick);
+      change(navigation, route_valid | search_wanted);
+    }
+    state.goal.reset();
+    if (!(view.body.type_flags & unit_flag_can_fly)) {
+      state.goal = std::make_unique<Goal>(make_goal(&order, view.body, state.position, state.parameter + 4));
+      order.pending_events &= ~u32{goal_events};
+      install_goal(view, state.goal.get(), tick, host);
+    }
+  }
+  order.wait_mask = wake_bit::goal_reached | wake_bit::goal_unreachable | wake_bit::goal_ended;
+  return simulation_state::step_next;
+}
+
+u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host) {
+  constexpr u32 fire_at_will = 2;
+  if (order.phase == 1) {
+    if ((view.unit.state_flags >> unit_state::fire_order_shift & 3) == fire_at_will) {
+      simulation_state::Unit* const target = host.find_target(view);
+      if (target && host.issue_attack(view, *target)) return simulation_state::step_done;
+    }
+    order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
+    order.wake_tick = tick + host.random(30) + 30;
+    return simulation_state::step_keep;
+  }
+  if (order.phase != 0 || !view.unit.legacy.has_movement) return simulation_state::step_give_up;
+  constexpr u8 has_weapon = 0x02, picks_own_targets = 0x10;
+  for (u32 weapon = 0; weapon < view.weapon_flags.size(); ++weapon) {
+    u8& flags = view.weapon_flags[weapon];
+    if ((flags & (has_weapon | picks_own_targets)) != has_weapon) continue;
+    flags |= picks_own_targets;
+    host.wake_weapon(view, weapon);
+  }
+  order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
+  order.wake_tick = tick + 1;
+  return simulation_state::step_next;
+}
+
+// --- State ---
+
+std::vector<u32> future_navigation_words(const Navigation& navigation, const MirroredNavigation& mirrored_navigation,
+                                         bool mirrored) {
+  std::vector<u32> words{mirrored, navigation.point_count, navigation.search_tick, navigation.nav_flags};
+  const auto add_points = [&](const auto& points) {
+    for (const Waypoint& point : points) {
+      words.push_back(static_cast<u32>(i32{point.x}));
+      words.push_back(static_cast<u32>(i32{point.z}));
+    }
+  };
+  add_points(navigation.points);
+  add_goal_words(words, navigation.goal);
+  words.push_back(static_cast<u32>(mirrored_navigation.count));
+  add_points(mirrored_navigation.points);
+  add_goal_words(words, mirrored_navigation.goal);
+  return words;
+}
+
+}  // namespace zq::sim::ground_orders

@@ -1,0 +1,450 @@
+// Route search: one unit, one map, slice after slice.
+#include <algorithm>
+#include <bit>
+#include <cstdlib>
+#include <utility>
+
+#include "sim/match-runtime/simulation-state.h"
+#include "sim/orders/routes/ground-search.h"
+
+namespace zq::sim::ground_orders {
+
+namespace {
+
+enum CellState : u8 { unvisited = 0, open = 1, expanded = 2, blocked = 3 };
+constexpr u8 state_bits = 3, goal_bit = 4, traced_bit = 8;
+
+constexpr u16 reachable_flag = 1u << 8, partly_reachable_flag = 1u << 9;
+constexpr u32 runs = 0, over = 2;                       // answers of `begin`
+constexpr u32 unfinished = 0, found = 1, no_route = 2;  // answers of a slice
+
+constexpr i32 slice_steps = 100;
+constexpr i32 early_turn_cost = 75, straight_run = 5;
+constexpr u32 bad_ground_penalty = 30;
+constexpr i32 first_spread = 4, later_spread = 2;
+constexpr std::size_t longest_route = 64;
+constexpr u32 cells_of_bit = 8, cells_of_word = 256;
+
+u32 pack(i32 x, i32 z) { return static_cast<u32>(x & 0xFFFF) | static_cast<u32>(z) << 16; }
+i32 cell_x(u32 cell) { return static_cast<i32>(cell & 0xFFFF); }
+i32 cell_z(u32 cell) { return static_cast<i32>(cell >> 16); }
+
+std::size_t dirty_words(std::size_t cells) {
+  return std::max<std::size_t>((cells + cells_of_word - 1) / cells_of_word, 1);
+}
+
+void raise(const Goal* goal, u32 event) {
+  if (goal->order) goal->order->pending_events |= event;
+}
+
+// Writes the turning points from the start to the found cell into `route`, the last 64 that the way back passes.
+// `direction_of` answers the direction by which the cell of that number was reached.
+template <class DirectionOf>
+void trace_route(u32 width, u32 height, u32 start_cell, u32 found_cell, i16 footprint_width, i16 footprint_depth,
+                 DirectionOf&& direction_of, std::vector<Waypoint>& route) {
+  route.clear();
+  std::array<u32, longest_route> turns;
+  std::size_t count = 0;
+  const auto keep = [&](i32 x, i32 z) { turns[count++ % longest_route] = pack(x, z); };
+  i32 x = cell_x(found_cell), z = cell_z(found_cell);
+  keep(x, z);
+  u8 previous = 0xFF;
+  for (u64 steps = u64{width} * height + 1; steps > 0; --steps) {
+    if (static_cast<u32>(x) >= width || static_cast<u32>(z) >= height) return;
+    const bool arrived = pack(x, z) == start_cell;
+    const u8 direction = direction_of(static_cast<u32>(z) * width + static_cast<u32>(x));
+    if (!arrived && direction > 7) return;
+    if (arrived || (previous != 0xFF && direction != previous)) keep(x, z);
+    if (arrived) {
+      for (std::size_t i = count; i > 0 && count - i < longest_route; --i) {
+        const u32 cell = turns[(i - 1) % longest_route];
+        route.push_back({static_cast<i16>(cell_x(cell) * 16 + footprint_width * 8),
+                         static_cast<i16>(cell_z(cell) * 16 + footprint_depth * 8)});
+      }
+      return;
+    }
+    previous = direction;
+    x -= search_direction_x[direction];
+    z -= search_direction_z[direction];
+  }
+}
+
+}  // namespace
+
+// --- The grid of cells ---
+
+void SearchCellGrid::allocate(u32 plots_wide, u32 plots_high) {
+  width = plots_wide;
+  height = plots_high;
+  const std::size_t count = std::size_t{width} * height;
+  cells.assign((count + cells_of_bit - 1) / cells_of_bit * cells_of_bit, {});
+}
+
+void clear_dirty_cells(SearchCellGrid& grid, std::vector<u32>& dirty) {
+  for (std::size_t word = 0; word < dirty.size(); ++word) {
+    for (u32 bits = std::exchange(dirty[word], 0); bits != 0; bits &= bits - 1) {
+      const std::size_t first = word * cells_of_word + static_cast<u32>(std::countr_zero(bits)) * cells_of_bit;
+      for (std::size_t i = first; i < std::min(first + cells_of_bit, grid.cells.size()); ++i)
+        grid.cells[i].cell_flags = 0;
+    }
+  }
+}
+
+void construct_search(SearchHeap& heap, SearchCellGrid& grid, std::vector<u32>& dirty, SearchPlayerJobState& state,
+                      u32 width, u32 height) {
+  heap = {};
+  grid.allocate(width, height);
+  dirty.assign(dirty_words(grid.cells.size()), 0);
+  const SearchPlayerJobState before = state;
+  state = {};
+  state.picks = before.picks;
+  state.tick_count = before.tick_count;
+}
+
+bool SearchWorker::in_map(i32 x, i32 z) const {
+  return static_cast<u32>(x) < grid.width && static_cast<u32>(z) < grid.height;
+}
+
+SearchMapCell& SearchWorker::at(i32 x, i32 z) {
+  return grid.cells[static_cast<std::size_t>(z) * grid.width + static_cast<std::size_t>(x)];
+}
+
+SearchMapCell* SearchWorker::cell(i32 x, i32 z) { return in_map(x, z) ? &at(x, z) : nullptr; }
+
+void SearchWorker::mark_dirty(u32 index) {
+  dirty[index / cells_of_word] |= 1u << (index % cells_of_word / cells_of_bit);
+}
+void SearchWorker::clear_dirty() { clear_dirty_cells(grid, dirty); }
+
+void SearchWorker::mark_goal(i32 x, i32 z) {
+  if (!in_map(x, z)) return;
+  SearchMapCell& marked = at(x, z);
+  marked.cell_flags = goal_bit;
+  mark_dirty(static_cast<u32>(&marked - grid.cells.data()));
+}
+
+// --- What the search knows of the ground ---
+
+u8 SearchWorker::classify(i32 x, i32 z) const {
+  constexpr u8 closed = 0, unmapped = 2;
+  const MovementMap& map = *record.map;
+  if (static_cast<u32>(x) >= map.width || static_cast<u32>(z) >= map.height) return closed;
+  const i32 column = (map.footprint_width >> 2) + (x >> 1), row = (map.footprint_depth >> 2) + (z >> 1);
+  const u32 columns = mapped_width >> 1, rows = mapped_height >> 1;
+  if (static_cast<u32>(column) >= columns || static_cast<u32>(row) >= rows) return closed;
+  const std::size_t place = static_cast<std::size_t>(row) * columns + static_cast<std::size_t>(column);
+  if (place >= mapped_words.size()) return closed;
+  return mapped_words[place] >> player & 1 ? map.cell(x, z) : unmapped;
+}
+
+i32 SearchWorker::heuristic(i32 x, i32 z) const {
+  return static_cast<i32>(i64{goal_cost(*record.goal, x, z)} * heuristic_scale >> 16);
+}
+
+void install_turn_tables(SearchWorker& worker) {
+  worker.turn_cost = {0, 40, 60, 80, 100, 80, 60, 40};
+  worker.step_cost = {16, 22, 16, 22, 16, 22, 16, 22};
+}
+
+// --- Beginning ---
+
+namespace {
+
+// Marks where the goal can be reached and answers the place to walk to first.
+Waypoint mark_goal_cells(SearchWorker& worker, const Goal& goal) {
+  if (goal.kind == goal_disc || goal.kind == goal_ring) {
+    const i32 aside = goal.kind == goal_ring ? (goal.inner_radius + goal.radius) / 32 : 0;
+    const Waypoint middle{goal.centre_x, static_cast<i16>(goal.centre_z + aside)};
+    worker.mark_goal(middle.x, middle.z);
+    return middle;
+  }
+  Waypoint nearest{worker.start_x, worker.start_z};
+  if (goal.kind != goal_outline) return nearest;
+  i64 least = INT64_MAX;
+  const auto mark = [&](i32 x, i32 z) {
+    worker.mark_goal(x, z);
+    const i64 dx = x - worker.start_x, dz = z - worker.start_z, square = dx * dx + dz * dz;
+    if (square >= least) return;
+    least = square;
+    nearest = {static_cast<i16>(x), static_cast<i16>(z)};
+  };
+  for (i32 x = goal.x0; x <= goal.x1; ++x) {
+    mark(x, goal.z0);
+    mark(x, goal.z1);
+  }
+  for (i32 z = goal.z0 + 1; z < goal.z1; ++z) {
+    mark(goal.x0, z);
+    mark(goal.x1, z);
+  }
+  return nearest;
+}
+
+}  // namespace
+
+u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<const u16> mapped) {
+  if (!given.unit || !given.navigation || !given.goal || !given.map) return over;
+  record = given;
+  mapped_words = mapped;
+  player = with.player;
+  heuristic_scale = with.heuristic_scale;
+  search_flags = 0;
+  steps = 0;
+  route.clear();
+  MovementMap& map = *record.map;
+  mapped_width = with.mapped_width ? with.mapped_width : map.width;
+  mapped_height = with.mapped_height ? with.mapped_height : map.height;
+  if (grid.width != map.width || grid.height != map.height || dirty.empty()) {
+    grid.allocate(map.width, map.height);
+    dirty.assign(dirty_words(grid.cells.size()), 0);
+  }
+  const zq::Unit& unit = record.unit->legacy;
+  start_x = unit.footprint_x;
+  start_z = unit.footprint_z;
+  u32 no_stamp = 0;
+  map.prepare_search(occupancy_rectangle(unit), with.footprint_stamp ? *with.footprint_stamp : no_stamp, with.changes,
+                     with.tick);
+  install_turn_tables(*this);
+  clear_dirty();
+
+  const Goal& goal = *record.goal;
+  const Waypoint target = mark_goal_cells(*this, goal);
+  target_x = target.x;
+  target_z = target.z;
+  const auto report = [&](bool whole) {
+    search_flags |= whole ? reachable_flag : partly_reachable_flag;
+    raise(&goal, whole ? goal_reachable : goal_partly_reachable);
+  };
+  if (goal_contains(goal, start_x, start_z)) {
+    report(true);
+    return over;
+  }
+  if (!in_map(start_x, start_z)) {
+    report(false);
+    return over;
+  }
+  const i32 from_start = heuristic(start_x, start_z);
+  goal_threshold = seed_wall_follow();
+  report(goal_threshold == 0);
+  if (goal_threshold != 0 && goal_threshold >= from_start) return over;  // nothing in reach is nearer
+
+  heap.reset_open_set();
+  SearchMapCell& start = at(start_x, start_z);
+  mark_dirty(static_cast<u32>(&start - grid.cells.data()));
+  start.cell_flags = static_cast<u8>((start.cell_flags & ~state_bits) | open);
+  start.direction = static_cast<u8>((unit.heading + 4096) >> 13 & 7);
+  start.heap_slot = heap.insert({pack(start_x, start_z), 0, from_start, 100u << 16});
+  spread = first_spread;
+  return runs;
+}
+
+// --- The walk that tells whether the goal can be reached at all ---
+
+bool crossed_start_goal_axis(i32 hit_x, i32 hit_z, i32 target_x, i32 target_z, i32 x, i32 z) {
+  const i32 way_x = target_x - hit_x, way_z = target_z - hit_z;
+  const i32 done_x = way_x < 0 ? hit_x - x : x - hit_x, done_z = way_z < 0 ? hit_z - z : z - hit_z;
+  if (done_z == 0 && done_x > 0) return done_x <= std::abs(way_x);
+  return done_z > 0 && done_z <= std::abs(way_z) && done_x == std::abs(way_x);
+}
+
+namespace {
+
+struct Walker {
+  i32 x = 0, z = 0;
+  i32 direction = 0;
+  bool at(const Walker& other) const { return x == other.x && z == other.z; }
+};
+
+// Walks straight to the target. At an obstacle two walkers go round it, one on each side, until one comes back to the
+// straight way nearer to the target.
+class WallWalk {
+ public:
+  explicit WallWalk(SearchWorker& w)
+      : worker_(w), best_(w.heuristic(w.start_x, w.start_z)), left_(i64{w.grid.width} * w.grid.height * 8 + 8) {}
+
+  i32 run() {
+    Walker here{worker_.start_x, worker_.start_z, 0};
+    if (worker_.classify(here.x, here.z) == 0) return best_;
+    --left_;
+    while (best_ != 0 && left_ > 0) {
+      const i32 ahead = towards_target(here);
+      const Walker next = moved(here, ahead, 1);
+      if (worker_.classify(next.x, next.z) != 0) {
+        if (step_on(next)) return 0;
+        approach(next);
+        here = next;
+      } else if (!go_round(here, ahead)) {
+        return best_;
+      }
+      --left_;
+    }
+    return best_;
+  }
+
+ private:
+  i32 towards_target(const Walker& w) const {
+    if (w.x != worker_.target_x) return worker_.target_x < w.x ? 2 : 6;
+    return worker_.target_z > w.z ? 4 : 0;
+  }
+
+  static Walker moved(const Walker& w, i32 direction, i32 way) {
+    const auto i = static_cast<std::size_t>(direction & 7);
+    return {w.x + way * search_direction_x[i], w.z + way * search_direction_z[i], direction & 7};
+  }
+
+  // True on a goal cell.
+  bool step_on(const Walker& w) {
+    SearchMapCell& cell = worker_.at(w.x, w.z);
+    const bool is_goal = cell.cell_flags & goal_bit;
+    cell.cell_flags |= traced_bit;
+    cell.direction = static_cast<u8>(w.direction);
+    worker_.mark_dirty(static_cast<u32>(&cell - worker_.grid.cells.data()));
+    if (is_goal) best_ = 0;
+    return is_goal;
+  }
+
+  void approach(const Walker& w) { best_ = std::min(best_, worker_.heuristic(w.x, w.z)); }
+
+  // The first free way of eight, from `direction` on; `turning` and `way` tell the two sides apart.
+  bool feel_along(Walker& w, i32 direction, i32 turning, i32 way) const {
+    for (i32 i = 0; i < 8; ++i) {
+      const Walker next = moved(w, direction + i * turning, way);
+      if (worker_.classify(next.x, next.z) == 0) continue;
+      w = next;
+      return true;
+    }
+    return false;
+  }
+
+  // Leaves `here` where the straight way goes on. False when the walk is over.
+  bool go_round(Walker& here, i32 ahead) {
+    const Walker hit = here;
+    const auto leaves = [&](const Walker& w) {
+      return crossed_start_goal_axis(hit.x, hit.z, worker_.target_x, worker_.target_z, w.x, w.z);
+    };
+    Walker a{here.x, here.z, (ahead + 2) & 6}, b = a;
+    for (bool first = true; --left_ > 0; first = false) {
+      const Walker old_a = a, old_b = b;
+      if (!feel_along(a, a.direction - 2, 1, 1)) return false;
+      if (!first && old_a.at(old_b) && a.direction == old_b.direction) return false;
+      if (step_on(a)) return false;
+      if (leaves(a)) {
+        here = a;
+        return true;
+      }
+      approach(a);
+      if (!feel_along(b, b.direction + 2, -1, -1)) return false;
+      if (a.at(old_b) && b.direction == a.direction) return false;
+      if (step_on(b)) return false;
+      if (leaves(b)) {
+        here = b;
+        return true;
+      }
+      approach(b);
+      if (best_ == 0) return false;
+    }
+    return false;
+  }
+
+  SearchWorker& worker_;
+  i32 best_;
+  i64 left_;
+};
+
+}  // namespace
+
+i32 SearchWorker::seed_wall_follow() { return WallWalk(*this).run(); }
+
+// --- Searching ---
+
+void SearchWorker::expand_neighbor(const SearchHeap::Payload& node, u32 arrival, u32 relative_turn) {
+  const u32 direction = (arrival + relative_turn) & 7;
+  const i32 x = cell_x(node.cell) + search_direction_x[direction],
+            z = cell_z(node.cell) + search_direction_z[direction];
+  if (!in_map(x, z)) return;
+  SearchMapCell& next = at(x, z);
+  const u32 state = next.cell_flags & state_bits;
+  if (state == expanded || state == blocked) return;
+
+  const bool turns = relative_turn != 0;
+  const auto run = static_cast<i32>(node.extra >> 16);
+  const u32 next_run = turns ? 1 : node.extra / 65536 + 1;
+  const i32 way =
+      node.cost + turn_cost[relative_turn] + step_cost[direction] + (turns && run < straight_run ? early_turn_cost : 0);
+
+  if (state == open) {
+    SearchHeap::Payload& known = heap.payload(next.heap_slot);
+    const u32 penalty = known.extra & 0xFFFF;
+    const i32 cost = way + static_cast<i32>(penalty);
+    if (cost >= known.cost) return;
+    next.direction = static_cast<u8>(direction);
+    known.score += cost - known.cost;
+    known.cost = cost;
+    known.extra = penalty | next_run << 16;
+    heap.decrease_key(next.heap_slot);
+    return;
+  }
+
+  mark_dirty(static_cast<u32>(&next - grid.cells.data()));
+  const u8 ground = classify(x, z);
+  if (ground == 0 && !(next.cell_flags & traced_bit)) {
+    next.cell_flags |= blocked;
+    return;
+  }
+  const i32 rest = heuristic(x, z);
+  next.cell_flags |= rest <= goal_threshold ? open | goal_bit : open;
+  next.direction = static_cast<u8>(direction);
+  const u32 penalty = ground <= 1 ? bad_ground_penalty : 0;
+  const i32 cost = way + static_cast<i32>(penalty);
+  next.heap_slot = heap.insert({pack(x, z), cost, cost + rest, penalty | next_run << 16});
+}
+
+bool SearchWorker::expand_best() {
+  ++steps;
+  const SearchHeap::Payload best = heap.peek();
+  heap.pop();
+  SearchMapCell& cell = at(cell_x(best.cell), cell_z(best.cell));
+  if (cell.cell_flags & goal_bit) {
+    found_cell = best.cell;
+    return true;
+  }
+  cell.cell_flags = expanded;
+  const u32 arrival = cell.direction;
+  for (i32 turn = -spread; turn <= spread; ++turn) expand_neighbor(best, arrival, static_cast<u32>(turn) & 7);
+  spread = later_spread;
+  return false;
+}
+
+u32 SearchWorker::advance_slice() {
+  steps = 0;
+  if (heap.drained()) {
+    fail_empty();
+    return no_route;
+  }
+  while (steps < slice_steps && !heap.drained()) {
+    if (!expand_best()) continue;
+    publish_route();
+    return found;
+  }
+  return unfinished;
+}
+
+void SearchWorker::publish_route() {
+  trace_route(
+      grid.width, grid.height, pack(start_x, start_z), found_cell, record.map->footprint_width,
+      record.map->footprint_depth, [&](u32 cell) { return grid.cells[cell].direction; }, route);
+}
+
+void SearchWorker::fail_empty() { route.clear(); }
+
+std::vector<Waypoint> reconstruct_search_path(u32 width, u32 height, u32 start_cell, u32 found_cell,
+                                              i16 footprint_width, i16 footprint_depth,
+                                              std::span<const u8> directions) {
+  std::vector<Waypoint> route;
+  if (directions.size() < std::size_t{width} * height) return route;
+  trace_route(
+      width, height, start_cell, found_cell, footprint_width, footprint_depth,
+      [&](u32 cell) { return directions[cell]; }, route);
+  return route;
+}
+
+}  // namespace zq::sim::ground_orders

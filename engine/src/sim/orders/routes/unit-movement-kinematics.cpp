@@ -1,0 +1,205 @@
+// Kinematics: turning, speeding up and stepping across the map.
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "sim/orders/routes/drive-controller.h"
+#include "sim/orders/routes/unit-movement.h"
+
+namespace zq::sim::unit_movement {
+
+namespace {
+
+// 8192 times the sine, for 512 steps to the turn. Every machine has to use these very numbers.
+constexpr i16 quarter_wave[129] = {
+    0,    101,  201,  302,  402,  502,  603,  703,  803,  903,  1003, 1102, 1202, 1301, 1401, 1499, 1598, 1697, 1795,
+    1893, 1990, 2088, 2185, 2282, 2378, 2474, 2570, 2665, 2760, 2854, 2948, 3042, 3135, 3228, 3320, 3411, 3503, 3593,
+    3683, 3773, 3862, 3950, 4038, 4125, 4212, 4297, 4383, 4467, 4551, 4634, 4717, 4799, 4880, 4960, 5040, 5119, 5197,
+    5274, 5351, 5427, 5501, 5575, 5649, 5721, 5793, 5863, 5933, 6002, 6070, 6137, 6203, 6268, 6333, 6396, 6458, 6519,
+    6580, 6639, 6698, 6755, 6811, 6867, 6921, 6974, 7027, 7078, 7128, 7177, 7225, 7272, 7317, 7362, 7405, 7448, 7489,
+    7529, 7568, 7606, 7643, 7679, 7713, 7746, 7779, 7809, 7839, 7868, 7895, 7921, 7946, 7970, 7993, 8014, 8035, 8054,
+    8071, 8088, 8103, 8117, 8130, 8142, 8153, 8162, 8170, 8177, 8182, 8186, 8190, 8191, 8192};
+
+constexpr std::array<i16, 512> sine_table = [] {
+  std::array<i16, 512> table{};
+  for (int k = 0; k <= 128; ++k) {
+    table[static_cast<std::size_t>(k)] = table[static_cast<std::size_t>(256 - k)] = quarter_wave[k];
+  }
+  for (int k = 1; k < 256; ++k)
+    table[static_cast<std::size_t>(256 + k)] = static_cast<i16>(-table[static_cast<std::size_t>(k)]);
+  return table;
+}();
+
+// Percent of the greatest speed, by pitch in steps of 11.25 degrees from steep uphill to steep downhill.
+constexpr std::array<i8, 11> slope_speed_percent{25, 55, 70, 85, 100, 100, 75, 50, 25, 20, 15};
+
+i32 table_sine(u16 angle) { return sine_table[static_cast<std::size_t>((angle + 32) >> 7 & 511)]; }
+i32 table_cosine(u16 angle) { return table_sine(static_cast<u16>(angle + 16384)); }
+
+void set_velocity(const Unit& unit, Movement& movement) {
+  movement.velocity = {-sine_scaled(unit.heading, movement.speed), 0, -cosine_scaled(unit.heading, movement.speed)};
+}
+
+struct Origin {
+  i16 x = 0, z = 0;
+};
+
+// The plot nearest to the footprint's corner when the unit stands in its middle.
+Origin footprint_origin(const Unit& unit, i32 x, i32 z) {
+  const auto corner = [](i32 position, i16 plots) {
+    const i32 plot = (position - (plots & 0x1FFF) * 524288 + 524288) >> 20;
+    return static_cast<i16>(std::clamp(plot, -32768, 32767));
+  };
+  return {corner(x, unit.footprint_width), corner(z, unit.footprint_depth)};
+}
+
+// As near to the new place as the unit gets without leaving its plots.
+i32 stay_on(i16 origin, i16 plots, i32 position) {
+  constexpr i32 half_plot = 524288;
+  const i32 middle = origin * 1048576 + plots * half_plot;
+  return std::clamp(position, middle - (half_plot - 1), middle + (half_plot - 1));
+}
+
+bool registered_at(const Unit& unit, const Origin& origin, u32 layer) {
+  return origin.x == unit.footprint_x && origin.z == unit.footprint_z &&
+         (unit.state_flags & unit_state::layer_mask) == layer;
+}
+
+void change_plots(Unit& unit, const FixedVec3& position, const Origin& origin, u32 layer, Host& host) {
+  host.remove_occupancy(unit);
+  unit.x = position.x;
+  unit.y = position.y;
+  unit.z = position.z;
+  unit.footprint_x = origin.x;
+  unit.footprint_z = origin.z;
+  unit.state_flags = (unit.state_flags & ~unit_state::layer_mask) | layer;
+  host.insert_occupancy(unit);
+}
+
+}  // namespace
+
+i32 sine_scaled(u16 angle, i32 value) { return static_cast<i32>((i64{table_sine(angle)} * value + 4096) >> 13); }
+i32 cosine_scaled(u16 angle, i32 value) { return sine_scaled(static_cast<u16>(angle + 16384), value); }
+
+FixedVec3 aim_velocity(u16 heading, u16 elevation, i32 speed) {
+  const i32 level = cosine_scaled(elevation, speed);
+  return {-sine_scaled(heading, level), sine_scaled(elevation, speed), -cosine_scaled(heading, level)};
+}
+
+void turn(Unit& unit, Movement& movement, i16 delta) {
+  movement.turn_step = 0;
+  if (delta == 0) return;
+  movement.turn_step = static_cast<i16>(std::clamp<i32>(delta, -i32{unit.turn_rate}, unit.turn_rate));
+  unit.heading = static_cast<u16>(unit.heading + movement.turn_step);
+  unit.state_flags |= unit_state::moved;
+}
+
+i32 speed_limit(const Unit& unit, u8 water_level) {
+  const i32 steepness = std::clamp(unit.pitch >> 11, -5, 5);
+  i32 limit = slope_speed_percent[static_cast<std::size_t>(steepness + 5)] * unit.max_speed / 100;
+  const bool wades = (unit.y >> 16) < water_level && !(unit.type_flags & (unit_flag_can_hover | unit_flag_floater));
+  return wades ? limit >> 1 : limit;
+}
+
+void accelerate(Unit& unit, Movement& movement, i32 delta, u8 water_level) {
+  const i32 speed = movement.speed + delta;
+  movement.speed = std::min(speed < 1 ? 0 : speed, speed_limit(unit, water_level));
+  set_velocity(unit, movement);
+}
+
+bool facing_toward(i32 x0, i32 z0, i32 x1, i32 z1, u16 heading) {
+  const auto reduced = [](i32 value) {  // 5 value / 2048, rounded up
+    return (5 * value + 2047) >> 11;
+  };
+  const auto way = static_cast<u16>(base::game_math::direction(x1 - x0, z1 - z0));
+  return static_cast<i16>(reduced(table_sine(heading)) * reduced(table_sine(way)) +
+                          reduced(table_cosine(heading)) * reduced(table_cosine(way))) > 0;
+}
+
+u32 aim_angles(const FixedVec3& from, const FixedVec3& to) {
+  using namespace base::game_math;
+  const i32 dx = from.x - to.x, dz = from.z - to.z;
+  const auto heading = static_cast<u16>(direction(dx, dz));
+  const auto elevation =
+      static_cast<u16>(direction(-((from.y - to.y) >> 16), static_cast<i32>(distance(dx, dz) >> 16)));
+  return heading | u32{elevation} << 16;
+}
+
+std::optional<i64> braking_distance(i32 speed, i32 deceleration) {
+  const i32 twice = 2 * deceleration;
+  if (twice == 0) return std::nullopt;
+  // The square keeps 48 bits with their sign, without its fraction.
+  const i64 square = static_cast<i64>(static_cast<u64>(i64{speed} * speed) << 16) >> 16 & ~i64{0xFFFF};
+  return square / twice;
+}
+
+void integrate_unattached(Unit& unit, Movement& movement, u32 tick, bool check_occupancy, Host& host) {
+  FixedVec3 next{unit.x + movement.velocity.x, unit.y + movement.velocity.y, unit.z + movement.velocity.z};
+  const u32 layer = movement.flags & unit_state::layer_mask;
+  const bool moves = next.x != unit.x || next.y != unit.y || next.z != unit.z;
+  if (!moves && (unit.state_flags & unit_state::layer_mask) == layer) return;
+  movement.last_move_tick = tick;
+
+  const Origin origin = footprint_origin(unit, next.x, next.z);
+  const bool same_plots = registered_at(unit, origin, layer);
+  if (!same_plots && check_occupancy) {
+    const bool free = host.can_occupy(unit, origin.x, origin.z, static_cast<u8>(layer));
+    movement.flags = static_cast<u8>(free ? movement.flags & ~movement_blocked : movement.flags | movement_blocked);
+  }
+  if (!same_plots && !(movement.flags & movement_blocked)) {
+    change_plots(unit, next, origin, layer, host);
+    unit.state_flags |= unit_state::moved;
+    host.update_spatial_membership(unit);
+    return;
+  }
+  if (!same_plots) {
+    next.x = stay_on(unit.footprint_x, unit.footprint_width, next.x);
+    next.z = stay_on(unit.footprint_z, unit.footprint_depth, next.z);
+    if (movement.speed > unit.max_speed / 2) {
+      movement.speed = unit.max_speed / 2;
+      set_velocity(unit, movement);
+    }
+  }
+  unit.x = next.x;
+  unit.y = next.y;
+  unit.z = next.z;
+  unit.state_flags |= unit_state::moved;
+}
+
+void write_position(Unit& unit, Movement&, const FixedVec3& position, u8 layer, Host& host) {
+  const Origin origin = footprint_origin(unit, position.x, position.z);
+  const u32 registered = layer & unit_state::layer_mask;
+  if (registered_at(unit, origin, registered)) {
+    unit.x = position.x;
+    unit.y = position.y;
+    unit.z = position.z;
+  } else {
+    change_plots(unit, position, origin, registered, host);
+    host.update_spatial_membership(unit);
+  }
+  unit.state_flags |= unit_state::moved;
+}
+
+// --- Steps of the walking scripts ---
+
+u32 requested_movement_rate(u32 rate, const Movement& movement, const DriveState& drive, bool carried) {
+  const bool wants_to_move = drive.requested_speed != 0 || drive.requested_turn != 0;
+  if (carried || !drive.pose_valid || !wants_to_move || (movement.flags & movement_blocked)) return 0;
+  return std::max(rate, 1u);
+}
+
+i32 travel_gait_scale(const Movement& movement, u16 heading, i32 max_speed) {
+  constexpr i32 full = 65536, standing = 65;
+  if (max_speed <= 0) return 0;
+  const FixedVec3 ahead = aim_velocity(heading, 0, max_speed);
+  const __int128 forward =
+      static_cast<__int128>(i64{movement.velocity.x} * ahead.x) + i64{movement.velocity.z} * ahead.z;
+  const __int128 square = static_cast<__int128>(i64{ahead.x} * ahead.x) + i64{ahead.z} * ahead.z;
+  if (forward <= 0 || square == 0) return 0;
+  const __int128 share = forward * full / square;
+  if (share >= full) return full;
+  return share < standing ? 0 : static_cast<i32>(share);
+}
+
+}  // namespace zq::sim::unit_movement

@@ -1,0 +1,246 @@
+// Selection: one unit after another, and the keys for whole classes of units.
+#include <algorithm>
+
+#include "data/definitions/categories.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/simulation-state.h"
+#include "sim/orders/selection/selection-units.h"
+
+namespace zq::sim::selection {
+
+namespace {
+
+namespace kinds = data::mission_types;
+constexpr u32 marks = unit_state::cycle_seen | unit_state::cycle_current;
+
+void center_on(const Hooks& hooks, const Unit& unit) {
+  if (hooks.center_view) hooks.center_view(hooks.user, {unit.x, unit.y, unit.z}, true);
+}
+
+bool ready(const Unit& unit) { return (unit.state_flags & unit_state::selectable) && unit.build_remaining == 0; }
+
+bool owned_by_local(const World& world, const Unit& unit) {
+  const u32 owner = unit.owner_ref - 1;
+  return owner < player_count && world.players[owner].player_id == world.local_player;
+}
+
+void deselect_local(World& world) {
+  for (Unit& unit : local_units(world)) {
+    if (unit.type_index != 0 && ready(unit)) unit.state_flags &= ~unit_state::selected;
+  }
+  world.panel_unit = 0;
+}
+
+u32 select_listed(World& world, const VisibleLists& lists, TypeMask types, const Hooks& hooks) {
+  deselect_local(world);
+  u32 count = 0;
+  for (const u16 index : listed_units(world, lists)) {
+    Unit& unit = world.units[index];
+    if (!ready(unit) || !contains(types, unit.type_index) || !owned_by_local(world, unit)) continue;
+    unit.state_flags |= unit_state::selected;
+    ++count;
+  }
+  finish(world, hooks);
+  return count;
+}
+
+// Selects the first idle unit after the one that came last, and starts again at the beginning once.
+template <typename Idle>
+Unit* cycle_idle(World& world, i32& place, const Hooks& hooks, Idle idle) {
+  deselect_local(world);
+  const auto units = local_units(world);
+  const i32 owned = world.local_player < player_count ? world.players[world.local_player].units_owned : 0;
+  if (place > owned) place = 0;
+  const auto search = [&](i32 after) -> Unit* {
+    const i32 last = std::min(std::max(owned, after), static_cast<i32>(units.size()) - 1);
+    for (i32 i = after + 1; i <= last; ++i) {
+      if (idle(units[static_cast<std::size_t>(i)])) return &units[static_cast<std::size_t>(i)];
+    }
+    return nullptr;
+  };
+  Unit* found = search(place);
+  if (!found && place != 0) found = search(0);
+  if (found) {
+    found->state_flags |= unit_state::selected;
+    place = static_cast<i32>(found - units.data());
+    center_on(hooks, *found);
+  }
+  finish(world, hooks);
+  return found;
+}
+
+i32 current_order(const ShortcutHooks& hooks, const Unit& unit) {
+  return hooks.current_order ? hooks.current_order(hooks.user, unit) : -1;
+}
+
+}  // namespace
+
+// --- All units in turn ---
+
+void clear_cycle_marks(World& world) {
+  for (Unit& unit : std::span(world.units, world.unit_count)) unit.state_flags &= ~marks;
+}
+
+Unit* next_unmarked_unit(World& world) {
+  const auto units = local_units(world);
+  const auto find = [&] {
+    return std::find_if(units.begin(), units.end(),
+                        [](const Unit& unit) { return unit.type_index != 0 && !(unit.state_flags & marks); });
+  };
+  auto found = find();
+  if (found == units.end()) {
+    clear_cycle_marks(world);
+    found = find();
+  }
+  return found != units.end() ? &*found : nullptr;
+}
+
+void cycle_next_unit(World& world, const VisibleLists& lists, const Hooks& hooks) {
+  Unit* const unit = next_unmarked_unit(world);
+  if (!unit) return;
+  world.info_unit = unit->index;
+  center_on(hooks, *unit);
+  VisibleLists visible = lists;
+  collect_visible_units(world, visible, hooks);
+  mark_visible_local(world, visible);
+  unit->state_flags |= unit_state::cycle_seen;
+}
+
+// --- Following the selected ones ---
+
+Unit* next_selected_unit(World& world, Unit* current, bool backward) {
+  if (world.local_player >= player_count) return nullptr;
+  const Player& player = world.players[world.local_player];
+  const i32 first = player.first_unit, last = player.last_unit, count = last - first + 1;
+  if (count <= 0) return nullptr;
+  const bool known = current && current->index >= first && current->index <= last;
+  const i32 start = known ? current->index : first;
+  for (i32 step = 1; step <= count; ++step) {
+    const i32 offset = backward ? start - first - step + count : start - first + step;
+    const auto index = static_cast<u32>(first + offset % count);
+    if (index != 0 && index < world.unit_count && (world.units[index].state_flags & unit_state::selected)) {
+      return &world.units[index];
+    }
+  }
+  return nullptr;
+}
+
+void follow_next_selected(World& world, bool backward) {
+  const u32 followed = world.followed_unit - 1;
+  const Unit* const next =
+      next_selected_unit(world, followed < world.unit_count ? &world.units[followed] : nullptr, backward);
+  world.followed_unit = next ? next->index + 1u : 0;
+}
+
+void select_next_viewpoint_unit(World& world, const Hooks& hooks) {
+  if (world.viewing_player >= player_count) return;
+  const auto units = player_units(world, world.players[world.viewing_player]);
+  const auto usable = [&](const Unit& unit) {
+    return unit.type_index != 0 && simulation_state::unit_selectable(world, unit);
+  };
+  const auto first = std::find_if(units.begin(), units.end(), usable);
+  const auto current = std::find_if(
+      first, units.end(), [&](const Unit& unit) { return usable(unit) && (unit.state_flags & unit_state::selected); });
+  auto next = first;
+  if (current != units.end()) {
+    clear_selection(world, hooks);
+    world.panel_unit = 0;
+    const auto after = std::find_if(current + 1, units.end(), usable);
+    if (after != units.end()) next = after;
+  }
+  if (next != units.end()) next->state_flags |= unit_state::selected;
+  world.hud_flags |= selection_changed;
+}
+
+// --- Whole classes of units ---
+
+void build_shortcut_sets(const World& world, const data::defs::CategoryRegistry& categories, u32 type_count,
+                         ShortcutSets& sets) {
+  sets = {};
+  const auto in_category = [&](const char* name, const UnitDef& def) {
+    const data::defs::CategoryMask* const mask = data::defs::category_registry_find(categories, name);
+    return mask && data::defs::category_mask_contains(*mask, def.type_id);
+  };
+  // Units of the game's own builders, when its files name none.
+  const auto is_builder = [](const UnitDef& def, bool moves) {
+    constexpr u32 decoy = unit_flag_hide_damage;
+    return (def.unit_flags & unit_flag_builder) && !(def.unit_flags & unit_flag_air_base) &&
+           (def.bmcode != 0) == moves &&
+           !((def.unit_flags & decoy) && (def.ability_flags & unit_ability_show_player_name));
+  };
+  bool constructors = false, factories = false;
+  const std::span defs(world.unit_defs, world.unit_def_count);
+  const auto known = [&](const UnitDef& def) {
+    return def.type_id < type_count && def.type_id / 32u < sets.factories.size();
+  };
+  for (const UnitDef& def : defs) {
+    if (!known(def)) continue;
+    if (in_category("CTRL_W", def) && !(def.unit_flags & unit_flag_can_fly)) add_type(sets.mobile_combat, def.type_id);
+    if (in_category("CTRL_B", def)) {
+      add_type(sets.constructors, def.type_id);
+      constructors = true;
+    }
+    if (in_category("CTRL_F", def)) {
+      add_type(sets.factories, def.type_id);
+      factories = true;
+    }
+  }
+  for (const UnitDef& def : defs) {
+    if (!known(def)) continue;
+    if (!constructors && is_builder(def, true)) add_type(sets.constructors, def.type_id);
+    if (!factories && is_builder(def, false)) add_type(sets.factories, def.type_id);
+  }
+}
+
+u32 select_selected_types_on_screen(World& world, const VisibleLists& lists, u32 type_count, const Hooks& hooks) {
+  TypeBits types{};
+  for (const Unit& unit : local_units(world)) {
+    if ((unit.state_flags & unit_state::selected) && unit.type_index < type_count) add_type(types, unit.type_index);
+  }
+  return select_listed(world, lists, types, hooks);
+}
+
+u32 select_mobile_combat_on_screen(World& world, const VisibleLists& lists, const ShortcutSets& sets,
+                                   const Hooks& hooks) {
+  return select_listed(world, lists, sets.mobile_combat, hooks);
+}
+
+Unit* cycle_idle_constructor(World& world, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
+                             const ShortcutHooks& shortcut_hooks) {
+  return cycle_idle(world, cycle.constructor, hooks, [&](const Unit& unit) {
+    if (unit.health_percent_before < 2 || !unit.has_movement || !contains(sets.constructors, unit.type_index)) {
+      return false;
+    }
+    const i32 order = current_order(shortcut_hooks, unit);
+    return order < 0 || order == kinds::vtol_standby || order == kinds::standby;
+  });
+}
+
+Unit* cycle_idle_factory(World& world, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
+                         const ShortcutHooks& shortcut_hooks) {
+  return cycle_idle(world, cycle.factory, hooks, [&](const Unit& unit) {
+    return ready(unit) && unit.owner_ref != 0 && contains(sets.factories, unit.type_index) &&
+           current_order(shortcut_hooks, unit) != kinds::building_build;
+  });
+}
+
+u32 filter_box_selection(World& world, const ShortcutSets& sets, DragFilter filter) {
+  if (filter == DragFilter::none) return 0;
+  const TypeMask mask = filter == DragFilter::mobile_combat  ? TypeMask(sets.mobile_combat)
+                        : filter == DragFilter::constructors ? TypeMask(sets.constructors)
+                        : filter == DragFilter::factories    ? TypeMask(sets.factories)
+                                                             : TypeMask();
+  u32 count = 0;
+  for (Unit& unit : local_units(world)) {
+    if (!(unit.state_flags & unit_state::selected) || !ready(unit) || unit.owner_ref == 0) continue;
+    if (contains(mask, unit.type_index)) {
+      ++count;
+    } else {
+      unit.state_flags &= ~unit_state::selected;
+    }
+  }
+  return count;
+}
+
+}  // namespace zq::sim::selection

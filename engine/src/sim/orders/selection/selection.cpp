@@ -1,0 +1,326 @@
+// Selection: boxes, clicks, kinds and squads.
+#include "sim/orders/selection/selection.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "data/definitions/categories.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/simulation-state.h"
+#include "sim/orders/selection/selection-units.h"
+
+namespace zq::sim::selection {
+
+namespace {
+
+constexpr u32 marks = unit_state::cycle_seen | unit_state::cycle_current;
+constexpr u32 selected_event = 1;  // the voice of a unit that is selected
+constexpr i32 view_left = 128, view_top = 32;
+
+std::span<Unit> pool(const World& world) { return {world.units, world.unit_count}; }
+std::span<Unit> viewed_units(const World& world) {
+  return world.viewing_player < player_count ? player_units(world, world.players[world.viewing_player])
+                                             : std::span<Unit>();
+}
+
+bool selectable(const World& world, const Unit& unit) {
+  return unit.type_index != 0 && simulation_state::unit_selectable(world, unit);
+}
+
+void clear_all(World& world, const Hooks& hooks) {
+  for (Unit& unit : pool(world)) unit.state_flags &= ~(unit_state::selected | marks);
+  if (hooks.selection_cleared) hooks.selection_cleared(hooks.user);
+}
+
+void announce(const Hooks& hooks, Unit& unit) {
+  if (hooks.announce) hooks.announce(hooks.user, unit, selected_event);
+}
+
+bool squad_member(const World& world, const Unit& unit, i32 squad) {
+  return unit.squad == squad && selectable(world, unit);
+}
+
+ScreenRect drag_rectangle(const World& world) {
+  const auto corner = [&](std::size_t at) {
+    const i32* const point = &world.drag_box[at];
+    return std::pair{point[0] - world.camera_x + view_left, point[2] - world.camera_z - point[1] / 2 + view_top};
+  };
+  const auto [x1, y1] = corner(0);
+  const auto [x2, y2] = corner(3);
+  return {x1, y1, x2, y2};
+}
+
+bool inside(const ScreenRect& box, i32 x, i32 y) {
+  return x >= std::min(box.left, box.right) && x <= std::max(box.left, box.right) &&
+         y >= std::min(box.top, box.bottom) && y <= std::max(box.top, box.bottom);
+}
+
+// The side's word for its commander; empty when the player has no side.
+std::string_view commander_name(const World& world, const Player& player) {
+  const u32 setup = player.setup_index - 1;
+  if (setup >= std::size(world.setups) || world.setups[setup].side >= world.side_count) return {};
+  return world.sides[world.setups[setup].side].commander;
+}
+
+}  // namespace
+
+std::span<Unit> local_units(const World& world) {
+  return world.local_player < player_count ? player_units(world, world.players[world.local_player]) : std::span<Unit>();
+}
+
+bool contains(TypeMask mask, u16 type) { return type / 32u < mask.size() && (mask[type / 32] >> type % 32 & 1); }
+
+void finish(World& world, const Hooks& hooks) {
+  world.panel_unit = 0;
+  world.hud_flags |= selection_changed;
+  if (hooks.selection_changed) hooks.selection_changed(hooks.user);
+}
+
+ScreenRect game_view_rect(const World& world) {
+  return {world.view_rect[0], world.view_rect[1], world.view_rect[2], world.view_rect[3]};
+}
+
+// --- What is on the screen ---
+
+void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks) {
+  const ScreenRect view = game_view_rect(world);
+  const auto whole = [](i32 value) { return value >> 16; };
+  i32 count = 0;
+  for (const Unit& unit : pool(world)) {
+    const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
+    if (!def) continue;
+    i32 low = whole(unit.y) + whole(def->box_min_y);
+    const i32 column = unit.x >> 20, row = unit.z >> 20;
+    const bool in_map = column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells;
+    if ((unit.state_flags & unit_state::layer_mask) != unit_state::on_ground && in_map && world.plots) {
+      low = std::min<i32>(low, world.plots[row * world.width_cells + column].height);
+    }
+    const i32 x = whole(unit.x) - world.camera_x + view_left, z = whole(unit.z) - world.camera_z + view_top;
+    if (x + whole(def->box_min_x) > view.right || x + whole(def->box_max_x) < view.left) continue;
+    const i32 high = whole(unit.y) + whole(def->model_height);
+    if (z + whole(def->box_min_z) - high / 2 > view.bottom || z + whole(def->box_max_z) - low / 2 < view.top) continue;
+    const bool own = unit.player_id == world.viewing_player;
+    const bool seen = own || (world.viewing_player < player_count && hooks.unit_visible &&
+                              hooks.unit_visible(hooks.user, world, world.players[world.viewing_player], unit));
+    if (!seen) continue;
+    if (static_cast<std::size_t>(count) < lists.units.size()) lists.units[static_cast<std::size_t>(count)] = unit.index;
+    ++count;
+  }
+  world.visible_count = count;
+}
+
+std::span<const u16> listed_units(const World& world, const VisibleLists& lists) {
+  const auto count = static_cast<std::size_t>(std::max(world.visible_count, 0));
+  return lists.units.first(std::min(lists.units.size(), count));
+}
+
+bool unit_listed(const World& world, const VisibleLists& lists, u16 unit) {
+  const auto listed = listed_units(world, lists);
+  return std::find(listed.begin(), listed.end(), unit) != listed.end();
+}
+
+i32 mark_visible_local(World& world, const VisibleLists& lists) {
+  for (const u16 index : listed_units(world, lists)) {
+    Unit& unit = world.units[index];
+    if (unit.player_id == world.local_player) {
+      unit.state_flags = (unit.state_flags & ~unit_state::cycle_current) | unit_state::cycle_seen;
+    }
+  }
+  return world.visible_count;
+}
+
+// --- Many at once ---
+
+void clear_selection(World& world, const Hooks& hooks) { clear_all(world, hooks); }
+
+void select_all(World& world, const Hooks& hooks) {
+  for (Unit& unit : local_units(world)) {
+    if (selectable(world, unit)) unit.state_flags |= unit_state::selected;
+  }
+  finish(world, hooks);
+}
+
+void select_matching_types(World& world, const Hooks& hooks, u32 type_count) {
+  TypeBits types{};
+  for (const Unit& unit : local_units(world)) {
+    if ((unit.state_flags & unit_state::selected) && unit.type_index < type_count) add_type(types, unit.type_index);
+  }
+  for (Unit& unit : local_units(world)) {
+    if (selectable(world, unit) && contains(types, unit.type_index)) unit.state_flags |= unit_state::selected;
+  }
+  finish(world, hooks);
+}
+
+void apply_type_mask_selection(World& world, TypeMask mask, bool add, const Hooks& hooks) {
+  for (Unit& unit : local_units(world)) {
+    if (!selectable(world, unit)) continue;
+    if (contains(mask, unit.type_index)) {
+      unit.state_flags |= unit_state::selected;
+    } else if (!add) {
+      unit.state_flags &= ~unit_state::selected;
+    }
+  }
+  finish(world, hooks);
+}
+
+void select_visible_units(World& world, const VisibleLists& lists, const Hooks& hooks) {
+  clear_all(world, hooks);
+  bool any = false;
+  for (const u16 index : listed_units(world, lists)) {
+    Unit& unit = world.units[index];
+    if (unit.player_id != world.local_player || !selectable(world, unit)) continue;
+    unit.state_flags |= unit_state::selected;
+    any = true;
+  }
+  if (any) finish(world, hooks);
+}
+
+// --- Boxes and clicks ---
+
+bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks,
+                         const std::optional<ScreenRect>& rectangle) {
+  if (!toggle) clear_all(world, hooks);
+  const ScreenRect box = rectangle ? *rectangle : drag_rectangle(world);
+  bool changed = false;
+  u32 count = 0;
+  Unit* last = nullptr;
+  for (Unit& unit : local_units(world)) {
+    if (selectable(world, unit)) {
+      i32 x = (unit.x >> 16) - world.camera_x + view_left;
+      i32 y = (unit.z >> 16) - unit.y / 131072 - world.camera_z + view_top;
+      const bool projects = rectangle && hooks.project_unit;
+      if ((!projects || hooks.project_unit(hooks.user, unit, x, y)) && inside(box, x, y)) {
+        unit.state_flags = toggle ? unit.state_flags ^ unit_state::selected : unit.state_flags | unit_state::selected;
+        changed = true;
+      }
+    }
+    if (!(unit.state_flags & unit_state::selected)) continue;
+    ++count;
+    last = &unit;
+  }
+  world.panel_unit = 0;
+  clear_cycle_marks(world);
+  mark_visible_local(world, lists);
+  if (changed) world.hud_flags |= selection_changed;
+  if (count == 1) announce(hooks, *last);
+  if (count > 1 && hooks.interface_sound) hooks.interface_sound(hooks.user, "SelectMultipleUnits");
+  return count != 0;
+}
+
+void select_cursor_unit(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks) {
+  if (world.hover_unit == 0 || world.hover_unit >= world.unit_count) return;
+  Unit& unit = world.units[world.hover_unit];
+  if (unit.player_id != world.local_player || !selectable(world, unit)) return;
+  if (toggle) {
+    unit.state_flags ^= unit_state::selected;
+    if (unit.state_flags & unit_state::selected) announce(hooks, unit);
+    world.panel_unit = 0;
+  } else {
+    clear_all(world, hooks);
+    mark_visible_local(world, lists);
+    unit.state_flags |= unit_state::selected;
+    announce(hooks, unit);
+  }
+  world.hud_flags |= selection_changed;
+}
+
+u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hooks) {
+  const i32 x = world.pointer[0], y = world.pointer[1];
+  u16 best = 0;
+  if (inside(game_view_rect(world), x, y)) {
+    i32 least = 2147418112;
+    for (const u16 index : listed_units(world, lists)) {
+      const Unit& unit = world.units[index];
+      const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
+      if (!def || !hooks.pointer_hits_unit || !hooks.pointer_hits_unit(hooks.user, world, unit, x, y)) continue;
+      const i32 size = static_cast<i32>(i64{def->box_size_x} * (def->box_size_y / 2 + def->box_size_z) / 65536);
+      if (size >= least) continue;
+      least = size;
+      best = index;
+    }
+  } else if (inside({lists.minimap_rect[0], lists.minimap_rect[1], lists.minimap_rect[2], lists.minimap_rect[3]}, x,
+                    y)) {
+    i32 least = 4;
+    for (const MinimapDot& dot : lists.picks.first(std::min<std::size_t>(lists.pick_count, lists.picks.size()))) {
+      const i32 distance = (dot.x - x) * (dot.x - x) + (dot.y - y) * (dot.y - y);
+      if (distance >= least) continue;
+      least = distance;
+      best = dot.unit;
+    }
+  }
+  return best;
+}
+
+// --- The commander ---
+
+void find_commander(World& world, bool select, const Hooks& hooks) {
+  if (world.viewing_player >= player_count) return;
+  const std::string_view name = commander_name(world, world.players[world.viewing_player]);
+  for (Unit& unit : viewed_units(world)) {
+    const UnitDef* const def = selectable(world, unit) ? definition_of(world, unit) : nullptr;
+    if (!def || std::string_view(def->unit_name) != name) continue;
+    if (hooks.stop_tracking) hooks.stop_tracking(hooks.user);
+    if (hooks.center_view) hooks.center_view(hooks.user, {unit.x, unit.y, unit.z}, true);
+    if (!select) return;
+    if (hooks.selection_changed) hooks.selection_changed(hooks.user);
+    clear_all(world, hooks);
+    unit.state_flags |= unit_state::selected;
+    world.hud_flags |= selection_changed;
+    return;
+  }
+}
+
+void follow_commander(World& world, const data::defs::CategoryRegistry& categories) {
+  const data::defs::CategoryMask* const commanders = data::defs::category_registry_find(categories, "Commander");
+  if (!commanders) return;
+  for (const Unit& unit : local_units(world)) {
+    if (data::defs::category_mask_contains(*commanders, unit.type_index)) world.followed_unit = unit.index + 1u;
+  }
+}
+
+// --- Squads ---
+
+void assign_squad(World& world, i32 squad, const Hooks& hooks) {
+  if (!hooks.assign) return;
+  for (Unit& unit : local_units(world)) {
+    if (unit.type_index == 0) continue;
+    if (unit.state_flags & unit_state::selected) {
+      hooks.assign(hooks.user, unit, squad);
+    } else if (unit.squad == squad) {
+      hooks.assign(hooks.user, unit, 0);
+    }
+  }
+}
+
+bool squad_has_type(const World& world, i32 squad, TypeMask mask) {
+  const auto units = local_units(world);
+  return std::any_of(units.begin(), units.end(), [&](const Unit& unit) {
+    return squad_member(world, unit, squad) && contains(mask, unit.type_index);
+  });
+}
+
+bool squad_has_armed_unit(const World& world, i32 squad) {
+  const auto units = local_units(world);
+  return std::any_of(units.begin(), units.end(), [&](const Unit& unit) {
+    return squad_member(world, unit, squad) && (unit.state_flags & unit_state::armed);
+  });
+}
+
+bool select_squad(World& world, i32 squad, bool add, TypeMask mask, const Hooks& hooks) {
+  const bool leaves_out = squad_has_type(world, squad, mask) && squad_has_armed_unit(world, squad);
+  bool any = false;
+  for (Unit& unit : local_units(world)) {
+    if (!selectable(world, unit)) continue;
+    if (unit.squad == squad) {
+      const bool wanted = !leaves_out || !contains(mask, unit.type_index);
+      unit.state_flags = wanted ? unit.state_flags | unit_state::selected : unit.state_flags & ~unit_state::selected;
+    } else if (!add) {
+      unit.state_flags &= ~unit_state::selected;
+    }
+    any = any || (unit.state_flags & unit_state::selected);
+  }
+  finish(world, hooks);
+  return any;
+}
+
+}  // namespace zq::sim::selection

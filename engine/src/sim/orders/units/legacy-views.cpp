@@ -1,0 +1,145 @@
+#include "sim/orders/units/legacy-views.h"
+
+#include <algorithm>
+
+#include "data/legacy-defs.h"
+
+namespace zq::sim::unit_spawn {
+
+Slot::Slot(simulation_state::Unit& view, SlotAssets& assets)
+    : legacy(view.legacy),
+      unit(view),
+      index(legacy.index),
+      squad(legacy.squad),
+      state_flags2(legacy.state_flags2),
+      build_progress(legacy.build_progress),
+      build_remaining(legacy.build_remaining),
+      exposed_until(legacy.exposed_until),
+      last_attacker(legacy.last_attacker),
+      roll(legacy.roll),
+      heading(legacy.heading),
+      pitch(legacy.pitch),
+      mark_x(legacy.mark_x),
+      mark_z(legacy.mark_z),
+      bob_phase(legacy.bob_phase),
+      kill_count(legacy.kill_count),
+      activation(legacy.activation),
+      activation_extra(legacy.activation_extra),
+      last_attacker_player(legacy.last_attacker_player),
+      event_byte(legacy.event_byte),
+      carried_piece(legacy.carried_piece),
+      player_id(legacy.player_id),
+      spawn_marks(assets.spawn_marks),
+      script(assets.script),
+      model(assets.model),
+      movement(assets.movement) {}
+
+PlayerRange::PlayerRange(zq::World&, zq::Player& player, SetupBytes& setup)
+    : legacy(player),
+      units_owned(player.units_owned),
+      units_created(player.units_created),
+      setup_side(setup[0]),
+      setup_second(setup[1]),
+      start_storage_granted(player.start_storage_granted),
+      energy(player.energy),
+      metal(player.metal),
+      energy_produced(player.energy_produced),
+      energy_requested(player.energy_requested),
+      metal_produced(player.metal_produced),
+      metal_requested(player.metal_requested),
+      energy_storage(player.energy_storage),
+      metal_storage(player.metal_storage),
+      energy_produced_total(player.energy_produced_total),
+      metal_produced_total(player.metal_produced_total),
+      energy_requested_total(player.energy_requested_total),
+      metal_requested_total(player.metal_requested_total),
+      energy_wasted_total(player.energy_wasted_total),
+      metal_wasted_total(player.metal_wasted_total),
+      start_energy_storage(player.start_energy_storage),
+      start_metal_storage(player.start_metal_storage) {}
+
+namespace {
+template <std::size_t... Index>
+std::array<PlayerRange, player_count> player_ranges(zq::World& world, std::span<SetupBytes> setups,
+                                                    std::index_sequence<Index...>) {
+  return {PlayerRange(world, world.players[Index], setups[Index])...};
+}
+}  // namespace
+
+World::World(zq::World& world, simulation_state::World& tick_world, std::span<const Type> unit_types,
+             std::span<SetupBytes> setups)
+    : legacy(world),
+      tick(tick_world),
+      types(unit_types),
+      players(player_ranges(world, setups, std::make_index_sequence<player_count>())),
+      info_unit(world.info_unit),
+      units_per_player(world.units_per_player),
+      unit_slot_total(world.unit_slot_total),
+      viewing_player(world.viewing_player) {}
+
+LegacyViews::LegacyViews(zq::World& world, std::span<const Type> types, std::span<SlotAssets> assets,
+                         std::span<SetupBytes> setups, std::span<simulation_state::OrderQueue> queues)
+    : legacy(world),
+      tick(world),
+      spawn(world, tick, types, setups.size() >= player_count ? setups : std::span<SetupBytes>(own_setups)) {
+  const std::size_t count = std::min({assets.size(), queues.size(), std::size_t{world.unit_count}});
+  units.reserve(count);  // slots keep references into it
+  slots.reserve(count);
+  for (std::size_t i = 0; i < count; ++i) {
+    units.emplace_back(world.units[i], queues[i], types, tick.players);
+    slots.emplace_back(units[i], assets[i]);
+  }
+  spawn.slots = slots;
+  bind_player_ranges();
+}
+
+void LegacyViews::bind_player_ranges() {
+  for (u32 p = 0; p < player_count; ++p) {
+    const zq::Player& player = legacy.players[p];
+    u32 first = 0, count = 0;
+    if (player.first_slot != 0 && player.first_slot <= player.last_slot && player.last_slot <= legacy.unit_count) {
+      first = player.first_slot - 1;
+      count = player.last_slot - first;
+    }
+    if (first > units.size() || count > units.size() - first) first = count = 0;
+    tick.players[p].units = std::span(units).subspan(first, count);
+    spawn.players[p].first = first;
+    spawn.players[p].count = count;
+  }
+}
+
+Slot& LegacyViews::slot(const zq::Unit& unit) {
+  const auto place = static_cast<std::size_t>(&unit - legacy.units);
+  return slots[place < slots.size() ? place : 0];
+}
+
+LegacyWorld::LegacyWorld(u32 unit_count, u32 definition_count)
+    : world(std::make_unique<zq::World>()),
+      units(unit_count),
+      definitions(definition_count),
+      types(definition_count),
+      assets(unit_count),
+      queues(unit_count) {
+  world->units = units.data();
+  world->unit_count = unit_count;
+  world->unit_defs = definitions.data();
+  world->unit_def_count = definition_count;
+  for (u32 i = 0; i < unit_count; ++i) units[i].index = static_cast<u16>(i);
+  load_types();
+  views = std::make_unique<LegacyViews>(*world, types, assets, std::span<SetupBytes>(), queues);
+}
+
+LegacyWorld::~LegacyWorld() = default;
+
+void LegacyWorld::load_types() {
+  for (std::size_t i = 0; i < types.size(); ++i) load_unit_def(types[i], definitions[i]);
+}
+
+void LegacyWorld::range(u32 player, u32 first, u32 count) {
+  if (player >= player_count) return;
+  world->players[player].first_slot = count ? first + 1 : 0;
+  world->players[player].last_slot = count ? first + count : 0;
+  views->bind_player_ranges();
+}
+
+}  // namespace zq::sim::unit_spawn

@@ -1,0 +1,281 @@
+// Tick host: which mission carries out an order, and how an order ends.
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/orders/air/air.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/health/unit-health.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using simulation_state::no_wake_tick;
+namespace wake_bit = simulation_state::wake;
+namespace class_flag = simulation_state::class_flag;
+namespace kinds = data::mission_types;
+
+// Places in the list of unit announcements.
+constexpr u32 sound_cant = 7, sound_repair = 10;
+
+constexpr u32 all_weapons = 3;
+constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
+
+constexpr i32 circle_radius = 8 * 65536;  // of aircraft that wait for orders, and up to 31 units more
+
+// The missions of one dispatch, on the unit's own weapon flags.
+struct OwnMissions {
+  TickHost& host;
+  unit_spawn::Slot& slot;
+  simulation_state::Order& order;
+  TickHost::WeaponFlags& flags;
+
+  Match& match() { return host.match; }
+  u32 now() { return static_cast<u32>(match().world.game_tick); }
+  const zq::UnitDef* definition() {
+    const zq::World& world = match().world;
+    const u32 place = slot.legacy.def_index - 1;
+    return place < world.unit_def_count ? &world.unit_defs[place] : nullptr;
+  }
+
+  u32 be_paralysed(ground_orders::GroundRuntime* ground);
+  u32 get_repaired();
+  u32 wait_in_the_air();
+  u32 circle(const zq::UnitDef& def);
+};
+
+u32 OwnMissions::be_paralysed(ground_orders::GroundRuntime* ground) {
+  struct User {
+    OwnMissions& missions;
+    ground_orders::GroundRuntime* ground;
+    RuntimeOrder& runtime;
+  } user{*this, ground, host.owned(order)};
+  unit_health::ParalysisHooks hooks;
+  hooks.user_data = &user;
+  hooks.weapon_cleared = [](void* u, zq::Unit& unit, u32 weapon) {
+    static_cast<User*>(u)->missions.match().target_cleared(unit, weapon);
+  };
+  hooks.set_unit_flag = [](void* u, zq::Unit&, u8 bit, bool on) {
+    OwnMissions& missions = static_cast<User*>(u)->missions;
+    missions.match().set_activation(missions.slot, bit, on);
+  };
+  hooks.released = [](void* u, u32) {
+    auto& [missions, runtime, own] = *static_cast<User*>(u);
+    if (!own.goal || !runtime) return;
+    auto view = missions.host.view(missions.slot, *runtime, missions.flags);
+    ground_orders::install_goal(view, nullptr, missions.now(), missions.host);
+    own.goal.reset();
+  };
+
+  host.write_flags(slot, flags);
+  auto remaining = static_cast<u32>(user.runtime.parameter);
+  const auto step = unit_health::paralyzed_mission_step(slot.legacy, remaining, hooks);
+  user.runtime.parameter = static_cast<i32>(remaining);
+  flags = host.weapon_flags(slot);
+  if (step.result == simulation_state::step_next) {
+    order.wait_mask |= wake_bit::timer;
+    order.wake_tick = now() + step.ticks;
+  }
+  return step.result;
+}
+
+u32 OwnMissions::get_repaired() {
+  const RuntimeOrder& runtime = host.owned(order);
+  const bool has_pad = runtime.target || runtime.second_target;
+  const zq::UnitDef* const def = definition();
+  if (!def && order.phase == 0 && has_pad) {
+    match().fault.raise("VTOL_GetRepaired unit has no type");
+    return simulation_state::step_failed;
+  }
+  if (!has_pad) {
+    host.play_sound(slot.unit, sound_cant, "Repair aborted.");
+    return simulation_state::step_failed;
+  }
+  if (order.phase == 1) {
+    host.play_sound(slot.unit, sound_repair, "Unit repaired");
+    return simulation_state::step_done;
+  }
+  if (order.phase != 0) return simulation_state::step_give_up;
+  if (static_cast<i64>(def ? def->max_damage : 0) <= slot.unit.health) return simulation_state::step_next;
+  order.wait_mask |= wake_bit::timer | wake_bit::work_stopped;
+  order.wake_tick = now() + 30;
+  return simulation_state::step_keep;
+}
+
+u32 OwnMissions::wait_in_the_air() {
+  const zq::UnitDef* const def = definition();
+  if (!slot.legacy.has_movement || !def || !(def->unit_flags & unit_flag_can_fly))
+    return simulation_state::step_give_up;
+  RuntimeOrder& runtime = host.owned(order);
+  switch (order.phase) {
+    case 0:
+      host.release_tracked_weapons(slot, flags);
+      order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
+      order.wake_tick = now() + 1;
+      runtime.anchor_x = static_cast<i16>(slot.unit.x >> 16);
+      runtime.anchor_z = static_cast<i16>(slot.unit.z >> 16);
+      return simulation_state::step_next;
+    case 1: {
+      auto view = host.view(slot, host.ground(slot.unit), flags);
+      simulation_state::Unit* const target = host.find_target(view);
+      if (!target || !host.issue_attack(view, *target)) return simulation_state::step_next;
+      order.phase = 0;
+      return simulation_state::step_rest;
+    }
+    case 2:
+      return circle(*def);
+    default:
+      return simulation_state::step_give_up;
+  }
+}
+
+u32 OwnMissions::circle(const zq::UnitDef& def) {
+  u32 longest_delay = 30;
+  if ((slot.unit.state_flags & unit_state::layer_mask) != unit_state::in_air) {
+    order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
+  } else {
+    if (slot.legacy.first_carried == 0) {
+      match().insert_ground_order(slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
+      return simulation_state::step_done;
+    }
+    RuntimeOrder& runtime = host.owned(order);
+    const auto angle = static_cast<u16>(host.random_bounded(65536));
+    const i32 radius = static_cast<i32>(host.random_bounded(32)) * 65536 + circle_radius;
+    const FixedVec3 point{runtime.anchor_x * 65536 - unit_movement::sine_scaled(angle, radius), 0,
+                          runtime.anchor_z * 65536 - unit_movement::cosine_scaled(angle, radius)};
+    air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, point);
+    air::air_goal_set_altitude(goal, host.air_host(), def.cruise_alt);
+    host.install_air_goal(slot, runtime, &goal);
+    order.wait_mask |= wake_bit::timer;
+    longest_delay = 15;
+  }
+  order.phase = 1;
+  order.wake_tick = now() + 30 + host.random_bounded(longest_delay);
+  return simulation_state::step_keep;
+}
+
+}  // namespace
+
+u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& order, u32 events) {
+  Slot& place = slot(unit_view(unit));
+  if (order.kind == kinds::none) return simulation_state::step_done;
+
+  WeaponFlags flags = weapon_flags(place);
+  OwnMissions missions{*this, place, order, flags};
+  if (order.kind == kinds::vtol_get_repaired) {
+    const u32 result = missions.get_repaired();
+    write_flags(place, flags);
+    return result;
+  }
+  const bool own = order.kind == kinds::move_ground || order.kind == kinds::paralyze || order.kind == kinds::standby ||
+                   order.kind == kinds::vtol_standby;
+  if (!own) {
+    u32 result = 0;
+    if (dispatch_ground_mission(place, order, events, result) || dispatch_vtol_mission(place, order, events, result) ||
+        dispatch_vtol_build_mission(place, order, events, result) ||
+        dispatch_air_attack_mission(place, order, events, result)) {
+      return result;
+    }
+    match.fault.raise("mission kind outside the ground order handlers");
+    return simulation_state::step_failed;
+  }
+
+  ground_orders::GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
+  if (runtime) runtime->project_slot();
+  const auto outer = std::pair(callback_flags, callback_slot);
+  callback_flags = &flags;
+  callback_slot = &place;
+  const u32 now = missions.now();
+  u32 result = simulation_state::step_give_up;
+  if (order.kind == kinds::move_ground) {
+    auto ground_view = view(place, ground(place.unit), flags);
+    result = ground_orders::move_ground(ground_view, order, owned(order), events, now, *this);
+  } else if (order.kind == kinds::paralyze) {
+    result = missions.be_paralysed(runtime);
+  } else if (order.kind == kinds::vtol_standby) {
+    result = missions.wait_in_the_air();
+  } else if (runtime || order.phase != 0) {
+    auto ground_view = view(place, ground(place.unit), flags);
+    result = ground_orders::standby(ground_view, order, now, *this);
+  }
+  std::tie(callback_flags, callback_slot) = outer;
+  write_flags(place, flags);
+  return result;
+}
+
+void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
+  const u8 kind = match_unit_def(match, unit).default_mission;
+  switch (kind) {
+    case kinds::get_built:
+      break;
+    case kinds::follow_ground:
+    case kinds::move_ground:
+    case kinds::patrol:
+    case kinds::standby:
+    case kinds::vtol_land_if_can:
+    case kinds::vtol_move:
+    case kinds::vtol_standby:
+      if (match.ground_runtimes.at(unit.index)) break;
+      return;
+    default:
+      return;
+  }
+  RuntimeOrder& order = match.insert_ground_order(unit.index, kind, nullptr, 0, 0);
+  order.order_flags |= simulation_state::order_flag::transient;
+}
+
+void TickHost::destroy_order(zq::Unit& unit, Order& order) {
+  Slot& place = slot(unit_view(unit));
+  RuntimeOrder& runtime = owned(order);
+  if (order.wait_mask & wake_bit::cancelled) dispatch_mission(nullptr, unit, order, wake_bit::cancelled);
+  stop_building(place, runtime);
+
+  if (const auto& movement = match.ground_runtimes.at(place.index); movement && runtime.goal) {
+    if (movement->navigation.goal == runtime.goal.get()) {
+      WeaponFlags flags = weapon_flags(place);
+      auto ground_view = view(place, *movement, flags);
+      ground_orders::install_goal(ground_view, nullptr, static_cast<u32>(match.world.game_tick), *this);
+    }
+    runtime.goal.reset();
+  }
+  air::AirDriver& driver = match.air_drivers.at(place.index);
+  if (driver.goal == &runtime.air_goal) air::air_driver_set_goal(driver, nullptr);
+  runtime.air_goal = {};
+
+  if (!(order.class_flags & class_flag::keeps_weapon_targets)) match.spawn->reset_weapon_targets(unit, all_weapons);
+  match.unlink_target_observer(runtime);
+  match.free_order(order);
+}
+
+void TickHost::stop_building(Slot& slot, RuntimeOrder& order) {
+  if (!(order.class_flags & class_flag::told_script)) return;
+  const UnitInstance* const instance = match.instance(slot.index);
+  i32 script = -1;
+  if (instance && instance->script) {
+    script = instance->script->find("StopBuilding");
+    instance->script->call_no_arguments("StopBuilding", false);
+  }
+  match.share_script_start(slot.index, script);
+  order.class_flags &= static_cast<u8>(~class_flag::told_script);
+}
+
+void TickHost::take_off(Slot& slot, RuntimeOrder& order) {
+  before_callback();
+  match.release_tracked_weapons(slot, all_weapons);
+  after_callback();
+  if (slot.legacy.carried_by != 0) match.set_carry_link(slot.index, 0, -1, ground_layer);
+  match.set_activation(slot, activation_bit::active, true);
+  const auto& runtime = match.ground_runtimes.at(slot.index);
+  if (!runtime || (runtime->motion.flags & layer_bits) != ground_layer) return;
+  runtime->project_slot();
+  match.set_movement_layer(slot, *runtime, air_layer);
+  air::AirGoal goal =
+      air::air_goal_at_point(&order.pending_events, &slot.legacy, {slot.unit.x, slot.unit.y, slot.unit.z});
+  air::air_goal_set_altitude(goal, air_host(), static_cast<i16>(match_unit_def(match, slot.legacy).cruise_alt / 2));
+  install_air_goal(slot, order, &goal);
+  order.wait_mask |= wake_bit::goal_reached | wake_bit::goal_unreachable | wake_bit::goal_ended;
+}
+
+}  // namespace zq::sim::match_runtime

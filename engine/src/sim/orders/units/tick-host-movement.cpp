@@ -1,0 +1,309 @@
+// Tick host: one movement step of a unit, and what its script and its surroundings hear of it.
+#include <array>
+
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/orders/air/air.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/environment/world-environment.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using ground_orders::GroundRuntime;
+
+constexpr i32 default_gravity = 8155;  // 112 world units per second, per second
+constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
+constexpr u32 move_rate_shift = 2;
+
+const zq::UnitDef* valid_def(const zq::World& world, const zq::Unit& unit) {
+  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
+}
+
+i32 gravity_of(const zq::World& world) { return world.gravity != 0 ? world.gravity : default_gravity; }
+
+// Slot of the unit that carries this one, 0 when it is free.
+u16 carrier_of(const zq::Unit& unit) { return static_cast<u16>(unit.carried_by != 0 ? unit.carried_by - 1 : 0); }
+
+void update_sea_occupy(Match& match, zq::Unit& unit) {
+  world_environment::SeaOccupyHost host;
+  host.user_data = &match;
+  host.notify = [](void* user, zq::Unit& told, i32 value) {
+    const UnitInstance* const instance = static_cast<Match*>(user)->instance(told.index);
+    if (instance && instance->script) instance->script->call("setSFXoccupy", std::array{value}, true);
+  };
+  host.water_state_rules = match.rules_view()->units_water_state_rules.rules == 1;
+  world_environment::update_sea_occupy(unit, match_unit_def(match, unit), static_cast<u8>(match.world.sea_level), host);
+}
+
+void stand_still(unit_movement::Movement& motion) {
+  motion.velocity = {};
+  motion.speed = 0;
+}
+
+// Puts a carried unit where its carrier has it, with the carrier's motion.
+void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
+  const zq::Unit& unit = slot.legacy;
+  unit_spawn::Slot& carrier = match.slots[carrier_index < match.slots.size() ? carrier_index : 0];
+  const i8 piece = unit.carried_piece;
+  FixedVec3 place = piece >= 0 ? match.piece_world_position(carrier, piece)
+                               : FixedVec3{carrier.unit.x, carrier.unit.y, carrier.unit.z};
+  if (const auto* const type = static_cast<const unit_spawn::Type*>(slot.unit.definition);
+      type && type->unit_flags & unit_flag_floater) {
+    place.y = std::max(place.y, (static_cast<u8>(match.world.sea_level) - type->waterline) * 65536);
+  }
+  match.place_unit(slot, place.x, place.y, place.z, runtime.motion.flags & layer_bits);
+  runtime.project_slot();
+
+  const UnitInstance* const instance = match.instance(carrier.index);
+  if (piece < 0) {
+    slot.roll = carrier.roll;
+    slot.heading = carrier.heading;
+    slot.pitch = carrier.pitch;
+  } else if (instance && static_cast<std::size_t>(piece) < instance->model.pieces.size()) {
+    const auto words = instance->piece_attitude(static_cast<u32>(piece));
+    slot.roll = static_cast<i16>(words.z);
+    slot.heading = words.y;
+    slot.pitch = static_cast<i16>(words.x);
+  }
+  runtime.unit.heading = slot.heading;
+  runtime.unit.pitch = slot.pitch;
+
+  if (const auto& moving = match.ground_runtimes.at(carrier_index)) {
+    runtime.motion.velocity = moving->motion.velocity;
+    runtime.motion.speed = moving->motion.speed;
+  } else {
+    stand_still(runtime.motion);
+  }
+  runtime.unit.state_flags &= ~unit_state::moved;
+  if (runtime.dynamics_bound() && !runtime.reset_dynamics(false)) {
+    match.fault.raise("carried ground drive reset rejected physical state");
+  }
+}
+
+}  // namespace
+
+void TickHost::movement_tick(zq::Unit& unit) {
+  Slot& place = slot(unit_view(unit));
+  GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
+  if (!runtime) return;
+  runtime->project_slot();
+  WeaponFlags flags = weapon_flags(place);
+  const u16 carrier = carrier_of(unit);
+  air::AirDriver& driver = match.air_drivers.at(place.index);
+  const bool flies = driver.unit != nullptr;
+  const bool bound = runtime->dynamics_bound();
+
+  if (flies) {
+    const air::AirHost air = air_host();
+    air::air_driver_update(driver, air, runtime->motion.flags & layer_bits);
+    if (const zq::UnitDef* const def = valid_def(match.world, unit)) {
+      i16 roll = 0;
+      air::air_flight_step(runtime->unit, runtime->motion, runtime->flight_words,
+                           air::air_driver_steering_target(driver), *def, gravity_of(match.world),
+                           air.off_map(match, unit), roll);
+      if ((runtime->motion.flags & layer_bits) == air_layer) {
+        unit.roll = roll;
+        unit.pitch = runtime->unit.pitch;
+      }
+    }
+  } else {
+    if (!runtime->mirrored) {
+      auto ground_view = view(place, *runtime, flags);
+      ground_orders::tick_navigation(ground_view, static_cast<u32>(match.world.game_tick), *this);
+    }
+    if (carrier == 0 || !bound) {
+      const bool supported = match.dynamics && match.dynamics->mode == ModernDynamicsMode::supported;
+      if (!runtime->prepare_motion(static_cast<u8>(match.world.sea_level), supported ? 1024 : 32768)) {
+        match.fault.raise("ground drive preparation rejected physical state");
+      }
+    }
+  }
+
+  if (carrier != 0) {
+    ride(match, place, *runtime, carrier);
+  } else if (flies || !bound) {  // the physical world moves the others
+    unit_movement::integrate_unattached(runtime->unit, runtime->motion, static_cast<u32>(match.world.game_tick),
+                                        simulation_state::locally_simulated(place.unit), *this);
+  }
+
+  runtime->write_slot();
+  write_flags(place, flags);
+  signal_move_rate(place, runtime->motion);
+  update_sea_occupy(match, unit);
+}
+
+void TickHost::signal_move_rate(Slot& slot, const unit_movement::Movement& motion) {
+  static constexpr const char* scripts[] = {"StopMoving", "MoveRate1", "MoveRate2", "MoveRate3"};
+  const zq::UnitDef& def = match_unit_def(match, slot.legacy);
+  u32& state = slot.legacy.state_flags;
+  const u32 current = (state & unit_state::move_rate_mask) >> move_rate_shift;
+  const bool carried = slot.legacy.carried_by != 0;
+  u32 rate = 0;
+  if (!(motion.flags & unit_movement::movement_blocked) && !carried && (motion.speed != 0 || motion.turn_step != 0)) {
+    rate = motion.speed <= def.move_rate1 ? 1 : motion.speed <= def.move_rate2 ? 2 : 3;
+  }
+
+  if (const auto& runtime = match.ground_runtimes.at(slot.index); runtime && runtime->dynamics_bound()) {
+    const unit_movement::DriveState& drive = runtime->drive_controller.state;
+    if (match.dynamics && match.dynamics->mode == ModernDynamicsMode::supported) {
+      const bool travels = unit_movement::travel_gait_scale(motion, slot.heading, runtime->unit.max_speed) != 0;
+      if (current == 0) {
+        if (!travels || drive.requested_speed == 0) rate = 0;
+      } else if (!travels) {
+        rate = drive.requested_speed != 0 || drive.requested_turn != 0 ? current : 0;
+      }
+    } else {
+      rate = unit_movement::requested_movement_rate(rate, motion, drive, carried);
+    }
+  }
+
+  if (rate == current) return;
+  if (current == 0) script(slot, "StartMoving");
+  script(slot, scripts[rate]);
+  state = (state & ~unit_state::move_rate_mask) | rate << move_rate_shift;
+}
+
+// --- Units that move as bodies ---
+
+bool TickHost::publish_modern_movement(zq::Unit& unit) {
+  Slot& place = slot(unit_view(unit));
+  GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
+  if (!runtime || !runtime->dynamics_bound() || carrier_of(unit) != 0) return true;
+  runtime->project_slot();
+  if (!runtime->publish_motion(static_cast<u32>(match.world.game_tick), simulation_state::locally_simulated(place.unit),
+                               *this)) {
+    match.fault.raise("ground drive publication rejected physical state");
+    return false;
+  }
+  runtime->write_slot();
+  signal_move_rate(place, runtime->motion);
+  update_sea_occupy(match, unit);
+  return true;
+}
+
+bool TickHost::publish_restored_movement(zq::Unit& unit) {
+  GroundRuntime* const runtime = match.ground_runtimes.at(unit.index).get();
+  if (!runtime || !runtime->dynamics_bound()) return true;
+  runtime->project_slot();
+  if (!runtime->publish_restored(*this)) {
+    match.fault.raise("restored ground pose publication rejected physical state");
+    return false;
+  }
+  runtime->write_slot();
+  return true;
+}
+
+// --- The map of footprints. It works on the unit's record, so the runtime is written back first ---
+
+bool TickHost::can_occupy(unit_movement::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) {
+  Slot& place = movement_slot(unit);
+  if (!match.has_collision_terrain || !match.fields(place).definition) {
+    match.fault.raise("moving collision requires resolved type and terrain metadata");
+    return false;
+  }
+  const auto answer = spatial_state::can_occupy(match.project_spatial(place), place.index, {origin_x, origin_z}, layer,
+                                                match.spatial_world);
+  return answer.judged && answer.allowed;
+}
+
+void TickHost::remove_occupancy(unit_movement::Unit& unit) {
+  Slot& place = movement_slot(unit);
+  GroundRuntime& runtime = ground(place.unit);
+  runtime.write_slot();
+  spatial_state::Unit& spatial = match.begin_spatial_change(place);
+  match.spatial_world.tick = static_cast<u32>(match.world.game_tick);
+  const auto error = spatial_state::remove_occupancy(spatial, match.spatial_world, match.map_listeners);
+  match.end_spatial_change(true);
+  runtime.project_slot();
+  if (error != spatial_state::Error::none) match.fault.raise("moving occupancy removal rejected spatial state");
+}
+
+void TickHost::insert_occupancy(unit_movement::Unit& unit) {
+  Slot& place = movement_slot(unit);
+  GroundRuntime& runtime = ground(place.unit);
+  runtime.write_slot();
+  match.register_occupancy(place);
+  runtime.project_slot();
+}
+
+void TickHost::update_spatial_membership(unit_movement::Unit& unit) {
+  Slot& place = movement_slot(unit);
+  GroundRuntime& runtime = ground(place.unit);
+  runtime.write_slot();
+  match.update_moving_sight(place);
+  runtime.project_slot();
+}
+
+// --- What aircraft ask ---
+
+auto TickHost::air_host() -> air::AirHost {
+  air::AirHost host;
+  host.match = &match;
+  host.world = &match.world;
+  host.bucket_height = [](Match& m, const zq::Unit& unit) {
+    spatial_state::World& map = m.spatial_world;
+    return unit.index < map.units.size() ? spatial_state::unit_bucket(map, map.units[unit.index]).neighbourhood_height
+                                         : map.off_grid.neighbourhood_height;
+  };
+  host.off_map = [](Match& m, const zq::Unit& unit) {
+    if (unit.index >= m.spatial_world.units.size()) return false;
+    const spatial_state::Unit& spatial = m.spatial_world.units[unit.index];
+    return spatial.in_bucket && !spatial.bucket_on_grid;
+  };
+  host.target_position = [](Match& m, const zq::Unit& unit, i16 piece) {
+    const bool has_piece = piece >= 0 && unit.index < m.slots.size() && m.instance(unit.index);
+    return has_piece ? m.piece_world_position(m.slots[unit.index], piece) : FixedVec3{unit.x, unit.y, unit.z};
+  };
+  host.terrain_height = [](Match& m, i32 x, i32 z) { return m.sample_terrain_height(x, z); };
+  return host;
+}
+
+// --- Units that another machine simulates ---
+
+void Match::step_mirrored_movement(u16 unit) {
+  if (!ground_runtimes.at(unit)) return;
+  TickHost(*this).movement_tick(slots[unit].legacy);
+}
+
+void Match::refresh_mirrored_height(u16 unit) {
+  if (!ground_runtimes.at(unit)) return;
+  TickHost host(*this);
+  simulation_state::update_height(world_view, slots[unit].legacy, host);
+}
+
+void Match::set_mirrored_air_goal(u16 unit, const air::AirGoal* goal) {
+  air::AirDriver& driver = air_drivers.at(unit);
+  if (!driver.unit || driver.local) return;
+  air::AirGoal& kept = air_goals.at(unit);
+  kept = goal ? *goal : air::AirGoal{};
+  driver.goal = goal ? &kept : nullptr;
+}
+
+void Match::set_movement_layer(u16 unit, u8 layer) {
+  const auto& runtime = ground_runtimes.at(unit);
+  if (!runtime) return;
+  runtime->project_slot();
+  set_movement_layer(slots[unit], *runtime, layer);
+}
+
+void Match::set_movement_layer(Slot& slot, GroundRuntime& runtime, u8 layer) {
+  if ((runtime.motion.flags & layer_bits) == layer) return;
+  if (layer == ground_layer) {
+    stand_still(runtime.motion);
+    const zq::UnitDef* const def = valid_def(world, slot.legacy);
+    i16 roll = 0;
+    air::air_attitude(runtime.unit, runtime.flight_words, {}, def ? def->bankscale : 0, def ? def->pitchscale : 0,
+                      gravity_of(world), &roll);
+    slot.roll = roll;
+    slot.pitch = runtime.unit.pitch;
+  }
+  set_activation(slot, activation_bit::active, layer != ground_layer);
+  runtime.motion.flags = static_cast<u8>((runtime.motion.flags & ~layer_bits) | (layer & layer_bits));
+}
+
+}  // namespace zq::sim::match_runtime

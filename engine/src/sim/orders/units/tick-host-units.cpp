@@ -1,0 +1,196 @@
+// Tick host: looking units up, and the small services of a tick.
+#include "data/legacy-defs.h"
+#include "formats/objects3d.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/selection/selection.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+constexpr u32 all_weapons = 3;
+constexpr u32 observer_key = 249;
+
+// Brackets a call that can change a unit's weapon flags while a mission works on its own copy of them.
+struct Callback {
+  explicit Callback(TickHost& tick_host) : host(tick_host) { host.before_callback(); }
+  ~Callback() { host.after_callback(); }
+  TickHost& host;
+};
+
+}  // namespace
+
+zq::UnitDef& match_unit_def(Match& match, const zq::Unit& unit) {
+  if (unit.def_index - 1 < match.world.unit_def_count) return match.world.unit_defs[unit.def_index - 1];
+  match.fault.raise("unit has no canonical type");
+  return match.world.unit_defs[0];
+}
+
+// --- Lookups ---
+
+auto TickHost::slot(const UnitView& unit) -> Slot& {
+  const u16 index = unit.legacy.index;
+  return match.slots[index < match.slots.size() ? index : 0];
+}
+
+auto TickHost::unit_view(const zq::Unit& unit) -> UnitView& {
+  return match.unit_views[unit.index < match.unit_views.size() ? unit.index : 0];
+}
+
+auto TickHost::ground(const UnitView& unit) -> ground_orders::GroundRuntime& {
+  if (const auto& runtime = match.ground_runtimes.at(unit.legacy.index)) return *runtime;
+  match.fault.raise("ground tick has no controller");
+  match.spare_ground_runtime = std::make_unique<ground_orders::GroundRuntime>(nullptr, zq::UnitDef{}, 0);
+  return *match.spare_ground_runtime;
+}
+
+auto TickHost::movement_slot(const unit_movement::Unit& unit) -> Slot& {
+  if (unit.unit_number < match.slots.size()) return match.slots[unit.unit_number];
+  match.fault.raise("movement unit outside pool");
+  return match.slots[0];
+}
+
+auto TickHost::owned(Order& order) -> RuntimeOrder& {
+  if (RuntimeOrder* const own = match.owned_extra(order)) return *own;
+  match.fault.raise("order is not owned by match");
+  return match.refused_order();
+}
+
+u32 TickHost::unit_abilities(const zq::Unit& unit) const {
+  const zq::World& world = match.world;
+  return unit.def_index - 1 < world.unit_def_count ? world.unit_defs[unit.def_index - 1].ability_flags : 0;
+}
+
+auto TickHost::view(Slot& slot, ground_orders::GroundRuntime& runtime, WeaponFlags& flags) -> ground_orders::UnitView {
+  return {slot.unit, runtime.unit, runtime.motion, runtime.navigation, slot.legacy.carried_by != 0, flags};
+}
+
+void TickHost::script(Slot& slot, const char* name) {
+  const UnitInstance* const instance = match.instance(slot.index);
+  if (instance && instance->script) instance->script->call_no_arguments(name, true);
+}
+
+// --- Weapon flags around a callback ---
+
+auto TickHost::weapon_flags(const Slot& slot) const -> WeaponFlags {
+  const auto& weapons = slot.legacy.weapons;
+  return {weapons[0].weapon_flags, weapons[1].weapon_flags, weapons[2].weapon_flags};
+}
+
+void TickHost::write_flags(Slot& slot, const WeaponFlags& flags) {
+  for (std::size_t i = 0; i < flags.size(); ++i) slot.legacy.weapons[i].weapon_flags = flags[i];
+}
+
+void TickHost::before_callback() {
+  if (callback_flags && callback_slot) write_flags(*callback_slot, *callback_flags);
+}
+
+void TickHost::after_callback() {
+  if (!callback_flags || !callback_slot) return;
+  *callback_flags = weapon_flags(*callback_slot);
+  if (const auto& runtime = match.ground_runtimes.at(callback_slot->index)) runtime->project_slot();
+}
+
+void TickHost::release_tracked_weapons(Slot& slot, WeaponFlags& flags) {
+  write_flags(slot, flags);
+  match.release_tracked_weapons(slot, all_weapons);
+  flags = weapon_flags(slot);
+}
+
+// --- Services ---
+
+u32 TickHost::random_bounded(u32 bound) { return match.random.bounded(bound); }
+u32 TickHost::random(u32 bound) { return match.random.bounded(bound); }
+
+void TickHost::tick_script(zq::Unit& unit, u32 ticks) {
+  match.spawn->tick_script(slot(unit_view(unit)), static_cast<i32>(ticks));
+}
+
+i32 TickHost::terrain_height_under(zq::Unit& unit) { return match.sample_terrain_height(unit.x, unit.z); }
+
+void TickHost::settle_on_ground(zq::Unit& unit) {
+  if (match.modern_unit_bound(unit.index)) return;
+  const auto& runtime = match.ground_runtimes.at(unit.index);
+  if (!runtime) return;
+  const UnitInstance* const instance = match.instance(unit.index);
+  if (!instance || !instance->model.model) {
+    match.fault.raise("ground fit without model");
+    return;
+  }
+  unit_movement::GroundClock clock{static_cast<u32>(match.world.game_tick), {}};
+  if (match_unit_def(match, unit).unit_flags & unit_flag_can_hover) {
+    if (!match.inputs.clock) {
+      match.fault.raise("floating fit requires clock");
+      return;
+    }
+    for (u32& corner : clock.corners) {
+      corner = unit_movement::scaled_bob_tick(match.inputs.clock(), static_cast<u32>(match.inputs.tick_rate));
+    }
+  }
+  runtime->fit_height(match.terrain, *instance->model.model, clock);
+}
+
+void TickHost::local_player_ticked(zq::Player& player) {
+  if (match.replication_hooks.local_player_ticked) {
+    match.replication_hooks.local_player_ticked(match.replication_hooks.user, player);
+  } else {
+    match.fault.raise("local player tick without a multiplayer handler");
+  }
+}
+
+// Held unless somebody says otherwise, so without a keyboard the observer's camera stays where it is.
+bool TickHost::is_key_down(u32 key) {
+  return key != observer_key || !match.key_hook.held || match.key_hook.held(match.key_hook.user, key);
+}
+
+void TickHost::select_next_viewpoint_unit() {
+  selection::Hooks hooks;
+  hooks.user = &match;
+  hooks.assign = [](void* user, zq::Unit& unit, i32 squad) {
+    static_cast<Match*>(user)->set_unit_squad(unit.index, squad);
+  };
+  selection::select_next_viewpoint_unit(match.world, hooks);
+}
+
+void TickHost::follow_next_selected(bool backward) { selection::follow_next_selected(match.world, backward); }
+
+void TickHost::clear_weapon_target(zq::Unit& unit, u32 weapon) { wake_weapon(unit_view(unit), weapon); }
+
+void TickHost::cancel_search(ground_orders::Navigation& navigation) {
+  ground_orders::release_navigation(match.search_jobs.controller, navigation);
+}
+
+void TickHost::play_sound(UnitView& unit, u32 event) {
+  const Callback callback(*this);
+  match.services.command_sound(slot(unit), event);
+}
+
+void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
+  if (!message || !match.announcement_hook.announce) return play_sound(unit, event);
+  const Callback callback(*this);
+  match.announcement_hook.announce(match.announcement_hook.user, slot(unit), event, message);
+}
+
+void TickHost::play_sound(ground_orders::UnitView& view, u32 event) { play_sound(view.unit, event); }
+
+void TickHost::wake_weapon(UnitView& unit, u32 weapon) {
+  const Callback callback(*this);
+  match.stop_weapon(slot(unit), weapon);
+}
+
+void TickHost::wake_weapon(ground_orders::UnitView& view, u32 weapon) { wake_weapon(view.unit, weapon); }
+
+auto TickHost::find_target(ground_orders::UnitView& view) -> UnitView* {
+  const Callback callback(*this);
+  return match.find_automatic_target(view.unit);
+}
+
+bool TickHost::issue_attack(ground_orders::UnitView& view, UnitView& target) {
+  const Callback callback(*this);
+  return match.issue_automatic_attack(view.unit, target);
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,200 @@
+// Weapon registry: the weapon types of a match and the slots of a unit.
+#include "data/definitions/weapons.h"
+
+#include <algorithm>
+
+#include "sim/rules/combat/combat-state.h"
+
+namespace zq::sim::combat_state {
+
+namespace {
+
+constexpr u32 weapon_count = 256;
+
+char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+
+std::string lower_case(std::string_view text) {
+  std::string result(text);
+  for (char& c : result) c = lower(c);
+  return result;
+}
+
+bool same_letters(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, [](char x, char y) { return lower(x) == lower(y); });
+}
+
+std::string_view record_name(const WeaponDef& record) { return {record.name, std::ranges::find(record.name, '\0')}; }
+
+i32 milliseconds(i32 ticks) { return ticks * 1000 / 30; }
+
+void initialize_slot(UnitWeapons& weapons, u32 slot) {
+  WeaponSlot& state = weapons.slots[slot];
+  state.definition = weapons.bound[slot];
+  state.aim_state = 0;
+  const bool armed = state.definition->id != 0;
+  state.flags = (state.flags & 0xE0) | (armed ? WeaponSlot::has_weapon : 0) | WeaponSlot::picks_targets |
+                static_cast<u8>(slot << WeaponSlot::number_shift);
+}
+
+i32 muzzle_offset(const SlotGeometry& geometry) {
+  return static_cast<i32>(trunc_i64((static_cast<f64>(geometry.first) - geometry.second) * 1.25, 0));
+}
+
+i32 longest_reload(const UnitWeapons& weapons) {
+  u16 ticks = 0;
+  for (const WeaponDefinition* definition : weapons.bound) ticks = std::max(ticks, definition->reload_ticks);
+  return milliseconds(ticks);
+}
+
+}  // namespace
+
+i32 damage_against(const WeaponDefinition& weapon, std::string_view unit_name) {
+  for (const WeaponDefinition::DamageOverride& entry : weapon.damage_overrides) {
+    if (std::ranges::equal(entry.unit_name, unit_name, [](char stored, char c) { return stored == lower(c); })) {
+      return entry.damage;
+    }
+  }
+  return weapon.default_damage;
+}
+
+struct WeaponRegistry::Slots {
+  std::array<WeaponDefinition, weapon_count> definitions;
+  std::array<std::string, weapon_count> names;
+  std::array<WeaponDef, weapon_count> records;
+};
+
+WeaponRegistry::WeaponRegistry() : slots_(std::make_unique<Slots>()) {
+  for (u32 id = 0; id < weapon_count; ++id) {
+    slots_->definitions[id].id = static_cast<u8>(id);
+    slots_->records[id] = {};
+    slots_->records[id].weapon_id = static_cast<u8>(id);
+  }
+}
+
+WeaponRegistry::WeaponRegistry(const WeaponRegistry& other) : slots_(std::make_unique<Slots>(*other.slots_)) {}
+
+// The definitions stay where they are: slots of units point at them.
+WeaponRegistry& WeaponRegistry::operator=(const WeaponRegistry& other) {
+  if (this != &other) *slots_ = *other.slots_;
+  return *this;
+}
+
+WeaponRegistry::~WeaponRegistry() = default;
+
+void WeaponRegistry::install(const WeaponDef& record, const data::defs::WeaponAssetNames& assets) {
+  WeaponDefinition& definition = slots_->definitions[record.weapon_id];
+  definition.reload_ticks = record.reload_ticks;
+  definition.default_damage = record.default_damage;
+  definition.id = record.weapon_id;
+  definition.velocity = record.velocity;
+  definition.min_barrel_angle = record.min_barrel_angle;
+  definition.range = record.range;
+  definition.flags = record.flags;
+  definition.energy_per_shot = record.energy_per_shot;
+  definition.metal_per_shot = record.metal_per_shot;
+  definition.weapon_timer_ticks = record.weapon_timer_ticks;
+  definition.area_of_effect = record.area_of_effect;
+  definition.accuracy = record.accuracy;
+  definition.tolerance = record.tolerance;
+  definition.pitch_tolerance = record.pitch_tolerance;
+  definition.start_velocity = record.start_velocity;
+  definition.acceleration = record.acceleration;
+  definition.turn_rate = record.turn_rate;
+  definition.burst = record.burst;
+  definition.burst_rate_ticks = record.burst_rate_ticks;
+  definition.render_type = record.render_type;
+  definition.color = record.color;
+  definition.color2 = record.color2;
+  definition.assets = {assets.explosion_gaf,       assets.explosion_art, assets.water_explosion_gaf,
+                       assets.water_explosion_art, assets.sound_start,   assets.sound_hit,
+                       assets.sound_water};
+  definition.shake_magnitude = record.shake_magnitude;
+  definition.shake_duration_ticks = record.shake_duration_ticks;
+  definition.edge_effectiveness = record.edge_effectiveness;
+  definition.spray_angle = record.spray_angle;
+  definition.duration_ticks = record.duration_ticks;
+  definition.random_decay_ticks = record.random_decay_ticks;
+  definition.flight_time_ticks = record.flight_time_ticks;
+  definition.smoke_delay_ticks = record.smoke_delay_ticks;
+  definition.coverage = record.coverage;
+  slots_->names[record.weapon_id] = record_name(record);
+  slots_->records[record.weapon_id] = record;
+}
+
+void WeaponRegistry::install_damage_override(u8 weapon, std::string_view unit_name, i32 damage) {
+  auto& overrides = slots_->definitions[weapon].damage_overrides;
+  std::string name = lower_case(unit_name);
+  const auto known = std::ranges::find(overrides, name, &WeaponDefinition::DamageOverride::unit_name);
+  if (known != overrides.end()) {
+    known->damage = damage;
+  } else {
+    overrides.push_back({std::move(name), damage});
+  }
+}
+
+const WeaponDefinition* WeaponRegistry::find(std::string_view name) const {
+  if (name.empty()) return nullptr;
+  for (u32 id = 0; id < weapon_count; ++id) {
+    if (same_letters(slots_->names[id], name)) return &slots_->definitions[id];
+  }
+  return nullptr;
+}
+
+const WeaponDefinition& WeaponRegistry::definition(u8 id) const { return slots_->definitions[id]; }
+const WeaponDef& WeaponRegistry::record(u8 id) const { return slots_->records[id]; }
+std::string_view WeaponRegistry::name(u8 id) const { return slots_->names[id]; }
+
+u32 install_weapon_table(WeaponRegistry& registry, const data::defs::WeaponTable& table) {
+  u32 installed = 0;
+  for (const data::defs::WeaponSlot& slot : table.slots) {
+    if (slot.def.name[0] == '\0') continue;
+    registry.install(slot.def, slot.assets);
+    for (auto damage = slot.damages.rbegin(); damage != slot.damages.rend(); ++damage) {
+      registry.install_damage_override(slot.def.weapon_id, damage->unit_name, damage->damage);
+    }
+    ++installed;
+  }
+  return installed;
+}
+
+BoundWeapons bind_unit_weapons(const WeaponRegistry& registry, const WeaponNames& names) {
+  BoundWeapons result;
+  for (u32 slot = 0; slot < weapon_slot_count; ++slot) {
+    const WeaponDefinition* found = registry.find(names[slot]);
+    result.weapons.bound[slot] = found ? found : &registry.definition(0);
+    result.has_weapon |= found && found->id != 0;
+  }
+  return result;
+}
+
+i32 initialize_weapon_slots(UnitWeapons& weapons, const std::array<SlotGeometry, weapon_slot_count>& geometry) {
+  for (u32 slot = 0; slot < weapon_slot_count; ++slot) {
+    initialize_slot(weapons, slot);
+    weapons.slots[slot].muzzle_offset = muzzle_offset(geometry[slot]);
+  }
+  return longest_reload(weapons);
+}
+
+SpawnCombat initialize_spawn_combat(UnitWeapons& weapons, const WeaponRegistry& registry, const WeaponNames& names,
+                                    SpawnGeometryHost& host) {
+  const BoundWeapons bound = bind_unit_weapons(registry, names);
+  std::ranges::copy(bound.weapons.bound, weapons.bound);
+  SpawnCombat result{.has_weapon = bound.has_weapon};
+  for (u32 slot = 0; slot < weapon_slot_count; ++slot) {
+    initialize_slot(weapons, slot);
+    SlotGeometry geometry;
+    geometry.first = host.query_weapon_world(slot).z;
+    geometry.second = host.aim_from_world(slot).z;
+    // Scripts ran meanwhile and may have changed the unit.
+    if (!weapons.slots[slot].definition) {
+      result.failed = true;
+      return result;
+    }
+    weapons.slots[slot].muzzle_offset = muzzle_offset(geometry);
+  }
+  result.max_reload_milliseconds = longest_reload(weapons);
+  host.set_max_reload_time(result.max_reload_milliseconds);
+  return result;
+}
+
+}  // namespace zq::sim::combat_state

@@ -1,0 +1,95 @@
+// Detection: marks, sightings and ranges.
+#include "sim/rules/sight/detection.h"
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "sim/rules/economy/unit-activation.h"
+
+namespace zq::sim::detection {
+
+namespace {
+
+using unit_activation::active;
+
+bool friendly(const World& world, const Player& player, const Unit& unit) {
+  const u8 owner = world.players[unit.owner_ref - 1].player_id;
+  return owner < player_count && (owner == player.player_id || player.allies[owner] != 0);
+}
+
+void note(u16* list, u32& count, u32 capacity, u16 unit) {
+  if (count < capacity) list[count++] = unit;
+}
+
+}  // namespace
+
+i32 squared_distance_high(const FixedVec3& a, const FixedVec3& b) {
+  return base::game_math::squared_magnitude_high(a.x - b.x, 0, a.z - b.z);
+}
+
+bool shares_radar(const World& world, const Player& viewer, const Player& other) {
+  if (viewer.player_id >= player_count || !other.allies[viewer.player_id]) return false;
+  const u32 setup = other.setup_index - 1;
+  return setup < std::size(world.setups) && (world.setups[setup].flags & setup_flag::shares_radar);
+}
+
+void stamp_contact(const ScanRecord& source, Unit& unit, const World& world) {
+  const UnitDef* def = definition_of(world, unit);
+  if (!def || unit.type_index == 0 || unit.player_id == world.viewing_player || (def->unit_flags & unit_flag_stealth)) {
+    return;
+  }
+  const i32 distance = squared_distance_high(source.position, {unit.x, unit.y, unit.z});
+  const i32 sea_level = static_cast<u8>(world.sea_level) * 65536;
+  if (sea_level >= unit.y && distance < source.sonar) unit.state_flags |= unit_state::on_sonar;
+  if (unit.y + def->model_height >= sea_level && distance < source.radar) unit.state_flags |= unit_state::on_radar;
+}
+
+void jam_radar(Unit& unit) { unit.state_flags = (unit.state_flags & ~unit_state::on_radar) | unit_state::jammed; }
+void jam_sonar(Unit& unit) { unit.state_flags = (unit.state_flags & ~unit_state::on_sonar) | unit_state::jammed; }
+
+// --- What a player knows of its enemies ---
+
+bool sightings_due(const Sightings& sightings, u32 tick) { return tick >= sightings.refresh_tick + refresh_ticks; }
+
+void clear_sightings(Sightings& sightings) {
+  sightings.sighted_count = sightings.contact_count = 0;
+  sightings.targeting_facility = false;
+}
+
+bool finished_unit(const Unit& unit) { return lives(unit) && unit.build_remaining == 0; }
+
+bool sighting_candidate(const World& world, const Player& player, const Unit& unit) {
+  return lives(unit) && unit.owner_ref - 1 < player_count && !friendly(world, player, unit);
+}
+
+bool file_sighting(Sightings& sightings, const World& world, const Player& player, const Unit& unit, bool visible) {
+  if (!lives(unit) || unit.owner_ref - 1 >= player_count) return false;
+  if (!friendly(world, player, unit)) {
+    const bool shown = visible && !(unit.state_flags & unit_state::withheld);
+    if (shown) note(sightings.sighted, sightings.sighted_count, sightings.capacity, unit.index);
+    if (unit.state_flags & unit_state::on_radar) {
+      note(sightings.contacts, sightings.contact_count, sightings.capacity, unit.index);
+    }
+    return false;
+  }
+  if (&world.players[unit.owner_ref - 1] != &player || !finished_unit(unit)) return false;
+  const UnitDef* def = definition_of(world, unit);
+  if (def && (def->unit_flags & unit_flag_targeting_upgrade) && (unit.activation & active)) {
+    sightings.targeting_facility = true;
+  }
+  return true;
+}
+
+bool sighted_within(const Sightings& sightings, const World& world, const FixedVec3& position, i16 range) {
+  for (const u16 index : sightings.sighted_units()) {
+    const Unit& unit = world.units[index];
+    if (lives(unit) && range * range >= squared_distance_high(position, {unit.x, unit.y, unit.z})) return true;
+  }
+  return false;
+}
+
+void expose_cloaker(Unit& unit, u32 tick) {
+  unit.exposed_until = tick + exposed_ticks;
+  unit.state_flags |= unit_state::exposed;
+}
+
+}  // namespace zq::sim::detection

@@ -1,0 +1,124 @@
+// Contact: what a projectile touches.
+#include <algorithm>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "sim/rules/features/feature-plots.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::weapon_execution {
+
+namespace {
+
+using namespace base::game_math;
+
+constexpr u8 hurt_others = 1 << 6, hurt_own = 1 << 5;  // of the high byte of the work flags
+
+// The unit when the shot is not one of its own player's.
+const Unit* hostile_occupant(const World& world, const Projectile& record, u16 unit) {
+  if (unit == 0 || unit >= world.unit_count || world.units[unit].player_id == record.owner) return nullptr;
+  return &world.units[unit];
+}
+
+bool near_quarry(const World& world, const Projectile& record, const WeaponDef& weapon) {
+  if (record.intercept < 1 || record.intercept > projectile_capacity) return false;
+  const FixedVec3 &own = record.position, &other = world.projectiles[record.intercept - 1].position;
+  return squared_magnitude_high(own.x - other.x, own.y - other.y, own.z - other.z) <
+         weapon.area_of_effect * weapon.area_of_effect;
+}
+
+}  // namespace
+
+Contact projectile_plot_contact(const World& world, Projectile& record, const ContactPlot* plot,
+                                bool stay_above_water) {
+  const WeaponDef* weapon = projectile_weapon(world, record);
+  if (!plot || !weapon) return {.kind = ContactKind::unusable};
+  Contact contact{.hit_intercept = near_quarry(world, record, *weapon)};
+  const auto touches = [&](ContactKind kind, u32 unit = 0) {
+    contact.kind = kind;
+    contact.unit = unit;
+    return contact;
+  };
+  record.ground_height = static_cast<u16>((plot->top + plot->bottom) / 2);
+
+  const i32 y = record.position.y;
+  if (const Unit* unit = hostile_occupant(world, record, plot->unit_a)) {
+    const UnitDef* def = definition_of(world, *unit);
+    if (def && y < unit->y + def->model_height) return touches(ContactKind::unit, plot->unit_a + 1u);
+  }
+  if (const Unit* unit = hostile_occupant(world, record, plot->unit_b)) {
+    const UnitDef* def = definition_of(world, *unit);
+    if (def && y >= unit->y + def->box_min_y && y <= unit->y + def->model_height) {
+      return touches(ContactKind::unit, plot->unit_b + 1u);
+    }
+  }
+  if (weapon->flags & weapon_flag_units_only) return contact;
+
+  const i32 height = y >> 16;
+  if (plot->has_feature && height < plot->bottom + plot->feature_height) {
+    const i16 column = static_cast<i16>((record.position.x >> 16) / 16);
+    const i16 row = static_cast<i16>((record.position.z >> 16) / 16);
+    if (record.feature_plot[0] != column || record.feature_plot[1] != row) {
+      record.feature_plot[0] = column;
+      record.feature_plot[1] = row;
+      return touches(ContactKind::feature);
+    }
+  }
+
+  if (height >= plot->bottom) {
+    const bool dry = stay_above_water || height >= static_cast<u8>(world.sea_level);
+    return dry || (weapon->flags & weapon_flag_water_weapon) ? contact : touches(ContactKind::water);
+  }
+  if (!(weapon->flags & weapon_flag_ground_bounce)) return touches(ContactKind::ground);
+  record.velocity.y = -(record.velocity.y >> 2);
+  return touches(ContactKind::bounce);
+}
+
+const FeatureDef* plot_feature_def(const World& world, const MapPlot& plot) {
+  const MapPlot* const anchor = feature_anchor(world, plot);
+  return anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;
+}
+
+ContactPlot contact_plot(const World& world, const MapPlot& plot) {
+  const FeatureDef* const feature = plot_feature_def(world, plot);
+  return {.unit_a = plot.occupant,
+          .unit_b = plot.air_occupant,
+          .top = plot.max_height,
+          .bottom = plot.min_height,
+          .has_feature = feature != nullptr,
+          .feature_height = feature ? feature->height : u8{0}};
+}
+
+Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water) {
+  const i32 column = record.position.x >> 20, row = record.position.z >> 20;
+  if (!world.plots || column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) {
+    return {.kind = ContactKind::unusable};
+  }
+  const ContactPlot plot = contact_plot(world, world.plots[row * world.width_cells + column]);
+  return projectile_plot_contact(world, record, &plot, stay_above_water);
+}
+
+bool note_blast_unit(AreaBlastVisits& visits, u16 unit) {
+  const auto end = visits.units + visits.unit_count;
+  if (std::find(visits.units, end, unit) != end) return false;
+  if (visits.unit_count < std::size(visits.units)) visits.units[visits.unit_count++] = unit;
+  return true;
+}
+
+bool note_blast_feature(AreaBlastVisits& visits, u32 plot) {
+  const auto end = visits.plots + visits.plot_count;
+  if (std::find(visits.plots, end, plot) != end) return false;
+  if (visits.plot_count < std::size(visits.plots)) visits.plots[visits.plot_count++] = plot;
+  return true;
+}
+
+i32 blast_reach_to_box(const FixedVec3& point, const FixedVec3& box_min, const FixedVec3& box_max) {
+  const auto outside = [](i32 at, i32 low, i32 high) { return at < low ? low - at : at > high ? at - high : 0; };
+  return truncated_length(outside(point.x, box_min.x, box_max.x), outside(point.y, box_min.y, box_max.y),
+                          outside(point.z, box_min.z, box_max.z)) >>
+         16;
+}
+
+void record_hit_reaction(u8& flags, i32 others, i32 own) { flags |= own * 2 < others ? hurt_others : hurt_own; }
+
+}  // namespace zq::sim::weapon_execution

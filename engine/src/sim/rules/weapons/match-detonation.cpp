@@ -1,0 +1,240 @@
+// Detonation in a match: what a projectile touches, and whom its explosion reaches.
+#include <algorithm>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "formats/objects3d.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace weapon_execution;
+using namespace base::game_math;
+
+constexpr u16 retired = 1 << 1;      // of a projectile's state
+constexpr i32 direct_hit_area = 16;  // weapons up to this size hurt only the unit that they hit
+
+// The plot of the match under a projectile, with the feature that reaches onto it.
+ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
+  ContactPlot result{
+      .unit_a = plot.ground_occupant, .unit_b = plot.air_occupant, .top = plot.height_high, .bottom = plot.height_low};
+  const spatial_state::World& map = match.spatial_world;
+  const i64 place = &plot - map.plots.data();
+  if (match.world.feature_def_count != 0) {
+    const FeatureDef* const feature = plot_feature_def(match.world, match.world.plots[place]);
+    result.has_feature = feature != nullptr;
+    result.feature_height = feature ? feature->height : u8{0};
+    return result;
+  }
+  // A match without definitions knows its features from the collision plots alone.
+  const spatial_state::Plot* anchor = &plot;
+  if (plot.feature == feature_word::covered) {
+    const i64 width = map.width, column = place % width - plot.dx, row = place / width - plot.dy;
+    if (column < 0 || row < 0) return result;
+    anchor = &map.plots[static_cast<std::size_t>(row * width + column)];
+  }
+  if (anchor->feature > feature_word::last_feature) return result;
+  result.has_feature = true;
+  result.feature_height = anchor->feature_height;
+  return result;
+}
+
+// A meteor falls on every machine of a shared match, and each takes care of what is its own.
+// The blast of a burning feature has no owner either, but never flew, and happens on one machine only.
+bool falls_everywhere(const zq::World& world, const Projectile& shot) {
+  const bool flew =
+      std::less_equal<>{}(world.projectiles, &shot) && std::less<>{}(&shot, world.projectiles + projectile_capacity);
+  return (world.tick_flags & game_flag::network) && shot.owner == no_player && flew;
+}
+
+bool spared_here(const zq::World& world, const Projectile& shot, const zq::Unit& unit) {
+  return falls_everywhere(world, shot) && !simulation_state::locally_simulated(world, unit);
+}
+
+// One explosion as it goes through the plots around it.
+struct Blast {
+  Match& match;
+  Projectile& shot;
+  const WeaponDef& weapon;
+  i32 radius;  // world units
+  unit_spawn::Slot* shooter;
+  AreaBlastVisits visits{};
+  i32 hurt_others = 0, hurt_own = 0;
+
+  void strike_unit(u16 unit);
+  void strike_feature(const MapPlot& plot);
+
+ private:
+  i32 distance_to(unit_spawn::Slot& unit) const;
+};
+
+// To the nearest side of the unit: what hits a large building hurts it.
+i32 Blast::distance_to(unit_spawn::Slot& unit) const {
+  const FixedVec3 &from = shot.position, to{unit.legacy.x, unit.legacy.y, unit.legacy.z};
+  const auto* box = match.bounds_for(unit.unit);
+  if (!box) return point_distance(from, to);
+  return blast_reach_to_box(from, {to.x + box->minimum.x, to.y + box->minimum.y, to.z + box->minimum.z},
+                            {to.x + box->maximum.x, to.y + box->maximum.y, to.z + box->maximum.z});
+}
+
+void Blast::strike_unit(u16 index) {
+  if (index == 0 || index >= match.slots.size()) return;
+  unit_spawn::Slot& unit = match.slots[index];
+  if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, index)) return;
+  const i32 distance = distance_to(unit);
+  if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
+  const bool own = unit.player_id == shot.owner;
+  const i32 damage =
+      match.apply_projectile_damage(shot, unit, unit_health::area_damage_scale(weapon, distance, radius));
+  (own ? hurt_own : hurt_others) += damage;
+}
+
+void Blast::strike_feature(const MapPlot& plot) {
+  zq::World& world = match.world;
+  if (world.session.judged_elsewhere && falls_everywhere(world, shot)) return;
+  const MapPlot* anchor = feature_anchor(world, plot);
+  if (!anchor || anchor->feature > feature_word::last_feature || anchor->feature >= world.feature_def_count) return;
+  const u32 place = static_cast<u32>(anchor - world.plots);
+  const i32 column = static_cast<i32>(place) % world.width_cells, row = static_cast<i32>(place) / world.width_cells;
+
+  FixedVec3 centre;
+  if (anchor->flags & 1) {
+    const auto* record = feature_runtime::feature_record(world, anchor->feature_slot);
+    if (!record) return;
+    centre = record->position;
+  } else {
+    centre = feature_runtime::feature_center(world, column, row, world.feature_defs[anchor->feature]);
+  }
+  if (static_cast<i16>(point_distance(shot.position, centre)) >= radius || !note_blast_feature(visits, place)) return;
+  feature_runtime::damage_feature(world, match.feature_host(), place, column, row, weapon);
+}
+
+// Whatever else flies near the one that intercepts goes up with it.
+void detonate_neighbours(Match& match, Projectile& interceptor, i32 area) {
+  const u16 state = interceptor.state;
+  interceptor.state |= retired;  // so that none of them sets it off again
+  const i32 count = std::min(match.world.projectile_count, projectile_capacity);
+  for (i32 i = 0; i < count; ++i) {
+    Projectile& other = match.world.projectiles[i];
+    if (&other == &interceptor || (other.state & retired)) continue;
+    const FixedVec3 &a = other.position, &b = interceptor.position;
+    if (squared_magnitude_high(a.x - b.x, a.y - b.y, a.z - b.z) >= area * area) continue;
+    match.detonate(other, nullptr);
+    const ReplicationHooks& hooks = match.replication_hooks;
+    if (hooks.shot_intercepted) hooks.shot_intercepted(hooks.user, interceptor, other);
+  }
+  interceptor.state = state;
+}
+
+}  // namespace
+
+spatial_state::Plot* Match::plot_at(i32 x, i32 z) {
+  const i32 column = x >> 20, row = z >> 20;
+  if (column < 0 || row < 0 || column >= static_cast<i32>(spatial_world.width) ||
+      row >= static_cast<i32>(spatial_world.height)) {
+    return nullptr;
+  }
+  return &spatial_world.plots[static_cast<std::size_t>(row) * spatial_world.width + static_cast<std::size_t>(column)];
+}
+
+void Match::resolve_projectile_contact(Projectile& record) {
+  const spatial_state::Plot* plot = plot_at(record.position.x, record.position.z);
+  const ContactPlot ground = plot ? contact_plot_of(*this, *plot) : ContactPlot{};
+  const Contact contact = projectile_plot_contact(world, record, plot ? &ground : nullptr, false);
+  if (contact.hit_intercept) {
+    detonate(record, nullptr);
+    if (record.state & retired) return;
+  }
+  switch (contact.kind) {
+    case ContactKind::none:
+    case ContactKind::bounce:
+      return;
+    case ContactKind::unusable:
+      return retire_projectile(world, record);
+    case ContactKind::unit:
+      return detonate(record, contact.unit - 1 < slots.size() ? &slots[contact.unit - 1] : nullptr);
+    case ContactKind::feature:
+    case ContactKind::ground:
+    case ContactKind::water:
+      return detonate(record, nullptr);
+  }
+}
+
+void Match::detonate(Projectile& record, Slot* hit) {
+  if (event_hooks.shot_detonated) event_hooks.shot_detonated(event_hooks.user, world, record, hit);
+  const WeaponDef* weapon = projectile_weapon(world, record);
+  if (!weapon) return retire_projectile(world, record);
+  const combat_state::WeaponDefinition& definition = inputs.weapons->definition(weapon->weapon_id);
+  if (!(weapon->flags & weapon_flag_no_explode)) retire_projectile(world, record);
+  if (!spawn_weapon_explosion(definition, record.position, hit != nullptr)) return retire_projectile(world, record);
+
+  // The machine of a remote shooter tells what its shots do.
+  if (record.owner < player_count && world.players[record.owner].active != 0 &&
+      world.players[record.owner].controller == controller::remote) {
+    return;
+  }
+  if (hit && definition.area_of_effect <= direct_hit_area) {
+    if (!spared_here(world, record, hit->legacy)) strike_unit(record, *hit);
+    return;
+  }
+  const bool harmless = rules_view().weapon(weapon->weapon_id).no_map_alert == 1 && record.source_unit == 0 &&
+                        definition.default_damage == 0;
+  if (!harmless) detonate_area(record, definition, *weapon);
+}
+
+i32 Match::strike_unit(Projectile& record, Slot& target) {
+  const bool own = target.player_id == record.owner;
+  const i32 damage = apply_projectile_damage(record, target, 1);
+  if (Slot* shooter = projectile_source(record)) record_shot_reaction(*shooter, own ? 0 : damage, own ? damage : 0);
+  return damage;
+}
+
+void Match::detonate_area(Projectile& record, const combat_state::WeaponDefinition& definition,
+                          const WeaponDef& weapon) {
+  const i32 area = definition.area_of_effect, reach = area / 32 + 1;
+  const i32 column = (record.position.x >> 16) / 16, row = (record.position.z >> 16) / 16;
+  Blast blast{*this, record, weapon, area / 2, projectile_source(record)};
+  const i32 last_row = std::min(row + reach, static_cast<i32>(spatial_world.height));
+  const i32 last_column = std::min(column + reach, static_cast<i32>(spatial_world.width));
+  for (i32 z = std::max(0, row - reach); z < last_row; ++z) {
+    for (i32 x = std::max(0, column - reach); x < last_column; ++x) {
+      const std::size_t place = static_cast<std::size_t>(z) * spatial_world.width + static_cast<std::size_t>(x);
+      const spatial_state::Plot& plot = spatial_world.plots[place];
+      const u16 on_ground = plot.ground_occupant, in_air = plot.air_occupant;
+      blast.strike_unit(on_ground);
+      blast.strike_unit(in_air);
+      if (!(weapon.flags & weapon_flag_units_only)) blast.strike_feature(world.plots[place]);
+    }
+  }
+  if (weapon.flags & weapon_flag_interceptor) detonate_neighbours(*this, record, area);
+  if (blast.shooter) record_shot_reaction(*blast.shooter, blast.hurt_others, blast.hurt_own);
+}
+
+void Match::explode_unit(Slot& slot, bool self_destruct) {
+  const u32 def = slot.legacy.def_index - 1;
+  if (def >= world.unit_def_count) return;
+  const u32 weapon = self_destruct ? world.unit_defs[def].self_destruct_as : world.unit_defs[def].explode_as;
+  if (weapon <= 1 || weapon > 256) return;  // 1 is the weapon that stands for none
+  const FixedVec3 position{slot.legacy.x, slot.legacy.y, slot.legacy.z};
+  Projectile explosion{.weapon = static_cast<i32>(weapon), .position = position, .origin = position};
+  explosion.owner = slot.player_id;
+  detonate(explosion, nullptr);
+}
+
+Match::Slot* Match::projectile_source(const Projectile& record) {
+  const u32 unit = static_cast<u32>(record.source_unit) - 1;
+  return unit != 0 && unit < slots.size() ? &slots[unit] : nullptr;
+}
+
+void Match::record_shot_reaction(Slot& shooter, i32 others, i32 own) {
+  u8 events = static_cast<u8>(shooter.legacy.work_flags >> 8);
+  record_hit_reaction(events, others, own);
+  shooter.legacy.work_flags = static_cast<u16>((shooter.legacy.work_flags & 0xFF) | events << 8);
+}
+
+}  // namespace zq::sim::match_runtime

@@ -1,0 +1,148 @@
+// Projectiles: their table.
+#include <algorithm>
+#include <array>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::weapon_execution {
+
+namespace {
+
+constexpr u16 tail_moves = 1 << 0, retired = 1 << 1, second_phase = 1 << 4, guided = 1 << 5;  // of the state
+constexpr i32 exposed_ticks = 600;
+constexpr i32 cruise_height = 700, dive_distance = 1025;  // world units
+
+i32 records_in_use(const World& world) {
+  return world.projectiles ? std::clamp(world.projectile_count, 0, projectile_capacity) : 0;
+}
+
+// The camera that follows a shot stays a while where the shot ended.
+void leave_followed(World& world, const Projectile& record) {
+  const i32 number = projectile_number(world, record);
+  if (number < 0 || world.followed_projectile != static_cast<u32>(number) + 1) return;
+  const WeaponDef* weapon = projectile_weapon(world, record);
+  world.followed_end = record.position;
+  world.followed_hold_ticks = weapon ? weapon->hold_time_ticks : 0;
+  world.followed_projectile = 0;
+}
+
+}  // namespace
+
+i32 projectile_number(const World& world, const Projectile& projectile) {
+  if (&projectile < world.projectiles || &projectile >= world.projectiles + projectile_capacity) return -1;
+  return static_cast<i32>(&projectile - world.projectiles);
+}
+
+const WeaponDef* projectile_weapon(const World& world, const Projectile& projectile) {
+  const u32 weapon = static_cast<u32>(projectile.weapon) - 1;
+  return weapon < 256 ? &world.weapon_defs[weapon] : nullptr;
+}
+
+Projectile* allocate_projectile(World& world) {
+  if (!world.projectiles || world.projectile_count >= projectile_capacity) return nullptr;
+  Projectile& record = world.projectiles[world.projectile_count++];
+  record.target_unit = 0;
+  record.state &= ~retired;
+  return &record;
+}
+
+void init_projectile_record(World& world, Projectile& record, i32 weapon, const FixedVec3& position,
+                            const FixedVec3* target, i32 tick, Unit* shooter, u16 piece) {
+  record.weapon = weapon;
+  record.position = record.origin = position;
+  if (target) record.target = *target;
+  record.launch_tick = tick;
+  record.burst_left = 0;
+  record.intercept = 0;
+  record.created_tick = world.game_tick;
+  record.target_unit = 0;
+  record.state &= ~(tail_moves | second_phase | guided);
+  record.owner = no_player;
+  record.source_unit = 0;
+  if (!shooter) return;
+
+  record.source_unit = shooter->index + 1;
+  record.owner = shooter->player_id;
+  record.piece = piece;
+  if ((shooter->state_flags & unit_state::structure) && world.followed_unit == shooter->index + 1u) {
+    world.followed_projectile = static_cast<u32>(projectile_number(world, record)) + 1;
+  }
+  shooter->exposed_until = static_cast<u32>(world.game_tick + exposed_ticks);
+}
+
+Projectile* spawn_free_projectile(World& world, i32 weapon, const FixedVec3& position, const FixedVec3& velocity) {
+  Projectile* record = allocate_projectile(world);
+  if (!record) return nullptr;
+  init_projectile_record(world, *record, weapon, position, nullptr, world.game_tick, nullptr, 0);
+  record->velocity = velocity;
+  return record;
+}
+
+void retire_projectile(World& world, Projectile& record) {
+  leave_followed(world, record);
+  record.state |= retired;
+}
+
+// Shots that chase others keep their quarry; one whose quarry is gone chases nothing, rather than the shot that took
+// its place. `number` is the place after closing up, for the same reason. Peers and recordings rely on that.
+void compact_projectiles(World& world) {
+  const i32 count = records_in_use(world);
+  std::array<u16, projectile_capacity + 1> new_number{};  // by old number, all + 1
+  i32 live = 0;
+  for (i32 i = 0; i < count; ++i) {
+    if (!(world.projectiles[i].state & retired)) new_number[i + 1] = static_cast<u16>(++live);
+  }
+  for (i32 i = 0; i < count; ++i) {
+    Projectile& record = world.projectiles[i];
+    if (new_number[i + 1] == 0) continue;
+    if (record.intercept != 0) {
+      record.intercept =
+          static_cast<u32>(record.intercept) <= static_cast<u32>(count) ? new_number[record.intercept] : 0;
+    }
+    const i32 place = new_number[i + 1] - 1;
+    record.number = static_cast<u16>(place);
+    if (place != i) world.projectiles[place] = record;
+  }
+  if (world.followed_projectile <= static_cast<u32>(count)) {
+    world.followed_projectile = new_number[world.followed_projectile];
+  }
+  world.projectile_count = live;
+}
+
+// The table closes up at once, and the record that takes a place just emptied is passed over.
+void cancel_burst_spawners(World& world, u32 shooter) {
+  for (i32 i = 0; i < records_in_use(world); ++i) {
+    Projectile& record = world.projectiles[i];
+    if (record.burst_left == 0 || static_cast<u32>(record.source_unit) != shooter) continue;
+    retire_projectile(world, record);
+    compact_projectiles(world);
+  }
+}
+
+FixedVec3 projectile_aim_point(const World& world, Projectile& record, const SurfaceHeight& surface) {
+  const WeaponDef* weapon = projectile_weapon(world, record);
+  if (weapon && (weapon->flags & weapon_flag_cruise)) {
+    const FixedVec3 &from = record.position, &to = record.target;
+    record.origin.x = to.x;
+    record.origin.z = to.z;
+    const i32 left = base::game_math::truncated_length(from.x - to.x, from.y - to.y, from.z - to.z);
+    if (left < dive_distance * 65536) {
+      record.origin.y = surface.at(surface.user, to.x, to.z) * 65536;
+    } else {
+      record.origin.y = cruise_height * 65536 + (record.origin.y & 0xFFFF);
+    }
+    return record.origin;
+  }
+  if (record.intercept > 0 && record.intercept <= projectile_capacity) {
+    return world.projectiles[record.intercept - 1].position;
+  }
+  const u32 target = static_cast<u32>(record.target_unit) - 1;
+  if (target < world.unit_count && (world.units[target].state_flags & unit_state::in_play)) {
+    return {world.units[target].x, world.units[target].y, world.units[target].z};
+  }
+  return record.target;
+}
+
+}  // namespace zq::sim::weapon_execution

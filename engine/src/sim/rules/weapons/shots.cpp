@@ -1,0 +1,231 @@
+// Shots: the plan of a shot, how it leaves the barrel, and how it steers in flight.
+#include <cstdlib>
+
+#include "base/game-math.h"
+#include "data/legacy-defs.h"
+#include "sim/orders/routes/unit-movement.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::sim::weapon_execution {
+
+namespace {
+
+using namespace base::game_math;
+using unit_movement::cosine_scaled;
+using unit_movement::sine_scaled;
+
+constexpr i32 sharpest_turn = 27000;     // of guided weapons that blow up when they lose their target
+constexpr i32 burst_reach = 16 * 65536;  // that a burst child flies beyond its distance
+constexpr u16 straight_up = 16384;
+
+// Moves along the ground are toward -x and -z at positive sines and cosines.
+FixedVec3 horizontal_velocity(u16 heading, i32 speed) {
+  return {-sine_scaled(heading, speed), 0, -cosine_scaled(heading, speed)};
+}
+
+// Offsets are even around 0. A range below 2 draws nothing.
+i32 spread(u16 range, const RandomSource& random) { return static_cast<i32>(random(range)) - range / 2; }
+
+bool moving(const Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
+
+// Turns by at most `rate`.
+u16 turned(u16 angle, i32 difference, u16 rate) {
+  if (std::abs(difference) < rate) return static_cast<u16>(angle + difference);
+  return static_cast<u16>(difference < 0 ? angle - rate : angle + rate);
+}
+
+Angles record_aim(const UnitWeapon& record) {
+  return {static_cast<u16>(record.aim_heading), static_cast<u16>(record.aim_pitch)};
+}
+
+ShotPlan plan_turret_shot(const WeaponDef& weapon, const Unit& shooter, const UnitDef* def, u32 slot,
+                          const FixedVec3& source, const FixedVec3& target, const World& world,
+                          const RandomSource& random, const Rules& rules) {
+  UnitWeapon record = shooter.weapons[slot];
+  const Angles laid{static_cast<u16>(shooter.heading + record.aim_heading), static_cast<u16>(record.aim_pitch)};
+  ShotPlan plan{.aim = apply_accuracy_spread(shooter, def, weapon, laid, random, rules), .fresh_aim = true};
+  record.aim_heading = static_cast<i16>(plan.aim.heading);
+  record.aim_pitch = static_cast<i16>(plan.aim.pitch);
+  const auto launch =
+      launch_turret_projectile(weapon, record, world.gravity, source, target, static_cast<u32>(world.game_tick));
+  if (!launch) return plan;
+  plan.launch = *launch;
+  plan.ok = plan.fire_scripts = true;
+  return plan;
+}
+
+}  // namespace
+
+i32 launch_speed(const WeaponDef& weapon) {
+  if (weapon.start_velocity != 0) return weapon.start_velocity;
+  return weapon.acceleration != 0 ? 0 : weapon.velocity;
+}
+
+FlightEnd auto_range_expiry_tick(const WeaponDef& weapon, u32 tick) {
+  if (weapon.velocity == 0 || (weapon.flags & weapon_flag_no_auto_range)) return {tick + weapon.weapon_timer_ticks, 0};
+  const u32 way = static_cast<u32>(weapon.range) * 65536, speed = static_cast<u32>(weapon.velocity);
+  return {tick + way / speed, way % speed};
+}
+
+ProjectileLaunch launch_line_projectile(const WeaponDef& weapon, const FixedVec3& source, const FixedVec3& target,
+                                        u32 tick) {
+  const Angles aim = bearing_toward(source, target);
+  const i32 speed = launch_speed(weapon);
+  return {.heading = aim.heading,
+          .pitch = aim.pitch,
+          .speed = speed,
+          .distance = static_cast<i32>(distance(source.x - target.x, source.z - target.z)),
+          .velocity = unit_movement::aim_velocity(aim.heading, aim.pitch, speed),
+          .expiry_tick = auto_range_expiry_tick(weapon, tick).expiry_tick,
+          .burst = weapon.burst};
+}
+
+ProjectileLaunch launch_vertical_projectile(const WeaponDef& weapon, u32 tick) {
+  return {.pitch = straight_up,
+          .speed = launch_speed(weapon),
+          .expiry_tick = auto_range_expiry_tick(weapon, tick).expiry_tick,
+          .burst = weapon.burst};
+}
+
+ProjectileLaunch launch_ballistic_projectile(const WeaponDef& weapon, const UnitWeapon& record, i32 gravity,
+                                             const FixedVec3& source, const FixedVec3& target, u32 tick) {
+  const u16 heading = static_cast<u16>(record.aim_heading), pitch = static_cast<u16>(record.aim_pitch);
+  // The shell falls already on its way through the barrel. The offset has a sign: read without, a muzzle behind the
+  // turret would throw the shell into the ground. Peers and recordings rely on that.
+  const i32 drop = weapon.velocity != 0 ? record.muzzle_offset / weapon.velocity * gravity : 0;
+  const i32 along = cosine_scaled(pitch, weapon.velocity);
+  ProjectileLaunch launch{.heading = heading, .pitch = pitch, .burst = weapon.burst};
+  launch.velocity = horizontal_velocity(heading, along);
+  launch.velocity.y = sine_scaled(pitch, weapon.velocity) - drop;
+  i32 flight = weapon.weapon_timer_ticks;
+  if (weapon.flags & weapon_flag_burn_blow) {
+    flight = along != 0 ? static_cast<i32>(distance(source.x - target.x, source.z - target.z)) / along : 0;
+  }
+  launch.expiry_tick = tick + static_cast<u32>(flight);
+  return launch;
+}
+
+ProjectileLaunch launch_dropped_projectile(const Unit& unit, i32 speed) {
+  return {.heading = unit.heading, .velocity = horizontal_velocity(unit.heading, speed)};
+}
+
+std::optional<ProjectileLaunch> launch_turret_projectile(const WeaponDef& weapon, const UnitWeapon& record, i32 gravity,
+                                                         const FixedVec3& source, const FixedVec3& target, u32 tick) {
+  switch (projectile_route(weapon.flags)) {
+    case ProjectileRoute::ballistic:
+      return launch_ballistic_projectile(weapon, record, gravity, source, target, tick);
+    case ProjectileRoute::line:
+      return launch_line_projectile(weapon, source, target, tick);
+    case ProjectileRoute::none:
+      break;
+  }
+  return std::nullopt;
+}
+
+ShotPlan plan_weapon_shot(const WeaponDef& weapon, const Unit& shooter, const UnitDef* def, u32 slot,
+                          const FixedVec3& source, const FixedVec3& target, i32 speed, const World& world,
+                          const RandomSource& random, const Rules& rules) {
+  if (slot >= combat_state::weapon_slot_count) return {};
+  switch (select_fire_mode(weapon.flags, rules->weapons_vlaunch_before_turret.on)) {
+    case FireMode::line:
+      return plan_line_shot(weapon, shooter, source, target, static_cast<u32>(world.game_tick));
+    case FireMode::vertical:
+      return plan_vertical_launch_shot(weapon, shooter, slot, source, target, world);
+    case FireMode::dropped:
+      return {
+          .ok = true, .launch = launch_dropped_projectile(shooter, speed), .aim = record_aim(shooter.weapons[slot])};
+    case FireMode::turret:
+      return plan_turret_shot(weapon, shooter, def, slot, source, target, world, random, rules);
+    case FireMode::none:
+      break;
+  }
+  return {.aim = record_aim(shooter.weapons[slot])};
+}
+
+// Without a turret the whole unit must face the target.
+ShotPlan plan_line_shot(const WeaponDef& weapon, const Unit& shooter, const FixedVec3& source, const FixedVec3& target,
+                        u32 tick) {
+  ShotPlan plan{.aim = bearing_toward(source, target)};
+  plan.ok = turret_within_tolerance({.tolerance = weapon.tolerance,
+                                     .pitch_tolerance = weapon.pitch_tolerance,
+                                     .current = {shooter.heading, static_cast<u16>(shooter.pitch)},
+                                     .desired = plan.aim,
+                                     .moving = moving(shooter)});
+  if (!plan.ok) return plan;
+  plan.launch = launch_line_projectile(weapon, source, target, tick);
+  plan.fire_scripts = true;
+  return plan;
+}
+
+ShotPlan plan_vertical_launch_shot(const WeaponDef& weapon, const Unit& shooter, u32 slot, const FixedVec3& source,
+                                   const FixedVec3& target, const World& world) {
+  if (slot >= combat_state::weapon_slot_count) return {};
+  const UnitWeapon& record = shooter.weapons[slot];
+  if (record.aim_ready == 0) return {.aim = record_aim(record)};
+  ShotPlan plan{.aim = bearing_toward(source, target)};
+  if (weapon.flags & weapon_flag_interceptor) {
+    plan.intercept = find_interceptor_target(world, shooter, slot);
+    if (plan.intercept == 0) return plan;
+  }
+  plan.launch = launch_vertical_projectile(weapon, static_cast<u32>(world.game_tick));
+  plan.ok = plan.fresh_aim = plan.fire_scripts = true;
+  return plan;
+}
+
+// Wounded units shoot wide, veterans do not.
+Angles apply_accuracy_spread(const Unit& unit, const UnitDef* def, const WeaponDef& weapon, Angles aim,
+                             const RandomSource& random, const Rules& rules) {
+  if (!def || def->max_damage == 0) return aim;
+  const u32 steadiness = static_cast<u32>(unit.health) * 2048 / def->max_damage;
+  u16 range = static_cast<u16>(weapon.accuracy - steadiness + 2048);
+  const i32 divisor = unit_health::veteran_accuracy_divisor(rules, unit.type_index, unit.kill_count);
+  if (divisor >= 2) range = static_cast<u16>(range / divisor);
+  if (range == 0) return aim;
+  aim.heading = static_cast<u16>(aim.heading + spread(range, random));
+  aim.pitch = static_cast<u16>(aim.pitch + spread(range, random));
+  return aim;
+}
+
+// --- Flight ---
+
+BurstChild burst_child(const WeaponDef& weapon, i32 distance, i32 speed, Angles angles, const FixedVec3& velocity,
+                       u32 tick, const RandomSource& random) {
+  BurstChild child{.expiry_tick = tick, .velocity = velocity};
+  if (weapon.weapon_timer_ticks != 0) {
+    child.expiry_tick += weapon.weapon_timer_ticks;
+  } else if (speed != 0) {
+    child.expiry_tick += static_cast<u32>((i64{distance} + burst_reach) / speed);
+  }
+  if (weapon.random_decay_ticks != 0) child.expiry_tick += static_cast<u32>(spread(weapon.random_decay_ticks, random));
+  if (weapon.spray_angle != 0) {
+    const u16 heading = static_cast<u16>(angles.heading + spread(weapon.spray_angle, random));
+    const FixedVec3 sprayed = horizontal_velocity(heading, cosine_scaled(angles.pitch, weapon.velocity));
+    child.velocity.x = sprayed.x;
+    child.velocity.z = sprayed.z;
+    child.re_aimed = true;
+  }
+  return child;
+}
+
+bool steer_projectile(Angles& angles, Angles bearing, const WeaponDef& weapon) {
+  const bool gives_up = weapon.flags & weapon_flag_burn_blow;
+  const i32 heading = static_cast<i16>(bearing.heading - angles.heading);
+  const i32 pitch = static_cast<i16>(bearing.pitch - angles.pitch);
+  if (gives_up && std::abs(heading) > sharpest_turn) return false;
+  angles.heading = turned(angles.heading, heading, weapon.turn_rate);
+  if (gives_up && std::abs(pitch) > sharpest_turn) return false;
+  angles.pitch = turned(angles.pitch, pitch, weapon.turn_rate);
+  return true;
+}
+
+FlightMode flight_mode(const WeaponDef& weapon) {
+  if (weapon.flags & weapon_flag_self_prop) return FlightMode::self_driven;
+  if (weapon.flags & weapon_flag_line_of_sight) return FlightMode::straight;
+  if (weapon.flags & weapon_flag_ballistic) return FlightMode::ballistic;
+  if (weapon.flags & weapon_flag_dropped) return FlightMode::dropped;
+  return weapon.flags & weapon_flag_meteor ? FlightMode::meteor : FlightMode::none;
+}
+
+}  // namespace zq::sim::weapon_execution

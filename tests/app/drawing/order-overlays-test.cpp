@@ -1,0 +1,83 @@
+// Where units are told to go, as the battlefield shows it while Shift is held.
+#include "app/drawing/scene/overlays/order-overlays.h"
+
+#include <algorithm>
+
+#include "../match-mouse.h"
+#include "app/drawing/output/match-pictures.h"
+#include "app/drawing/scene/match-scene.h"
+#include "app/match/view/pointer/game-cursors.h"
+#include "app/match/view/selection/commander-selection.h"
+#include "app/match/view/selection/selected-units.h"
+#include "data/legacy-defs.h"
+
+using namespace zq;
+using namespace zq::app;
+
+struct OrderOverlays : MatchMouse {
+  OrderOverlays() { load_game_cursors(*runtime); }
+  ~OrderOverlays() override { SDL_SetModState(SDL_KMOD_NONE); }
+
+  std::vector<u8> picture(SDL_Keymod held) {
+    SDL_SetModState(held);
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).battlefield.pixels;
+  }
+  OrderOverlayPass draw() {
+    const auto view = live_viewport(*runtime, view_camera(*runtime));
+    return draw_order_overlays(*runtime, match_pictures(*runtime).battlefield, view);
+  }
+};
+
+TEST_F(OrderOverlays, ShowWhileShiftIsHeld) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_TRUE(picture(SDL_KMOD_LSHIFT) == picture(SDL_KMOD_NONE)) << "nothing was ordered yet";
+  click(on_canvas(unit(), 90, 60), SDL_BUTTON_LEFT);
+  EXPECT_FALSE(picture(SDL_KMOD_LSHIFT) == picture(SDL_KMOD_NONE));
+}
+
+TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
+  picture(SDL_KMOD_NONE);
+  clear_local_selection(*runtime);
+  world().panel_unit = world().hover_unit = 0;
+  const FixedVec3 start{unit().x, unit().y, unit().z};
+  const auto order = [&](i32 dx, bool queued) {
+    runtime->match->issue_ground_move(commander, {start.x + dx * 65536, start.y, start.z}, queued);
+  };
+  order(100, false);
+  EXPECT_EQ(draw().markers, 0u) << "nobody looks at the unit";
+  select_local_commander(*runtime);
+  world().panel_unit = 0;
+  EXPECT_EQ(draw().markers, 1u) << "the target alone";
+  world().panel_unit = commander;
+  EXPECT_EQ(draw().markers, 1u + 3) << "and a way of 100 pixels, with an icon each 48";
+  order(140, true);
+  EXPECT_EQ(draw().markers, 4u + 1 + 1) << "40 pixels further";
+  for (i32 i = 0; i < 40; ++i) order(180 + 40 * i, true);
+  EXPECT_EQ(draw().markers, 6u + 40 * 2);
+}
+
+TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
+  picture(SDL_KMOD_NONE);
+  const UnitDef& builder = *definition_of(world(), unit());
+  ASSERT_GT(builder.build_list_count, 0);
+  const FixedVec3 site{unit().x + 150 * 65536, unit().y, unit().z};
+  runtime->match->issue_mobile_build(commander, builder.build_list[0], site, false, 0);
+  clear_local_selection(*runtime);
+  world().panel_unit = world().hover_unit = 0;
+  EXPECT_EQ(draw().lines, 0u);
+  world().panel_unit = commander;
+  EXPECT_EQ(draw().lines, 8u) << "an edge and its rim on each side";
+}
+
+TEST_F(OrderOverlays, NameRangesWhenAskedFor) {
+  picture(SDL_KMOD_NONE);
+  runtime->match->issue_ground_move(commander, {unit().x + 100 * 65536, unit().y, unit().z}, false);
+  EXPECT_TRUE(draw().labels.empty());
+  world().view.show_ranges = true;
+  const auto labels = draw().labels;
+  const auto named = [&](const char* name) { return std::find(labels.begin(), labels.end(), name) != labels.end(); };
+  EXPECT_TRUE(named("sight"));
+  EXPECT_TRUE(named("build distance"));
+  EXPECT_FALSE(named("kamikazedistance")) << "it has none";
+}

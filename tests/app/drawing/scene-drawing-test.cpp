@@ -1,0 +1,269 @@
+// What a frame of a match shows: the same picture for any number of threads, and things between their ticks.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <fstream>
+
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/output/match-pictures.h"
+#include "app/drawing/scene/gaf-frame-cache.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/drawing/scene/match-scene.h"
+#include "app/drawing/scene/motion/shot-interpolation.h"
+#include "app/drawing/scene/motion/unit-interpolation.h"
+#include "app/drawing/scene/world-pixels.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/screens/settings/profile-layers.h"
+#include "assets/store/asset-store.h"
+#include "base/ascii.h"
+#include "checks/headless-match.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+constexpr i32 one = 1 << 16;
+
+// --- A whole frame ---
+
+struct ViewOfCommander {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+  FixedVec3 place;
+  u16 index = 0;
+
+  explicit ViewOfCommander(u32 threads, const char* map = nullptr) {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    if (map)
+      std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"" << map << "\"\n";
+    options.seed = 1;
+    options.draw_threads = threads;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    start_benchmark_skirmish(*runtime);
+    for (i32 tick = 0; tick < 3; ++tick) step_match_simulation(*runtime);
+    const auto& units = runtime->match->state.units;
+    const auto commander =
+        std::ranges::find_if(units, [](const Unit& unit) { return unit.type_index && !unit.player_id; });
+    center_camera_on_unit(*runtime, commander->index);
+    index = commander->index;
+    place = {commander->x, commander->y, commander->z};
+  }
+
+  std::vector<u8> picture() {
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).battlefield.pixels;
+  }
+};
+
+TEST(SceneDrawing, FrameIsTheSameForAnyNumberOfThreads) {
+  const std::vector<u8> alone = ViewOfCommander{1}.picture();
+  ASSERT_FALSE(alone.empty());
+  // Armour in the player's blue, which no ground has.
+  i32 blue = 0;
+  for (std::size_t i = 0; i + 2 < alone.size(); i += 3) blue += alone[i + 2] > 200 && alone[i] < 120;
+  EXPECT_GT(blue, 20);
+  EXPECT_TRUE(ViewOfCommander{4}.picture() == alone);
+}
+
+TEST(SceneDrawing, AWreckIsSeenUnderWater) {
+  ViewOfCommander view{1};
+  World& world = *view.runtime->match->state.world;
+  world.sea_level = 255;
+  match_models(*view.runtime).feature_unit.player_id = 1;  // what is one's own is seen anyway
+  const std::vector<u8> bare = view.picture();
+  u16 wreck = 0;
+  while (wreck < world.feature_def_count && world.feature_defs[wreck].flags & feature_flag_sprite) ++wreck;
+  ASSERT_LT(wreck, world.feature_def_count);
+  world.plots[(view.place.z / one / 16 + 3) * world.width_cells + view.place.x / one / 16 + 3].feature = wreck;
+  EXPECT_FALSE(view.picture() == bare);
+}
+
+// The wall stands in the schema of a map with a dot in its name, and has no key that says what it is.
+TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
+  ViewOfCommander view{1, "inlet v1.2"};
+  World& world = *view.runtime->match->state.world;
+  const std::span<MapPlot> plots{world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells)};
+  const auto wall = std::ranges::find_if(plots, [&](const MapPlot& plot) {
+    return plot.feature < world.feature_def_count &&
+           base::same_letters(world.feature_defs[plot.feature].name, "DragonsTeeth");
+  });
+  ASSERT_NE(wall, plots.end());
+  // The camera goes there, but nobody's sight.
+  const auto place = static_cast<i32>(wall - plots.begin());
+  Unit& commander = world.units[view.index];
+  commander.x = place % world.width_cells * 16 * one, commander.z = (place / world.width_cells + 6) * 16 * one;
+  center_camera_on_unit(*view.runtime, view.index);
+  std::ranges::fill(view.runtime->match->sight_grid.mapped, 0xFFFF);
+  for (const bool in_sight : {false, true}) {
+    std::ranges::fill(view.runtime->match->coverage_grids[0], in_sight);
+    const std::vector<u8> with = view.picture();
+    const u16 feature = std::exchange(wall->feature, feature_word::none);
+    EXPECT_EQ(view.picture() != with, in_sight);
+    wall->feature = feature;
+  }
+}
+
+// Without the fix, the pieces that move are painted in full over a unit that is only a frame as yet.
+TEST(SceneDrawing, AModMayKeepMovingPiecesWithinTheNanoframe) {
+  ViewOfCommander view{1};
+  auto& match = *view.runtime->match;
+  for (auto& piece : match.spawn->runtimes[view.index].instance->model.pieces)
+    piece.flags &= static_cast<u16>(~sim::model_runtime::piece_cached);
+  const auto picture_with = [&](bool group, bool fix) {
+    auto profile = std::make_shared<data::mod_profile::ModProfile>();
+    profile->ui.interface_fixes.on = group;
+    profile->ui.interface_fixes.fixes[data::mod_profile::fix_nanoframe_raster] = fix;
+    view.runtime->options.mod_profile = profile;
+    load_profile_layers(*view.runtime);
+    release_model_images(*view.runtime);
+    return view.picture();
+  };
+  const std::vector<u8> finished = picture_with(true, false);
+  EXPECT_TRUE(picture_with(true, true) == finished) << "a finished unit is left alone";
+
+  match.world.units[view.index].build_remaining = 0.9f;
+  const std::vector<u8> painted_over = picture_with(true, false);
+  EXPECT_TRUE(picture_with(false, true) == painted_over) << "the group of fixes is off";
+  EXPECT_FALSE(picture_with(true, true) == painted_over);
+}
+
+TEST(SceneDrawing, GroundThatCannotBeDrawnIsReported) {
+  ViewOfCommander view{1};
+  selected_map(*view.runtime).terrain->tile_map.pop_back();
+  match_pictures(*view.runtime).terrain = {};
+  try {
+    view.picture();
+    ADD_FAILURE() << "drawn without its last tile";
+  } catch (const std::runtime_error& error) {
+    EXPECT_STREQ(error.what(), "cannot render match terrain: TNT arrays do not match the declared tile grid");
+  }
+}
+
+// --- Between two ticks ---
+
+TEST(SceneDrawing, BlendsGoTheShortWay) {
+  EXPECT_EQ(blend_fixed(0, -1, 0x8000), -1);
+  EXPECT_EQ(blend_fixed(-1, 0, 0x8000), -1);
+  EXPECT_EQ(blend_fixed(INT32_MAX, INT32_MIN, 0x8000), INT32_MAX);
+  EXPECT_EQ(blend_fixed(10, 20, whole_tick), 20);
+  EXPECT_EQ(blend_angle(0xFFF0, 0x0010, 0x8000), 0);
+  EXPECT_EQ(blend_angle(0, 0x8000, 0x8000), 0xC000);
+  EXPECT_EQ(tick_fraction(0.99999f), 0xFFFFu);
+  EXPECT_EQ(tick_fraction(-1), 0u);
+  EXPECT_EQ(tick_fraction(std::numeric_limits<f32>::quiet_NaN()), whole_tick);
+  EXPECT_EQ(point_along_step({100 * one, 0, 0}, {10 * one, 0, 0}, 3, 0x8000).x, 85 * one);
+}
+
+TEST(SceneDrawing, UnitsGlideButDoNotFlyAfterAJump) {
+  const struct {
+    i32 way;
+    u32 ticks;
+    bool glides;
+  } cases[] = {{64 * one, 1, true}, {64 * one + 1, 1, false}, {0, 1, false}, {one, 5, true}, {one, 6, false}};
+  for (const auto& c : cases) {
+    UnitMotion motion;
+    Unit unit;
+    observe_unit(motion, 10, 1, unit, {});
+    unit.x = c.way;
+    observe_unit(motion, 10 + c.ticks, 1, unit, {});
+    EXPECT_EQ(motion.moving, c.glides) << c.way << " in " << c.ticks;
+    observe_unit(motion, 11 + c.ticks, 2, unit, {});
+    EXPECT_FALSE(motion.moving) << "another unit has the slot";
+  }
+}
+
+Projectile shot_at(i32 x, u16 number) {
+  Projectile shot;
+  shot.weapon = 1;
+  shot.created_tick = 1;
+  shot.position.x = x * one;
+  shot.number = number;
+  return shot;
+}
+
+TEST(SceneDrawing, ShotsAreFoundAgainAfterTheirListWasReordered) {
+  const std::vector<Projectile> before{shot_at(0, 0), shot_at(10, 1)};
+  const struct {
+    u32 ticks;
+    std::vector<Projectile> now;
+  } cases[] = {{1, {shot_at(12, 1), shot_at(2, 0)}}, {3, {shot_at(12, 0), shot_at(2, 1)}}};
+  for (const auto& c : cases) {
+    ShotFlight flight;
+    observe_shots(flight, 5, before);
+    observe_shots(flight, 5 + c.ticks, c.now);
+    EXPECT_EQ(presented_shot(flight, 0, c.now[0], 0x8000).position.x, 11 * one) << c.ticks;
+    EXPECT_EQ(presented_shot(flight, 1, c.now[1], 0x8000).position.x, one) << c.ticks;
+  }
+}
+
+TEST(SceneDrawing, NewShotsLeaveTheMuzzle) {
+  ShotFlight flight;
+  observe_shots(flight, 5, {});
+  Projectile shot = shot_at(20, 0);
+  shot.origin.x = 10 * one;
+  shot.created_tick = 6;
+  const std::vector<Projectile> shots{shot};
+  observe_shots(flight, 6, shots);
+  EXPECT_EQ(presented_shot(flight, 0, shot, 0).position.x, 10 * one);
+  EXPECT_EQ(presented_shot(flight, 0, shot, whole_tick).position.x, 20 * one);
+}
+
+// --- Pixels ---
+
+formats::gaf::RenderedFrame square_frame(u16 side) {
+  formats::gaf::RenderedFrame frame;
+  frame.width = frame.height = side;
+  frame.origin_x = frame.origin_y = static_cast<i16>(side / 2);
+  frame.pixels.assign(std::size_t{side} * side, 1);
+  frame.mask.assign(frame.pixels.size(), 1);
+  return frame;
+}
+
+TEST(SceneDrawing, BandsTogetherDrawWhatOneDraws) {
+  constexpr i32 side = 40;
+  present::world_renderer::PaletteBytes palette{};
+  palette[4] = 200;
+  const auto frame = square_frame(9);
+  const auto draw = [&](i32 bands) {
+    std::vector<u8> pixels(side * side * 3, 100);
+    for (i32 band = 0; band < bands; ++band) {
+      const WorldTarget target{
+          pixels.data(), side, side, {0, 0, side, side}, side * band / bands, side * (band + 1) / bands};
+      draw_world_line(target, {-7, 3, 45, 36, {9, 8, 7}, 0});
+      draw_world_sprite(target, {&frame, {1, 20}, 1.7f, 64}, palette);
+      draw_world_sprite(target, {&frame, {30, 21}, 0.6f, 32}, palette);
+      fill_world_square(target, {35, 15, 90, 25, {1, 2, 3}});
+    }
+    return pixels;
+  };
+  const std::vector<u8> whole = draw(1);
+  EXPECT_EQ(whole[(21 * side + 30) * 3], 150) << "half covered";
+  EXPECT_TRUE(draw(3) == whole);
+}
+
+TEST(SceneDrawing, FramesNotUsedForLongestMakeRoom) {
+  const formats::gaf::Frame frames[4];
+  const auto picture = [] { return std::make_shared<const formats::gaf::RenderedFrame>(square_frame(10)); };
+  GafFrameCache cache{600};
+  for (i32 i = 0; i < 3; ++i) EXPECT_TRUE(cache.keep(&frames[i], picture()));
+  EXPECT_TRUE(cache.find(&frames[0]));
+  EXPECT_TRUE(cache.keep(&frames[3], picture()));
+  EXPECT_TRUE(cache.find(&frames[0]));
+  EXPECT_FALSE(cache.find(&frames[1]));
+  EXPECT_FALSE(cache.keep(&frames[1], std::make_shared<const formats::gaf::RenderedFrame>(square_frame(100))));
+}
+
+}  // namespace

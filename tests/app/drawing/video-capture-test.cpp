@@ -1,0 +1,62 @@
+#include "app/drawing/output/captures/video-capture.h"
+
+#include <gtest/gtest.h>
+
+#include "../output-window.h"
+#include "media/intro-player.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+TEST(VideoCapture, FilmsTheWholeWindowInRealTime) {
+  const test::TemporaryFolder folder;
+  const auto film = folder / "film.mp4";
+  prepare_capture_audio(film);
+  test::HiddenWindow hidden{64, 48};
+  ASSERT_TRUE(SDL_InitSubSystem(SDL_INIT_AUDIO)) << SDL_GetError();
+  ASSERT_TRUE(SDL_SetRenderLogicalPresentation(hidden.renderer, 32, 24, SDL_LOGICAL_PRESENTATION_LETTERBOX));
+  {
+    VideoCapture capture{film, 64, 48};
+    const u64 began = SDL_GetTicks();
+    while (SDL_GetTicks() - began < 500) {
+      SDL_SetRenderDrawColor(hidden.renderer, 200, 40, 20, 255);
+      SDL_RenderClear(hidden.renderer);
+      capture.add_frame(hidden.renderer);
+      SDL_Delay(5);
+    }
+    const f64 seconds = static_cast<f64>(SDL_GetTicks() - began) / 1000;
+    capture.finish();
+    SDL_RendererLogicalPresentation mode{};
+    int width = 0, height = 0;
+    SDL_GetRenderLogicalPresentation(hidden.renderer, &width, &height, &mode);
+    EXPECT_EQ(width, 32) << "the game's own presentation comes back";
+
+    auto movie = media::IntroPlayer::open(film, {});
+    ASSERT_TRUE(movie.ok) << movie.error;
+    EXPECT_EQ(movie.player.info().width, 64);
+    EXPECT_EQ(movie.player.info().frame_rate, 30);
+    EXPECT_GE(movie.player.info().frames, 5u);
+    EXPECT_LE(static_cast<f64>(movie.player.info().frames), seconds * 30 + 2);
+    EXPECT_FALSE(std::filesystem::exists(capture_files(film).frames));
+    EXPECT_FALSE(std::filesystem::exists(capture_files(film).mix));
+  }
+  EXPECT_THROW(VideoCapture(film, 65, 48), std::runtime_error) << "odd widths can't be encoded";
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  for (const char* hint : {SDL_HINT_AUDIO_DRIVER, SDL_HINT_AUDIO_DISK_OUTPUT_FILE, SDL_HINT_AUDIO_DISK_TIMESCALE,
+                           "SDL_AUDIO_FORMAT", SDL_HINT_AUDIO_CHANNELS, SDL_HINT_AUDIO_FREQUENCY}) {
+    SDL_ResetHint(hint);
+  }
+}
+
+TEST(VideoCapture, TellsWhatTheEncoderDoes) {
+  const CaptureFiles files = capture_files("clips/run.mp4");
+  EXPECT_EQ(files.frames, "clips/run.capture-frames.mp4");
+  EXPECT_EQ(files.mix, "clips/run.capture-mix.f32");
+  EXPECT_EQ(capture_frames_due(0), 1u);
+  EXPECT_EQ(capture_frames_due(1600), 2u);
+  const auto words = join_arguments(files, 901);
+  EXPECT_EQ(words.size(), 32u);
+  EXPECT_EQ(words[28], "30.033333");
+  EXPECT_EQ(frame_encoder_arguments(files, 64, 48).size(), 34u);
+}

@@ -1,0 +1,122 @@
+// The fixture game with files that somebody else has written.
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/meteors.h"
+#include "app/program/frame.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/endgame.h"
+#include "app/screens/campaign/mission-start.h"
+#include "assets/store/asset-store.h"
+#include "checks/headless-match.h"
+#include "formats/pcx.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+#include "ui/dialogs/dialog-stack.h"
+
+using namespace zq;
+using namespace zq::app;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+namespace {
+
+struct ForeignData : testing::Test {
+  test::TemporaryFolder folder;
+  const fs::path game = folder / "game";
+  std::optional<AssetStore> assets;
+  std::unique_ptr<Runtime> runtime;
+
+  ForeignData() {
+    fs::create_directory(game);
+    fs::copy_file(test::program_folder() / "Content/content.hpi", game / "content.hpi");
+    assets.emplace(game, 10'000).discover("", {});
+  }
+  ~ForeignData() override { ui::frontend_dialogs::reset_dialogs(); }
+
+  // Lays a changed copy over one of the game's files.
+  void change(const std::string& path, const std::function<void(std::string&)>& edit) {
+    const std::vector<u8> bytes = assets->read(path).bytes;
+    std::string text{bytes.begin(), bytes.end()};
+    edit(text);
+    fs::create_directories((game / path).parent_path());
+    std::ofstream{game / path, std::ios::binary} << text;
+  }
+  void replace(const std::string& path, const std::string& from, const std::string& to) {
+    change(path, [&](std::string& text) { text.replace(text.find(from), from.size(), to); });
+  }
+
+  void start_program() {
+    runtime.reset();
+    assets.emplace(game, 10'000).discover("", {});
+    Options options;
+    options.game_dir = game;
+    options.preferences_file = folder / "preferences.conf";
+    std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"mesa\"\n";
+    options.mute = options.unattended = options.fixed_clock = true;
+    runtime = std::make_unique<Runtime>(std::move(options), *assets, Extension{}, nullptr, nullptr, nullptr);
+  }
+  // What the error stream is told until a skirmish runs, or doesn't.
+  std::string start_skirmish() {
+    testing::internal::CaptureStderr();
+    start_program();
+    try {
+      start_benchmark_skirmish(*runtime);
+    } catch (const std::exception& error) {
+      std::fputs(error.what(), stderr);
+    }
+    return testing::internal::GetCapturedStderr();
+  }
+};
+
+}  // namespace
+
+TEST_F(ForeignData, TheFixtureGameGivesNothingToWarnOf) {
+  EXPECT_THAT(start_skirmish(), testing::Not(HasSubstr("zaqmire: ")));
+  EXPECT_TRUE(runtime->match);
+}
+
+TEST_F(ForeignData, OneStartTellsEveryMismatchAndTheMatchIsPlayed) {
+  replace("units/armpw.fbi", "FXWALK2", "HOVER9");
+  replace("units/corak.fbi", "Thornel", "Another");
+  change("units/armsam.fbi",
+         [](std::string& text) { text = "\xEF\xBB\xBF" + text.erase(text.rfind(';'), 1) + "\x1A"; });
+  change("objects3d/armtship.3do", [](std::string& model) { model[4] = 1; });  // vertices of its first piece
+  replace("maps/mesa.ota", "MeteorWeapon=;", "MeteorWeapon= ;");
+  const std::string told = start_skirmish();
+  ASSERT_TRUE(runtime->match) << told;
+  for (const char* line : {"movementclass: 'HOVER9'", "Copyright: 'Copyright 1997 Another", "it is not drawn"}) {
+    EXPECT_THAT(told, HasSubstr(line));
+  }
+  EXPECT_FALSE(match_meteors(*runtime).enabled);
+  for (int tick = 0; tick < 30; ++tick) step_match_simulation(*runtime);
+}
+
+TEST_F(ForeignData, EveryUnitFileThatCannotBeReadIsNamedWithItsReason) {
+  replace("units/armpw.fbi", "]", "");
+  replace("units/corak.fbi", "}", "");
+  const std::string told = start_skirmish();
+  EXPECT_FALSE(runtime->match);
+  EXPECT_THAT(told, HasSubstr("corak.FBI: a section has no closing brace"));
+  EXPECT_THAT(told + runtime->state.status_text,
+              testing::ContainsRegex("unit header units.armpw.FBI: a section name has no"));
+}
+
+TEST_F(ForeignData, AMissionsPictureNeedsNoExtension) {
+  start_program();
+  discover_campaigns(*runtime);
+  campaign_state(*runtime).selected_mission = 1;
+  start_campaign_mission(*runtime);
+  ASSERT_TRUE(runtime->match);
+  runtime->match->outcome = 1;
+  runtime->endgame.make().pinned_clock = 1000;
+  for (int frame = 0; frame < 200 && runtime->endgame.make().step != EndgameStep::glamour; ++frame) {
+    ++*runtime->endgame.make().pinned_clock;
+    idle_tick(*runtime);
+  }
+  EXPECT_TRUE(runtime->endgame.make().glamour.rgb ==
+              decode_pcx(assets->read("bitmaps/glamour/onward.pcx").bytes).value->rgb);
+}

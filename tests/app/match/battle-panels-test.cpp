@@ -1,0 +1,222 @@
+// Panels over the battlefield of a match of the fixture game.
+#include "../match-mouse.h"
+#include "app/drawing/output/match-pictures.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/drawing/scene/match-scene.h"
+#include "app/match/battle-panels/message-log.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/console/match-console.h"
+#include "app/match/hud/hud-paint.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/megamap/megamap.h"
+#include "app/match/view/match-entry.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/match/view/whiteboard.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/settings/apply-settings.h"
+#include "data/mods/mod-profile.h"
+#include "ui/battle-panels/resource-panel.h"
+#include "ui/battle-panels/shared-cameras.h"
+#include "ui/engine-settings/settings.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+// Without a window the picture's pixels are those of the canvas.
+struct BattlePanels : MatchMouse {
+  std::vector<u8> battlefield() {
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).battlefield.pixels;
+  }
+  // Pixels that differ in a rectangle of the battlefield.
+  i32 changed(const std::vector<u8>& before, const std::vector<u8>& after, const Rect32& area) {
+    const auto width = static_cast<i32>(match_pictures(*runtime).battlefield.width);
+    i32 count = 0;
+    for (i32 y = area.top; y <= area.bottom; ++y) {
+      for (i32 x = area.left; x <= area.right; ++x) {
+        const auto pixel = static_cast<std::size_t>(y * width + x) * 3;
+        count += !std::equal(&before[pixel], &before[pixel] + 3, &after[pixel]);
+      }
+    }
+    return count;
+  }
+};
+
+}  // namespace
+
+TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {
+  const std::vector<u8> before = battlefield();
+  post_match_message(*runtime, "Construction complete", 1, commander, 10);
+  const std::vector<u8> after = battlefield();
+  EXPECT_GT(changed(before, after, {10, 18, 150, 34}), 100);
+  EXPECT_EQ(changed(before, after, {10, 60, 300, 200}), 0);
+}
+
+TEST_F(BattlePanels, RowsOfMessagesDoNotTouch) {
+  const std::vector<u8> before = battlefield();
+  for (int i = 0; i < 2; ++i) post_match_message(*runtime, "HELLO", 1, commander, 10);
+  const std::vector<u8> after = battlefield();
+  int blocks = 0;
+  bool inside = false;
+  for (i32 y = 10; y < 80; ++y) {
+    const bool letters = changed(before, after, {10, y, 100, y}) > 0;
+    blocks += letters && !inside;
+    inside = letters;
+  }
+  EXPECT_EQ(blocks, 2);
+}
+
+TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {
+  key(SDLK_F1, SDL_SCANCODE_F1);
+  EXPECT_FALSE(unit_info_open(*runtime)) << "the pointer is over nothing";
+  const std::vector<u8> before = battlefield();
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
+  key(SDLK_F1, SDL_SCANCODE_F1);
+  ASSERT_TRUE(unit_info_open(*runtime));
+  const ui::hud::HudRect place = runtime->unit_info.get()->place;
+  const Rect32 on_battlefield{place.x - 128, place.y - 32, place.x - 129 + place.w, place.y - 33 + place.h};
+  EXPECT_GT(changed(before, battlefield(), on_battlefield), place.w * place.h * 9 / 10);
+
+  click({place.x + 5, place.y + place.h - 5}, SDL_BUTTON_LEFT);
+  EXPECT_TRUE(unit_info_open(*runtime)) << "the panel takes clicks beside its button";
+  const auto& layout = runtime->unit_info.get()->resources.layout;
+  const auto done = std::ranges::find(layout, std::string{"DONE"}, [](const auto& g) { return g.common.name; });
+  ASSERT_NE(done, layout.end());
+  click({place.x + done->common.xpos + 4, place.y + done->common.ypos + 4}, SDL_BUTTON_LEFT);
+  EXPECT_FALSE(unit_info_open(*runtime));
+}
+
+TEST_F(BattlePanels, DamageBarsAreTheirPlayersChoice) {
+  const std::vector<u8> without = battlefield();
+  key(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
+  const MapPoint at = on_canvas(unit());
+  const Rect32 around{at.x - 128 - 20, at.y - 32, at.x - 128 + 20, at.y - 32 + 20};
+  EXPECT_GT(changed(without, battlefield(), around), 40);
+  key(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
+  EXPECT_TRUE(battlefield() == without);
+}
+
+// --- What some mods have ---
+
+struct ModdedPanels : BattlePanels {
+  data::mod_profile::ModProfile profile;
+
+  void play() { use_profile(profile); }
+};
+
+TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
+  EXPECT_FALSE(megamap_key(*runtime, {})) << "without a mod there is none";
+  profile.ui.megamap.on = true;
+  play();
+  EXPECT_FALSE(megamap_on(*runtime)) << "the wheel is used to zoom";
+  auto settings = engine_settings(*runtime);
+  settings.wheel_zoom = false;
+  apply_engine_settings(*runtime, settings);
+  const std::vector<u8> ground = battlefield();
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
+  const auto& map = *runtime->megamap.get();
+  const auto& picture = match_pictures(*runtime).battlefield;
+  EXPECT_GT(changed(ground, battlefield(), {0, 0, static_cast<i32>(picture.width) - 1, 100}), 10'000);
+
+  const auto on_map = [&](i32 dx) {
+    const auto at = ui::hud::megamap_point(map.layout, (unit().x >> 16) + dx, unit().z >> 16);
+    const MapPoint corner = battlefield_corner(*runtime);
+    return MapPoint{at.x + corner.x, at.y + corner.y};
+  };
+  click(on_map(600), SDL_BUTTON_LEFT);
+  EXPECT_TRUE(selected_local_ids(*runtime).empty()) << "a click on the ground lets go";
+  send(SDL_EVENT_MOUSE_MOTION, on_map(0), 0, 0);
+  battlefield();
+  click(on_map(0), SDL_BUTTON_LEFT);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+
+  const i32 before = unit().x;
+  send(SDL_EVENT_MOUSE_MOTION, on_map(300), 0, 0);
+  battlefield();
+  click(on_map(300), SDL_BUTTON_RIGHT);
+  ticks(90);
+  EXPECT_GT(unit().x, before) << "it walks there";
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
+  EXPECT_FALSE(megamap_shown(*runtime));
+}
+
+TEST_F(ModdedPanels, TheMegamapShowsAllWithFullRadarAndHidesTheWhiteboard) {
+  profile.ui.megamap.on = profile.ui.whiteboard.on = true;
+  play();
+  auto settings = engine_settings(*runtime);
+  settings.wheel_zoom = false;
+  apply_engine_settings(*runtime, settings);
+  set_megamap_open(*runtime, true);
+  const std::vector<u8> plain = battlefield();
+  whiteboard_place_marker(runtime->whiteboard.make().board, {unit().x >> 16, unit().z >> 16}, 227, "here");
+  EXPECT_TRUE(battlefield() == plain);
+
+  const Unit& enemy = *player_units(world(), world().players[1]).begin();
+  auto& map = *runtime->megamap.get();
+  map.pointer = ui::hud::megamap_point(map.layout, enemy.x >> 16, enemy.z >> 16);
+  battlefield();
+  EXPECT_EQ(map.hovered, 0);
+  constexpr u16 full_radar = 0x200;
+  world().game_options |= full_radar;
+  battlefield();
+  EXPECT_EQ(map.hovered, enemy.index);
+}
+
+TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
+  profile.ui.resource_panel.on = true;
+  play();
+  runtime->shared_cameras.make().shown[1] = true;
+  const auto& panel = runtime->resource_panel.make();
+  const MapPoint grip{panel.x + 100, panel.y + 10};
+  drag(grip, {grip.x - 60, grip.y + 40}, SDL_BUTTON_LEFT);
+  EXPECT_EQ(panel.x, 370);
+  EXPECT_EQ(panel.y, 90);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << "no band was drawn";
+  const std::vector<u8> with = battlefield();
+  key(SDLK_F4, SDL_SCANCODE_F4);
+  EXPECT_TRUE(panel.hidden);
+  EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
+}
+
+TEST_F(BattlePanels, WhatTheConsoleShowsStaysForTheNextMatch) {
+  const auto command = [&](const char* line) {
+    ui::console::console_execute(*match_console(*runtime), line,
+                                 ui::console::display_group | ui::console::developer_group);
+  };
+  const auto raise_hill = [&] {
+    world().plots[(unit().z >> 20) * world().width_cells + (unit().x >> 20) + 4].height += 40;
+  };
+  raise_hill();
+  const std::vector<u8> plain = battlefield();
+  command("Contour 3");
+  const std::vector<u8> lines = battlefield();
+  EXPECT_TRUE(lines != plain);
+  command("Profile");
+  EXPECT_TRUE(battlefield() != lines);
+  command("Light 10 20 30");
+  const auto light = match_models(*runtime).renderer.light;
+
+  teardown_match(*runtime);
+  load(*runtime, Screen::main_menu);
+  start_benchmark_skirmish(*runtime);
+  center_camera_on_unit(*runtime, commander);
+  EXPECT_EQ(match_models(*runtime).renderer.light, light);
+  raise_hill();
+  const std::vector<u8> next = battlefield();
+  command("Contour 0");
+  const std::vector<u8> without_lines = battlefield();
+  EXPECT_TRUE(without_lines != next);
+  command("Profile");
+  EXPECT_TRUE(battlefield() != without_lines);
+}
+
+TEST_F(BattlePanels, ExtensionsDrawOnTheColumn) {
+  static int calls;
+  calls = 0;
+  runtime->extension.draw_match_hud = [](void*, Runtime&) { ++calls; };
+  battlefield();
+  EXPECT_EQ(calls, 1);
+}

@@ -1,0 +1,113 @@
+// Computer players play whole matches of the fixture game, against someone who does nothing and each other.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/selected-map.h"
+#include "app/match/view/match-entry.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/settings/settings-state.h"
+#include "assets/store/asset-store.h"
+#include "checks/headless-match.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct ComputerMatch : testing::Test {
+  static constexpr u32 seeds = 10;
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+
+  ComputerMatch() {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    start_benchmark_skirmish(*runtime);  // seats the two players
+  }
+  const sim::match_runtime::Match& start(u32 seed, const char* map = nullptr) {
+    runtime->options.seed = seed;
+    leave_match(*runtime);
+    if (map) {
+      select_map(*runtime, map);
+      map_player_capacity(*runtime, 2);
+    }
+    start_skirmish(*runtime, run_unit_limit(*runtime));
+    enter_match_view(*runtime);
+    return *runtime->match;
+  }
+  std::ptrdiff_t units_of(u8 player) const {
+    return std::ranges::count_if(runtime->match->state.units,
+                                 [player](const Unit& unit) { return unit.type_index && unit.player_id == player; });
+  }
+};
+
+}  // namespace
+
+// Rivers, hills and woods are in its way, and now and then its commander loses a duel.
+TEST_F(ComputerMatch, AComputerPlayerFindsTheEnemyOnSmallMaps) {
+  constexpr u32 longest_match = 60'000;
+  constexpr i32 defeat = 2;
+  i32 won = 0;
+  for (const char* map : {"fjord", "lowland", "mesa", "oxbow", "passage"}) {
+    const auto& match = start(7, map);
+    for (u32 tick = 0; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
+    won += match.outcome == defeat;
+  }
+  EXPECT_GE(won, 4);
+}
+
+TEST_F(ComputerMatch, AComputerPlayerCrossesSeaRiverAndRidge) {
+  constexpr u32 longest_match = 60'000;
+  constexpr i32 defeat = 2;
+  for (const char* map : {"hundred reefs", "riverford", "sickle bay", "twin passes"}) {
+    const auto& match = start(7, map);
+    for (u32 tick = 0; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
+    EXPECT_EQ(match.outcome, defeat) << map;
+  }
+}
+
+TEST_F(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
+  constexpr u32 longest_match = 60'000;
+  constexpr i32 defeat = 2;  // of the player on this machine, who does nothing
+  for (u32 seed = 1; seed <= seeds; ++seed) {
+    const auto& match = start(seed);
+    u32 tick = 0;
+    for (; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
+    EXPECT_EQ(match.outcome, defeat) << "seed " << seed << " after " << tick << " ticks";
+  }
+}
+
+TEST_F(ComputerMatch, AComputerPlayerAttacksWithinFiveMinutesOnMedium) {
+  constexpr u32 five_minutes = 9'000;
+  for (u32 seed = 1; seed <= seeds; ++seed) {
+    const auto& match = start(seed);
+    ASSERT_EQ(match.world.ai_difficulty, 1);
+    const Unit& commander = *std::ranges::find_if(
+        match.state.units, [](const Unit& unit) { return unit.type_index && unit.player_id == 0; });
+    const auto health = commander.health;
+    u32 tick = 0;
+    for (; tick < five_minutes && commander.health >= health; ++tick) step_match_simulation(*runtime);
+    EXPECT_LT(tick, five_minutes) << "seed " << seed;
+  }
+}
+
+TEST_F(ComputerMatch, OneOfTwoComputerPlayersWinsWithinAnHour) {
+  constexpr u32 an_hour = 108'000;
+  frontend_session(*runtime).skirmish.slots[0].controller = controller::computer;
+  for (u32 seed = 1; seed <= seeds; ++seed) {
+    start(seed);
+    u32 tick = 0;
+    for (; tick < an_hour && units_of(0) && units_of(1); ++tick) step_match_simulation(*runtime);
+    EXPECT_LT(tick, an_hour) << "seed " << seed;
+  }
+}

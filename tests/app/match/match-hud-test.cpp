@@ -1,0 +1,235 @@
+// The side column of a match of the fixture game, worked with the mouse.
+#include "../match-mouse.h"
+#include "app/drawing/pacing/frame-pacing.h"
+#include "app/drawing/scene/match-scene.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/hud/build-pages.h"
+#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/order-panel-host.h"
+#include "app/match/hud/side-hud.h"
+#include "app/match/hud/unit-panel.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/placing/build-tool.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/pointer/pointer.h"
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "data/mission-types.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct MatchHud : MatchMouse {
+  MatchHud() { click(on_canvas(unit()), SDL_BUTTON_LEFT); }
+
+  std::size_t gadget(std::string_view name) {
+    const auto& gadgets = hud_gadgets(*runtime);
+    for (std::size_t i = 1; i < gadgets.size(); ++i) {
+      if (gadgets[i].common.name == name) return i;
+    }
+    ADD_FAILURE() << name << " is not on " << hud_page(*runtime).file;
+    return 0;
+  }
+  // Without a window the picture's pixels are those of the canvas.
+  void press(std::string_view name, u8 button = SDL_BUTTON_LEFT) {
+    const auto& common = hud_gadgets(*runtime)[gadget(name)].common;
+    click({common.xpos + common.width / 2, common.ypos + common.height / 2}, button);
+  }
+  u32 count(std::string_view type, bool finished) {
+    u32 found = 0;
+    for (const Unit& other : runtime->match->state.units) {
+      const UnitDef* kind = other.type_index ? definition_of(world(), other) : nullptr;
+      found += kind && type == kind->unit_name && other.player_id == 0 && (other.build_remaining == 0) == finished;
+    }
+    return found;
+  }
+  // The free place for the armed building that is nearest to the unit.
+  MapPoint free_place() {
+    for (i32 distance = 60; distance < 200; distance += 20) {
+      for (const auto& [x, z] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+        const MapPoint at = on_canvas(unit(), x * distance, z * distance);
+        const auto site = build_site_under(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
+        if (site && site->buildable && !site->kickout) return at;
+      }
+    }
+    ADD_FAILURE() << "there is no free place";
+    return {};
+  }
+};
+
+}  // namespace
+
+TEST_F(MatchMouse, AMatchBeginsWithWhatTheCommanderBuilds) {
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+  EXPECT_EQ(hud_page(*runtime).build_page, 1);
+}
+
+TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
+  EXPECT_EQ(hud_page(*runtime).build_page, 1) << "builders begin with what they build";
+  press("ARMSOLAR");
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::place_building);
+  click(free_place(), SDL_BUTTON_LEFT);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+  for (int i = 0; i < 60 && count("ARMSOLAR", true) == 0; ++i) ticks(30);
+  EXPECT_EQ(count("ARMSOLAR", true), 1u);
+
+  press("ARMNEXT");
+  EXPECT_EQ(hud_page(*runtime).build_page, 2);
+  press("ARMORDERS");
+  EXPECT_EQ(hud_page(*runtime).build_page, 0);
+  press("ARMBUILD");
+  EXPECT_EQ(hud_page(*runtime).build_page, 2) << "each unit keeps its page";
+}
+
+TEST_F(MatchHud, ArmsCommandsOneAtATime) {
+  press("ARMORDERS");
+  press("ARMATTACK");
+  press("ARMMOVE");
+  EXPECT_TRUE(match_command_lit(*runtime, gadget("ARMMOVE")));
+  EXPECT_FALSE(match_command_lit(*runtime, gadget("ARMATTACK")));
+  EXPECT_EQ(runtime->state.status_text, "Move: click the battlefield");
+
+  const i32 x = unit().x >> 16;
+  click(on_canvas(unit(), 90, 0), SDL_BUTTON_LEFT);
+  EXPECT_FALSE(match_command_lit(*runtime, gadget("ARMMOVE")));
+  ticks(30);
+  EXPECT_GT(unit().x >> 16, x);
+  press("ARMSTOP");
+  ticks(30);
+  const i32 stopped = unit().x;
+  ticks(30);
+  EXPECT_EQ(unit().x, stopped);
+}
+
+TEST_F(MatchHud, ThePageGoesWithItsUnit) {
+  runtime->match->kill_unit(commander, sim::match_runtime::DeathKind::weapon);
+  ticks(60);
+  pick_cursor_unit(*runtime, false);
+  EXPECT_EQ(hud_page(*runtime).build_page, 0);
+  EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
+}
+
+TEST_F(MatchHud, KeysDoWhatButtonsDo) {
+  key(SDLK_3, SDL_SCANCODE_3);
+  EXPECT_EQ(hud_page(*runtime).build_page, 2);
+  key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  EXPECT_EQ(hud_page(*runtime).build_page, 0) << "the orders come after the last page";
+  key(SDLK_A, SDL_SCANCODE_A);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::attack);
+}
+
+TEST_F(MatchHud, StandingOrdersGoRound) {
+  press("ARMORDERS");
+  const auto fire_order = [&] { return (unit().state_flags >> unit_state::fire_order_shift) & 3; };
+  const u32 before = fire_order();
+  press("ARMFIREORD");
+  ticks(2);
+  EXPECT_EQ(fire_order(), before < 2 ? before + 1 : 0);
+  EXPECT_EQ(hud_page(*runtime).states[gadget("ARMFIREORD")].status, static_cast<i32>(fire_order()));
+}
+
+TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.interface_fixes.on = true;
+  profile.ui.interface_fixes.fixes[data::mod_profile::fix_cursor_reset] = true;
+  use_profile(profile);
+  press("ARMORDERS");
+  press("ARMMOVE");
+  render_match_surface(*runtime);
+  ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::move);
+  ASSERT_EQ(world().panel_unit, commander);
+  runtime->match->destroy_player_units(0);
+  for (int i = 0; i < 100 && unit().type_index; ++i) ticks(1);
+  ASSERT_EQ(unit().type_index, 0);
+  render_match_surface(*runtime);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+}
+
+TEST_F(MatchHud, AUnitIsPinnedWithoutItsDetailsOpening) {
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
+  key(SDLK_F1, SDL_SCANCODE_F1, SDL_KMOD_LSHIFT);
+  EXPECT_FALSE(unit_info_open(*runtime));
+  EXPECT_EQ(world().view.pinned_unit, commander);
+}
+
+TEST_F(MatchHud, GreysButtonsOfUnitsThatTheMatchDoesNotHave) {
+  auto& names = match_content(*runtime).type_names;
+  std::ranges::replace(names, std::string{"ARMSOLAR"}, std::string{"ARMSOLAS"});
+  open_match_build_page(*runtime, 1);
+  EXPECT_FALSE(gadget_command_available(*runtime, gadget("ARMSOLAR")));
+  EXPECT_TRUE(gadget_command_available(*runtime, gadget("ARMMEX")));
+}
+
+TEST_F(MatchHud, PagesGoRoundAtBothEnds) {
+  const i32 last = definition_of(world(), unit())->gui_page_count - 1;
+  show_match_build_page(*runtime, 0);
+  EXPECT_EQ(hud_page(*runtime).build_page, last);
+  show_match_build_page(*runtime, last + 1);
+  EXPECT_EQ(hud_page(*runtime).build_page, 1);
+}
+
+TEST_F(MatchHud, AMissionButtonCountsInMissionsOnly) {
+  press("ARMORDERS");
+  hud_page(*runtime).resources.layout[gadget("ARMSELFD")].common.name = "ARMMISSION";
+  press("ARMMISSION");
+  EXPECT_FALSE(hud_page(*runtime).hovered);
+  EXPECT_FALSE(match_menu_shown(*runtime));
+  campaign_state(*runtime).session_active = true;
+  press("ARMMISSION");
+  EXPECT_TRUE(match_menu_shown(*runtime)) << "the match is held for the briefing";
+}
+
+TEST_F(MatchHud, TheColumnIsBareWhileNothingIsSelected) {
+  const auto page_pixels = [&] {
+    render_match_surface(*runtime);
+    const auto& hud = match_pictures(*runtime).hud;
+    const auto row = hud.pixels.begin() + std::ptrdiff_t{140} * hud.width * 3;
+    return std::vector<u8>{row, row + 128 * 3};
+  };
+  const auto with_page = page_pixels();
+  clear_local_selection(*runtime);
+  adopt_selected_units(*runtime);
+  const auto& art = hud_page(*runtime).backdrop;
+  const auto bare = page_pixels();
+  EXPECT_NE(bare, with_page);
+  EXPECT_TRUE(std::equal(bare.begin(), bare.end(), art.pixels.begin() + std::ptrdiff_t{140} * art.width * 3));
+}
+
+TEST_F(MatchHud, AmountsGlideByTheClockAndNotByFrames) {
+  hud_look(*runtime).readout = {};
+  frame_clock(*runtime).pending_eases = 0;
+  render_match_surface(*runtime);
+  EXPECT_EQ(hud_look(*runtime).readout.energy, 0);
+  world().players[0].energy = world().players[0].energy_storage = 1000;
+  frame_clock(*runtime).pending_eases = 3;
+  render_match_surface(*runtime);
+  EXPECT_EQ(hud_look(*runtime).readout.energy, 329);
+}
+
+TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
+  const auto explored = [&] {
+    render_match_surface(*runtime);
+    return std::ranges::count(runtime->radar.get()->explored, u16{0xFFFF});
+  };
+  world().sight_rules |= 1;
+  runtime->match->reset_sight_buffers(true);
+  reset_sight_presentation(*runtime, true);
+  const auto before = explored();
+  world().sight_rules &= static_cast<u8>(~1u);
+  reset_sight_presentation(*runtime, false);
+  EXPECT_GT(explored(), before);
+}
+
+TEST_F(MatchHud, GivesAnyKindOfOrderToTheSelection) {
+  sim::match_runtime::Match::OrderRecordView head[1];
+  issue_group_mission(*runtime, data::mission_types::mission_type_count, 0, 0);
+  issue_group_mission(*runtime, data::mission_types::index_for_name("Wait"), 300, 0);
+  ASSERT_GE(runtime->match->queue_records(commander, false, head), 1u);
+  EXPECT_EQ(head[0].kind, data::mission_types::index_for_name("Wait"));
+}

@@ -1,0 +1,191 @@
+// Orders with the mouse: armed commands, the radar, and what the keys add to a click.
+#include "../match-mouse.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/view/commander-placement.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/game-cursors.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
+#include "data/mission-types.h"
+
+using namespace zq;
+using namespace zq::app;
+
+struct MatchOrders : MatchMouse {
+  ~MatchOrders() override { SDL_SetModState(SDL_KMOD_NONE); }
+
+  u8 first_order() {
+    sim::match_runtime::Match::OrderRecordView order;
+    return runtime->match->queue_records(commander, false, {&order, 1}) ? order.kind : u8{0};
+  }
+};
+
+TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
+  const struct {
+    const char* button;
+    const char* text;
+    u8 order;
+  } cases[] = {{"MOVE", "Move", data::mission_types::move_ground},
+               {"PATROL", "Patrol", data::mission_types::repair_patrol},
+               {"ATTACK", "Attack ground", data::mission_types::suppress}};
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  for (const auto& c : cases) {
+    runtime->match->stop_orders(commander);
+    ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
+    click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+    EXPECT_EQ(first_order(), c.order) << c.button;
+    EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none) << c.button;
+    EXPECT_EQ(runtime->state.status_text, c.text) << c.button;
+  }
+}
+
+TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilTheNextClick) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
+  SDL_SetModState(SDL_KMOD_LSHIFT);
+  idle_tick(*runtime);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
+  SDL_SetModState(SDL_KMOD_NONE);
+  idle_tick(*runtime);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
+  click(on_canvas(unit(), -60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+}
+
+// All within one frame: what SDL says of the keys afterwards doesn't count.
+TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  const auto order_to = [&](MapPoint place) {
+    for (const auto type : {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+      SDL_Event event = mouse_event(type, place, SDL_BUTTON_LEFT, 1);
+      SDL_PushEvent(&event);
+    }
+  };
+  SDL_Event shift{};
+  shift.type = SDL_EVENT_KEY_DOWN;
+  shift.key.key = SDLK_LSHIFT;
+  shift.key.mod = SDL_KMOD_LSHIFT;
+  order_to(on_canvas(unit(), 60, 40));
+  SDL_PushEvent(&shift);
+  order_to(on_canvas(unit(), -60, 40));
+  shift.type = SDL_EVENT_KEY_UP;
+  shift.key.mod = SDL_KMOD_NONE;
+  SDL_PushEvent(&shift);
+  bool running = true;
+  run_frame(*runtime, running);
+  std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
+  EXPECT_EQ(runtime->match->queue_records(commander, false, orders), 2u);
+}
+
+TEST_F(MatchOrders, ControlAttacksWhateverIsThere) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "Force attack ground");
+}
+
+TEST_F(MatchOrders, MouseLookMovesTheViewWhileTheButtonIsHeld) {
+  set_camera(*runtime, {320, 320});
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  send(SDL_EVENT_MOUSE_MOTION, {300, 200}, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, {300, 200}, SDL_BUTTON_RIGHT, 1);
+  const MapPoint centre{static_cast<i32>(runtime->state.pointer_x), static_cast<i32>(runtime->state.pointer_y)};
+  send(SDL_EVENT_MOUSE_MOTION, {centre.x + 8, centre.y - 4}, 0, 0);
+  EXPECT_EQ(view_camera(*runtime), (MapPoint{320 + 32, 320 - 16}));
+  send(SDL_EVENT_MOUSE_BUTTON_UP, centre, SDL_BUTTON_RIGHT, 1);
+  EXPECT_EQ(runtime->state.pointer_x, 300) << "the pointer is where it was";
+  send(SDL_EVENT_MOUSE_MOTION, {centre.x + 8, centre.y}, 0, 0);
+  EXPECT_EQ(view_camera(*runtime), (MapPoint{320 + 32, 320 - 16}));
+}
+
+TEST_F(MatchOrders, CommandersArePlacedBeforeTheGameBegins) {
+  auto& match = *runtime->match;
+  match.begin_commander_placement();
+  const i32 x = unit().x >> 16, z = unit().z >> 16;
+  click(on_canvas(unit(), 96, 0), SDL_BUTTON_LEFT);
+  EXPECT_NEAR(unit().x >> 16, x + 96, 2);
+  EXPECT_NEAR(unit().z >> 16, z, 8);
+  EXPECT_EQ(first_order(), 0) << "it was put there, not sent";
+
+  using Phase = sim::match_runtime::Match::CommanderPlacement;
+  const MapPoint done{380, 140};
+  drag(done, {200, 300}, SDL_BUTTON_LEFT);
+  EXPECT_EQ(match.commander_placement, Phase::placing) << "let go beside the button";
+  click(done, SDL_BUTTON_LEFT);
+  EXPECT_EQ(match.commander_placement, Phase::placed);
+}
+
+TEST_F(MatchOrders, AreTracedWhenAskedFor) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  runtime->options.trace_input = true;
+  testing::internal::CaptureStderr();
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  const std::string trace = testing::internal::GetCapturedStderr();
+  EXPECT_NE(trace.find("input order resolution tick="), std::string::npos);
+  EXPECT_NE(trace.find("index=0 count=1 unit=" + std::to_string(commander)), std::string::npos) << trace;
+}
+
+TEST_F(MatchOrders, AreGivenWhileTheMatchIsPausedButNotBelowItsMenu) {
+  key(SDLK_PAUSE, SDL_SCANCODE_PAUSE);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(first_order(), data::mission_types::move_ground);
+  drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
+  const MapPoint view = view_camera(*runtime);
+
+  key(SDLK_F2, SDL_SCANCODE_F2);
+  runtime->match->stop_orders(commander);
+  drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(view_camera(*runtime), view);
+  EXPECT_EQ(first_order(), 0);
+}
+
+TEST_F(MatchOrders, AreNotForThoseWhoOnlyWatch) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  match_content(*runtime).local_watches = true;
+  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  EXPECT_EQ(first_order(), 0);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_FALSE(unit().state_flags & unit_state::selected) << "not even a frame shows around it";
+  EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
+}
+
+TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
+  const auto cursor_at = [this](MapPoint at) {
+    send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
+    idle_tick(*runtime);
+    return game_cursors(*runtime).current;
+  };
+  constexpr i32 move = 14, find_site = 16, hand = 22;
+  const MapPoint ground = on_canvas(unit(), 90, 60);
+  EXPECT_EQ(cursor_at(ground), move);
+  CommandState& command = command_state(*runtime);
+  command.armed = ArmedCommand::place_building;
+  sim::gameplay_input::set_pointer_command(world(), sim::gameplay_input::OrderCommand::build_site);
+  EXPECT_EQ(cursor_at(ground), find_site);
+  reset_match_command(*runtime);
+
+  const auto& radar = runtime->radar.make().canvas;
+  for (i32 y = radar.y; y < radar.y + radar.height; ++y) {
+    for (i32 x = radar.x; x < radar.x + radar.width; ++x) {
+      if (!radar_viewport_contains(*runtime, static_cast<f32>(x), static_cast<f32>(y))) continue;
+      EXPECT_EQ(cursor_at({x, y}), hand) << "it can pull the view along";
+      return;
+    }
+  }
+  ADD_FAILURE() << "the radar doesn't show the view";
+}
+
+TEST_F(MatchOrders, AFailedTickIsToldInTheMatch) {
+  testing::internal::CaptureStderr();
+  report_match_tick_error(*runtime, "out of paths");
+  testing::internal::GetCapturedStderr();
+  const auto lines = match_message_lines(*runtime);
+  ASSERT_FALSE(lines.empty());
+  EXPECT_NE(lines.back().find("out of paths"), std::string::npos) << lines.back();
+}

@@ -1,0 +1,113 @@
+// What a mission asks of its match, and how its end is told.
+#include <gmock/gmock.h>
+
+#include <cstring>
+
+#include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/setup/match-content.h"
+#include "app/match/view/camera/match-camera.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/endgame.h"
+#include "app/screens/campaign/last-session.h"
+#include "app/screens/campaign/mission-services.h"
+#include "app/screens/campaign/mission-start.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "assets/store/asset-store.h"
+#include "data/legacy-defs.h"
+#include "formats/documents/script-document.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+#include "ui/campaign/unit-availability.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct Missions : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+
+  Missions() {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = options.fixed_clock = true;
+    options.seed = 1;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    discover_campaigns(*runtime);
+  }
+  void start(std::size_t mission) {
+    campaign_state(*runtime).selected_mission = mission;
+    start_campaign_mission(*runtime);
+  }
+  World& world() { return runtime->match->world; }
+  bool ended() { return local_control_last_session(*runtime).kind != formats::zqscript::NodeKind::null; }
+  std::string last_session() {
+    return write_document(local_control_last_session(*runtime), formats::zqscript::DocumentForm::json);
+  }
+};
+
+}  // namespace
+
+TEST_F(Missions, BeginAsTheirMapSays) {
+  start(1);
+  ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  const auto& mission = campaign_state(*runtime).campaign;
+  EXPECT_EQ(session_schema(*runtime), mission.schema_name);
+  for (const std::size_t player : {0, 1}) {
+    EXPECT_FLOAT_EQ(world().players[player].metal, mission.metal[player]);
+    EXPECT_FLOAT_EQ(world().players[player].energy, mission.energy[player]);
+  }
+  EXPECT_EQ(world().commander_rule, 0) << "a mission has its own end";
+  ASSERT_FALSE(mission.starts.empty());
+  const MapPoint view = view_camera(*runtime);
+  const MapSize size = visible_map_size(*runtime);
+  EXPECT_TRUE(mission.starts[0].x >= view.x && mission.starts[0].x < view.x + size.width);
+  EXPECT_TRUE(mission.starts[0].z >= view.y && mission.starts[0].z < view.y + size.height);
+}
+
+// The enemy's last unit ends the mission, by the rules alone.
+TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
+  start(0);
+  ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  EXPECT_FALSE(ended());
+  for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
+  EXPECT_EQ(runtime->match->outcome, 0);
+  for (auto& slot : runtime->match->slots) {
+    if (slot.legacy.type_index && slot.legacy.player_id == 1) runtime->match->teardown_dead_unit(slot);
+  }
+  for (int i = 0; i < 900 && !runtime->match->outcome; ++i) step_match_simulation(*runtime);
+  EXPECT_EQ(runtime->match->outcome, 1);
+
+  runtime->endgame.make().outcome = 1;
+  keep_finished_match(*runtime);
+  EXPECT_THAT(last_session(), testing::HasSubstr("victory"));
+  EXPECT_THAT(last_session(), testing::HasSubstr("campaign"));
+  start(1);
+  EXPECT_FALSE(ended());
+}
+
+TEST_F(Missions, MayLeaveOutKindsOfUnits) {
+  CampaignState& state = campaign_state(*runtime);
+  ASSERT_TRUE(bind_campaign_mission(*runtime, 0));
+  UnitDef units[4]{};
+  const char* names[] = {"none", "ARMCOM", "armpw", "FXNOBODY"};
+  for (std::size_t i = 0; i < 4; ++i) {
+    std::strcpy(units[i].unit_name, names[i]);
+    units[i].unit_flags = unit_flag_available;
+  }
+  const auto available = [&](std::size_t i) { return (units[i].unit_flags & unit_flag_available) != 0; };
+  const auto& files = *campaign_env(*runtime).files;
+  EXPECT_TRUE(ui::campaign::load_unit_availability(units, 4, state.campaign, files));
+  EXPECT_TRUE(available(0) && available(1) && available(2));
+  EXPECT_FALSE(available(3));
+
+  units[3].unit_flags = unit_flag_available;
+  ASSERT_TRUE(bind_campaign_mission(*runtime, 1));
+  EXPECT_FALSE(ui::campaign::load_unit_availability(units, 4, state.campaign, files)) << "it has no such list";
+  EXPECT_TRUE(available(3));
+}

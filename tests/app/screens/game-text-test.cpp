@@ -1,0 +1,183 @@
+#include "app/screens/text/game-text.h"
+
+#include <gtest/gtest.h>
+
+#include "app/core/runtime/runtime.h"
+#include "app/core/text/modern-fonts.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/settings/apply-settings.h"
+#include "app/screens/text/interface-texts.h"
+#include "assets/store/asset-store.h"
+#include "support/places.h"
+#include "ui/engine-settings/settings.h"
+#include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/frontend-renderer/screen-rendering.h"
+
+using namespace zq;
+using namespace zq::ui::frontend_renderer;
+using Picture = present::world_renderer::Surface;
+
+namespace {
+
+// A font of the game, with letters of 5 x 9 pixels from space to tilde.
+formats::fnt::Font plain_font() {
+  formats::fnt::Font font;
+  font.height = 9;
+  for (std::size_t i = ' '; i < 127; ++i) {
+    font.glyphs[i] = formats::fnt::Glyph{
+        .width = 5, .height = 9, .colours = std::vector<u8>(45, 255), .ink = std::vector<u8>(45, 1)};
+  }
+  return font;
+}
+
+struct GameTextDrawing : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<app::Runtime> program;
+  formats::fnt::Font font = plain_font();
+  std::array<u8, 1024> palette{};
+
+  GameTextDrawing() {
+    assets.discover("", {});
+    app::Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = true;
+    program = std::make_unique<app::Runtime>(options, assets, app::Extension{}, nullptr, nullptr, nullptr);
+    palette[255 * 4] = 200;
+  }
+  // Columns with ink, and where the pen ends.
+  std::pair<std::vector<i32>, i32> draw(std::string_view text, i32 right) {
+    Picture picture{200, 30, std::vector<u8>(200 * 30 * 3)};
+    const i32 pen = draw_fnt_game_text(picture, {font, text}, 10, 8, {200, 0, 0}, palette, {0, 0, right, 29});
+    std::vector<i32> columns;
+    for (i32 x = 0; x < 200; ++x)
+      for (i32 y = 0; y < 30; ++y)
+        if (picture.pixels[static_cast<std::size_t>((y * 200 + x) * 3)]) {
+          columns.push_back(x);
+          break;
+        }
+    return {columns, pen};
+  }
+};
+
+}  // namespace
+
+TEST_F(GameTextDrawing, LeavesOutWhatDoesNotFit) {
+  auto [columns, pen] = draw("abc", 199);
+  EXPECT_EQ(pen, 25);
+  EXPECT_EQ(columns.size(), 15u);
+  std::tie(columns, pen) = draw("abc", 23);
+  EXPECT_EQ(pen, 20);
+  EXPECT_EQ(columns.back(), 19);
+  EXPECT_EQ(draw("", 199).second, 10);
+}
+
+TEST_F(GameTextDrawing, WritesWithOutlineFontsWhatTheGamesLack) {
+  ASSERT_TRUE(app::modern_fonts_open());
+  const char* text = "a\xE9z";  // an accent of the game's code page
+  const i32 width = measure_fnt_game_text({font, text});
+  EXPECT_GT(width, 10);
+  const auto [columns, pen] = draw(text, 199);
+  EXPECT_EQ(pen, 10 + width);
+  EXPECT_GT(columns.size(), 11u) << "the middle is not empty";
+
+  const auto span = fnt_game_text_character_span({font, text}, 1);
+  ASSERT_TRUE(span);
+  EXPECT_EQ(span->first, 5);
+  EXPECT_EQ(fnt_game_text_character_span({font, text}, 2), (std::pair{width - 5, width}));
+  EXPECT_EQ(fnt_game_text_character_span({font, text}, 3), std::nullopt);
+}
+
+TEST_F(GameTextDrawing, HooksGoWithTheirProgram) {
+  EXPECT_EQ(present::game_text_hooks().context, program.get());
+  present::GameTextHooks others;
+  others.context = this;
+  present::set_game_text_hooks(others);
+  program.reset();
+  EXPECT_EQ(present::game_text_hooks().context, this);
+  present::set_game_text_hooks({});
+}
+
+TEST_F(GameTextDrawing, InterfaceTextsAreWrittenAgainWhereTheyAreShownLarge) {
+  static constexpr u8 ground = 60;
+  const auto plain = [](u32 width, u32 height) {
+    return Picture{width, height, std::vector<u8>(std::size_t{width} * height * 3, ground)};
+  };
+  // Left, top, right and bottom of what isn't ground.
+  const auto ink = [](const Picture& picture) {
+    std::array<u32, 4> box{picture.width, picture.height, 0, 0};
+    for (u32 i = 0; i < picture.width * picture.height; ++i) {
+      if (picture.pixels[i * 3] == ground) continue;
+      const u32 x = i % picture.width, y = i / picture.width;
+      box = {std::min(box[0], x), std::min(box[1], y), std::max(box[2], x), std::max(box[3], y)};
+    }
+    return box;
+  };
+  app::InterfaceTexts& texts = program->interface_texts.make();
+  texts.recording = true;
+  Picture small = plain(120, 40);
+  const auto layers = present::modern_text("Ready", present::TextFace::large_bold, 1, 100, true);
+  ASSERT_TRUE(layers);
+  present::lay_text(present::rgb_canvas(small.pixels, 120, 40, {}), *layers, 20, 25, {220, 210, 200});
+  ASSERT_EQ(texts.paints.size(), 1u);
+  const auto written = ink(small);
+  ASSERT_GT(written[2], written[0] + 20);
+
+  Picture bare = small, large = plain(360, 120), covered = plain(360, 120);
+  remove_interface_text(texts, bare);
+  EXPECT_EQ(bare.pixels, plain(120, 40).pixels);
+  compose_interface_text(texts, large, small);
+  const auto composed = ink(large);
+  for (std::size_t i = 0; i < 4; ++i) EXPECT_NEAR(composed[i], written[i] * 3, 6) << i;
+
+  for (u32 y = 0; y < 40; ++y) std::fill_n(&small.pixels[(y * 120 + 40) * 3], 80 * 3, u8{1});
+  compose_interface_text(texts, covered, small);
+  EXPECT_LT(ink(covered)[2], 120u) << "what was drawn over the text stays over it";
+
+  EXPECT_EQ(texts.paints.size(), 1u) << "composing isn't recorded";
+}
+
+TEST_F(GameTextDrawing, ButtonsAndListsMayAskForOutlineLetters) {
+  auto settings = app::engine_settings(*program);
+  const ScreenResources& menu = app::frontend_view(*program).resources;
+  const auto drawn = [&](bool modern) {
+    ButtonPresentation button;
+    button.gadget = "SINGLE";
+    button.modern_text = modern;
+    const std::string rows[] = {"first", "second"};
+    const ListPresentation list{"Missions", rows, 0, {}, modern};
+    Picture picture;
+    render_screen_into(picture, menu, {&button, 1}, {&list, 1});
+    return picture.pixels;
+  };
+  for (const app::Screen screen : {app::Screen::main_menu, app::Screen::any_mission}) {
+    app::load(*program, screen);
+    for (const bool wanted : {false, true}) {
+      settings.modern_fonts = wanted;
+      app::apply_engine_settings(*program, settings);
+      EXPECT_EQ(drawn(true) != drawn(false), wanted) << static_cast<int>(screen);
+    }
+  }
+}
+
+TEST_F(GameTextDrawing, TheGlowOfTheFocusStaysOnItsPanel) {
+  ScreenResources menu = app::frontend_view(*program).resources;
+  const auto single = std::ranges::find(menu.layout, "SINGLE", [](const auto& gadget) { return gadget.common.name; });
+  auto& panel = menu.layout.front().common;
+  panel.width = static_cast<i16>(single->common.xpos + single->common.width / 2 - panel.xpos);
+  ButtonPresentation button;
+  button.gadget = "SINGLE";
+  Picture plain, glowing;
+  render_screen_into(plain, menu, {&button, 1}, {});
+  button.focused = true;
+  render_screen_into(glowing, menu, {&button, 1}, {});
+  u32 inside = 0, outside = 0;
+  for (std::size_t i = 0; i < plain.pixels.size(); ++i) {
+    if (plain.pixels[i] == glowing.pixels[i]) continue;
+    ++(static_cast<i32>(i / 3 % plain.width) < panel.xpos + panel.width ? inside : outside);
+  }
+  EXPECT_GT(inside, 0u);
+  EXPECT_EQ(outside, 0u);
+}

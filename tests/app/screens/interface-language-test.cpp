@@ -1,0 +1,57 @@
+#include "app/core/text/interface-language.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "app/core/runtime/runtime.h"
+#include "assets/store/asset-store.h"
+#include "support/places.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+struct Languages : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+
+  Languages() { assets.discover("", {}); }
+  std::unique_ptr<Runtime> start(const char* launch_word = "") {
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    options.mute = options.unattended = true;
+    std::strcpy(options.switches.language.data(), launch_word);
+    return std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+  }
+};
+
+}  // namespace
+
+TEST_F(Languages, FollowThePlayersChoice) {
+  const auto program = start();
+  set_language_choice(*program, "de");
+  EXPECT_EQ(shown_language(*program).tag, "de");
+  EXPECT_EQ(data_word_for(*program, "de"), "German");
+  EXPECT_STREQ(data::languages::installed_word(), "German");
+  EXPECT_STREQ(game_translation(*program, "Players"), "Spieler");
+  EXPECT_EQ(data_word_for(*program, "fr"), "French");
+  set_language_choice(*program, "en");
+  EXPECT_EQ(shown_language(*program).tag, "en");
+  EXPECT_EQ(game_translation(*program, "no such text"), nullptr);
+}
+
+TEST_F(Languages, MayBeNamedOnTheCommandLine) {
+  const struct {
+    const char *word, *tag, *data_word;
+  } cases[] = {{"German", "de", "German"}, {"Elvish", "en", "Elvish"}};
+  for (const auto& c : cases) {
+    const auto program = start(c.word);
+    set_language_choice(*program, "fr");
+    EXPECT_EQ(shown_language(*program).tag, c.tag);
+    EXPECT_EQ(data_word_for(*program, "fr"), c.data_word);
+  }
+  EXPECT_STREQ(data::languages::installed_word(), "") << "nothing stays behind";
+}

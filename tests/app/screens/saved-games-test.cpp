@@ -1,0 +1,247 @@
+// Saving and loading from the menus, in missions and between them.
+#include <SDL3/SDL.h>
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "app/controls/input/dispatch.h"
+#include "app/core/runtime/runtime.h"
+#include "app/files/user-folder/player-folder.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/pause-menu.h"
+#include "app/match/setup/selected-map.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/endgame.h"
+#include "app/screens/campaign/mission-start.h"
+#include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/saves/load-match.h"
+#include "app/screens/saves/save-dialogs.h"
+#include "app/screens/saves/save-load-state.h"
+#include "app/screens/saves/save-match.h"
+#include "assets/store/asset-store.h"
+#include "checks/headless-match.h"
+#include "checks/match-dialogs/panel-clicks.h"
+#include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/match.h"
+#include "support/places.h"
+#include "ui/dialogs/dialog-composition.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/gadgets/gadget-state.h"
+#include "ui/screens/screen-registry.h"
+
+using namespace zq;
+using namespace zq::app;
+using testing::HasSubstr;
+
+namespace {
+
+struct SavedGames : testing::Test {
+  test::TemporaryFolder folder;
+  AssetStore assets{test::program_folder() / "Content", 10'000};
+  std::unique_ptr<Runtime> runtime;
+
+  explicit SavedGames(const char* map = "knoll") {
+    assets.discover("", {});
+    Options options;
+    options.game_dir = test::program_folder() / "Content";
+    options.preferences_file = folder / "preferences.conf";
+    std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"" << map << "\"\n";
+    options.mute = options.unattended = options.fixed_clock = true;
+    options.seed = 1;
+    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    discover_campaigns(*runtime);
+  }
+  ~SavedGames() override { ui::frontend_dialogs::reset_dialogs(); }
+
+  CampaignState& campaign() { return campaign_state(*runtime); }
+  void start(std::size_t mission) {
+    campaign().selected_mission = mission;
+    start_campaign_mission(*runtime);
+    ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  }
+  void draw() {
+    present::world_renderer::Surface frame{640, 480, std::vector<u8>(std::size_t{640} * 480 * 3)};
+    ui::frontend_dialogs::compose_stack(frame);
+  }
+  void press(const char* gadget) {  // on the top dialog
+    draw();
+    EXPECT_TRUE(ui::frontend_dialogs::dialog_click(screen_context(*runtime), gadget)) << gadget;
+  }
+  std::string text(const char* gadget) {
+    auto* dialog = ui::frontend_dialogs::dialog_top();
+    if (!dialog || !dialog->live) return "no dialog";
+    return std::string{gadget_text_by_name(dialog->live->panel, gadget).value_or("no gadget")};
+  }
+  void type(const char* letters) {
+    bool running = true;
+    SDL_Event event{};
+    event.type = SDL_EVENT_TEXT_INPUT;
+    event.text.text = letters;
+    dispatch_event(*runtime, event, running);
+  }
+  std::size_t saved() { return ui::frontend::list_saved_games(save_roots(*runtime)).size(); }
+};
+
+struct SavedGamesOfTheFjord : SavedGames {
+  SavedGamesOfTheFjord() : SavedGames("fjord") {}
+};
+
+}  // namespace
+
+TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
+  start(1);
+  for (int i = 0; i < 60; ++i) step_match_simulation(*runtime);
+  const std::string map = campaign().campaign.mission_name;
+  const u64 world = match_world_digest(*runtime);
+  show_match_pause_menu(*runtime);
+  press("SAVEGAME");
+  press("LOAD");
+  EXPECT_EQ(saved(), 0u) << "without a name";
+  type("Hill 5");
+  press("LOAD");
+  EXPECT_EQ(saved(), 1u) << runtime->state.status_text;
+
+  for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
+  EXPECT_NE(match_world_digest(*runtime), world);
+  press("LOADGAME");
+  press("LOAD");
+  ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
+  EXPECT_FALSE(match_menu_shown(*runtime));
+  EXPECT_TRUE(campaign().session_active);
+  EXPECT_EQ(campaign().campaign.mission_name, map);
+  EXPECT_EQ(match_world_digest(*runtime), world);
+}
+
+// This map has ore at its edge, where only some of a match's features are placed anew.
+TEST_F(SavedGames, ASkirmishAgainstTheComputerGoesOnWhereItWasSaved) {
+  start_benchmark_skirmish(*runtime);
+  ASSERT_EQ(selected_map(*runtime).name, "knoll");
+  for (int i = 0; i < 400; ++i) step_match_simulation(*runtime);
+  const u64 world = match_world_digest(*runtime);
+  const auto file = folder / "skirmish.sav";
+  ASSERT_TRUE(save_match_game(*runtime, file, "skirmish", 1)) << runtime->state.status_text;
+  for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
+  ASSERT_TRUE(load_saved_game(*runtime, file)) << runtime->state.status_text;
+  EXPECT_EQ(match_world_digest(*runtime), world);
+}
+
+// From the first building to the last fight, with builders at work, squads on their way and the dead still seeing.
+TEST_F(SavedGamesOfTheFjord, ALoadedSkirmishIsPlayedTickForTickAsTheSavedOneWas) {
+  constexpr int ticks_between = 600, ticks_compared = 150, saves = 15;
+  start_benchmark_skirmish(*runtime);
+  ASSERT_EQ(selected_map(*runtime).name, "fjord");
+  const auto play = [&](int ticks) {
+    for (int i = 0; i < ticks; ++i) step_match_simulation(*runtime);
+    return std::tuple{match_world_digest(*runtime), runtime->match->random.word, runtime->match->coverage_grids};
+  };
+  std::vector<decltype(play(0))> played;
+  for (int i = 0; i < saves; ++i) {
+    play(ticks_between);
+    ASSERT_TRUE(save_match_game(*runtime, folder / std::to_string(i), "", 1)) << runtime->state.status_text;
+    played.push_back(play(ticks_compared));
+  }
+  for (int i = 0; i < saves; ++i) {
+    ASSERT_TRUE(load_saved_game(*runtime, folder / std::to_string(i))) << runtime->state.status_text;
+    const std::string loaded = runtime->state.status_text;
+    EXPECT_TRUE(play(ticks_compared) == played[i]) << loaded;
+  }
+}
+
+TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
+  start(0);
+  runtime->endgame.make().outcome = 1;
+  keep_finished_match(*runtime);
+  const std::size_t next = campaign().selected_mission;
+  EXPECT_EQ(next, 1u);
+  open_save_dialog(*runtime);
+  draw();
+  type("half way");
+  press("LOAD");
+  EXPECT_THAT(runtime->state.status_text, HasSubstr("Saved half way"));
+
+  release_endgame(*runtime);
+  campaign().selected_mission = 0;
+  frontend_session(*runtime).state.mission_results.fill('U');
+  load(*runtime, Screen::single_player);
+  open_load_dialog(*runtime);
+  press("CANCEL");
+  open_load_dialog(*runtime);
+  press("LOAD");
+  EXPECT_EQ(runtime->state.screen, Screen::briefing) << runtime->state.status_text;
+  EXPECT_EQ(campaign().selected_mission, next);
+  EXPECT_EQ(frontend_session(*runtime).state.mission_results[0], 'W');
+}
+
+TEST_F(SavedGames, TellWhatTheyAre) {
+  open_load_dialog(*runtime);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::message_box) << "there are none";
+  press("OK");
+  press("CANCEL");
+  start(0);
+  for (const char* name : {"first", "second"}) {
+    const auto path = save_roots(*runtime).saves / (std::string{name} + ".SAV");
+    ASSERT_TRUE(save_match_game(*runtime, path, name, 1));
+    if (*name == 'f') last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours{1});
+  }
+  open_save_dialog(*runtime);
+  draw();
+  EXPECT_EQ(text("GAMETYPE"), "Single");
+  EXPECT_EQ(text("TIME"), "00:00:00");
+  EXPECT_EQ(text("CAMPAIGN"), campaign().campaign.campaign_name);
+  press("DELETE");
+  EXPECT_EQ(saved(), 1u);
+  EXPECT_EQ(text("GAMENAME"), "first");
+  press("DELETE");
+  EXPECT_EQ(saved(), 0u);
+  EXPECT_EQ(text("GAMETYPE"), "");
+}
+
+TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
+  start(0);
+  const auto saves = save_roots(*runtime).saves;
+  ASSERT_TRUE(save_match_game(*runtime, saves / "hill.SAV", "hill", 1));
+  last_write_time(saves / "hill.SAV", std::filesystem::last_write_time(saves / "hill.SAV") - std::chrono::hours{1});
+  ASSERT_TRUE(save_match_game(*runtime, saves / "hill.2.SAV", "hill.2.late", 1));
+  open_save_dialog(*runtime);
+  press("DELETE");
+  EXPECT_TRUE(exists(saves / "hill.SAV"));
+  EXPECT_FALSE(exists(saves / "hill.2.SAV"));
+}
+
+TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
+  start(0);
+  const auto saves = save_roots(*runtime).saves;
+  const auto long_ago = std::filesystem::file_time_type::clock::now() - std::chrono::hours{1};
+  for (const std::string name : {"one", "two"}) {
+    ASSERT_TRUE(save_match_game(*runtime, saves / (name + ".SAV"), name, 1));
+    last_write_time(saves / (name + ".SAV"), long_ago);
+  }
+  const auto written = last_write_time(saves / "one.SAV");
+  show_match_pause_menu(*runtime);
+  open_save_dialog(*runtime);
+  const Rect32 list = panel_gadget_rect(*runtime, "GAMES");
+  const MapPoint first_row{list.left + 10, list.top + 6};
+  click_check_point(*runtime, first_row);
+  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, first_row, SDL_BUTTON_LEFT, 2);
+  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, first_row, SDL_BUTTON_LEFT, 2);
+  const std::string chosen = text("GAMENAME");
+  for (const char* letter : {" ", "d", "d", "s", "l", "c", "x"}) {
+    press_check_key(*runtime, static_cast<u32>(*letter));
+    type(letter);
+  }
+  press_check_key(*runtime, SDLK_BACKSPACE);
+  type("\t\xC3\xA4");
+  ASSERT_TRUE(save_dialog_open(*runtime));
+  EXPECT_EQ(text("GAMENAME"), chosen + " ddslc");
+  for (const char* file : {"one.SAV", "two.SAV"}) EXPECT_EQ(last_write_time(saves / file), written) << file;
+
+  type(std::string(200, 'W').c_str());  // far wider than the box
+  const auto& box = std::get<ui::gui_layout::TextBoxFields>(panel_gadget("GAMENAME")->fields);
+  EXPECT_EQ(std::ssize(text("GAMENAME")), box.maxchars);
+  press_check_key(*runtime, SDLK_RETURN);
+  EXPECT_FALSE(save_dialog_open(*runtime));
+  EXPECT_EQ(saved(), 3u);
+}

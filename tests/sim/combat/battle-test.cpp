@@ -1,0 +1,246 @@
+#include <gtest/gtest.h>
+
+#include "sim/match-fixture.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::test {
+namespace {
+
+namespace unit_state = zq::unit_state;
+using sim::match_runtime::DeathKind;
+
+constexpr u8 howitzer = 2, missile = 3, gatling = 4, stunner = 5;
+
+WeaponDef weapon(const char* name, u8 id, u32 flags) {
+  WeaponDef result;
+  std::snprintf(result.name, sizeof result.name, "%s", name);
+  result.weapon_id = id;
+  result.velocity = 8 * 65536;
+  result.range = 300;
+  result.area_of_effect = 48;
+  result.reload_ticks = 60;
+  result.default_damage = 50;
+  result.tolerance = 1000;
+  result.flags = flags;
+  return result;
+}
+
+// The fixture's tank with another weapon.
+MatchSetup armed_with(const WeaponDef& other) {
+  MatchSetup setup = flat_setup();
+  setup.weapons.push_back(other);
+  setup.kinds[type_tank].definition.weapons[0] = other.name;
+  setup.kinds[type_tank].definition.weapon[0] = other.weapon_id + 1u;
+  return setup;
+}
+
+i32 live_units(MatchFixture& match, u8 player) {
+  i32 count = 0;
+  for (const zq::Unit& unit : match->state.units) count += unit.type_index != 0 && unit.player_id == player;
+  return count;
+}
+
+TEST(Battle, TanksFindAimAndDestroyEachOther) {
+  MatchFixture match;
+  const u16 own = match.add(0, type_tank, 400, 400), enemy = match.add(1, type_tank, 500, 400);
+  match.unit(enemy).health = 60;
+  EXPECT_TRUE(match.run_until([&] { return match.unit(enemy).type_index == 0; }, 600));
+  EXPECT_EQ(match->world.players[0].kills, 1);
+  EXPECT_EQ(match->world.players[1].losses, 1);
+  EXPECT_EQ(match.unit(own).kill_count, 1);
+}
+
+TEST(Battle, NothingStaysOfTheDead) {
+  MatchFixture match;
+  for (i32 i = 0; i < 8; ++i) {
+    match.add(0, type_tank, 400, 300 + i * 40);
+    match.add(1, type_tank, 520, 300 + i * 40);
+  }
+  const auto over = [&] { return live_units(match, 0) == 0 || live_units(match, 1) == 0; };
+  ASSERT_TRUE(match.run_until(over, 4000));
+  match.tick(60);
+  for (u8 player = 0; player < 2; ++player) {
+    EXPECT_EQ(match->world.players[player].units_owned, live_units(match, player));
+    EXPECT_EQ(match->world.players[player].losses, 8 - live_units(match, player));
+  }
+  for (const auto& plot : match->spatial_world.plots) {
+    EXPECT_TRUE(plot.ground_occupant == 0 || match.unit(plot.ground_occupant).type_index != 0);
+  }
+  for (const auto& [unit, order] : match->target_observers) EXPECT_NE(match.unit(unit).type_index, 0);
+  for (std::size_t i = 1; i < match->slots.size(); ++i) {
+    const bool lives = match->state.units[i].type_index != 0;
+    EXPECT_EQ(match->ground_runtimes[i] != nullptr, lives) << i;
+    EXPECT_EQ(match->instance(static_cast<u16>(i)) != nullptr, lives) << i;
+  }
+}
+
+TEST(Battle, EveryWeaponArrives) {
+  WeaponDef shell = weapon("HOWITZER", howitzer, weapon_flag_turret | weapon_flag_ballistic);
+  WeaponDef rocket = weapon("MISSILE", missile,
+                            weapon_flag_vlaunch | weapon_flag_self_prop | weapon_flag_guidance | weapon_flag_tracks);
+  rocket.turn_rate = 2000;
+  rocket.acceleration = 8000;
+  rocket.start_velocity = 2 * 65536;
+  rocket.flags |= weapon_flag_no_auto_range;
+  rocket.weapon_timer_ticks = 300;
+  WeaponDef burst = weapon("GATLING", gatling, weapon_flag_turret | weapon_flag_line_of_sight);
+  burst.burst = 5;
+  burst.burst_rate_ticks = 3;
+  burst.area_of_effect = 8;
+  for (const WeaponDef& type : {shell, rocket, burst}) {
+    MatchFixture match(armed_with(type));
+    const u16 shooter = match.add(0, type_tank, 300, 400), target = match.add(1, type_factory, 500, 400);
+    ASSERT_TRUE(match->issue_attack_command(shooter, target, false));
+    const i16 whole = match.unit(target).health;
+    EXPECT_TRUE(match.run_until([&] { return match.unit(target).health <= whole - 100; }, 900)) << type.name;
+    EXPECT_EQ(match.unit(target).last_attacker_player, 0) << type.name;
+  }
+}
+
+TEST(Battle, InterceptorsMeetMissilesInTheAir) {
+  WeaponDef rocket = weapon("ROCKET", missile,
+                            weapon_flag_vlaunch | weapon_flag_self_prop | weapon_flag_guidance |
+                                weapon_flag_targetable | weapon_flag_no_auto_range);
+  rocket.range = 900;
+  rocket.velocity = 3 * 65536;
+  rocket.turn_rate = 1000;
+  rocket.weapon_timer_ticks = 900;
+  WeaponDef shield = rocket;
+  std::snprintf(shield.name, sizeof shield.name, "SHIELD");
+  shield.weapon_id = howitzer;
+  shield.flags = weapon_flag_vlaunch | weapon_flag_self_prop | weapon_flag_guidance | weapon_flag_tracks |
+                 weapon_flag_interceptor | weapon_flag_stockpile | weapon_flag_no_auto_range;
+  shield.velocity = 8 * 65536;
+  shield.turn_rate = 4000;
+  shield.coverage = 300;
+  shield.area_of_effect = 64;
+  MatchSetup setup = armed_with(rocket);
+  setup.weapons.push_back(shield);
+  FixtureKind& silo = setup.kinds[type_aircraft];  // on the ground
+  silo.definition.unit_flags &= ~unit_flag_can_fly;
+  silo.definition.weapons[0] = "SHIELD";
+  silo.definition.weapon[0] = howitzer + 1;
+  MatchFixture match(std::move(setup));
+  const u16 attacker = match.add(1, type_tank, 100, 500), target = match.add(0, type_factory, 800, 500);
+  const u16 defender = match.add(0, type_aircraft, 800, 600);
+  match.unit(defender).weapons[0].stockpile = 1;
+  ASSERT_TRUE(match->issue_attack_command(attacker, target, false));
+
+  std::vector<std::pair<i32, u8>> explosions;  // height and weapon
+  match->event_hooks.user = &explosions;
+  match->event_hooks.shot_detonated = [](void* user, zq::World&, Projectile& shot, sim::unit_spawn::Slot*) {
+    static_cast<decltype(explosions)*>(user)->push_back({shot.position.y >> 16, static_cast<u8>(shot.weapon - 1)});
+  };
+  ASSERT_TRUE(match.run_until([&] { return !explosions.empty(); }, 900));
+  match.tick(5);
+  ASSERT_EQ(explosions.size(), 2u);  // each once
+  EXPECT_EQ(explosions[0].second, howitzer);
+  EXPECT_EQ(explosions[1].second, missile);
+  EXPECT_GT(explosions[1].first, 25);
+  EXPECT_EQ(match.unit(defender).weapons[0].stockpile, 0);
+  EXPECT_EQ(match.unit(target).health, 2000);
+}
+
+TEST(Battle, ParalysedUnitsHoldStill) {
+  WeaponDef stun = weapon("STUNNER", stunner, weapon_flag_turret | weapon_flag_line_of_sight | weapon_flag_paralyzer);
+  stun.default_damage = 100;  // ticks
+  stun.reload_ticks = 2000;
+  MatchFixture match(armed_with(stun));
+  const u16 shooter = match.add(0, type_tank, 300, 400), victim = match.add(1, type_builder, 400, 400);
+  ASSERT_TRUE(match->issue_attack_command(shooter, victim, false));
+  ASSERT_TRUE(match.run_until([&] { return (match.unit(victim).activation & 16) != 0; }, 300));
+  EXPECT_EQ(match.unit(victim).health, 400);
+  const i32 since = match->world.game_tick;
+  ASSERT_TRUE(match.run_until([&] { return (match.unit(victim).activation & 16) == 0; }, 300));
+  EXPECT_NEAR(match->world.game_tick - since, 100, 2);
+}
+
+TEST(Battle, ExplosionsHurtFriendsToo) {
+  WeaponDef bomb = weapon("BOMB", howitzer, weapon_flag_turret | weapon_flag_ballistic);
+  bomb.area_of_effect = 200;
+  bomb.edge_effectiveness = 0.5f;
+  MatchFixture match(armed_with(bomb));
+  const u16 near = match.add(0, type_builder, 400, 400), far = match.add(0, type_builder, 460, 400);
+  const u16 outside = match.add(0, type_builder, 520, 400);  // 108 units to its side
+  const u16 bomber = match.add(1, type_tank, 600, 400);
+  Projectile blast{.weapon = howitzer + 1, .position = {400 * 65536, 20 * 65536, 400 * 65536}};
+  blast.owner = 1;
+  blast.source_unit = bomber + 1;
+  match->detonate(blast, nullptr);
+  EXPECT_EQ(match.unit(near).health, 350);
+  EXPECT_LT(match.unit(far).health, 400);
+  EXPECT_GT(match.unit(far).health, 360);
+  EXPECT_EQ(match.unit(outside).health, 400);
+  EXPECT_EQ(match.unit(bomber).work_flags & (3 << 13), 1 << 14);  // hurt others
+}
+
+TEST(Battle, IsTheSameEveryTime) {
+  std::vector<u64> first;
+  for (i32 run = 0; run < 2; ++run) {
+    std::vector<std::unique_ptr<char[]>> elsewhere;  // so that nothing lies where it lay before
+    for (i32 i = 0; i < 100 * run; ++i)
+      elsewhere.push_back(std::make_unique<char[]>(static_cast<std::size_t>(1000 + i)));
+    MatchFixture match;
+    for (i32 i = 0; i < 10; ++i) {
+      match.add(0, i % 3 ? type_tank : type_builder, 300 + i * 13, 300 + i * 40);
+      match.add(1, type_tank, 460 + i * 7, 300 + i * 40);
+    }
+    for (i32 tick = 0; tick < 900; ++tick) {
+      match.tick();
+      u64 digest = match->random.word;
+      for (const zq::Unit& unit : match->state.units) {
+        digest = digest * 1099511628211u + static_cast<u32>(unit.x) + static_cast<u64>(unit.z) * 31 + unit.heading +
+                 static_cast<u16>(unit.health);
+      }
+      if (run == 0) {
+        first.push_back(digest);
+      } else {
+        ASSERT_EQ(digest, first[static_cast<std::size_t>(tick)]) << "tick " << tick;
+      }
+    }
+  }
+}
+
+// --- Units that change hands, and what other machines tell ---
+
+TEST(Transfer, TakesAUnitWithItsState) {
+  MatchFixture match;
+  const u16 given = match.add(0, type_tank, 400, 400), taker = match.add(1, type_tank, 700, 700);
+  match.unit(given).health = 123;
+  match->capture_unit(match->slots[given], match->slots[taker]);
+  match.tick();
+  EXPECT_EQ(match.unit(given).type_index, 0);
+  EXPECT_EQ(match->world.players[0].losses, 0);
+  ASSERT_EQ(live_units(match, 1), 2);
+  for (const zq::Unit& unit : match->state.units) {
+    if (unit.type_index == 0 || unit.index == taker) continue;
+    EXPECT_EQ(unit.health, 123);
+    EXPECT_EQ(unit.x >> 16, 400);
+  }
+}
+
+TEST(OtherMachines, MayTellNonsense) {
+  MatchFixture match;
+  const u16 unit = match.add(0, type_tank, 400, 400);
+  constexpr u16 numbers[] = {0, 2, 101, 5000, 65535};
+  for (const u16 number : numbers) {
+    const u8 byte = static_cast<u8>(number);
+    const sim::match_runtime::ShotEvent shot{.position = {INT32_MIN, INT32_MAX, 5},
+                                             .target = {INT32_MAX, 0, INT32_MIN},
+                                             .weapon = byte,
+                                             .interceptor = 1,
+                                             .target_unit = number,
+                                             .unit = number == 0 ? unit : number,
+                                             .slot = byte};
+    match->apply_shot(shot);
+    match->transfer_unit(number, byte, nullptr);
+    match->apply_kill(number, {.kind = static_cast<DeathKind>(byte), .severity = -1}, number, byte);
+    match.tick();
+  }
+  EXPECT_NE(match.unit(unit).type_index, 0);
+  match->apply_kill(unit, {.kind = DeathKind::weapon, .severity = 50}, 65535, 77);
+  EXPECT_EQ(match.unit(unit).type_index, 0);
+}
+
+}  // namespace
+}  // namespace zq::test

@@ -1,0 +1,176 @@
+// Units of a match that move as bodies with mass.
+#include <gtest/gtest.h>
+
+#include "sim/match-fixture.h"
+#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/units/unit-instance.h"
+
+namespace zq::sim::match_runtime {
+namespace {
+
+using formats::objects3d::FixedVector3;
+using test::MatchFixture;
+
+FixedVec3 at(i32 x, i32 z) { return {x << 16, 0, z << 16}; }
+
+bool stands_near(const zq::Unit& unit, i32 x, i32 z) {
+  return std::abs((unit.x >> 16) - x) <= 24 && std::abs((unit.z >> 16) - z) <= 24;
+}
+
+rigid_dynamics::WorldConfig configuration() {
+  rigid_dynamics::WorldConfig config;
+  config.scale = 4;
+  config.gravity = {0, -642908, 0};
+  config.max_bodies = 1024;
+  config.max_body_pairs = config.max_contact_constraints = 4096;
+  config.collision_steps = config.velocity_steps = config.position_steps = 1;
+  return config;
+}
+
+class PhysicalUnits : public testing::Test {
+ protected:
+  void SetUp() override {
+    try {
+      rigid_dynamics::World world(configuration());
+    } catch (const std::runtime_error& absent) {
+      GTEST_SKIP() << absent.what();
+    }
+  }
+
+  static test::MatchSetup setup() {
+    test::MatchSetup setup = test::flat_setup();
+    setup.kinds[test::type_tank].definition.movement_class_name = "TANKSH2";
+    return setup;
+  }
+};
+
+TEST_F(PhysicalUnits, ATankDrivesToItsGoalAsABody) {
+  MatchFixture match(setup());
+  const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 300, 200);
+  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  EXPECT_TRUE(match->modern_unit_bound(tank));
+  EXPECT_FALSE(match->modern_unit_bound(builder));
+  match.tick(30);
+  EXPECT_TRUE(stands_near(match.unit(tank), 200, 200));
+  match->issue_ground_move(tank, at(500, 300), false);
+  // Thirty tons gather speed slowly.
+  EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), 500, 300); }, 2400));
+  const auto seen = match->modern_unit_observation(tank);
+  ASSERT_TRUE(seen && seen->supported);
+  EXPECT_EQ(seen->pieces, 2u);
+
+  const u16 late = match.add(1, test::type_tank, 700, 700);
+  EXPECT_TRUE(match->modern_unit_bound(late));
+  match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported);
+  EXPECT_STREQ(match->fault.text, "physical world configuration is already fixed");
+  match->fault.clear();
+}
+
+// Hips on two legs; the feet are 20 below them.
+std::shared_ptr<formats::objects3d::Model> walker_model() {
+  auto model = std::make_shared<formats::objects3d::Model>();
+  const auto add = [&](const char* name, u32 parent, FixedVector3 offset, i32 width, i32 height) {
+    formats::objects3d::Object& object = model->objects.emplace_back();
+    object.name = name;
+    object.parent = parent;
+    object.offset = {offset.x << 16, offset.y << 16, offset.z << 16};
+    for (i32 corner = 0; corner < 8; ++corner) {
+      object.vertices.push_back(
+          {(corner & 1 ? width : -width) << 16, (corner & 2 ? height : 0) << 16, (corner & 4 ? width : -width) << 16});
+    }
+  };
+  add("pelvis", formats::objects3d::no_object, {0, 20, 0}, 5, 8);
+  add("lfoot", 0, {-5, -20, 0}, 3, 3);
+  add("rfoot", 0, {5, -20, 0}, 3, 3);
+  model->objects[0].first_child = 1;
+  model->objects[1].next_sibling = 2;
+  return model;
+}
+
+TEST_F(PhysicalUnits, AWalkerIsCarriedOverARise) {
+  test::MatchSetup hill = setup();
+  hill.kinds[test::type_builder].definition.unit_name = "ARMROCK";
+  hill.kinds[test::type_builder].model = walker_model();
+  for (u32 row = 0; row < hill.map.height; ++row) {
+    for (u32 column = 20; column < hill.map.width; ++column)
+      hill.map.attributes[row * hill.map.width + column].height = 26;
+  }
+  MatchFixture match(hill);
+  const u16 walker = match.add(0, test::type_builder, 200, 200);
+  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(match->modern_unit_bound(walker));
+  match.tick(60);
+  EXPECT_NEAR(match.unit(walker).y >> 16, 20, 1);
+  match->issue_ground_move(walker, at(450, 200), false);
+  EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(walker), 450, 200); }, 1800));
+  match.tick(60);
+  EXPECT_NEAR(match.unit(walker).y >> 16, 26, 1);
+}
+
+TEST_F(PhysicalUnits, GaitScriptsAreKnownInAnyCase) {
+  test::MatchSetup walking = setup();
+  test::FixtureKind& kind = walking.kinds[test::type_builder];
+  kind.definition.unit_name = "ARMROCK";
+  kind.model = walker_model();
+  test::ScriptAssembler script;
+  script.function("Walk").answer(0).function("WALK").answer(0).function("Wave").answer(0);
+  kind.script = std::make_shared<formats::cob::CobProgram>(script.program);
+  MatchFixture match(walking);
+  const u16 walker = match.add(0, test::type_builder, 200, 200);
+  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  script_vm::Vm& vm = match->instance(walker)->script->vm;
+  for (u32 function = 0; function < 3; ++function) {
+    const u64 context = vm.start(function, {}).context;
+    EXPECT_EQ(vm.clock_state().context_gait.at(context), function < 2) << function;
+  }
+}
+
+TEST_F(PhysicalUnits, ARestoredPitchCountsAsAMove) {
+  MatchFixture match(setup());
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  match.tick(30);
+  const std::vector<u8> state = match->modern_dynamics_state();
+  for (const i16 tilt : {0, 500}) {
+    match.unit(tank).pitch += tilt;
+    match.unit(tank).state_flags &= ~unit_state::moved;
+    ASSERT_TRUE(match->restore_modern_dynamics(state)) << match->fault.text;
+    EXPECT_EQ((match.unit(tank).state_flags & unit_state::moved) != 0, tilt != 0);
+  }
+}
+
+TEST_F(PhysicalUnits, TwoMatchesAndARestoredOneStayTheSame) {
+  std::vector<std::vector<u8>> states;
+  for (u32 run = 0; run < 2; ++run) {
+    MatchFixture match(setup());
+    const u16 tank = match.add(0, test::type_tank, 200, 200);
+    match.add(1, test::type_tank, 600, 600);
+    ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+    match->issue_ground_move(tank, at(500, 300), false);
+    match.tick(60);
+    const std::vector<u8> state = match->modern_dynamics_state();
+    if (run == 1) {
+      ASSERT_TRUE(match->restore_modern_dynamics(state)) << match->fault.text;
+      EXPECT_EQ(match->modern_dynamics_state(), state);
+      std::vector<u8> longer = state;
+      longer.push_back(0);
+      EXPECT_FALSE(match->restore_modern_dynamics(longer));
+      EXPECT_STREQ(match->fault.text, "physical state envelope length or unit count refused");
+      match->fault.clear();
+    }
+    match.tick(60);
+    states.push_back(match->modern_dynamics_state());
+  }
+  EXPECT_EQ(states[0], states[1]);
+}
+
+TEST_F(PhysicalUnits, OrdinaryMatchesHaveNone) {
+  MatchFixture match;
+  EXPECT_TRUE(match->modern_dynamics_state().empty());
+  EXPECT_FALSE(match->restore_modern_dynamics({}));
+  EXPECT_STREQ(match->fault.text, "physical state requires matching enabled mode and bounded envelope");
+  match->fault.clear();
+}
+
+}  // namespace
+}  // namespace zq::sim::match_runtime

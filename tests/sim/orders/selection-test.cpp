@@ -1,0 +1,199 @@
+#include "sim/orders/selection/selection.h"
+
+#include <gmock/gmock.h>
+
+#include "data/legacy-defs.h"
+#include "sim/orders/selection/gameplay-input.h"
+#include "sim/paying-match.h"
+
+namespace zq::sim {
+namespace {
+
+using test::type_aircraft;
+using test::type_builder;
+using test::type_factory;
+using test::type_tank;
+
+// A view of 640 x 480 pixels whose corner is the corner of the map.
+struct Screen : test::PayingMatch {
+  Screen() {
+    match->world.view_rect[0] = 128;
+    match->world.view_rect[1] = 32;
+    match->world.view_rect[2] = 767;
+    match->world.view_rect[3] = 511;
+    lists.units = visible;
+    hooks.user = this;
+    hooks.announce = [](void* user, zq::Unit& unit, u32) { static_cast<Screen*>(user)->voices.push_back(unit.index); };
+  }
+  u16 ready(u16 type, i32 x, i32 z, u8 player = 0) {
+    const u16 index = add(player, type, x, z);
+    unit(index).state_flags |= unit_state::selectable;
+    return index;
+  }
+  std::vector<u16> selected() {
+    std::vector<u16> result;
+    for (const zq::Unit& unit : match->state.units) {
+      if (unit.type_index != 0 && (unit.state_flags & unit_state::selected)) result.push_back(unit.index);
+    }
+    return result;
+  }
+  bool box(i32 x1, i32 y1, i32 x2, i32 y2, bool toggle = false) {
+    return selection::select_units_in_box(match->world, lists, toggle, hooks, selection::ScreenRect{x1, y1, x2, y2});
+  }
+  std::array<u16, 8> visible{};
+  selection::VisibleLists lists;
+  selection::Hooks hooks;
+  std::vector<u16> voices;
+};
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST(Selection, BoxesSelectFromEitherCorner) {
+  Screen match;
+  const u16 near = match.ready(type_tank, 100, 100), far = match.ready(type_tank, 300, 300);
+  match.ready(type_tank, 120, 120, 1);
+  EXPECT_TRUE(match.box(200, 100, 260, 140));
+  EXPECT_THAT(match.selected(), ElementsAre(near));
+  EXPECT_THAT(match.voices, ElementsAre(near));
+  EXPECT_TRUE(match.box(900, 900, 0, 0));
+  EXPECT_THAT(match.selected(), ElementsAre(near, far));
+  EXPECT_TRUE(match.box(200, 100, 260, 140, true));
+  EXPECT_THAT(match.selected(), ElementsAre(far));
+  EXPECT_FALSE(match.box(0, 0, 1, 1));
+}
+
+TEST(Selection, OnlyWhatIsOnTheScreenIsListed) {
+  Screen match;
+  const u16 shown = match.ready(type_tank, 100, 100);
+  match.ready(type_tank, 100, 900);
+  match.ready(type_tank, 140, 140, 1);  // nobody says that it is visible
+  selection::collect_visible_units(match->world, match.lists, match.hooks);
+  EXPECT_EQ(match->world.visible_count, 1);
+  EXPECT_TRUE(selection::unit_listed(match->world, match.lists, shown));
+}
+
+TEST(Selection, SquadsLeaveTheirBuildersAtHome) {
+  Screen match;
+  const u16 tank = match.ready(type_tank, 100, 100), builder = match.ready(type_builder, 200, 100);
+  match.unit(tank).squad = match.unit(builder).squad = 3;
+  selection::TypeBits builders{};
+  builders[0] = 1u << type_builder;
+  EXPECT_TRUE(selection::select_squad(match->world, 3, false, builders, match.hooks));
+  EXPECT_THAT(match.selected(), ElementsAre(tank));
+  match.unit(tank).squad = -1;
+  EXPECT_TRUE(selection::select_squad(match->world, 3, false, builders, match.hooks));
+  EXPECT_THAT(match.selected(), ElementsAre(builder));
+}
+
+TEST(Selection, CyclingVisitsEveryUnit) {
+  Screen match;
+  const u16 units[] = {match.ready(type_tank, 100, 900), match.ready(type_tank, 300, 900),
+                       match.ready(type_tank, 500, 900)};
+  for (int round = 0; round < 2; ++round) {
+    for (const u16 unit : units) {
+      selection::cycle_next_unit(match->world, match.lists, match.hooks);
+      EXPECT_EQ(match->world.info_unit, unit) << round;
+    }
+  }
+  match.unit(units[1]).state_flags |= unit_state::selected;
+  EXPECT_EQ(selection::next_selected_unit(match->world, &match.unit(units[1]), false), &match.unit(units[1]));
+  EXPECT_EQ(selection::next_selected_unit(match->world, &match.unit(units[2]), true), &match.unit(units[1]));
+  selection::clear_selection(match->world, match.hooks);
+  EXPECT_EQ(selection::next_selected_unit(match->world, nullptr, false), nullptr);
+  EXPECT_THAT(match.selected(), IsEmpty());
+}
+
+// --- What a click means ---
+
+struct Clicks : Screen {
+  gameplay_input::UnitOrder order(gameplay_input::OrderCommand command, u16 unit_index, u16 target = 0) {
+    const FixedVec3 point = test::at(500, 500);
+    return gameplay_input::unit_order(match->world, command, unit(unit_index), target ? &unit(target) : nullptr, &point,
+                                      order_hooks);
+  }
+  gameplay_input::OrderCursorHooks order_hooks;
+};
+
+TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
+  using gameplay_input::OrderCommand;
+  using gameplay_input::UnitOrder;
+  Clicks match;
+  const u16 tank = match.ready(type_tank, 100, 100), plane = match.ready(type_aircraft, 200, 100);
+  const u16 builder = match.ready(type_builder, 300, 100), factory = match.ready(type_factory, 500, 200);
+  const u16 enemy = match.ready(type_tank, 400, 400, 1), hurt = match.ready(type_tank, 100, 300);
+  match.unit(hurt).health = 50;
+  const struct {
+    OrderCommand command;
+    u16 unit, target;
+    UnitOrder order;
+  } cases[] = {
+      {OrderCommand::move, tank, 0, UnitOrder::move_ground},
+      {OrderCommand::move, plane, 0, UnitOrder::vtol_move},
+      {OrderCommand::patrol, plane, 0, UnitOrder::vtol_patrol},
+      {OrderCommand::patrol, builder, 0, UnitOrder::repair_patrol},
+      {OrderCommand::move, builder, hurt, UnitOrder::repair_unit},
+      {OrderCommand::move, tank, hurt, UnitOrder::follow_ground},
+      {OrderCommand::click, tank, enemy, UnitOrder::attack_chase},
+      {OrderCommand::click, tank, hurt, UnitOrder::none},
+      {OrderCommand::click, builder, enemy, UnitOrder::reclaim_unit},
+      {OrderCommand::attack, plane, enemy, UnitOrder::air_to_ground},
+      {OrderCommand::attack, tank, 0, UnitOrder::suppress},
+      {OrderCommand::attack, builder, enemy, UnitOrder::none},
+      {OrderCommand::stop, factory, 0, UnitOrder::stop},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(match.order(c.command, c.unit, c.target), c.order)
+        << "command " << int(c.command) << " unit " << c.unit << " target " << c.target;
+  }
+}
+
+TEST(GameplayInput, GroupsKeepTheirShapeWithinACircle) {
+  using gameplay_input::GroupCentre;
+  Clicks match;
+  GroupCentre tight, wide;
+  const u16 near[] = {match.ready(type_tank, 100, 100), match.ready(type_tank, 140, 100)};
+  const u16 far[] = {match.ready(type_tank, 100, 900), match.ready(type_tank, 900, 900)};
+  for (const u16 unit : near) add_to_group_centre(tight, match.unit(unit));
+  for (const u16 unit : far) add_to_group_centre(wide, match.unit(unit));
+  const auto spread = [&](const GroupCentre& centre, const u16(&units)[2]) {
+    const FixedVec3 point = test::at(500, 500);
+    const i32 a = group_order_point(centre, match.unit(units[0]), point).x;
+    return (group_order_point(centre, match.unit(units[1]), point).x - a) >> 16;
+  };
+  EXPECT_EQ(spread(tight, near), 40);
+  EXPECT_NEAR(spread(wide, far), 2 * 77, 2);  // the root of 3000 for each unit
+}
+
+TEST(GameplayInput, TheGroundUnderThePointerIsFoundBehindHills) {
+  Clicks match;
+  const auto at = [&](i32 row) {
+    return gameplay_input::terrain_intersection(match->terrain, 300, row, match->world.map_width,
+                                                match->world.map_height);
+  };
+  const FixedVec3 flat = at(200);
+  EXPECT_EQ(flat.y >> 16, 20);
+  EXPECT_EQ(flat.z >> 16, 210);  // seen half its height further up
+  EXPECT_EQ(at(-50).z >> 16, at(0).z >> 16);
+}
+
+TEST(GameplayInput, ArmedCommandsTakeTheFirstRightPress) {
+  using namespace gameplay_input;
+  Game game;
+  set_pointer_area(game, false, true);
+  for (const i32 interface : {0, 1}) {
+    game.interface_mode = interface;
+    set_pointer_command(game, OrderCommand::attack);
+    EXPECT_EQ(right_press(game), 1);
+    set_pointer_command(game, OrderCommand::click);
+    EXPECT_EQ(right_press(game), interface ? 5 : 3);
+  }
+  game.interface_mode = 0;
+  set_pointer_area(game, true, false);
+  EXPECT_EQ(right_press(game), 4);
+  EXPECT_FALSE(end_radar_scroll(game, false));
+  EXPECT_TRUE(end_radar_scroll(game, true));
+}
+
+}  // namespace
+}  // namespace zq::sim
