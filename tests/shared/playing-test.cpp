@@ -120,9 +120,11 @@ TEST_F(ThreePlaying, AMeteorDoesWhatItDoesInASkirmish) {
   ada.ask("speed 20");
   await_ticks(ada, 450);
   take_census(all);
-  const int fallen = std::stoi(ada.ask("meteors"));
-  EXPECT_GT(fallen, 3);
-  for (Machine* machine : all) EXPECT_EQ(std::stoi(machine->ask("meteors")), fallen) << machine->name();
+  ada.ask("key Pause");  // or more fall while they are counted
+  for (Machine* machine : all) machine->await("paused", "yes");
+  const std::string fallen = ada.ask("meteors");
+  EXPECT_GT(std::stoi(fallen), 3);
+  for (Machine* machine : all) machine->await("meteors", fallen);
 }
 
 TEST_F(ThreePlaying, ALiarChangesNothing) {

@@ -77,12 +77,12 @@ TEST_F(RenderScript, TheSelfChecksPass) {
   EXPECT_THAT(log, HasSubstr("the second chunk alone draws the same frames"));
 }
 
-// Its name would be an option, a protocol, or the end of a quotation.
+// Its name would be an option, a protocol, the end of an address or the end of a quotation.
 TEST_F(RenderScript, TheFilmIsWhatPlayersExpectWhateverItIsCalled) {
   write_script("-y:it's.zqscript");
-  ASSERT_EQ(render("\"./-y:it's.zqscript\" --output a:b", "ZQ_DIRECTOR_PRESET=superfast"), 0) << log;
+  ASSERT_EQ(render("\"./-y:it's.zqscript\" --output a:b#", "ZQ_DIRECTOR_PRESET=superfast"), 0) << log;
   EXPECT_THAT(log, AllOf(HasSubstr("360 frames in 3 chunks"), Not(HasSubstr("warning"))));
-  ASSERT_TRUE(shell("ffprobe -v error -count_packets -show_streams \"./a:b/-y:it's.mp4\"")) << log;
+  ASSERT_TRUE(shell("ffprobe -v error -count_packets -show_streams \"./a:b#/-y:it's.mp4\"")) << log;
   const std::string video = log.substr(0, log.find("index=1")), sound = log.substr(video.size());
   for (const char* line :
        {"codec_name=h264", "profile=High", "pix_fmt=yuv420p", "color_space=bt709", "color_primaries=bt709", "width=640",
@@ -90,7 +90,7 @@ TEST_F(RenderScript, TheFilmIsWhatPlayersExpectWhateverItIsCalled) {
     EXPECT_THAT(video, HasSubstr(std::string{"\n"} + line + "\n"));
   for (const char* line : {"codec_name=aac", "channels=2", "sample_rate=48000", "duration=6.000000"})
     EXPECT_THAT(sound, HasSubstr(std::string{"\n"} + line + "\n"));
-  EXPECT_EQ(std::distance(fs::directory_iterator{folder / "a:b"}, {}), 3 * 3 + 2) << "nothing of the work is left over";
+  EXPECT_EQ(std::distance(fs::directory_iterator{folder / "a:b#"}, {}), 3 * 3 + 2) << "nothing of the work is left";
 }
 
 TEST_F(RenderScript, RendersAreAlikeWithAnyThreadsAndFromAnyChunk) {

@@ -96,8 +96,8 @@ EncoderArguments stitch_arguments(const Path& concat_list, const Path& audio, co
 std::string concat_list_text(std::span<const Path> files) {
   std::string text;
   for (const Path& file : files) {
-    text += "file './";
-    for (const char c : base::path_to_utf8(file.filename())) text += c == '\'' ? "'\\''" : std::string{c};
+    text += "file 'file:";
+    for (const char c : path_text(file)) text += c == '\'' ? "'\\''" : std::string{c};
     text += "'\n";
   }
   return text;

@@ -26,7 +26,8 @@ EncoderArguments chunk_mux_arguments(const std::filesystem::path& video, const s
                                      const std::filesystem::path& output);
 EncoderArguments stitch_arguments(const std::filesystem::path& concat_list, const std::filesystem::path& audio,
                                   const std::filesystem::path& output);
-std::string concat_list_text(std::span<const std::filesystem::path> files);  // which lie beside the list
+// In full too: a name beside the list would be lost where a folder above it holds "#" or "?".
+std::string concat_list_text(std::span<const std::filesystem::path> files);
 
 void run_encoder(const EncoderArguments& arguments);  // to its end
 

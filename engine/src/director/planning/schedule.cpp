@@ -221,7 +221,7 @@ class Schedule {
     if (key.kind == Kind::factory) return Move{widened(a_.stage, first->view, push), first->view, tuning::push_spring};
     if (key.kind != Kind::commander) return follow_move(a_, key, now_, false);
     const Framing last = frame_subject(a_, key, later(now_, hold), wish).value_or(*first);
-    switch (p_.commander_turns % 3) {
+    switch (turns_ % 3) {
       case 0:
         return Move{widened(a_.stage, first->view, breath), last.view, {}, true};
       case 1:
