@@ -328,8 +328,9 @@ std::vector<Line> gather(const std::filesystem::path& path, const std::vector<st
       continue;
     }
     bool missing = false;
-    if (line.words[0][0] == '?') {
-      missing = std::find(pieces.begin(), pieces.end(), line.words[0].substr(1)) == pieces.end();
+    if (const char mark = line.words[0][0]; mark == '?' || mark == '!') {
+      const bool present = std::find(pieces.begin(), pieces.end(), line.words[0].substr(1)) != pieces.end();
+      missing = present != (mark == '?');
       line.words.erase(line.words.begin());
     }
     if (line.word(0) == "script") left_out = missing;

@@ -9,7 +9,8 @@
 
 namespace fixture {
 
-// A script may be shared by many units: a line that begins with "?piece" counts only where the unit has that piece.
+// A script may be shared by many units: a line that begins with "?piece" counts only where the unit has that piece,
+// one that begins with "!piece" only where it has not.
 Bytes unit_script(const std::filesystem::path& path, const std::vector<std::string>& pieces);
 
 }  // namespace fixture
