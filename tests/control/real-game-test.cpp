@@ -1,6 +1,7 @@
 // The real program in a process of its own, played from outside.
 #include <gmock/gmock.h>
 
+#include <optional>
 #include <thread>
 
 #include "assets/store/asset-store.h"
@@ -154,6 +155,15 @@ TEST(ControlledGame, GoesOnFromAWonMission) {
   EXPECT_EQ(text_at(next, "map") + text_at(next, "status"), "AC02running");
   bot.client.ask("instance.quit");  // and nobody reads the receipt
   expect_clean_end(game);
+}
+
+TEST(ControlledGame, EndsWithoutACrashWhenItsDisplayDies) {
+  std::optional<VirtualDisplay> display{std::in_place, 1024, 768};
+  if (display->name().empty()) GTEST_SKIP() << "needs Xvfb";
+  ControlledGame game{{"--workbench"}, {"DISPLAY=" + display->name()}};
+  Bot{game}.command("session.start_skirmish", small_duel);
+  display.reset();
+  EXPECT_EQ(game.program.finish(), 1) << game.program.output();
 }
 
 TEST(ControlledGame, ShowsTheWorkbenchItsCameraSelectionAndFrames) {

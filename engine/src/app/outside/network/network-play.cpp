@@ -25,6 +25,10 @@ namespace room = ui::frontend_multiplayer;
 
 // Usually one; a check that plays two machines has two.
 std::vector<std::unique_ptr<NetworkPlay>>& controllers() {
+  // The window system calls exit() in mid-frame when it loses its display. A controller then goes with the statics,
+  // and what it uses on its way out must be older than the list.
+  room::multiplayer_host();
+  netgame_context();
   static std::vector<std::unique_ptr<NetworkPlay>> all;
   return all;
 }
