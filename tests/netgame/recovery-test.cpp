@@ -3,13 +3,19 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "linked-matches.h"
 
 namespace zq::test {
 namespace {
 
 TEST(Recovery, DigestsAgreeOnWhatWasToldToAllAndOnNothingElse) {
-  LinkedMatches all{3};
+  MatchSetup setup = flat_setup();
+  FeatureDef& rock = setup.features.emplace_back();
+  std::strcpy(rock.name, "rock");
+  rock.footprint_x = rock.footprint_z = 1;
+  LinkedMatches all{3, setup};
   all.delay_ms = 100;
   all.loss_percent = 30;
   std::array<net::Recovery, 3> recoveries;
@@ -28,6 +34,7 @@ TEST(Recovery, DigestsAgreeOnWhatWasToldToAllAndOnNothingElse) {
   }
   all[0].game->world.chat_mode = 1;
   net_match_say(all[0].net, "to allies");
+  all[2].game->place_saved_feature(3000, 0, nullptr, nullptr);  // of which it asks the judge alone
   all.tick(400);
   all.now_ms += all.delay_ms;
   for (all.delay_ms = 0; !all.wire.empty();) all.deliver();

@@ -138,7 +138,10 @@ class FullMatch {
                ally_.ask("order " + helper + " help " + frame->number);
                return true;
              },
-             [this] { return find_unit(foe_, host_seat, "CORSOLAR").value().unbuilt == 0; }}};
+             [this] {
+               const auto seen = find_unit(foe_, host_seat, "CORSOLAR");  // the foe may hear of it later than the ally
+               return seen && seen->unbuilt == 0;
+             }}};
   }
 
   Task transport() {
@@ -147,7 +150,10 @@ class FullMatch {
     const auto carried = [=, this] { return foe_.ask("carrier " + cargo) == lifter; };
     return {"transport",
             {carried, [=, this] { return ally_.ask("order " + lifter + " unload" + at(480, 1120)).empty(); },
-             [=, this] { return !carried() && find_unit(foe_, ally_seat, cargo).value().z < 1200; }}};
+             [=, this] {
+               const auto seen = find_unit(foe_, ally_seat, cargo);
+               return !carried() && seen && seen->z < 1200;
+             }}};
   }
 
   Task capture() {

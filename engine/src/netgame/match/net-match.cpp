@@ -87,7 +87,7 @@ Verdict dispatch(NetMatch& net, Sender sender, Bytes bytes) {
 
 bool for_one_machine(Bytes bytes) {
   const Kind kind{bytes[0]};
-  if (kind == Kind::feature) return bytes.size() > 1 && bytes[1] == Feature::hit;
+  if (kind == Kind::feature) return bytes.size() > 1 && (bytes[1] == Feature::hit || bytes[1] == Feature::doubted);
   return kind == Kind::health || kind == Kind::build_help || kind == Kind::chat || kind == Kind::recorder;
 }
 
