@@ -115,8 +115,14 @@ TEST_F(ThreePlaying, AMeteorDoesWhatItDoesInASkirmish) {
   start("quarry");
   EXPECT_EQ(meteor_damage(ada, brian, 760, 760), in_skirmish);
   // The map's own shower falls from the judge's sky alone.
-  for (Machine* machine : all) machine->ask("count-meteors");
-  for (Machine* machine : all) machine->ask("shower");
+  // One may be falling already, so all begin to count in a pause, when they have heard the same.
+  ada.ask("key Pause");
+  for (Machine* machine : all) machine->await("paused", "yes");
+  ada.ask("say look up");
+  for (Machine* machine : all) machine->await_part("log", "look up");
+  for (Machine* machine : all) machine->run({"count-meteors", "shower"});
+  ada.ask("key Pause");
+  for (Machine* machine : all) machine->await("paused", "no");
   ada.ask("speed 20");
   await_ticks(ada, 450);
   take_census(all);
