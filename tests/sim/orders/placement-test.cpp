@@ -60,6 +60,24 @@ TEST(Carrying, WhoIsSetDownElsewhereMovesOnFromThere) {
   }
 }
 
+TEST(Carrying, AnAircraftIsTakenInBeyondTheEdgeOfTheMap) {
+  test::MatchFixture match;
+  const u16 pad = match.add(0, test::type_builder, 40, 100), plane = match.add(0, test::type_aircraft, 100, 100);
+  unit_spawn::Slot& slot = match->slots[plane];
+  match->place_unit(slot, -40 * 65536, 60 * 65536, 100 * 65536, 2);
+  match->set_carry_link(plane, pad, 0, 2);
+  match->place_unit(slot, 40 * 65536, 60 * 65536, 100 * 65536, 2);
+  EXPECT_EQ(match.unit(plane).x, 40 * 65536);
+  EXPECT_FALSE(match->fault.set);
+
+  match->set_carry_link(plane, 0, -1, 2);
+  match->place_unit(slot, -40 * 65536, 60 * 65536, 100 * 65536, 2);
+  match->set_carry_link(plane, pad, 0, 2);
+  match->kill_unit(plane, DeathKind::self_destruction);
+  EXPECT_EQ(match.unit(plane).type_index, 0) << "it dies there, too";
+  EXPECT_FALSE(match->fault.set);
+}
+
 TEST(Carrying, ASecondWordStopsTheSelfDestruction) {
   test::MatchFixture match;
   const u16 units[] = {match.add(0, test::type_tank, 100, 100), match.add(0, test::type_tank, 200, 200)};

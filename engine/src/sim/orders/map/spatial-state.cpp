@@ -329,8 +329,10 @@ Error refresh_footprint_occupancy(Unit& unit, World& world, Host& host) {
 
 Error remove_occupancy(Unit& unit, World& world, Host& host) {
   if (const Error error = check(unit, world); error != Error::none) return error;
-  if (!unit.in_bucket || unit.bucket_on_grid) {
-    const Area area = footprint(unit);
+  const Area area = footprint(unit);
+  // Beyond the edge units hold no plots, even when a carrier has just taken them from there.
+  const bool beyond_edge = !unit.bucket_on_grid && (unit.in_bucket || (unit.carried && !on_grid(area, world)));
+  if (!beyond_edge) {
     if (!on_grid(area, world)) return Error::world;
     const u32 layer = unit.flags & layer_mask;
     if (unit.flags & has_yard) {
