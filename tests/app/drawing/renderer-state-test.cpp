@@ -99,6 +99,19 @@ TEST(FailureRules, StrikeFirstAndRecordTheSecondTime) {
   }
 }
 
+TEST_F(Runs, ForgivenessThatIsNotConfirmedTakesNothingAway) {
+  RendererState state = start();
+  const Values records{{"accelerated-unusable.opengl", "lost Card 0.7.1"},
+                       {"adapter", "Card"},
+                       {"scale-level.opengl", "3 Card 0.7.1 1.250"},
+                       {"scale-level.vulkan", "1 Card 0.7.1 0.500"}};
+  state.records = parse_records(records, "0.7.1");
+  state.clear();
+  EXPECT_TRUE(state.records.drivers.empty());
+  state.clean_exit();
+  EXPECT_EQ(format_records(start().records, "0.7.1"), records);
+}
+
 TEST(RendererRecords, KeepWhatBelongsToThisMachine) {
   const Values values{{"adapter", "Card  3000"},
                       {"strike.direct3d12", "lost Card 3000 0.7.1"},

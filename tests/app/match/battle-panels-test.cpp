@@ -1,6 +1,7 @@
 // Panels over the battlefield of a match of the fixture game.
 #include "../match-mouse.h"
 #include "app/drawing/output/match-pictures.h"
+#include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/message-log.h"
@@ -8,6 +9,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/hud/side-hud.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -97,6 +99,22 @@ TEST_F(BattlePanels, DamageBarsAreTheirPlayersChoice) {
   EXPECT_GT(changed(without, battlefield(), around), 40);
   key(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
   EXPECT_TRUE(battlefield() == without);
+}
+
+TEST_F(BattlePanels, TheStatusStripShowsTheSpeedInNarrowWindowsToo) {
+  for (const auto& [width, height] : {std::pair{640, 480}, {1024, 768}, {1152, 864}, {1280, 720}}) {
+    lay_out_match(*runtime, width, height);
+    auto& strip = hud_look(*runtime).status_strip;
+    const auto shown_at_speed = [&](u16 speed) {
+      world().game_speed = world().speed_setting = speed;
+      strip = {.offset = -ui::hud::strip_height, .next_step = static_cast<u32>(SDL_GetTicks()) + 1'000'000};
+      return battlefield();
+    };
+    const std::vector<u8> usual = shown_at_speed(10), fast = shown_at_speed(15);
+    const auto& picture = match_pictures(*runtime).battlefield;
+    const i32 right = static_cast<i32>(picture.width) - 1, bottom = static_cast<i32>(picture.height) - 1;
+    EXPECT_GT(changed(usual, fast, {right / 2, bottom - 60, right, bottom}), 50) << width << "x" << height;
+  }
 }
 
 // --- What some mods have ---

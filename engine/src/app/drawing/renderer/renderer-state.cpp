@@ -147,6 +147,7 @@ Records RendererState::with_cleared() const {
     for (const auto record :
          {&DriverRecords::failed_driver, &DriverRecords::accelerated_unusable, &DriverRecords::full_unusable})
       if (old.*record) driver.*record = old.*record;
+    if (old.scale_level) driver.scale_level = old.scale_level;
   }
   return all;
 }

@@ -179,7 +179,7 @@ void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
   if (gadget >= gadgets.size() || !runtime.match || !gadget_command_available(runtime, gadget)) return;
   const std::string name = gadgets[gadget].common.name;
   if (match_hud_action(name) == "MISSION") return open_briefing(runtime);
-  if (!shown_unit(runtime)) return;
+  if (!shown_unit(runtime) || net_input_suspended(runtime)) return;
   auto state = order_panel_load(runtime);
   const auto press = ui::hud::on_build_panel_click(state, order_panel_table(runtime), name.c_str(), left,
                                                    build_panel_host(runtime), order_panel_events(runtime));
