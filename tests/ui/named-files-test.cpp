@@ -40,8 +40,17 @@ TEST_F(NamedFiles, ComeNewestFirstAndOnce) {
   EXPECT_THAT(names, ElementsAre("new", "middle", "old"));
 }
 
+TEST_F(NamedFiles, OfOneFolderMayDifferInCaseAlone) {
+  write("saves/Hill.SAV", 2);
+  write("saves/hill.SAV", 1);
+  const bool same_file = list_named_files(roots, "SAV").size() == 1 && exists(folder / "saves/HILL.SAV");
+  write("earlier/HILL.SAV", 0);
+  EXPECT_EQ(list_named_files(roots, "SAV").size(), same_file ? 1u : 2u);
+}
+
 TEST_F(NamedFiles, StayInTheirFolder) {
   EXPECT_EQ(named_file_path(roots, "Base.old", "SAV"), folder / "saves" / "Base.SAV");
+  EXPECT_EQ(named_file_path(roots, ".5", "SAV"), folder / "saves" / "_.SAV") << "hidden files are not listed";
   for (const char* title : {"", ".", "..", "../out", "a\\b", "/etc/x"}) {
     EXPECT_EQ(named_file_path(roots, title, "SAV"), "") << title;
   }

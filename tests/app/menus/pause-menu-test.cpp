@@ -107,6 +107,16 @@ TEST_F(PauseMenu, ANetworkMatchGoesOnAndLeadsBackToItsRoom) {
   EXPECT_EQ(panels(), "");
 }
 
+TEST_F(PauseMenu, AMatchThatIsOnlyWatchedCannotBeSaved) {
+  leave_match(*runtime);
+  load(*runtime, Screen::main_menu);
+  for (const char* button : {"SINGLE", "Skirmish", "Player0", "Player0", "Start"}) exercise_click(*runtime, button);
+  ASSERT_TRUE(runtime->match);
+  tap(SDLK_F2);
+  EXPECT_TRUE(panel_gadget_greyed("SAVEGAME")) << "it could not be loaded again";
+  EXPECT_FALSE(panel_gadget_greyed("LOADGAME"));
+}
+
 TEST_F(PauseMenu, ARestartBeginsAnewAtTheChosenDifficulty) {
   const i32 difficulty = world().ai_difficulty;
   ticks(5);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <set>
 
 #include "app/controls/input/dispatch.h"
 #include "app/core/runtime/runtime.h"
@@ -115,6 +116,18 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
   EXPECT_EQ(match_world_digest(*runtime), world);
 }
 
+TEST_F(SavedGames, AMatchGoesOnWhenTheFilesOfASavedOneAreMissing) {
+  start_benchmark_skirmish(*runtime);
+  ASSERT_TRUE(save_match_game(*runtime, folder / "skirmish.sav", "skirmish", 1));
+  selected_map(*runtime).name = "sunken";
+  ASSERT_TRUE(save_match_game(*runtime, folder / "elsewhere.sav", "elsewhere", 1));
+  const auto* match = runtime->match.get();
+  EXPECT_FALSE(load_saved_game(*runtime, folder / "elsewhere.sav"));
+  EXPECT_EQ(runtime->state.status_text, "Saved map 'sunken' is not available");
+  EXPECT_EQ(runtime->match.get(), match);
+  EXPECT_TRUE(load_saved_game(*runtime, folder / "skirmish.sav")) << runtime->state.status_text;
+}
+
 // This map has ore at its edge, where only some of a match's features are placed anew.
 TEST_F(SavedGames, ASkirmishAgainstTheComputerGoesOnWhereItWasSaved) {
   start_benchmark_skirmish(*runtime);
@@ -209,6 +222,73 @@ TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
   press("DELETE");
   EXPECT_TRUE(exists(saves / "hill.SAV"));
   EXPECT_FALSE(exists(saves / "hill.2.SAV"));
+}
+
+TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
+  start(0);
+  show_match_pause_menu(*runtime);
+  const auto titles = [&] {
+    std::multiset<std::string> all;
+    for (const auto& game : ui::frontend::list_saved_games(save_roots(*runtime))) all.insert(game.title);
+    return all;
+  };
+  // What follows the last dot is no part of a file's name, so all of these would go to the same file.
+  const std::multiset<std::string> names{"Hill 1.5", "Hill 1.6", "Hill 1", ".5", ".6"};
+  for (int i = 0; i < 2; ++i) {
+    for (const std::string& name : names) {
+      open_save_dialog(*runtime);
+      draw();
+      while (!text("GAMENAME").empty()) press_check_key(*runtime, SDLK_BACKSPACE);
+      type(name.c_str());
+      press_check_key(*runtime, SDLK_RETURN);
+      ASSERT_FALSE(save_dialog_open(*runtime)) << name;
+    }
+    EXPECT_EQ(titles(), names) << "the second time each replaces itself";
+  }
+}
+
+TEST_F(SavedGames, APanelWithoutAListSaysThatThereIsNothing) {
+  start(0);
+  ASSERT_TRUE(save_match_game(*runtime, save_roots(*runtime).saves / "one.SAV", "one", 1));
+  const auto file = assets.read("guis/loadgame.gui").bytes;
+  std::string layout{file.begin(), file.end()};
+  for (std::size_t at; (at = layout.find("GAMES")) != layout.npos;) layout.replace(at, 5, "OTHER");
+  std::filesystem::create_directories(folder / "over/guis");
+  std::ofstream{folder / "over/guis/loadgame.gui"} << layout;
+  assets = AssetStore{{folder / "over", test::program_folder() / "Content"}, 10'000};
+  assets.discover("", {});
+  show_match_pause_menu(*runtime);
+  const struct {
+    void (*open)(Runtime&);
+    const char *button, *said;
+  } cases[] = {{open_load_dialog, "LOAD", "No saved games in the preferences directory yet."},
+               {open_save_dialog, "DELETE", "No saved games to delete."}};
+  for (const auto& c : cases) {
+    c.open(*runtime);
+    press(c.button);
+    EXPECT_EQ(runtime->state.status_text, c.said);
+    EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::message_box);
+    press("OK");
+    press("CANCEL");
+  }
+  EXPECT_EQ(saved(), 1u);
+}
+
+TEST_F(SavedGames, ADoubleClickDeletesOneGame) {
+  start(0);
+  for (const char* name : {"one", "two", "three"}) {
+    ASSERT_TRUE(save_match_game(*runtime, save_roots(*runtime).saves / (std::string{name} + ".SAV"), name, 1));
+  }
+  show_match_pause_menu(*runtime);
+  open_save_dialog(*runtime);
+  const Rect32 button = panel_gadget_rect(*runtime, "DELETE");
+  const MapPoint at{button.left + 5, button.top + 5};
+  click_check_point(*runtime, at);
+  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 2);
+  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 2);
+  EXPECT_EQ(saved(), 2u);
+  click_check_point(*runtime, at);
+  EXPECT_EQ(saved(), 1u);
 }
 
 TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {

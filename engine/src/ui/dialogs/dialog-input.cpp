@@ -72,6 +72,7 @@ void point(const app::ScreenContext& context, Dialog& dialog, const ScreenInput&
   gui_input::PointerEvent event{trunc_i32(input.x / scale), trunc_i32(input.y / scale), 0, 0};
   if (input.kind == ScreenInputKind::button_down) {
     dialog.held = true;
+    dialog.clicks = input.clicks;
     event.message = input.clicks > 1 ? gui_input::message::left_double_click : gui_input::message::left_press;
   }
   if (input.kind == ScreenInputKind::button_up) dialog.held = false;

@@ -45,6 +45,7 @@ struct Dialog {
   std::function<void(const app::ScreenInput& input)> on_typing;
   bool in_column = false;  // of a match, whose scale it has
   bool held = false;       // the left button is down
+  i32 clicks = 0;          // of its last press: 2 for the second of a double click
   i32 help_page = 0;
   std::size_t help_base = 0;  // gadgets before the lines of a page
 

@@ -19,14 +19,17 @@ struct DatedFile {
 void add_files(const fs::path& folder, const std::string& ending, std::set<std::string>& seen,
                std::vector<DatedFile>& files) {
   std::error_code error;
+  std::set<std::string> names;  // those of one folder may differ in case alone
   for (fs::directory_iterator entry{folder, error}, end; !error && entry != end; entry.increment(error)) {
     const fs::path& path = entry->path();
     std::error_code ignored;
     const std::string name = base::path_to_utf8(path.filename());
     if (name.starts_with('.') || !base::same_letters(base::path_to_utf8(path.extension()), ending)) continue;
-    if (!entry->is_regular_file(ignored) || !seen.insert(base::lower(name)).second) continue;
+    if (!entry->is_regular_file(ignored) || seen.contains(base::lower(name))) continue;
+    names.insert(base::lower(name));
     files.push_back({{path, base::path_to_utf8(path.stem())}, entry->last_write_time(ignored)});
   }
+  seen.merge(names);
 }
 
 }  // namespace
@@ -50,7 +53,8 @@ bool file_title_allowed(std::string_view title) {
 fs::path named_file_path(const SaveRoots& roots, std::string_view title, std::string_view ending) {
   if (!file_title_allowed(title)) return {};
   const std::string name = std::string{title.substr(0, title.rfind('.'))} + "." + std::string{ending};
-  return savegame_host_path(roots, "SAVEGAME\\" + name, SavePathUse::writing);
+  const char* seen = name.starts_with('.') ? "_" : "";  // files that begin with a dot are hidden
+  return savegame_host_path(roots, "SAVEGAME\\" + (seen + name), SavePathUse::writing);
 }
 
 }  // namespace zq::ui::frontend

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdio>
 
+#include "base/ascii.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
 #include "present/pictures/surface-rows.h"
@@ -60,6 +61,18 @@ std::vector<SavedGame> list_saved_games(const SaveRoots& roots) {
     if (auto game = read_summary(std::move(file))) games.push_back(std::move(*game));
   }
   return games;
+}
+
+std::filesystem::path saved_game_path(const SaveRoots& roots, std::string_view title) {
+  std::filesystem::path path = named_file_path(roots, title, saved_game_ending);
+  const std::string ending = "." + std::string{saved_game_ending};
+  for (int number = 1; !path.empty(); ++number) {
+    const auto kept = read_summary({path, {}});
+    if (!kept || base::same_letters(kept->title, title)) break;
+    const std::string more = number == 1 ? "" : " " + std::to_string(number);
+    path = named_file_path(roots, std::string{title} + more + ending, saved_game_ending);
+  }
+  return path;
 }
 
 void write_saved_radar(persist::Bank& bank, const SavedRadar& radar) {

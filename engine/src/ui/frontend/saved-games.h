@@ -38,6 +38,10 @@ struct SavedGame {
 // Those that can be read, newest first.
 std::vector<SavedGame> list_saved_games(const SaveRoots& roots);
 
+// Where a game of this title goes: over the one of the same title, but never over another. "Hill 1.5" and "Hill 1.6"
+// would share a file if what follows the last dot were always an ending. Empty for a title that isn't allowed.
+std::filesystem::path saved_game_path(const SaveRoots& roots, std::string_view title);
+
 void write_saved_radar(data::persist::Bank& bank, const SavedRadar& radar);  // to the selected summary
 
 std::string savegame_format_time(u32 ticks);  // hours, minutes and seconds

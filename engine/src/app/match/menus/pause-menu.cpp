@@ -13,6 +13,7 @@
 #include "app/match/menus/menu-column.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/team-menu.h"
+#include "app/match/setup/seating.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -63,7 +64,9 @@ void ingame_enter_options(Runtime& runtime, Dialog& menu) {
   if (multiplayer_session(runtime) || !offers_saved_games(runtime)) {
     for (const char* saves : {"SAVEGAME", "LOADGAME"}) grey_dialog_button(menu, saves);
   }
-  if (match_is_replay(runtime)) grey_dialog_button(menu, "SAVEGAME");
+  if (match_is_replay(runtime) || local_player_watches(runtime)) {  // a saved game needs a player to go on
+    grey_dialog_button(menu, "SAVEGAME");
+  }
   if (!campaign_state(runtime).session_active) set_dialog_text(menu, "MISSION", "Settings");
 }
 

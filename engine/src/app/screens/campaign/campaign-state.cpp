@@ -71,6 +71,10 @@ CampaignEnv campaign_env(Runtime& runtime) {
 }
 
 bool side_has_campaign(Runtime& runtime, i32 side) { return !names_of_side(runtime, side).empty(); }
+bool side_has_campaign(Runtime& runtime, i32 side, std::string_view name) {
+  return std::ranges::any_of(names_of_side(runtime, side),
+                             [&](const std::string& campaign) { return base::same_letters(campaign, name); });
+}
 
 void discover_campaigns(Runtime& runtime) {
   CampaignState& state = campaign_state(runtime);

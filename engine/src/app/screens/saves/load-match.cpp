@@ -24,6 +24,7 @@
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
+#include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -70,6 +71,20 @@ SavedGameKind read_kind(persist::Bank& bank) {
   const auto kind = static_cast<SavedGameKind>(persist::bank_get_int(bank, "Gametype", 0));
   if (kind != SavedGameKind::campaign && kind != SavedGameKind::skirmish) refuse("Invalid savegame file");
   return kind;
+}
+
+// Before a running match is given up for it.
+void check_files(Runtime& runtime, persist::Bank& bank, SavedGameKind kind) {
+  const auto has = [&](const std::string& file) { return runtime.assets.file_size(file) != 0; };
+  const std::string map = *persist::bank_get_text(bank, "Mission");
+  const std::string campaign = persist::bank_get_text(bank, "Campaign").value_or("");
+  if (kind == SavedGameKind::skirmish) {
+    if (!has("maps/" + map + ".tnt") || !has("maps/" + map + ".ota")) {
+      refuse("Saved map '" + map + "' is not available");
+    }
+  } else if (!side_has_campaign(runtime, persist::bank_get_int(bank, "Side", 0), campaign)) {
+    refuse("Invalid savegame file: no campaign '" + campaign + "'");
+  }
 }
 
 // What the summary of a skirmish says, checked.
@@ -225,6 +240,7 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   if (dynamics.status == modern_save::Status::refused) refuse(dynamics.refusal);
   check_writer(runtime, bank);
   const SavedGameKind kind = read_kind(bank);
+  check_files(runtime, bank, kind);
   const auto skirmish = kind == SavedGameKind::skirmish ? std::optional{read_summary(runtime, bank)} : std::nullopt;
   const persist::Continuity continuity = persist::save_read_continuity(bank);
 

@@ -70,6 +70,7 @@ void enter_load_game(const ScreenContext& context, void*) {
     hide(runtime, heading);  // the picture has its own
   }
   SaveLoadState& saves = runtime.save_load.make();
+  saves.listed = true;
   saves.titles.clear();
   for (const auto& game : saves.games) saves.titles.push_back(game.title);
   fill_frontend_list(runtime, list, saves.titles.size());

@@ -57,7 +57,16 @@ static void load_offered_game(Runtime& runtime, const SavedGame* game) {
   show_frontend_message(runtime, why, message_width);
 }
 
+bool tell_nothing_listed(Runtime& runtime, const std::string& gadget) {
+  const bool loads = gadget == "LOAD" || gadget == "LOADGAME";
+  if (runtime.save_load.make().listed || (!loads && gadget != "DELETE")) return false;
+  runtime.state.status_text = loads ? "No saved games in the preferences directory yet." : "No saved games to delete.";
+  show_frontend_message(runtime, runtime.state.status_text, message_width);
+  return true;
+}
+
 bool press_load_button(Runtime& runtime, const std::string& gadget, i64 row) {
+  if (tell_nothing_listed(runtime, gadget)) return false;
   if (gadget == "LOAD") load_offered_game(runtime, offered_game(runtime, row));
   if (gadget != "CANCEL") return false;
   play_interface_sound(runtime, "Previous");

@@ -20,6 +20,8 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime&, cons
 std::vector<std::pair<const char*, bool>> saved_game_gadgets(const ui::frontend::SavedGame* game);
 
 inline constexpr const char* hidden_while_loading[] = {"DELETE", "GAMENAME", "SaveGame"};
+// Says that there is nothing to load or to delete when the games could not be listed. Else false.
+bool tell_nothing_listed(Runtime&, const std::string& gadget);
 // Loads the game of the row, or a message says why it can't. True when the player wants to leave the panel instead.
 bool press_load_button(Runtime&, const std::string& gadget, i64 row);
 

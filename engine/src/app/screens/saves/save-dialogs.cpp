@@ -91,11 +91,13 @@ void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
     };
   }
   describe_game(runtime, panel);
-  if (!count) set_gadget_active_by_name(panel, "DELETE", false);
+  saves.listed = ui::gui_layout::find_gadget(panel.owner->records, list) >= 0;
+  if (!count && saves.listed) set_gadget_active_by_name(panel, "DELETE", false);
 }
 
 // Whatever goes wrong, the dialog can still be left.
 void show_games(Runtime& runtime, GadgetPanel& panel) {
+  runtime.save_load.make().listed = false;
   try {
     fill_list(runtime, panel, 0);
   } catch (const std::exception& error) {
@@ -155,7 +157,7 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SMLBUTTON");
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
   if (!ui::frontend::file_title_allowed(title)) return;
-  const auto path = named_file_path(save_roots(runtime), title, ui::frontend::saved_game_ending);
+  const auto path = saved_game_path(save_roots(runtime), title);
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
       runtime.match ? save_match_game(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
@@ -164,6 +166,7 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
 }
 
 void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
+  if (ui::frontend_dialogs::dialog_top()->clicks > 1) return;  // a double click would take the next game, too
   dialog_play_sound("SmallButton");
   const i32 row = chosen_row(panel);
   const SavedGame* game = offered_game(runtime, row);
@@ -181,7 +184,7 @@ void press_save_button(Runtime& runtime, const std::string& gadget) {
   GadgetPanel* panel = live_panel();
   if (!panel) return;
   if (gadget == "DELETE") {
-    delete_chosen(runtime, *panel);
+    if (!tell_nothing_listed(runtime, gadget)) delete_chosen(runtime, *panel);
   } else if (gadget == "LOAD") {
     save_typed(runtime, *panel);
   }

@@ -19,6 +19,7 @@ struct SaveLoadState {
   std::vector<ui::frontend::SavedGame> games;
   std::vector<std::string> titles;
   std::size_t chosen = 0;
+  bool listed = false;  // they could be read, and the panel has a place for them
   bool saving = false;
   bool from_end_panel = false;  // to which the screen leads back
   std::string game_names;       // a line for each
