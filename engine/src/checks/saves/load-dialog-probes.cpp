@@ -1,6 +1,7 @@
 #include "checks/saves/load-dialog-probes.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 
 #include "app/files/user-folder/player-folder.h"
@@ -132,6 +133,24 @@ void click_games_row(DialogDriver& driver, i32 row) {
   const Area line = games_row(driver, row);
   click_check_point(driver.runtime, {line.x + 8, line.y + line.height / 2});
   tick_screen_packages(driver.runtime);
+}
+
+void verify_lit_row(DialogDriver& driver, const Surface& unlit, const Surface& lit, const Area& row) {
+  const Area inner = row.grown(-row.height / 8);
+  const i32 beside_text = inner.x + inner.width * 2 / 3, end = inner.x + inner.width * 5 / 6;
+  std::map<std::array<u8, 3>, std::array<u8, 3>> ground;
+  u64 wrong = 0, between = 0;
+  for (i32 x = end - 1; x >= inner.x; --x) {
+    for (i32 y = inner.y; y < inner.y + inner.height; ++y) {
+      const auto before = colour_at(unlit, x, y), after = colour_at(lit, x, y);
+      if (x >= beside_text) ground.try_emplace(before, after);
+      const auto known = ground.find(before);
+      if (known == ground.end()) continue;
+      between += x < beside_text;
+      wrong += known->second != after;
+    }
+  }
+  driver.require(between > 0 && !wrong, joined("the chosen row has ", wrong, " ragged pixels"));
 }
 
 void verify_saves_backdrop(DialogDriver& driver, const std::string& label) {

@@ -12,6 +12,8 @@ std::vector<ui::frontend::SavedGame> listed_games(Runtime&);
 i32 row_of_game(DialogDriver& driver, const std::string& file);  // without its ending; fails when it isn't listed
 Area games_row(DialogDriver& driver, i32 row);                   // on the canvas
 void click_games_row(DialogDriver& driver, i32 row);
+// Its ground is lit between the letters as it is beside them.
+void verify_lit_row(DialogDriver& driver, const Surface& unlit, const Surface& lit, const Area& row);
 
 void verify_saves_backdrop(DialogDriver& driver, const std::string& label);  // of the dialog that is open
 void verify_load_screen(DialogDriver& driver, const std::string& label);     // which a pack of pictures paints

@@ -181,6 +181,7 @@ void check_previews(DialogDriver& driver) {
   driver.require(
       brightness(after, chosen) > brightness(before, chosen) && brightness(after, first) < brightness(before, first),
       "a click on another GAMES row did not light it");
+  verify_lit_row(driver, before, after, chosen);
   check_saved_preview(driver, listed_game(driver, row), "the load dialog over the match");
   const Area load = check_paused_backdrop(driver, paused, "match load");
   driver.activate({"CANCEL"});

@@ -80,6 +80,7 @@ const char* compose(Surface& frame, Dialog& dialog, const u8* key) {
   const std::vector<u8> under = drawn.pixels;
   TextLayerCapture texts;
   if (const char* problem = render_panel(dialog, width, height, drawn)) return problem;
+  texts.commit(dialog);  // out of reach of what is drawn again below
 
   // Where the key shows, the panel may have drawn the very index that the key has. On another ground that shows.
   bool ambiguous = false;
@@ -100,7 +101,6 @@ const char* compose(Surface& frame, Dialog& dialog, const u8* key) {
       std::copy_n(index.colour(colour), 3, pixel);
     }
   });
-  texts.commit(dialog);
   return nullptr;
 }
 
