@@ -22,8 +22,8 @@ namespace dialogs = ui::frontend_dialogs;
 constexpr MapSize briefing_windows[] = {{640, 480}, {1920, 1080}};
 constexpr MapSize dialog_windows[] = {{640, 480}, {800, 600}, {1024, 768}, {1920, 1080}};
 
-// The columns of the label in which its text shows.
-std::pair<i32, i32> inked_columns(ui::gui_layout::Gadget& label, const Area& area) {
+// Where the label's text shows.
+Area inked_area(ui::gui_layout::Gadget& label, const Area& area) {
   dialogs::Dialog& sheet = *dialogs::dialog_top();
   dialog_changed(sheet);
   const Surface written = dialogs_picture();
@@ -33,13 +33,19 @@ std::pair<i32, i32> inked_columns(ui::gui_layout::Gadget& label, const Area& are
     return dialogs_picture();
   }();
   dialog_changed(sheet);
-  i32 first = -1, last = -1;
-  for (i32 x = area.x; x < area.x + area.width; ++x) {
-    if (!changed_within(written, blank, {x, area.y, 1, area.height})) continue;
-    if (first < 0) first = x;
-    last = x;
-  }
-  return {first, last};
+  return changed_area(written, blank, area);
+}
+
+// How much room its letters take in this font.
+MapSize ink_size(const formats::fnt::Font& font, const std::string& text) {
+  constexpr u32 width = 256, height = 64, margin = 16;
+  std::vector<u8> colours(width * height), ink(width * height);
+  raster_text({width, height, width, colours, ink}, font, text, margin, margin);
+  const FramePicture blank{width, height, std::vector<u8>(width * height * 3)};
+  FramePicture written = blank;
+  for (std::size_t i = 0; i < ink.size(); ++i) written.pixels[i * 3] = ink[i];
+  const Area area = changed_area(blank, written, whole_area(blank));
+  return {area.width, area.height};
 }
 
 std::string surrender_title(DialogDriver& driver) {
@@ -85,6 +91,8 @@ void check_game_settings_sheet(Runtime& runtime) {
   dialogs::Dialog& sheet = *dialogs::dialog_top();
   const base::ScopedValue own_letters{runtime.text_hooks.make().classic_text, true};
   const formats::fnt::Font& font = sheet.resources.label_font;
+  const auto& letter = font.glyphs['I'];
+  driver.require(letter && letter->width == 3 && letter->height == 10, "hattfont11 is not the labels' font");
   for (const std::string row : {"Commander Death:", "Starting Locations:"}) {
     const auto label = std::ranges::find_if(sheet.resources.layout, [&](const auto& gadget) {
       const auto* fields = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
@@ -94,14 +102,17 @@ void check_game_settings_sheet(Runtime& runtime) {
     const auto &own = label->common, &panel = sheet.root().common;
     driver.require(own.width == 110 && own.attribs == 2, row + " is not a centred 0x6e-pixel label");
     const Area area{panel.xpos + own.xpos, panel.ypos + own.ypos, own.width, own.height};
-    const auto [first, last] = inked_columns(*label, area);
-    const auto width = static_cast<i32>(formats::fnt::measure_text(font, dialogs::dialog_translate(row)));
-    const i32 start = area.x + (area.width - width) / 2;
-    driver.require(first > area.x && last < area.x + area.width - 1 && first >= start && last < start + width,
+    const Area ink = inked_area(*label, area);
+    const std::string text = dialogs::dialog_translate(row);
+    const auto width = static_cast<i32>(formats::fnt::measure_text(font, text));
+    const i32 start = area.x + (area.width - width) / 2, last = ink.x + ink.width - 1;
+    driver.require(ink.x > area.x && last < area.x + area.width - 1 && ink.x >= start && last < start + width,
                    row + " is cut short or off centre");
+    const MapSize letters = ink_size(font, text);
+    driver.require(ink.width == letters.width && ink.height == letters.height, row + " is not drawn in hattfont11");
   }
   resume_match_pause(runtime);
-  driver.tell("the rows are centred and show whole");
+  driver.tell("the rows are centred in hattfont11 and show whole");
 }
 
 void check_captioned_speech(Runtime& runtime) {

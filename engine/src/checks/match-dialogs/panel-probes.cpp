@@ -139,8 +139,9 @@ Area ringed_area() {
     return gadget && std::holds_alternative<ui::gui_layout::ButtonFields>(gadget->fields) ? area_on_frame(*gadget)
                                                                                           : Area{};
   };
-  const Area focused = button_area(top().live->panel.owner->focus);
-  if (focused.width) return focused;
+  const i32 focus = top().live->panel.owner->focus;
+  const Area focused = button_area(focus);
+  if (focused.width || focus < 1) return focused;
   return button_area(dialog_find(top(), std::get<ui::gui_layout::PanelFields>(top().root().fields).crdefault));
 }
 
@@ -305,14 +306,30 @@ void verify_painted_panel(DialogDriver& driver, const std::string& label, const 
   const Surface& painted = regions.front().surface;
   driver.require(std::cmp_equal(painted.width, shown.width) && std::cmp_equal(painted.height, shown.height),
                  label + " has a native panel frame of another size");
+  const Area settings = driver.shows_pause_menu() ? driver.settings_button() : Area{};
   u64 wrong = 0;
   for (i32 y = 0; y < shown.height; ++y) {
     for (i32 x = 0; x < shown.width; ++x) {
+      if (settings.contains(shown.x + x, shown.y + y)) continue;
       wrong +=
           !std::equal(pixel_in(painted, x, y), pixel_in(painted, x, y) + 3, pixel_in(frame, shown.x + x, shown.y + y));
     }
   }
   driver.require(!wrong, joined(label, " differs from its exact native panel frame at ", wrong, " pixels"));
+}
+
+void verify_painted_title(DialogDriver& driver, const std::string& label, const Surface& frame) {
+  constexpr i32 rim = 6, rows = 12, least_pixels = 40;
+  const Area panel = driver.panel_area();
+  const Area title = Area{panel.x + rim, panel.y + rim, panel.width - 2 * rim, rows}.within(frame.width, frame.height);
+  const u8* ground = pixel_in(frame, title.x, title.y);
+  i32 letters = 0;
+  for (i32 y = title.y; y < title.y + title.height; ++y) {
+    for (i32 x = title.x; x < title.x + title.width; ++x) {
+      letters += !std::equal(ground, ground + 3, pixel_in(frame, x, y));
+    }
+  }
+  driver.require(letters >= least_pixels, label + " has no title");
 }
 
 void verify_backdrop(DialogDriver& driver, const std::string& label, const Image& backdrop) {

@@ -29,6 +29,7 @@ void verify_tiled_face(DialogDriver& driver, const std::string& label);
 void verify_backdrop(DialogDriver& driver, const std::string& label, const Image& backdrop);
 // All of it, against what a painter of its own makes of the panel. The pointer has to be elsewhere.
 void verify_painted_panel(DialogDriver& driver, const std::string& label, const Surface& frame);
+void verify_painted_title(DialogDriver& driver, const std::string& label, const Surface& frame);  // above its gadgets
 
 // A button that is pressed, left and released does nothing, and is drawn pressed only under the pointer.
 void check_press_released_away(DialogDriver& driver, const std::string& label, const char* button,

@@ -119,6 +119,11 @@ class PlacedDialogs : DialogDriver {
     const Surface running = picture();
     require(close_window(), "closing the window ended a running match");
     const Surface asked = picture();
+    for (const u32 key : {SDLK_SPACE, SDLK_TAB, SDLK_RIGHT}) {
+      tap(key);
+      require(asks(surrender_to_system) && !differing_pixels(asked, picture()),
+              "the close request gave the panels the keyboard");
+    }
     check_placed_panel(running, asked, "YESORNO", Face::tiles, runtime.layout.side_width);
     const u64 changed = changed_within(running, asked, menu_);
     require(!changed,

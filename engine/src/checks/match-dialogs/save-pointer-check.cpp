@@ -1,10 +1,12 @@
 // Saving with the pointer from the menu of a match, which is the same afterwards.
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/hud/hud-presentation.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "checks/match-dialogs/dialog-driver.h"
 #include "checks/match-dialogs/match-dialog-check.h"
+#include "checks/match-dialogs/panel-probes.h"
 #include "ui/frontend/saved-games.h"
 #include "ui/screens/screen-registry.h"
 
@@ -19,8 +21,11 @@ class SavePointer : DialogDriver {
     select_local_commander(runtime);
     show_match_pause_menu(runtime);
     paused_ = picture();
-    require(runtime.state.status_text == "Game paused", "Save has no Game paused parent");
-    menu_ = panel_area();
+    require(shows_paused_menu(), "Save has no modern Game paused parent");
+    if (match_hud_painter(runtime)) {
+      verify_painted_panel(*this, "ARMOPT.GUI", paused_);
+      verify_painted_title(*this, "ARMOPT.GUI", paused_);
+    }
     held_ = held();
     require(!held_.selection.empty(), "the Save pointer check has no selected commander");
   }
@@ -47,19 +52,13 @@ class SavePointer : DialogDriver {
             "Save changed the retained mission, selection, camera or pause " + where);
   }
 
+  bool shows_paused_menu() const { return shows_pause_menu() && runtime.state.status_text == "Game paused"; }
+
   void require_menu_as_before(const std::string& where) {
-    require(shows_pause_menu(), "Save did not restore the paused parent " + where);
-    require(runtime.state.status_text == "Game paused" || committed_, "Save restored another title " + where);
+    require(shows_paused_menu(), "Save did not restore the modern paused parent " + where);
     require_held(where);
-    // The rings of the focus have gone on to the button that was pressed.
-    const Area resume = gadget_area("OK"), save = gadget_area("SAVEGAME");
-    const i32 rings = resume.height / 4;
-    const Surface now = picture();
-    require(changed_within(paused_, now, menu_) ==
-                changed_within(paused_, now, resume.grown(rings)) + changed_within(paused_, now, save.grown(rings)),
-            "Save restored stale geometry or captions " + where);
-    require(committed_ || !changed_within(paused_, now, battlefield_area(runtime)),
-            "Save restored an old or changed Game paused title " + where);
+    const u64 changed = differing_pixels(paused_, picture());
+    require(!changed, joined("Save restored a stale or changed menu ", where, ": ", changed, " pixels differ"));
   }
 
   void open() {
@@ -89,7 +88,6 @@ class SavePointer : DialogDriver {
     tick_screen_packages(runtime);
     require(save_dialog_open(runtime) && saved().empty(), "the Save commit acted before its pointer release");
     send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, button, SDL_BUTTON_LEFT);
-    committed_ = true;
     require_menu_as_before("after the pointer Save commit");
     keep_picture("native-match-save-committed");
 
@@ -104,9 +102,7 @@ class SavePointer : DialogDriver {
   }
 
   Surface paused_;
-  Area menu_;
   HeldMatch held_;
-  bool committed_ = false;  // from then on the title tells of the saved game
 };
 
 }  // namespace

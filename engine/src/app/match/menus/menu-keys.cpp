@@ -16,6 +16,11 @@ namespace dialogs = ui::frontend_dialogs;
 
 bool is_enter(const SDL_KeyboardEvent& key) { return key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER; }
 
+bool is_letter(const SDL_KeyboardEvent& key) { return key.key >= SDLK_A && key.key <= SDLK_Z; }
+
+// The question that the window's button asks. Keys that were in use then, like Space and the arrows, must not answer.
+bool interrupts_battle(const MatchMenus& menus) { return menus.opened_by_close && !menus.menu_shown_before_close; }
+
 bool names_escape_button(const dialogs::Dialog* dialog) {
   const auto* panel = dialog ? std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields) : nullptr;
   return panel && dialog_find(*dialog, panel->escdefault) >= 0;
@@ -42,8 +47,7 @@ bool take_match_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (!on_top) return false;
   if (works_in_match_menu(key)) return handle_match_hotkey(runtime, key);
   if (is_enter(key)) return enter_match_menu(runtime);
-  // Space belongs to the battle, which may have been interrupted in the middle of its use.
-  if (key.key == SDLK_SPACE) return menus.opened_by_close && !menus.menu_shown_before_close;
+  if (interrupts_battle(menus) && !is_letter(key) && key.key != SDLK_ESCAPE) return true;
   if (key.key == SDLK_TAB && team_panel_open(runtime)) {
     toggle_team_menu(runtime);
     return true;

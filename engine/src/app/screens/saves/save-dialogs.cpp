@@ -9,6 +9,7 @@
 #include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/saves/offered-games.h"
@@ -139,18 +140,24 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
   return dialog;
 }
 
+// The menu of a match is afterwards as it was when it opened.
+void close_dialog(Runtime& runtime) {
+  dialog_pop();
+  if (ingame_menu_column_shown(runtime)) show_match_pause_menu(runtime);
+}
+
 // --- Loading ---
 
 void press_load_dialog(Runtime& runtime, const std::string& gadget) {
   GadgetPanel* panel = live_panel();
-  if (press_load_button(runtime, gadget, panel ? chosen_row(*panel) : -1)) dialog_pop();
+  if (press_load_button(runtime, gadget, panel ? chosen_row(*panel) : -1)) close_dialog(runtime);
 }
 
 // --- Saving ---
 
 void close_save_dialog(Runtime& runtime) {
   stop_text_input(runtime);
-  dialog_pop();
+  close_dialog(runtime);
 }
 
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
