@@ -137,6 +137,11 @@ const bool registered = register_rows({
         .after(small_map)
         .saying("kill board and +stats panel are the card's and the overlay's")
         .never_saying("skipped"),
+    // A driver that samples as cards do, so that edges of fog can be judged pixel by pixel.
+    Row{"FullTierByOpenGl", full_tier, " under edge tiles, 0 not between their colour and their grey"}
+        .after(small_map)
+        .with("SDL_RENDER_DRIVER=opengl")
+        .on_a_display(),
     Row{"FullTierWithVisualRules", full_tier + "--mod-dir mod"}.after(visual_rules_mod + small_map).within(1'200),
     Row{"TiersWithoutACard", "--check-render-tiers --hardware-acceleration=basic", "is not capable of the accelerated"}
         .ending_with(77),

@@ -57,6 +57,7 @@ class GameCheck {
   bool held() const { return match_menu_shown(runtime_) && !match_clock_steps(runtime_); }
   void press_escape() { driver_.tap({SDLK_ESCAPE}); }
   u16 local_unit() const;
+  i32 scrolled_in_ten_ticks();  // map pixels
   void apply_and_save(const EngineSettings& next);
   void close_dialog(DialogAction action);
   void start_next_skirmish();
@@ -73,6 +74,20 @@ u16 GameCheck::local_unit() const {
     if (unit.type_index && unit.player_id == world().local_player) return number;
   }
   driver_.fail("no local unit to select");
+}
+
+i32 GameCheck::scrolled_in_ten_ticks() {
+  constexpr u64 third_of_a_tick = 11'111'111;  // nanoseconds
+  MatchCamera& camera = match_camera(runtime_);
+  const base::ScopedValue place{camera.position, MapPoint{}};
+  const base::ScopedValue to_the_right{camera.scripted_scroll, 1};
+  pan_match_camera(runtime_);
+  const i32 start = camera.position.x;
+  for (i32 i = 0; i < 30; ++i) {
+    frame_clock(runtime_).frame_time += third_of_a_tick;
+    pan_match_camera(runtime_);
+  }
+  return camera.position.x - start;
 }
 
 void GameCheck::apply_and_save(const EngineSettings& next) {
@@ -118,7 +133,8 @@ void GameCheck::shared_options() {
   driver_.require(driver_.dialog().initial.game_options.game_speed == speed, "Settings opened a second options dialog");
   driver_.require(preferences_.fx_volume == 11 && preferences_.music_volume == 19 && preferences_.unit_chat == 5 &&
                       preferences_.unit_chat_text == 10 && frontend_session(runtime_).placed_sounds &&
-                      !match_services(runtime_).offline.gates.unit_speech && preferences_.scroll_speed == 45 &&
+                      !match_services(runtime_).offline.gates.unit_speech &&
+                      std::abs(scrolled_in_ten_ticks() - 10 * 45) <= 1 &&
                       output_layers(runtime_).gamma.factor == gamma_factor_of_setting(8) &&
                       world().interface_mode == 1 && world().speed_setting == 17,
                   "the shared options did not reach audio, controls, display and game speed");

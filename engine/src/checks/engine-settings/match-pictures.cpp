@@ -3,13 +3,17 @@
 
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/software-linear.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-entry.h"
 #include "app/program/frame.h"
+#include "app/screens/settings/match-host.h"
 #include "app/screens/settings/match-placement.h"
+#include "checks/aspects/native-aspects.h"
+#include "checks/engine-settings/layer-diagnostic.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/headless-match.h"
@@ -100,10 +104,12 @@ class MatchPictureCheck {
   Surface dialog_face() const;
   void smooth_into(Surface& frame, Surface picture, const Rect& rect, bool darkened) const;
   void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const;
+  void require_presented(const Surface& presented, const Surface& expected) const;
 
   SettingsDriver& driver_;
   Runtime& runtime_ = driver_.runtime;
   const MapSize size_;
+  const bool exact_ = std::string_view{SDL_GetRendererName(runtime_.sdl.renderer)} == SDL_SOFTWARE_RENDERER;
   const Rect button = settings_button_rect(layout()), dialog = settings_dialog_rect(layout());
   Surface menu_frame_;
 };
@@ -118,7 +124,9 @@ Surface MatchPictureCheck::composed() {
 Surface MatchPictureCheck::keep(const char* name) {
   point(SDL_EVENT_MOUSE_MOTION, {size_.width - 1, size_.height - 1});
   Surface frame = composed();
-  write_ppm(reports / joined("native-engine-settings-", name, '-', size_.width, ".ppm"), frame);
+  const std::string picture = joined("native-engine-settings-", name, '-', size_.width);
+  write_ppm(reports / (picture + ".ppm"), frame);
+  capture_native_ui_aspects(runtime_, picture);
   return frame;
 }
 
@@ -224,18 +232,10 @@ void MatchPictureCheck::dialog_over_paused_game() {
 }
 
 // Exact with SDL's own renderer. A graphics card rounds its blends, and smooths pictures, in a way of its own.
-void MatchPictureCheck::presented_as_composed() {
+void MatchPictureCheck::require_presented(const Surface& presented, const Surface& expected) const {
   constexpr i32 around_pointer = 64, smoothing = 6;
-  const bool exact = std::string_view{SDL_GetRendererName(runtime_.sdl.renderer)} == SDL_SOFTWARE_RENDERER;
-  const i32 rounding = exact ? 0 : 2;
-  const Surface presented = presented_frame(runtime_);
-  Surface expected = composed();
-  driver_.require(same_shape(presented, expected), "the presented frame is not the composed frame's size");
-  if (exact) {
-    smooth_into(expected, face(ButtonLook::rest), button, true);
-    smooth_into(expected, dialog_face(), dialog, false);
-  }
-  const bool smoothed = !exact && dialog.width % settings::dialog_width != 0;
+  const i32 rounding = exact_ ? 0 : 1;
+  const bool smoothed = !exact_ && dialog.width % settings::dialog_width != 0;
   u64 wrong = 0;
   i64 blurred = 0;
   for (i32 y = 0; y < size_.height; ++y) {
@@ -256,6 +256,33 @@ void MatchPictureCheck::presented_as_composed() {
   write_ppm(reports / "native-engine-settings-presented.ppm", presented);
   driver_.require(!wrong, joined(wrong, " presented pixels differ from the composed frame"));
   driver_.require(false, "the presented dialog is not the composed one");
+}
+
+void MatchPictureCheck::presented_as_composed() {
+  Surface presented, backdrop;
+  {
+    OutputLayers& layers = output_layers(runtime_);
+    const base::ScopedValue whole{layers.capture_target, &presented};
+    const base::ScopedValue below{layers.capture_under_settings, &backdrop};
+    render(runtime_);
+  }
+  driver_.require(same_shape(presented, backdrop), "the settings layer has no complete native backdrop");
+  if (!runtime_.options.snapshot.empty()) {
+    write_ppm(reports / "native-engine-settings-backdrop.ppm", backdrop);
+    if (size_.width == 640) write_layer_diagnostic(runtime_, presented);
+  }
+  driver_.require(!display_gamma_table(runtime_), "the display gamma is not 1");
+  compose_engine_settings_layer(runtime_, backdrop);
+  Surface composed_frame = composed();
+  driver_.require(same_shape(presented, composed_frame), "the presented frame is not the composed frame's size");
+  if (exact_) {
+    for (Surface* expected : {&backdrop, &composed_frame}) {
+      smooth_into(*expected, face(ButtonLook::rest), button, true);
+      smooth_into(*expected, dialog_face(), dialog, false);
+    }
+    require_presented(presented, composed_frame);
+  }
+  require_presented(presented, backdrop);
 }
 
 void MatchPictureCheck::tell_places() const {

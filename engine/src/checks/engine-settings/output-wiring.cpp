@@ -8,6 +8,7 @@
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/drawing/scene/match-models.h"
+#include "app/match/menus/pause-menu.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/headless-match.h"
@@ -40,6 +41,14 @@ void frame_rate(SettingsDriver& driver) {
   driver.require(limit_with(120) == 120, "the maximum frame rate did not go back");
 }
 
+// What the units of the last frame were drawn with.
+u32 finest_supersampling(Runtime& runtime) {
+  u32 finest = 0;
+  for (const ModelDraw& draw : match_models(runtime).draws.models)
+    finest = std::max<u32>(finest, draw.supersampling.factor);
+  return finest;
+}
+
 // The match stands still meanwhile, so that only the units' edges can change.
 void anti_aliasing(SettingsDriver& driver) {
   using settings::AntiAliasing;
@@ -55,15 +64,26 @@ void anti_aliasing(SettingsDriver& driver) {
       {AntiAliasing::x2, 2}, {AntiAliasing::x4, 4}, {AntiAliasing::x8, 8}, {AntiAliasing::x16, 16}};
   for (const auto& [level, samples] : levels) {
     const bool changed = differing_pixels(drawn_with(level), plain);
-    u32 finest = 0;
-    for (const ModelDraw& draw : match_models(driver.runtime).draws.models) {
-      finest = std::max<u32>(finest, draw.supersampling.factor);
-    }
-    driver.require(changed && finest == samples,
+    driver.require(changed && finest_supersampling(driver.runtime) == samples,
                    joined("enhanced anti-aliasing did not set the units' drawing to ", samples, "x"));
   }
   driver.require(!differing_pixels(drawn_with(AntiAliasing::off), plain),
                  "enhanced anti-aliasing did not go off again");
+}
+
+void anti_aliasing_by_dialog(SettingsDriver& driver) {
+  const auto require_units_at = [&driver](u32 samples, const char* text) {
+    render(driver.runtime);
+    driver.require(finest_supersampling(driver.runtime) == samples, text);
+  };
+  driver.open_by_shortcut("for Enhanced anti-aliasing");
+  driver.open_page(settings::Page::graphics);
+  driver.choose(Setting::anti_aliasing, "4x");
+  require_units_at(4, "Enhanced anti-aliasing at 4x did not draw units finer");
+  driver.click_control(settings::control::restore, {}, "Restore defaults");
+  require_units_at(1, "Restore defaults did not draw units plainly again");
+  driver.click_control(settings::control::cancel, {}, "Cancel");
+  resume_match_pause(driver.runtime);
 }
 
 void vertical_sync(SettingsDriver& driver) {
@@ -211,6 +231,7 @@ void settings_check::output_obeys(SettingsDriver& driver) {
 
   frame_rate(driver);
   anti_aliasing(driver);
+  anti_aliasing_by_dialog(driver);
   vertical_sync(driver);
   acceleration_options(driver);
   if (runtime.options.force_capable && !runtime.options.hardware_acceleration && driver.enough_memory()) {

@@ -76,6 +76,19 @@ MaskedFrameComparison compare_masked(const FramePicture& presented, const FrameP
   return tally(presented, reference, area, left_out, mask);
 }
 
+Area changed_area(const FramePicture& a, const FramePicture& b, const Area& within) {
+  const Area area = within.within(a.width, a.height);
+  i32 left = area.x + area.width, top = area.y + area.height, right = -1, bottom = -1;
+  for (i32 y = area.y; y < area.y + area.height; ++y) {
+    for (i32 x = area.x; x < area.x + area.width; ++x) {
+      if (colour_at(a, x, y) == colour_at(b, x, y)) continue;
+      left = std::min(left, x), right = std::max(right, x);
+      top = std::min(top, y), bottom = y;
+    }
+  }
+  return right < 0 ? Area{} : Area{left, top, right - left + 1, bottom - top + 1};
+}
+
 FramePicture enlarged(const FramePicture& frame, u32 factor) {
   FramePicture large{frame.width * factor, frame.height * factor,
                      std::vector<u8>(frame.pixels.size() * factor * factor)};

@@ -46,6 +46,9 @@ struct MaskedFrameComparison {
 MaskedFrameComparison compare_masked(const FramePicture& presented, const FramePicture& reference, const Area& area,
                                      const Area& left_out, std::span<const u8> mask);
 
+// Around all pixels of `within` in which the pictures differ; empty when there are none.
+Area changed_area(const FramePicture& a, const FramePicture& b, const Area& within);
+
 FramePicture enlarged(const FramePicture& frame, u32 factor);  // each pixel becomes a block
 
 void write_png(const std::filesystem::path& path, const FramePicture& frame);  // throws std::runtime_error

@@ -144,17 +144,18 @@ struct FogCases {
     check_dithered(clear);
   }
 
-  // In triangles whose corners differ, SDL's own renderer may take the texel before the right one.
-  bool towards_grey(Pixel seen, const FogFrame& clear, i32 x, i32 y) const {
+  // In triangles whose corners differ, SDL's own renderer may take the texel before the right one. Nothing is said of
+  // a pixel that may come from a hidden one.
+  std::optional<bool> towards_grey(Pixel seen, const FogFrame& clear, i32 x, i32 y) const {
     const i32 slip = check.software ? static_cast<i32>(zoom) : 0;
-    bool fits = false;
+    bool fits = false, known = true;
     each_place({x - slip, y - slip, slip + 1, slip + 1}, [&](i32 u, i32 v) {
+      if (!check.field().contains(u, v) || !clear.bare(u, v)) return void(known = false);
       const Pixel texel = clear.at(u, v);
       const Rgb grey = shading.grey[static_cast<std::size_t>(texel[0] + texel[1] + texel[2]) / 3];
-      fits =
-          fits || !check.field().contains(u, v) || !clear.bare(u, v) || between(seen, clear.at(x, y), pixel_of(grey));
+      fits = fits || between(seen, clear.at(x, y), pixel_of(grey));
     });
-    return fits;
+    return fits || known ? std::optional{fits} : std::nullopt;
   }
 
   FogFrame check_grey(const FogFrame& clear, const FramePicture& clear_standard) const {
@@ -175,8 +176,8 @@ struct FogCases {
     tell_render_tiers("full tier fog at zoom ", text, ": ", found.whole.pixels,
                       " pixels under tiles wholly out of sight, ", found.whole.wrong,
                       " differing from the processor's; ", found.edge.pixels, " under edge tiles, ", found.edge.wrong,
-                      " outside the colour-to-grey range; ", found.clear.pixels, " under no tile, ", found.clear.wrong,
-                      " changed");
+                      " not between their colour and ", check.software ? "a grey beside; " : "their grey; ",
+                      found.clear.pixels, " under no tile, ", found.clear.wrong, " changed");
     if (found.passed()) return frame;
     check.write("fog-unseen-zoom-" + text + "-standard", standard);
     check.write("fog-off-zoom-" + text, clear.picture);

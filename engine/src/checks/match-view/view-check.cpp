@@ -26,19 +26,6 @@ std::string kind_name(u8 kind) { return std::string{kinds::registered_names()[ki
 
 f64 ground_distance(const FixedVec3& a, const FixedVec3& b) { return std::hypot(a.x - b.x, a.z - b.z) / whole; }
 
-Area changed_area(const FramePicture& a, const FramePicture& b, const Area& within) {
-  const Area area = within.within(a.width, a.height);
-  MapPoint first{area.x + area.width, area.y + area.height}, last{-1, -1};
-  for (i32 y = area.y; y < area.y + area.height; ++y) {
-    for (i32 x = area.x; x < area.x + area.width; ++x) {
-      if (colour_at(a, x, y) == colour_at(b, x, y)) continue;
-      first = {std::min(first.x, x), std::min(first.y, y)};
-      last = {std::max(last.x, x), y};
-    }
-  }
-  return last.x < 0 ? Area{} : Area{first.x, first.y, last.x - first.x + 1, last.y - first.y + 1};
-}
-
 bool is_rock(const FeatureDef& f) { return sprite(f) && reclaimable(f) && f.metal > 0 && f.footprint_x > 1; }
 bool is_wreck(const FeatureDef& f) { return !sprite(f) && reclaimable(f) && f.metal > 0 && f.footprint_x > 1; }
 bool is_ore(const FeatureDef& f) { return !reclaimable(f) && f.metal > 0; }

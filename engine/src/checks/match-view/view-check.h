@@ -21,9 +21,6 @@ inline constexpr i32 plot_size = 16;  // world units
 
 f64 ground_distance(const FixedVec3& a, const FixedVec3& b);  // world units
 
-// Around all pixels of `within` in which the pictures differ; empty when there are none.
-Area changed_area(const FramePicture& a, const FramePicture& b, const Area& within);
-
 class ViewCheck : public HudCheck {
  public:
   using Order = sim::match_runtime::Match::OrderRecordView;

@@ -155,6 +155,7 @@ void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
   present_touch_layer(runtime);
   present_placed_hud_regions(runtime);
   if (dialogs) draw_one_to_one(renderer, output_layers(runtime).dialogs, nullptr, nullptr, mode);
+  read_render_target(runtime, output_layers(runtime).capture_under_settings);
   present_engine_settings_layer(runtime);
   present_software_cursor(runtime);
   capture_render_target(runtime);

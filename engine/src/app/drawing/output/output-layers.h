@@ -31,7 +31,8 @@ struct OutputLayers {
 
   present::world_renderer::Surface* capture_target = nullptr;          // takes each presented frame
   present::world_renderer::Surface* capture_under_overlays = nullptr;  // a match without what lies over it
-  bool native_readback = false;  // both take the whole window, not only what its logical size covers
+  present::world_renderer::Surface* capture_under_settings = nullptr;  // with all but the settings and the cursor
+  bool native_readback = false;  // they take the whole window, not only what its logical size covers
 };
 
 OutputLayers& output_layers(Runtime&);
