@@ -128,7 +128,7 @@ TEST(Definitions, UnitFilesBecomeRecords) {
   EXPECT_EQ(tank.footprint_z, 3);
   EXPECT_EQ(tank.max_velocity, 0x18000);
   EXPECT_EQ(tank.turn_rate, 500);
-  EXPECT_EQ(tank.max_damage, 0u);
+  EXPECT_EQ(tank.max_damage, 1u) << "it divides";
   EXPECT_EQ(tank.build_time, 1) << "others divide by it";
   EXPECT_THAT(tank.weapon, ElementsAre(8, 1, 1));
   EXPECT_EQ(tank.explode_as, 8u);
@@ -207,7 +207,7 @@ TEST(Definitions, TheMakersLineMayBeWrittenInManyWays) {
                                                 {"Copyright 1997 Somebody Else", false}};
   for (const auto& [line, kept] : cases) {
     test::MemoryFiles game;
-    game.add("a.fbi", "[UNITINFO] { Copyright=" + line + "; }");
+    game.add("a.fbi", "[UNITINFO] { UnitName=A; Copyright=" + line + "; }");
     UnitDef record;
     ASSERT_TRUE(load_unit_header(game.files(), "a.fbi", record, {}));
     EXPECT_EQ(!unit_def_is_unavailable(record), kept) << line;
@@ -217,17 +217,26 @@ TEST(Definitions, TheMakersLineMayBeWrittenInManyWays) {
 TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
   LoadedGame game;
   game.memory.add("weapons/torn.tdf", "[LANCE] { ID=9;");
-  game.memory.add("weapons/twins.tdf", "[FIRST] { ID=20; range=1; } [SECOND] { ID=20; } [NOTHING] { ID=0; range=5; }");
+  game.memory.add("weapons/twins.tdf",
+                  "[FIRST] { ID=20; range=1; } [SECOND] { ID=20; } [NOTHING] { ID=0; range=5; }"
+                  "[first] { ID=21; }");
+  game.memory.add("weapons/semi.tdf",
+                  "[BOW] { ID=30;\n range=5\n reloadtime=2;\r\n noise\r\n burst=3;\n }"
+                  "[SLING] { ID=31\n [DAMAGE] { default=9; } }");
   game.memory.add("download/torn.tdf", "[MENUENTRY1");
   game.memory.add("units/odd.fbi",
                   "[UNITINFO] { unitname=ODD; Copyright=Mine; weapon1=LANCE; explodeas=BANG; soundcategory=OPERA;"
                   "defaultmissiontype=Dance; movementclass=HOVER9; footprintx=2; footprintz=2; yardmap=oQo; }");
+  game.memory.add("units/cart.fbi", unit_text("unitname=WAGON;"));
   testing::internal::CaptureStderr();
   for (int twice = 0; twice < 2; ++twice) {
     weapon_table_init(game.weapons);
     load_weapon_defs(game.files, game.weapons, {});
+    load_build_lists(game.files, nullptr, game.units, {});
     load_download_menu(game.files, nullptr, game.units, {});
     UnitDef record;
+    load_unit_header(game.files, "units/cart.fbi", record, {});
+    EXPECT_TRUE(unit_def_is_unavailable(record));
     load_unit_header(game.files, "units/odd.fbi", record, {});
     load_unit_def(game.files, "units/odd.fbi", record, game.sources());
     EXPECT_EQ(unit_definitions::resolve_runtime_metadata(record, game.classes, game.units, {}).metadata->footprint_x,
@@ -236,8 +245,16 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
   const std::string told = testing::internal::GetCapturedStderr();
   const char* lines[] = {"torn.tdf: a section has no closing brace",
                          "twins.tdf: SECOND: ID 20 already belongs to FIRST",
+                         "twins.tdf: first: a weapon of this name already has ID 20",
+                         "semi.tdf: reloadtime: the value of 'range' before it has no semicolon",
+                         "semi.tdf: burst: the text before it has no semicolon",
+                         "semi.tdf: [DAMAGE]: the value of 'ID' before it has no semicolon",
+                         "sidedata.TDF: armlab: of its 4 lines only canbuild1 to canbuild3 are used",
+                         "new.TDF: MENUENTRY2: there is no unit 'NOBODY'",
                          "torn.TDF: a section name has no closing bracket",
+                         "cart.fbi: UnitName: 'WAGON' is not the name of the file",
                          "odd.fbi: Copyright: 'Mine'",
+                         "odd.fbi: maxdamage: the unit has no hit points",
                          "odd.fbi: weapon1: 'LANCE'",
                          "odd.fbi: explodeas: 'BANG'",
                          "odd.fbi: soundcategory: 'OPERA'",

@@ -96,13 +96,20 @@ TEST(Objects3d, RefusesWhatIsNotATree) {
 }
 
 TEST(Objects3d, KeepsAModelWithAStrayFaceOrAPieceOfAnotherVersion) {
-  test::ByteWriter file = tank();
-  file.patch(4, u32{2});  // vertices of the root
-  file.patch(turret_at, u32{0});
-  const auto model = load_3do(file.bytes);
-  ASSERT_TRUE(model);
-  EXPECT_EQ(model.value->objects.size(), load_3do(tank().bytes).value->objects.size());
-  EXPECT_TRUE(model.value->objects[0].primitives.at(0).vertices.empty());
+  const std::pair<u32, u32> changes[] = {{4, 2},  // vertices of the root
+                                         {primitives_at + 4, 100'000},
+                                         {primitives_at + 4, 0xFFFFFFFF},
+                                         {primitives_at + 12, 0xFFFFFFF0},
+                                         {primitives_at + 16, 0xFFFFFFF0}};
+  for (const auto& [offset, value] : changes) {
+    test::ByteWriter file = tank();
+    file.patch(offset, value);
+    file.patch(turret_at, u32{0});
+    const auto model = load_3do(file.bytes);
+    ASSERT_TRUE(model) << offset;
+    EXPECT_EQ(model.value->objects.size(), load_3do(tank().bytes).value->objects.size());
+    EXPECT_TRUE(model.value->objects[0].primitives.at(0).vertices.empty()) << offset;
+  }
 }
 
 }  // namespace

@@ -92,27 +92,21 @@ class Loader {
     if (!file_.has(table, u64{count} * primitive_bytes))
       return DecodeError{DecodeCode::out_of_range, at + 40, "3DO primitives lie outside the file"};
     object.primitives.resize(count);
-    for (u32 i = 0; i < count; ++i)
-      if (auto error = read_primitive(table + u64{i} * primitive_bytes, object, object.primitives[i])) return error;
+    for (u32 i = 0; i < count; ++i) read_primitive(table + u64{i} * primitive_bytes, object, object.primitives[i]);
     return {};
   }
 
-  std::optional<DecodeError> read_primitive(u64 at, const Object& object, Primitive& primitive) {
+  // A face whose corners or texture do not exist keeps its place, which others count by, but has nothing to draw.
+  void read_primitive(u64 at, const Object& object, Primitive& primitive) {
     const u32 count = file_.dword(at + 4), indices = file_.dword(at + 12);
     primitive.colour = file_.dword(at);
     primitive.flags = file_.integer(at + 28);
-    if (file_.dword(at + 16))
-      if (auto error = read_name(at + 16, primitive.texture)) return error;
-    if (!count) return {};
-    if (count > max_indices || (indices_ += count) > max_indices)
-      return DecodeError{DecodeCode::over_limit, at + 4, "3DO has too many vertex indices"};
-    if (!file_.has(indices, u64{count} * 2))
-      return DecodeError{DecodeCode::out_of_range, at + 12, "3DO vertex indices lie outside the file"};
+    if (file_.dword(at + 16) && read_name(at + 16, primitive.texture)) return;
+    if (!count || count > max_indices - indices_ || !file_.has(indices, u64{count} * 2)) return;
+    indices_ += count;
     primitive.vertices.resize(count);
     std::memcpy(primitive.vertices.data(), file_.at(indices), u64{count} * 2);
-    // Such a face keeps its place, which others count by, but has nothing to draw.
     if (*std::ranges::max_element(primitive.vertices) >= object.vertices.size()) primitive.vertices.clear();
-    return {};
   }
 
   // `field` holds the offset of the text.

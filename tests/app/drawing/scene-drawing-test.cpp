@@ -20,6 +20,8 @@
 #include "base/ascii.h"
 #include "checks/headless-match.h"
 #include "data/legacy-defs.h"
+#include "data/mods/mod-profile.h"
+#include "formats/tnt.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
@@ -107,12 +109,32 @@ TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
   commander.x = place % world.width_cells * 16 * one, commander.z = (place / world.width_cells + 6) * 16 * one;
   center_camera_on_unit(*view.runtime, view.index);
   std::ranges::fill(view.runtime->match->sight_grid.mapped, 0xFFFF);
-  for (const bool in_sight : {false, true}) {
+  const auto shows = [&](bool in_sight) {
     std::ranges::fill(view.runtime->match->coverage_grids[0], in_sight);
     const std::vector<u8> with = view.picture();
     const u16 feature = std::exchange(wall->feature, feature_word::none);
-    EXPECT_EQ(view.picture() != with, in_sight);
+    const bool differs = view.picture() != with;
     wall->feature = feature;
+    return differs;
+  };
+  EXPECT_TRUE(shows(false)) << "only what the map itself lists is forgotten";
+  formats::tnt::Map& map = *selected_map(*view.runtime).terrain;
+  map.features.resize(std::max<std::size_t>(map.features.size(), wall->feature + 1u));
+  EXPECT_FALSE(shows(false));
+  EXPECT_TRUE(shows(true));
+
+  // A mod may give the map's features to a player, who then always sees them where the map has them.
+  auto profile = std::make_shared<data::mod_profile::ModProfile>();
+  profile->ui.map_features_ignore_los.on = true;
+  profile->ui.map_features_ignore_los.feature_owner = world.viewing_player;
+  view.runtime->options.mod_profile = profile;
+  load_profile_layers(*view.runtime);
+  constexpr u8 owner_bits = 15 << 3, of_the_map = 10 << 3;
+  wall->flags = static_cast<u8>((wall->flags & ~owner_bits) | of_the_map);
+  u16& on_map = map.attributes[static_cast<std::size_t>(place)].feature;
+  for (const bool same : {true, false}) {
+    on_map = same ? wall->feature : feature_word::none;
+    EXPECT_EQ(shows(false), same);
   }
 }
 

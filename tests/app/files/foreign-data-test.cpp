@@ -5,13 +5,16 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
+#include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
+#include "app/match/setup/selected-map.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
 #include "assets/store/asset-store.h"
 #include "checks/headless-match.h"
+#include "data/mods/mod-profile.h"
 #include "formats/pcx.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
@@ -29,6 +32,7 @@ struct ForeignData : testing::Test {
   const fs::path game = folder / "game";
   std::optional<AssetStore> assets;
   std::unique_ptr<Runtime> runtime;
+  std::shared_ptr<data::mod_profile::ModProfile> profile;
 
   ForeignData() {
     fs::create_directory(game);
@@ -49,13 +53,17 @@ struct ForeignData : testing::Test {
     change(path, [&](std::string& text) { text.replace(text.find(from), from.size(), to); });
   }
 
-  void start_program() {
+  void start_program(const char* map = "mesa") {
     runtime.reset();
     assets.emplace(game, 10'000).discover("", {});
     Options options;
     options.game_dir = game;
+    options.mod_profile = profile;
     options.preferences_file = folder / "preferences.conf";
-    std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"mesa\"\n";
+    std::ofstream preferences{*options.preferences_file};
+    preferences << "zaqmire-preferences 1\n";
+    if (*map) preferences << "\"Brunmark|SkirmishMap\" \"" << map << "\"\n";
+    preferences.close();
     options.mute = options.unattended = options.fixed_clock = true;
     runtime = std::make_unique<Runtime>(std::move(options), *assets, Extension{}, nullptr, nullptr, nullptr);
   }
@@ -81,6 +89,7 @@ TEST_F(ForeignData, TheFixtureGameGivesNothingToWarnOf) {
 
 TEST_F(ForeignData, OneStartTellsEveryMismatchAndTheMatchIsPlayed) {
   replace("units/armpw.fbi", "FXWALK2", "HOVER9");
+  fs::copy_file(game / "units/armpw.fbi", game / "units/runner.fbi");
   replace("units/corak.fbi", "Thornel", "Another");
   change("units/armsam.fbi",
          [](std::string& text) { text = "\xEF\xBB\xBF" + text.erase(text.rfind(';'), 1) + "\x1A"; });
@@ -88,7 +97,8 @@ TEST_F(ForeignData, OneStartTellsEveryMismatchAndTheMatchIsPlayed) {
   replace("maps/mesa.ota", "MeteorWeapon=;", "MeteorWeapon= ;");
   const std::string told = start_skirmish();
   ASSERT_TRUE(runtime->match) << told;
-  for (const char* line : {"movementclass: 'HOVER9'", "Copyright: 'Copyright 1997 Another", "it is not drawn"}) {
+  for (const char* line : {"movementclass: 'HOVER9'", "runner.FBI: UnitName: 'ARMPW'",
+                           "Copyright: 'Copyright 1997 Another", "it is not drawn"}) {
     EXPECT_THAT(told, HasSubstr(line));
   }
   EXPECT_FALSE(match_meteors(*runtime).enabled);
@@ -119,4 +129,34 @@ TEST_F(ForeignData, AMissionsPictureNeedsNoExtension) {
   }
   EXPECT_TRUE(runtime->endgame.make().glamour.rgb ==
               decode_pcx(assets->read("bitmaps/glamour/onward.pcx").bytes).value->rgb);
+}
+
+TEST_F(ForeignData, ADamagedMapDoesNotKeepTheProgramFromStarting) {
+  // They sort first of all maps.
+  const std::vector<u8> description = assets->read("maps/mesa.ota").bytes;
+  fs::create_directories(game / "maps");
+  for (const char* name : {"aaa.ota", "aab.ota", "aab.tnt", "aac.ota"}) {
+    std::ofstream{game / "maps" / name, std::ios::binary}.write(reinterpret_cast<const char*>(description.data()),
+                                                                name[2] == 'c' ? 40 : std::ssize(description));
+  }
+  testing::internal::CaptureStderr();
+  start_program("");
+  const std::string told = testing::internal::GetCapturedStderr();
+  for (const char* line :
+       {"aaa.ota: there is no aaa.tnt", "maps/aab: cannot parse selected map terrain", "aac.ota: "}) {
+    EXPECT_THAT(told, HasSubstr(line));
+  }
+  EXPECT_EQ(selected_map(*runtime).name, "embar plateau");
+}
+
+TEST_F(ForeignData, AModMakesRoomForTheCategoriesOfMoreUnits) {
+  profile = std::make_shared<data::mod_profile::ModProfile>();
+  profile->limits.category_mask_types = 32;
+  for (const u32 types : {32u, 1024u}) {
+    profile->limits.unit_types.bitset_bits = types;
+    const std::string told = start_skirmish();
+    EXPECT_EQ(told.find("only the first 31 have categories") != told.npos, types == 32) << told;
+    ASSERT_TRUE(runtime->match);
+    EXPECT_EQ(match_content(*runtime).categories.words, types / 32);
+  }
 }

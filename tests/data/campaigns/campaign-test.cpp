@@ -46,7 +46,10 @@ struct Game {
     write("camps/any.tdf", "[HEADER] {campaignside=ALL;}");
     write("camps/core.tdf", "[HEADER] {campaignside=CORE;}");
     write("camps/broken.tdf", "[HEADER] {");
+    write("camps/v1.2 final.tdf", "[HEADER] {campaignside=CORE;}");
     write("maps/ford.ota", map_text);
+    write("maps/ford.tnt", "");
+    write("maps/bridge v1.2.ota", map_text);  // the list of maps leaves it out, since its terrain is missing
     write("maps/alone.ota", "[GlobalHeader] { [Schema 0] {Type=Easy;} }");
     write("maps/broken.ota", "[GlobalHeader");
     write("camps/briefs/ford.txt", "Hold the ford.");
@@ -69,8 +72,8 @@ struct Game {
 TEST(Campaign, ListsItsSideAndItsMissions) {
   Game game;
   EXPECT_THAT(campaign_load_names(game.files, "ARM"), ElementsAre("any", "Rescue"));
-  EXPECT_THAT(campaign_load_names(game.files, "CORE"), ElementsAre("any", "core"));
-  EXPECT_EQ(campaign_count_files(game.files), 4);
+  EXPECT_THAT(campaign_load_names(game.files, "CORE"), ElementsAre("any", "core", "v1.2 final"));
+  EXPECT_EQ(campaign_count_files(game.files), 5);
 
   CampaignFile file;
   campaign_file_construct(file, SessionKind::campaign, {});
@@ -146,6 +149,11 @@ TEST(Campaign, SkirmishesTakeTheSchemaOfTheirPlayers) {
   EXPECT_EQ(file.schema_name, "Schema 2");
   EXPECT_EQ(file.starts.size(), 2u);
   EXPECT_EQ(*campaign_path(&file, CampaignPath::computer_profile), "ai/Default.TXT");
+  for (const SessionKind kind : {SessionKind::skirmish, SessionKind::campaign}) {
+    file.kind = kind;
+    EXPECT_TRUE(campaign_load_mission_info(file, env, "bridge v1.2")) << "a dot is no extension";
+  }
+  file.kind = SessionKind::skirmish;
   EXPECT_FALSE(campaign_load_mission_info(file, env, "alone"));
   EXPECT_FALSE(campaign_load_mission_info(file, env, "broken"));
   EXPECT_EQ(Game::heard()[0], "The map description maps/alone.OTA has no schema for this kind of game.");

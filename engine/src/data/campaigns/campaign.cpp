@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "data/data-warnings.h"
 
 namespace zq::data::campaign {
 namespace {
@@ -18,6 +19,11 @@ void tell(const CampaignEnv& env, const std::string& text) {
 const tdf::Block* mission_section(const CampaignFile& file, i32 index) {
   if (index < 0 || index >= static_cast<i32>(max_missions)) return nullptr;
   return tdf::find_child(&file.campaign.root, ("MISSION" + std::to_string(index)).c_str());
+}
+
+// A dot is part of the name.
+std::string campaign_file_path(const CampaignFiles& files, std::string_view name) {
+  return build_variant_path(&files, "camps", std::string(name) + ".TDF", "TDF");
 }
 
 std::vector<std::string> campaign_file_names(const CampaignFiles& files) {
@@ -44,10 +50,20 @@ void campaign_file_construct(CampaignFile& file, SessionKind kind, const Campaig
 std::vector<std::string> campaign_load_names(const CampaignFiles& files, std::string_view side) {
   std::vector<std::string> names = campaign_file_names(files);
   std::erase_if(names, [&](const std::string& name) {
-    const auto text = campaign_file_text(files, build_variant_path(&files, "camps", name, "TDF"));
+    const std::string path = campaign_file_path(files, name);
+    const auto text = campaign_file_text(files, path);
     tdf::OwnedDocument document;
-    if (!text || !document.parse(*text)) return true;
+    tdf::ParseError error;
+    if (!text) return true;
+    if (!document.parse(*text, &error)) {
+      warn_of_data(path, {}, tdf::describe(error) + "; the campaign is left out");
+      return true;
+    }
     const std::string_view owner = tdf::find_text(tdf::find_child(&document.root, "HEADER"), "campaignside");
+    if (owner != "ARM" && owner != "CORE" && owner != "ALL") {
+      warn_of_data(path, "campaignside",
+                   "'" + std::string(owner) + "' is not ARM, CORE or ALL in capitals; the campaign is left out");
+    }
     return owner != side && owner != "ALL";
   });
   return names;
@@ -61,9 +77,8 @@ bool campaign_load_file(CampaignFile& file, const CampaignEnv& env, std::string_
   const SessionKind kind = file.kind;
   file = {};
   file.kind = kind;
-  const auto text = env.files && !name.empty()
-                        ? campaign_file_text(*env.files, build_variant_path(env.files, "camps", name, "TDF"))
-                        : std::nullopt;
+  const auto text =
+      env.files && !name.empty() ? campaign_file_text(*env.files, campaign_file_path(*env.files, name)) : std::nullopt;
   if (!text || !file.campaign.parse(*text)) {
     const std::string shown{name.empty() ? "(null)" : name};
     tell(env, "The requested campaign file, " + shown + ", does not exist.");

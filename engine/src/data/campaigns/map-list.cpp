@@ -1,29 +1,49 @@
 #include "data/campaigns/map-list.h"
 
+#include <unordered_set>
+
+#include "base/ascii.h"
+#include "data/data-warnings.h"
 #include "formats/ota.h"
 
 namespace zq::data::campaign {
 namespace {
 
+constexpr char folder[] = "Maps";
 constexpr i32 busy_cursor = 20, usual_cursor = 19;
 
-bool seats_several_players(const CampaignFiles& files, const std::string& name) {
-  const auto text = campaign_file_text(files, "Maps/" + name);
+std::vector<std::string> names_of(const CampaignFiles& files, const char* extension) {
+  std::vector<std::string> names;
+  if (files.list) {
+    files.list(
+        files.user, folder, extension,
+        [](void* to, const char* name) { static_cast<std::vector<std::string>*>(to)->emplace_back(name); }, &names);
+  }
+  return names;
+}
+
+std::string without_extension(const std::string& name) { return name.substr(0, name.rfind('.')); }
+
+bool seats_several_players(const CampaignFiles& files, const std::string& path) {
+  const auto text = campaign_file_text(files, path);
   if (!text) return false;
   const auto map = formats::ota::parse(*text);
+  if (!map) warn_of_data(path, {}, std::string(map.error.message) + "; the map is left out");
   return map && formats::ota::select_multiplayer_schema(*map.value, 0);
 }
 
 std::vector<std::string> scan(const CampaignFiles& files, bool stop_at_first) {
-  std::vector<std::string> found, playable;
-  if (files.list) {
-    files.list(
-        files.user, "Maps", "ota",
-        [](void* to, const char* name) { static_cast<std::vector<std::string>*>(to)->emplace_back(name); }, &found);
-  }
-  for (const std::string& name : found) {
-    if (!seats_several_players(files, name)) continue;
-    playable.push_back(name.substr(0, name.rfind('.')));
+  std::unordered_set<std::string> terrains;
+  for (const std::string& name : names_of(files, "tnt")) terrains.insert(base::lower(without_extension(name)));
+  std::vector<std::string> playable;
+  for (const std::string& name : names_of(files, "ota")) {
+    const std::string path = std::string(folder) + "/" + name, map = without_extension(name);
+    if (!seats_several_players(files, path)) continue;
+    if (!terrains.contains(base::lower(map))) {
+      warn_of_data(path, {}, "there is no " + map + ".tnt; the map is left out");
+      continue;
+    }
+    playable.push_back(map);
     if (stop_at_first) break;
   }
   return playable;

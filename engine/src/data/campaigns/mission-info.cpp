@@ -4,6 +4,7 @@
 #include "base/ascii.h"
 #include "data/campaigns/campaign.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/text-keys.h"
 #include "formats/ota.h"
 
@@ -20,12 +21,11 @@ void tell(const CampaignEnv& env, const std::string& text) {
   if (env.files->message) env.files->message(env.files->user, text.c_str());
 }
 
-// Campaigns name a map by its file. Skirmishes name it without an extension, and a dot may be part of that name.
-std::string stem_of(std::string_view map, SessionKind kind) {
+// A mission names its map with an extension, mostly. Another dot is part of the name.
+std::string stem_of(std::string_view map) {
   const std::size_t dot = std::min(map.rfind('.'), map.size());
-  const bool extension = kind == SessionKind::campaign || base::same_letters(map.substr(dot), ".ota") ||
-                         base::same_letters(map.substr(dot), ".tnt");
-  return std::string(extension ? map.substr(0, dot) : map);
+  const bool extension = base::same_letters(map.substr(dot), ".ota") || base::same_letters(map.substr(dot), ".tnt");
+  return std::string(map.substr(0, extension ? dot : map.size()));
 }
 
 const tdf::Block* schema_of_type(const tdf::Block* header, const char* type) {
@@ -166,7 +166,7 @@ CampaignFile without_mission(CampaignFile& file) {
 
 bool campaign_load_mission_info(CampaignFile& file, const CampaignEnv& env, std::string_view map) {
   if (!env.files) return false;
-  const std::string stem = stem_of(map, file.kind);
+  const std::string stem = stem_of(map);
   const std::string path = build_variant_path(env.files, "maps", stem + ".OTA", "OTA");
   const auto text = campaign_file_text(*env.files, path);
   tdf::OwnedDocument document;
@@ -179,6 +179,7 @@ bool campaign_load_mission_info(CampaignFile& file, const CampaignEnv& env, std:
     tell(env, "The map description " + path + " cannot be read: " + tdf::describe(error) + ".");
     return false;
   }
+  warn_of_swallowed_keys(path, document.root);
   const tdf::Block* header = tdf::find_child(&document.root, "GlobalHeader");
   const tdf::Block* schema = choose_schema(header, *text, file.kind, env);
   if (!schema) {

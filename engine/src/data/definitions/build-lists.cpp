@@ -3,6 +3,7 @@
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/definitions/files.h"
 #include "data/definitions/units.h"
 #include "data/text-keys.h"
@@ -18,14 +19,32 @@ u32 list_capacity(const limits::BuildListEntries& limits) {
   return limits.overflow ? most_build_entries : std::min(limits.copy, most_build_entries);
 }
 
-std::vector<u16> read_build_list(const tdf::Block* builder, const UnitDefTables& tables, u32 capacity) {
+// The places of units that are not in the catalogue stay empty. Only those that the game does not have at all are told
+// of: a mission leaves out what it does not allow.
+u16 find_unit(const Files& files, const UnitDefTables& tables, std::string_view name, const std::string& file,
+              std::string_view key) {
+  const u16 type = unit_defs_type_id(tables.records.data(), tables.count, name);
+  if (type || name.empty()) return type;
+  char path[256];
+  build_variant_path(files, path, sizeof path, directory_name(DataDirectory::units), name, unit_extension(), nullptr);
+  if (files.exists && !files.exists(files.context, path)) {
+    warn_of_data(file, key, "there is no unit '" + std::string(name) + "'");
+  }
+  return type;
+}
+
+std::vector<u16> read_build_list(const Files& files, const std::string& file, const tdf::Block* builder,
+                                 const UnitDefTables& tables, u32 capacity) {
   std::vector<u16> list;
   for (u32 i = 1; list.size() < capacity; ++i) {
-    const char* unit = tdf::find_value(builder, ("canbuild" + std::to_string(i)).c_str());
-    if (!unit) break;
-    const std::string_view name = tdf::find_text(builder, ("canbuild" + std::to_string(i)).c_str());
-    // A unit that isn't in the catalogue leaves its place empty.
-    list.push_back(unit_defs_type_id(tables.records.data(), tables.count, name));
+    const std::string key = "canbuild" + std::to_string(i);
+    if (!tdf::find_value(builder, key.c_str())) break;
+    list.push_back(find_unit(files, tables, tdf::find_text(builder, key.c_str()), file, builder->name));
+  }
+  if (list.size() < builder->property_count) {
+    warn_of_data(file, builder->name,
+                 "of its " + std::to_string(builder->property_count) + " lines only canbuild1 to canbuild" +
+                     std::to_string(list.size()) + " are used");
   }
   return list;
 }
@@ -36,13 +55,20 @@ void keep_list(UnitDefTables& tables, UnitDef& builder, std::vector<u16> list) {
   builder.build_list_count = static_cast<i32>(tables.build_lists.back().size());
 }
 
-DownloadMenu read_download(const tdf::Block& root, const UnitDefTables& tables) {
+DownloadMenu read_download(const Files& files, const std::string& file, const tdf::Block& root,
+                           const UnitDefTables& tables) {
   DownloadMenu menu;
-  for (u32 i = 0; i < root.child_count && menu.count < static_cast<i32>(std::size(menu.entries)); ++i) {
+  for (u32 i = 0; i < root.child_count; ++i) {
     const TextKeys keys{root.children[i]};
-    if (!base::same_letters(std::string_view(root.children[i]->name).substr(0, 9), "MENUENTRY")) continue;
-    const u16 builder = unit_defs_type_id(tables.records.data(), tables.count, keys.text("UNITMENU"));
+    const std::string_view section = root.children[i]->name;
+    if (!base::same_letters(section.substr(0, 9), "MENUENTRY")) continue;
+    const u16 builder = find_unit(files, tables, keys.text("UNITMENU"), file, section);
     if (!builder) continue;
+    if (menu.count == static_cast<i32>(std::size(menu.entries))) {
+      warn_of_data(file, section, "a file has room for five buttons; this one is left out");
+      continue;
+    }
+    find_unit(files, tables, keys.text("UNITNAME"), file, section);
     DownloadMenu::Entry& entry = menu.entries[menu.count++];
     entry.builder = builder;
     entry.menu = keys.whole<u8>("MENU");
@@ -86,7 +112,7 @@ bool load_build_lists(const Files& files, const char* word, UnitDefTables& table
     const tdf::Block* block = tdf::child_at(builders, i);
     UnitDef* builder = unit_defs_find(tables.records.data(), tables.count, block->name);
     if (builder && !builder->build_list)
-      keep_list(tables, *builder, read_build_list(block, tables, list_capacity(limits)));
+      keep_list(tables, *builder, read_build_list(files, path, block, tables, list_capacity(limits)));
   }
   return true;
 }
@@ -100,7 +126,7 @@ bool load_download_menu(const Files& files, const char* word, UnitDefTables& tab
     build_variant_path(files, path, sizeof path, folder, name, "TDF", word);
     tdf::OwnedDocument document;
     if (!load_tdf_file(files, path, document)) continue;  // one bad download doesn't spoil the others
-    const DownloadMenu menu = read_download(document.root, tables);
+    const DownloadMenu menu = read_download(files, path, document.root, tables);
     for (i32 i = 0; i < menu.count; ++i) add_to_builder(tables, menu.entries[i], list_capacity(limits));
     tables.download_menus.push_back(menu);
   }

@@ -74,7 +74,10 @@ bool load_tdf_file(const Files& files, const char* path, tdf::OwnedDocument& doc
   const FileBytes file{files, path};
   if (!file) return false;
   tdf::ParseError own;
-  if (document.parse(file.text(), error ? error : &own)) return true;
+  if (document.parse(file.text(), error ? error : &own)) {
+    warn_of_swallowed_keys(path, document.root);
+    return true;
+  }
   if (!error) warn_of_data(path, {}, tdf::describe(own) + "; nothing of the file is used");
   return false;
 }

@@ -75,6 +75,14 @@ bool has_makers_line(std::string_view text) {
   return letters.starts_with("copyright") && letters.find("thornelentertainment") != letters.npos;
 }
 
+// The rest of a unit is found by its name, its own file among it.
+bool is_named_like_its_file(std::string_view path, const char* unit_name) {
+  const std::string_view file = path.substr(path.find_last_of("/\\") + 1);
+  char own_file[256];
+  format_with_extension(unit_name, own_file, sizeof own_file, "");
+  return base::same_letters(file.substr(0, file.rfind('.') + 1), own_file);
+}
+
 bool is_independent(const TextKeys& keys) { return base::same_letters(keys.text("ContentOrigin"), "independent"); }
 
 u32 read_flags(const TextKeys& keys, std::span<const FlagKey> table) {
@@ -107,7 +115,7 @@ void tell_names(const TextKeys& keys, const UnitDef& record, const UnitTextSink*
 
 void read_body(const TextKeys& keys, UnitStats& unit) {
   unit.unit_number = keys.whole<i32>("unitnumber");
-  unit.max_damage = keys.whole<u32>("maxdamage");
+  unit.max_damage = std::max(keys.whole<u32>("maxdamage"), 1u);  // what is left of it is a share of this
   unit.heal_time = keys.whole<u16>("healtime");
   unit.damage_modifier = keys.scaled<i32>("damagemodifier", fixed, 1);
   unit.build_cost_energy = static_cast<f32>(keys.whole<i32>("buildcostenergy"));
@@ -208,9 +216,9 @@ void read_references(const TextKeys& keys, const UnitDefSources& sources, UnitSt
   }
 }
 
-// Tells of every name that was looked up in vain.
-void warn_of_unknown_names(const char* path, const TextKeys& keys, const UnitDefSources& sources,
-                           const UnitStats& unit) {
+// Tells of every name that was looked up in vain, and of what a unit cannot do without.
+void warn_of_mistakes(const char* path, const TextKeys& keys, const UnitDefSources& sources, const UnitStats& unit) {
+  if (keys.whole<i32>("maxdamage") < 1) warn_of_data(path, "maxdamage", "the unit has no hit points; it is given one");
   const auto check = [&](const char* key, bool known, const char* consequence) {
     const std::string name{keys.text(key)};
     if (!known && !name.empty()) warn_of_data(path, key, "'" + name + "' is unknown; " + consequence);
@@ -340,14 +348,16 @@ bool load_unit_header(const Files& files, const char* path, UnitDef& record, con
   }
   read_names(keys, sources.key_prefix, record);
   record.unit_number = keys.whole<i32>("unitnumber");
-  if (is_independent(keys) || has_makers_line(keys.text("Copyright"))) {
-    record.unit_flags |= unit_flag_available;
+  record.unit_flags &= ~unit_flag_available;
+  const auto leave_out = [&](const char* key, const char* reason) {
+    warn_of_data(path, key, "'" + std::string(keys.text(key)) + "' " + reason + "; the unit is left out");
+  };
+  if (!is_independent(keys) && !has_makers_line(keys.text("Copyright"))) {
+    leave_out("Copyright", "is not the line of the game's maker, and ContentOrigin is not 'independent'");
+  } else if (!is_named_like_its_file(path, record.unit_name)) {
+    leave_out("UnitName", "is not the name of the file, of at most 31 letters and without a dot");
   } else {
-    record.unit_flags &= ~unit_flag_available;
-    warn_of_data(
-        path, "Copyright",
-        "'" + std::string(keys.text("Copyright")) +
-            "' is not the line of the game's maker, and ContentOrigin is not 'independent'; the unit is left out");
+    record.unit_flags |= unit_flag_available;
   }
   if (independent) *independent = is_independent(keys);
   tell_names(keys, record, sources.texts);
@@ -374,7 +384,7 @@ bool load_unit_def(const Files& files, const char* path, UnitDef& record, const 
   read_senses_and_economy(keys, record);
   read_flag_words(keys, record);
   read_references(keys, sources, record);
-  warn_of_unknown_names(path, keys, sources, record);
+  warn_of_mistakes(path, keys, sources, record);
   measure_box(keys, record);
   if (sources.categories) read_categories(keys, *sources.categories, record);
   if (sources.tables) keep_texts(keys, *sources.tables, record);

@@ -104,7 +104,8 @@ match_rules::WeaponTypeRules read_rules(const tdf::Block* section, const WeaponD
           value(bound.no_map_alert)};
 }
 
-// Of two weapons with one id the first holds, as among features and textures: files come in order of precedence.
+// Of two weapons with one id or one name the first holds, as among features and textures: files come in order of
+// precedence.
 void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& table, const WeaponLoadOptions& options) {
   for (u32 i = 0; i < root.child_count; ++i) {
     const tdf::Block* section = root.children[i];
@@ -118,6 +119,15 @@ void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& ta
     if (slot.valid) {
       warn_of_data(file, section->name,
                    "ID " + std::to_string(id) + " already belongs to " + slot.def.name + "; this one is left out");
+      continue;
+    }
+    const auto twin = std::ranges::find_if(table.slots, [&](const WeaponSlot& other) {
+      return other.valid && base::same_letters(text_of(other.def.name), section->name);
+    });
+    if (twin != table.slots.end()) {
+      warn_of_data(
+          file, section->name,
+          "a weapon of this name already has ID " + std::to_string(twin->def.weapon_id) + "; this one is left out");
       continue;
     }
     slot.valid = true;

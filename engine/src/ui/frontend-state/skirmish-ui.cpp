@@ -152,6 +152,15 @@ void press_rule_button(const Click& click) {
   }
 }
 
+// A map that was damaged since it was chosen is as good as gone.
+bool can_select(const std::string& map, Host& host) {
+  try {
+    return host.select_map(map);
+  } catch (const std::runtime_error&) {
+    return false;
+  }
+}
+
 }  // namespace
 
 void setup(State&, SkirmishSettings& settings, Preferences& preferences, UiState& ui, Host& host) {
@@ -160,7 +169,7 @@ void setup(State&, SkirmishSettings& settings, Preferences& preferences, UiState
   host.load_background("Skirmsetup4x");
   show_difficulty(preferences, host);
   host.invalidate_menu();
-  if (!host.select_map(settings.map_name)) {
+  if (!can_select(settings.map_name, host)) {
     host.select_map_index(0);
     const std::string name = host.selected_map_name();
     if (name.size() >= 256 || name.find('\0') != std::string::npos) {

@@ -124,12 +124,12 @@ void draw_selection_box(Runtime& runtime, MatchModels& models, const SceneView& 
                                                  ref.instance->model->objects.front());
 }
 
-// Some features, such as metal deposits, aren't remembered under the fog.
+// Some features of the map, such as metal deposits, aren't remembered under the fog. What came later always is.
 bool hidden_by_fog(const data::mod_profile::UiMapFeaturesIgnoreLos& rule, sim::match_runtime::Match& match,
                    const FeatureDraw& feature) {
   const World& world = *match.state.world;
   const FeatureDef& definition = world.feature_defs[feature.feature];
-  if (!feature.hides_in_fog) return false;
+  if (!feature.hides_in_fog || feature.feature >= match.inputs.map->features.size()) return false;
   const i32 place = feature.row * world.width_cells + feature.column;
   const MapPlot& plot = world.plots[place];
   constexpr u8 of_map = 10, of_everyone = 11;

@@ -34,16 +34,19 @@ SpriteFile read_sprite_file(const AssetStore& store, const std::string& name) {
   return file;
 }
 
+std::string art_path(std::string_view name) { return "anims/" + std::string(name) + ".gaf"; }
+
 u32 load_archive(void* user, const char* name) {
   try {
     SpriteFile file = read_sprite_file(static_cast<Runtime*>(user)->assets, name);
-    if (!file.error.empty()) return 0;
+    if (!file.error.empty()) throw std::runtime_error(file.error);
     FeatureAssets& art = art_of(user);
     art.files.push_back(std::move(file));
     art.names.push_back(base::lower(name));
     return static_cast<u32>(art.files.size());
-  } catch (const std::exception&) {
-    return 0;  // a feature without art is the business of its definition
+  } catch (const std::exception& error) {
+    data::warn_of_data(art_path(name), {}, std::string(error.what()) + "; features that name it are not seen");
+    return 0;
   }
 }
 
@@ -53,7 +56,10 @@ u32 find_sequence(void* user, u32 archive, const char* name, bool once) {
   auto& sequences = art.files[archive - 1].archive.sequences;
   const auto found = std::ranges::find_if(
       sequences, [&](const gaf::Sequence& sequence) { return base::same_letters(sequence.name, name); });
-  if (found == sequences.end()) return 0;
+  if (found == sequences.end()) {
+    data::warn_of_data(art_path(art.names[archive - 1]), name, "there is no such sequence; features do without it");
+    return 0;
+  }
   if (once) found->flags &= 0xFF00;
   const auto known = std::ranges::find(art.sequences, &*found);
   if (known != art.sequences.end()) return static_cast<u32>(known - art.sequences.begin()) + 1;
@@ -63,15 +69,16 @@ u32 find_sequence(void* user, u32 archive, const char* name, bool once) {
 }
 
 u32 load_model(void* user, const char* name) {
+  const std::string path = std::string("objects3d/") + name + ".3DO";
   try {
-    const std::string path = std::string("objects3d/") + name + ".3DO";
     const AssetData file = static_cast<Runtime*>(user)->assets.read(path);
     auto model = ui::decoded::require(formats::objects3d::load_3do(file.bytes), path);
     data::warn_of_dropped_faces(path, model);
     FeatureAssets& art = art_of(user);
     art.models.push_back(std::make_shared<const formats::objects3d::Model>(std::move(model)));
     return static_cast<u32>(art.models.size());
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
+    data::warn_of_data(path, {}, std::string(error.what()) + "; features that name it are not seen");
     return 0;
   }
 }
@@ -112,7 +119,7 @@ struct StoreReader final : sim::map_runtime::FeatureAssetReader {
 }  // namespace
 
 std::vector<u8> read_feature_art(const AssetStore& store, const std::string& name) {
-  std::string path = "anims/" + name + ".gaf";
+  std::string path = art_path(name);
   // The game's own definitions name a file that some of its editions lack.
   if (base::lower(name) == "moonrocks2" && !store.open(path)) path = "anims/moonrocks.gaf";
   return store.read(path).bytes;

@@ -9,6 +9,7 @@
 #include "app/screens/saves/save-load-state.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/text-keys.h"
 #include "sim/match-runtime/match.h"
 
@@ -17,6 +18,8 @@ namespace {
 
 namespace environment = sim::world_environment;
 namespace tdf = formats::tdf;
+
+constexpr i32 no_weapon = 1;  // weapons are counted from 1 here, and the first one stands for none
 
 environment::MeteorSettings read_settings(const tdf::Block* block) {
   environment::MeteorSettings settings;
@@ -76,6 +79,10 @@ void reset_meteors(Runtime& runtime) {
   wanted ? environment::enable_meteors(meteors) : environment::disable_meteors(meteors);
   environment::configure_meteors(meteors, settings);
   environment::reset_meteors(meteors, runtime.match->world, {&runtime, nullptr, find_weapon, nullptr});
+  if (wanted && meteors.weapon == no_weapon) {
+    data::warn_of_data("maps/" + selected_map(runtime).name + ".ota", "MeteorWeapon",
+                       "'" + std::string(settings.weapon) + "' is no weapon with meteor=1; what falls does no harm");
+  }
 }
 
 void step_meteors(Runtime& runtime) {

@@ -273,8 +273,8 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   }
   // Either limit makes room for more types.
   const data::limits::Limits limits = limits_of(runtime);
-  if (!category_registry_set_mask_types(content.categories,
-                                        std::max(limits.unit_types.bitset_bits, limits.category_mask_types))) {
+  const u32 most_in_categories = std::max(limits.unit_types.bitset_bits, limits.category_mask_types);
+  if (!category_registry_set_mask_types(content.categories, most_in_categories)) {
     fail("the category masks cannot hold the game's unit types");
   }
   UnitHeaderSources headers;
@@ -295,6 +295,12 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   if (campaign_state(runtime).session_active) mark_campaign_units(runtime, records, count);
   marker(records, count);
   count = unit_defs_finalize_catalog(records, count);
+  if (count > most_in_categories) {
+    data::warn_of_data(directory_name(DataDirectory::units), {},
+                       "there are " + std::to_string(count - 1) + " kinds of unit, but only the first " +
+                           std::to_string(most_in_categories - 1) +
+                           " have categories; a mod's limits.unit-types makes room for more");
+  }
 }
 
 void load_unit_types(Runtime& runtime) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "data/data-warnings.h"
 #include "data/text-keys.h"
 #include "formats/tdf.h"
 #include "formats/tnt.h"
@@ -255,6 +256,7 @@ Loaded<FeatureDocuments> load_feature_documents(FeatureAssetReader& reader) {
     const std::string_view text{reinterpret_cast<const char*>(file.value->data()), file.value->size()};
     tdf::OwnedDocument document;
     if (!document.parse(text, &error)) return LoadError{2, path + ": " + tdf::describe(error)};
+    data::warn_of_swallowed_keys(path, document.root);
     documents.add(std::move(document));
   }
   return documents;

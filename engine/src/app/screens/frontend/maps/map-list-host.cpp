@@ -30,6 +30,15 @@ i32 row_height(const FrontendView& view, const ui::gui_layout::Gadget& list) {
   return formats::fnt::line_height(view.resources.font) + 1;
 }
 
+// One damaged map must not keep the program from starting.
+bool can_select(FrontendHosts& hosts, const std::string& map) {
+  try {
+    return hosts.select_map(map);
+  } catch (const std::runtime_error&) {
+    return false;
+  }
+}
+
 }  // namespace
 
 void discover_first_map(Runtime& runtime) {
@@ -104,9 +113,10 @@ void FrontendHosts::select_map_index(i32 index) {
   if (session.skirmish_maps.empty()) discover_first_map(runtime);
   session.map_index = index;
   const std::string name = selected_map(runtime).name;
-  if (!name.empty() && !app::select_map(runtime, name)) {
-    throw std::runtime_error("first eligible skirmish map cannot be selected");
-  }
+  if (name.empty() || can_select(*this, name)) return;
+  const bool found = std::ranges::any_of(
+      session.skirmish_maps, [&](const std::string& other) { return other != name && can_select(*this, other); });
+  if (!found) throw std::runtime_error("first eligible skirmish map cannot be selected");
 }
 std::string FrontendHosts::selected_map_name() { return selected_map(runtime).name; }
 

@@ -13,6 +13,7 @@
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "assets/store/asset-store.h"
+#include "data/data-warnings.h"
 #include "formats/decoded.h"
 
 namespace zq::app {
@@ -61,7 +62,14 @@ void FrontendHosts::set_selected_map_index(i16 index) {
 }
 i16 FrontendHosts::selected_map_index() { return frontend_session(runtime).modal_row; }
 
-bool FrontendHosts::select_map(const std::string& name) { return app::select_map(runtime, name); }
+bool FrontendHosts::select_map(const std::string& name) {
+  try {
+    return app::select_map(runtime, name);
+  } catch (const std::runtime_error& error) {
+    data::warn_of_data("maps/" + name, {}, error.what());
+    throw;
+  }
+}
 i32 FrontendHosts::map_player_capacity() {
   return app::map_player_capacity(runtime, frontend_session(runtime).state.player_count);
 }
