@@ -7,34 +7,23 @@
 #include <memory>
 
 #include "app/controls/input/dispatch.h"
-#include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/view-settings.h"
 #include "app/program/frame.h"
 #include "app/screens/settings/profile-layers.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless-match.h"
 #include "data/mods/mod-profile.h"
+#include "quiet-program.h"
 #include "sim/match-runtime/match.h"
-#include "support/places.h"
 
 namespace zq::app {
 
-struct MatchMouse : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
+struct MatchMouse : testing::Test, QuietProgram {
   u16 commander = 0;
 
   MatchMouse() {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    start();
     start_benchmark_skirmish(*runtime);
     for (const Unit& unit : runtime->match->state.units) {
       if (unit.type_index && unit.player_id == 0 && sim::match_runtime::side_commander(world(), unit)) {

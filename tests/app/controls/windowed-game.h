@@ -2,34 +2,23 @@
 #pragma once
 
 #include "../output-window.h"
+#include "../quiet-program.h"
 #include "app/controls/touch/lifecycle.h"
-#include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
 #include "app/match/match-clock.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 
 namespace zq::app {
 
-struct WindowedGame {
-  test::TemporaryFolder folder;
+struct WindowedGame : QuietProgram {
   std::filesystem::path folder_before = std::filesystem::current_path();
   test::HiddenWindow window;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
 
   WindowedGame(int width = 800, int height = 600) : window(width, height) {
     std::filesystem::current_path(folder / "");
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
-    runtime =
-        std::make_unique<Runtime>(std::move(options), assets, Extension{}, window.window, window.renderer, nullptr);
+    start(window.window, window.renderer);
     initialize_sdl(*runtime);
     install_lifecycle_watch(*runtime);
   }
@@ -39,6 +28,7 @@ struct WindowedGame {
   }
   ~WindowedGame() {
     remove_lifecycle_watch(*runtime);
+    runtime.reset();
     std::filesystem::current_path(folder_before);
   }
 };

@@ -5,12 +5,11 @@
 #include <gtest/gtest.h>
 
 #include "../output-window.h"
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "assets/store/asset-store.h"
 #include "support/places.h"
 
 using namespace zq;
@@ -18,22 +17,15 @@ using namespace zq::app;
 
 namespace {
 
-struct FailingRenderer : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
+struct FailingRenderer : testing::Test, QuietProgram {
   test::HiddenWindow hidden{640, 480};
   RendererHost host;
-  std::unique_ptr<Runtime> runtime;
 
   FailingRenderer() {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = true;
+    options.fixed_clock = false;
     SDL_DestroyRenderer(std::exchange(hidden.renderer, nullptr));
     host.create(hidden.window);
-    runtime = std::make_unique<Runtime>(options, assets, Extension{}, hidden.window, host.renderer.get(), &host);
+    start(hidden.window, host.renderer.get(), &host);
   }
   ~FailingRenderer() override {
     runtime.reset();

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <fstream>
 
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/gaf-frame-cache.h"
 #include "app/drawing/scene/match-models.h"
@@ -16,7 +16,6 @@
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/settings/profile-layers.h"
-#include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "checks/headless-match.h"
 #include "data/legacy-defs.h"
@@ -25,7 +24,6 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "support/places.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -36,24 +34,15 @@ constexpr i32 one = 1 << 16;
 
 // --- A whole frame ---
 
-struct ViewOfCommander {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
+struct ViewOfCommander : QuietProgram {
   FixedVec3 place;
   u16 index = 0;
 
   explicit ViewOfCommander(u32 threads, const char* map = nullptr) {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
     if (map)
       std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"" << map << "\"\n";
-    options.seed = 1;
     options.draw_threads = threads;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    start();
     start_benchmark_skirmish(*runtime);
     for (i32 tick = 0; tick < 3; ++tick) step_match_simulation(*runtime);
     const auto& units = runtime->match->state.units;

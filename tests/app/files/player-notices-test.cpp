@@ -6,8 +6,8 @@
 
 #include <fstream>
 
+#include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
-#include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/game-directory.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/install-queue.h"
@@ -18,9 +18,7 @@
 #include "app/files/user-folder/start-notices.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/settings-state.h"
-#include "assets/store/asset-store.h"
 #include "assets/zip/zip.h"
-#include "support/places.h"
 
 namespace zq::app {
 namespace {
@@ -29,21 +27,10 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-struct MainMenu : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  Options options;
-  std::unique_ptr<Runtime> runtime;
-
-  MainMenu() {
-    assets.discover("", {});
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = true;
-  }
+struct MainMenu : testing::Test, QuietProgram {
+  MainMenu() { options.fixed_clock = false; }
   void start() {
-    runtime.reset();
-    runtime = std::make_unique<Runtime>(options, assets, Extension{}, nullptr, nullptr, nullptr);
+    QuietProgram::start();
     rebuild_surface(*runtime);
     runtime->player_notices.make().for_nobody = true;
     runtime->mod_install.make().for_nobody = true;

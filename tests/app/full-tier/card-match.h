@@ -6,7 +6,7 @@
 #include <fstream>
 
 #include "../output-window.h"
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/drawing/output/output-layers.h"
@@ -14,7 +14,6 @@
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
-#include "assets/store/asset-store.h"
 #include "checks/combat-armies.h"
 #include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
@@ -22,31 +21,23 @@
 
 namespace zq::app {
 
-struct CardMatch : testing::Test {
+struct CardMatch : testing::Test, QuietProgram {
   using Picture = present::world_renderer::Surface;
   using Tier = render_policy::HardwareAcceleration;
 
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
   test::HiddenWindow hidden;
   RendererHost host;
-  std::unique_ptr<Runtime> runtime;
 
   explicit CardMatch(int width = 640, int height = 480, const char* video = "dummy") : hidden{width, height, video} {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
     std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"knoll\"\n";
     options.hardware_acceleration = Tier::full;
-    options.force_capable = options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
+    options.force_capable = true;
     SDL_DestroyRenderer(std::exchange(hidden.renderer, nullptr));
     if (video != std::string_view{"dummy"}) SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengl");
     host.create(hidden.window);
     SDL_ResetHint(SDL_HINT_RENDER_DRIVER);
     host.decide_start_tier({.option = Tier::full, .force_capable = true});
-    runtime = std::make_unique<Runtime>(options, assets, Extension{}, hidden.window, host.renderer.get(), &host);
+    start(hidden.window, host.renderer.get(), &host);
     update_render_tier(*runtime);
     start_benchmark_skirmish(*runtime);
   }

@@ -3,35 +3,25 @@
 
 #include <algorithm>
 
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/settings-state.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
-#include "support/places.h"
 
 using namespace zq;
 using namespace zq::app;
 
 namespace {
 
-struct ComputerMatch : testing::Test {
+struct ComputerMatch : testing::Test, QuietProgram {
   static constexpr u32 seeds = 10;
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
 
   ComputerMatch() {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    QuietProgram::start();
     start_benchmark_skirmish(*runtime);  // seats the two players
   }
   const sim::match_runtime::Match& start(u32 seed, const char* map = nullptr) {

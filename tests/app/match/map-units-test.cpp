@@ -3,41 +3,30 @@
 
 #include <algorithm>
 
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/settings-state.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless-match.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
-#include "support/places.h"
 
 using namespace zq;
 using namespace zq::app;
 
 namespace {
 
-struct MapUnitsInAMatch : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
+struct MapUnitsInAMatch : testing::Test, QuietProgram {
   std::shared_ptr<data::mod_profile::ModProfile> mod = std::make_shared<data::mod_profile::ModProfile>();
 
   MapUnitsInAMatch() {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
     mod->match_rules.setup_map_scripted_units = {.on = true, .timed_spawns = true};
     options.mod_profile = mod;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    QuietProgram::start();
     start_benchmark_skirmish(*runtime);
     leave_match(*runtime);
   }

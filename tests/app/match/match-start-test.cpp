@@ -1,7 +1,7 @@
 // Matches of the fixture game, started as a player starts them, without a window.
 #include <gmock/gmock.h>
 
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/core/services/offline-services.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
@@ -15,37 +15,20 @@
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/settings-state.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless-match.h"
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/units/legacy-views.h"
-#include "support/places.h"
 
 using namespace zq;
 using namespace zq::app;
 
 namespace {
 
-struct MatchStart : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
-
-  MatchStart() {
-    assets.discover("", {});
-    runtime = start(1);
-  }
-  std::unique_ptr<Runtime> start(u32 seed) {
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = seed;
-    return std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
-  }
+struct MatchStart : testing::Test, QuietProgram {
+  MatchStart() { start(); }
   auto& roster() { return frontend_session(*runtime).skirmish; }
   World& world() { return runtime->match->world; }
   const Unit* commander(u8 player) {
@@ -211,7 +194,8 @@ TEST_F(MatchStart, ASavedGameGoesOn) {
   digest_after(*runtime, 150);
   const u64 later = match_world_digest(*runtime);
 
-  runtime = start(2);
+  options.seed = 2;
+  start();
   ASSERT_TRUE(load_saved_game(*runtime, folder / "a.sav")) << runtime->state.status_text;
   EXPECT_EQ(runtime->state.status_text, "Loaded a.sav at tick 1000");
   EXPECT_EQ(runtime->save_load.get()->restore_failures, 0u);

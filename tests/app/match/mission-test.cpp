@@ -3,7 +3,7 @@
 
 #include <cstring>
 
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
@@ -13,11 +13,9 @@
 #include "app/screens/campaign/mission-services.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-session.h"
-#include "assets/store/asset-store.h"
 #include "data/legacy-defs.h"
 #include "formats/documents/script-document.h"
 #include "sim/match-runtime/match.h"
-#include "support/places.h"
 #include "ui/campaign/unit-availability.h"
 
 using namespace zq;
@@ -25,19 +23,9 @@ using namespace zq::app;
 
 namespace {
 
-struct Missions : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
-
+struct Missions : testing::Test, QuietProgram {
   Missions() {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    QuietProgram::start();
     discover_campaigns(*runtime);
   }
   void start(std::size_t mission) {

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "../output-window.h"
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/software-layers.h"
@@ -12,7 +12,6 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "assets/store/asset-store.h"
 #include "checks/frames/presented-frames.h"
 #include "support/places.h"
 
@@ -22,27 +21,20 @@ using Picture = present::world_renderer::Surface;
 
 namespace {
 
-struct AcceleratedTier : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
+struct AcceleratedTier : testing::Test, QuietProgram {
   test::HiddenWindow hidden{1000, 750};
   RendererHost host;
-  std::unique_ptr<Runtime> runtime;
   Picture shown;
 
   AcceleratedTier() {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
     options.hardware_acceleration = render_policy::HardwareAcceleration::basic;
     options.force_capable = true;
-    options.mute = options.unattended = true;
+    options.fixed_clock = false;
     SDL_DestroyRenderer(std::exchange(hidden.renderer, nullptr));
     host.create(hidden.window);
     host.decide_start_tier({.option = render_policy::HardwareAcceleration::basic, .force_capable = true});
     host.start_inputs.pixelart = false;  // as a graphics card has it
-    runtime = std::make_unique<Runtime>(options, assets, Extension{}, hidden.window, host.renderer.get(), &host);
+    start(hidden.window, host.renderer.get(), &host);
     output_layers(*runtime).capture_target = &shown;
   }
   ~AcceleratedTier() override {

@@ -3,19 +3,17 @@
 
 #include <fstream>
 
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/outside/stage/stage-direction.h"
 #include "app/outside/stage/stage-lines.h"
 #include "app/screens/settings/dialog-actions.h"
-#include "assets/store/asset-store.h"
 #include "checks/combat-armies.h"
 #include "checks/frame-run.h"
 #include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
-#include "support/places.h"
 #include "ui/console/console.h"
 #include "ui/engine-settings/dialog/dialog.h"
 
@@ -25,23 +23,8 @@ using testing::HasSubstr;
 
 namespace {
 
-struct RunModes : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  Options options;
-  std::unique_ptr<Runtime> runtime;
-
-  RunModes() {
-    assets.discover("", {});
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = options.headless_check = true;
-    options.seed = 1;
-  }
-  Runtime& start() {
-    runtime = std::make_unique<Runtime>(options, assets, Extension{}, nullptr, nullptr, nullptr);
-    return *runtime;
-  }
+struct RunModes : testing::Test, QuietProgram {
+  RunModes() { options.headless_check = true; }
   void write_stage(const std::string& text) {
     options.stage = (folder / "battle.stage").string();
     std::ofstream{options.stage} << text;

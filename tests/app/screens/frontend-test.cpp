@@ -4,9 +4,9 @@
 
 #include <fstream>
 
+#include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/keys.h"
-#include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/files/user-folder/player-folder.h"
@@ -48,26 +48,13 @@ using namespace zq::app;
 
 namespace {
 
-struct Menus : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
+struct Menus : testing::Test, QuietProgram {
   bool running = true;
-  std::filesystem::path visuals;
 
   Menus() {
-    assets.discover("", {});
+    options.fixed_clock = false;
     start();
   }
-  void start() {
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = true;
-    options.visuals_dir = visuals;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
-  }
-
   void replace_file(const std::string& name, const std::string& text) {
     const auto path = folder / "over" / name;
     std::filesystem::create_directories(path.parent_path());
@@ -78,7 +65,8 @@ struct Menus : testing::Test {
 
   // Anew, with a pack of high resolution that has the same picture for all of them.
   void start_with_pictures(const std::string& pictures) {
-    visuals = folder / "visuals";
+    const std::filesystem::path visuals = folder / "visuals";
+    options.visuals_dir = visuals;
     std::filesystem::create_directory(visuals);
     std::ofstream{visuals / "presentation.tdf"} << "[presentation] { version=1; " << pictures << " }";
     const std::vector<u8> pixels(64 * 48 * 3, 90);

@@ -5,8 +5,8 @@
 #include <fstream>
 #include <set>
 
+#include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
-#include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
@@ -20,12 +20,10 @@
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
-#include "support/places.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -38,20 +36,10 @@ using testing::HasSubstr;
 
 namespace {
 
-struct SavedGames : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
-
+struct SavedGames : testing::Test, QuietProgram {
   explicit SavedGames(const char* map = "knoll") {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
     std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|SkirmishMap\" \"" << map << "\"\n";
-    options.mute = options.unattended = options.fixed_clock = true;
-    options.seed = 1;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    QuietProgram::start();
     discover_campaigns(*runtime);
   }
   ~SavedGames() override { ui::frontend_dialogs::reset_dialogs(); }

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "../match-mouse.h"
+#include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mod-summary.h"
@@ -29,22 +30,13 @@ using testing::HasSubstr;
 using testing::Not;
 using ui::engine_settings::SourceRect;
 
-struct Settings : testing::Test {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
-
+struct Settings : testing::Test, QuietProgram {
   Settings() {
-    assets.discover("", {});
+    options.fixed_clock = false;
     start();
   }
   void start() {
-    runtime.reset();
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = true;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    QuietProgram::start();
     rebuild_surface(*runtime);
   }
   std::string saved() {

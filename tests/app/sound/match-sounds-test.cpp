@@ -1,11 +1,10 @@
 // What a player hears of a match and of the way there.
 #include <gtest/gtest.h>
 
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
-#include "assets/store/asset-store.h"
 #include "audio/music/music-host.h"
 #include "audio/test-output.h"
 #include "checks/briefing-narration-check.h"
@@ -18,20 +17,12 @@ using namespace zq::app;
 
 namespace {
 
-struct MatchSounds : testing::Test {
+struct MatchSounds : testing::Test, QuietProgram {
   test::TestOutput output;
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  std::unique_ptr<Runtime> runtime;
 
   MatchSounds() {
-    assets.discover("", {});
-    Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.unattended = options.fixed_clock = true;
-    options.seed = 1;
-    runtime = std::make_unique<Runtime>(std::move(options), assets, Extension{}, nullptr, nullptr, nullptr);
+    options.mute = false;
+    start();
   }
 };
 
