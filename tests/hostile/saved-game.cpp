@@ -26,6 +26,7 @@ struct Scene {
   // Loads it and plays on. A refusal is a good answer, and so is a fault of the match.
   std::string play(Bank saved) {
     try {
+      save_check_match(saved);
       save_read_continuity(saved);
       MatchFixture loaded{ford_setup()};
       load_into(*loaded, saved, match->world);
@@ -64,8 +65,10 @@ const FileFormat format{"SavedGame",
                           Bank bank;
                           try {
                             const std::string error = bank_read_image(bank, file, {});
-                            if (error.empty()) save_read_continuity(bank);
-                            return error;
+                            if (!error.empty()) return error;
+                            save_check_match(bank);
+                            save_read_continuity(bank);
+                            return "";
                           } catch (const std::runtime_error& refusal) {
                             return refusal.what();
                           }

@@ -73,6 +73,17 @@ TEST(SavedMatch, AUnitStillFollowsTheGoalOfAnOrderThatWaits) {
   expect_same_future(*first, *second, 400);
 }
 
+TEST(SavedMatch, ACountThatIsTooHighEndsWithTheUnits) {
+  test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
+  const u16 tank = first.add(0, test::type_tank, 100, 100);
+  Bank bank;
+  save_write_match(*first, bank);
+  bank_select_account(bank, "Units");
+  bank_set_int(bank, "Number of Units", INT32_MAX);
+  EXPECT_EQ(test::load_into(*second, bank, first->world), 0u);
+  EXPECT_NE(second.unit(tank).type_index, 0u);
+}
+
 // The game itself writes these files too, so a mistake that writer and reader share would not cancel out.
 TEST(SavedMatch, TheStateOfAUnitStandsWhereTheGameKeepsIt) {
   test::MatchFixture match;
@@ -95,7 +106,7 @@ TEST(SavedMatch, AModelWithoutARecordIsNoNormalFeature) {
   EXPECT_EQ(bank_get_int(bank, "Number of Normal Features", -1), 0);
 }
 
-TEST(SavedMatch, AnOutlineWithoutEndIsNoGoal) {
+TEST(SavedMatch, AnOutlineWithoutEndIsNotSound) {
   for (const i32 right : {40, INT32_MAX}) {
     SavedOrder order;
     order.unit = 7;
@@ -106,7 +117,7 @@ TEST(SavedMatch, AnOutlineWithoutEndIsNoGoal) {
     Bank bank;
     bank_open_account(bank, "Units");
     save_write_order(World{}, bank, "order", order, goal);
-    EXPECT_EQ(save_read_order(World{}, bank, "order", 7)->second.kind == SavedGoalKind::outline, right == 40);
+    EXPECT_EQ(save_order_is_sound(bank, "order"), right == 40);
   }
 }
 

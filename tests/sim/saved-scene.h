@@ -50,6 +50,7 @@ inline void wait_for_a_search(MatchFixture& match) {
 // The program saves the players and the clock; here they come from `saved`. Answers how many things were lost.
 inline u32 load_into(sim::match_runtime::Match& match, data::persist::Bank& bank, const World& saved) {
   const auto copy_players = [&] { std::copy_n(saved.players, player_count, match.world.players); };
+  data::persist::save_check_match(bank);
   const auto continuity = data::persist::save_read_continuity(bank);
   match.world.game_tick = saved.game_tick;
   copy_players();

@@ -27,6 +27,11 @@ u32 save_write_match(const Match& match, Bank& bank) {
   return failures;
 }
 
+void save_check_match(Bank& bank) {
+  save_check_units(bank);
+  save_check_features(bank);
+}
+
 u32 save_read_match(Match& match, Bank& bank, const Continuity& continuity,
                     const std::function<u16(const char* name)>& feature_type) {
   save_read_features(match, bank, feature_type);

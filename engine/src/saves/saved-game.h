@@ -25,6 +25,9 @@ constexpr const char* saved_game_description = "Brunmark 3.0";
 // Units, ground and features of a match, and how it goes on. Answers how many scripts could not be saved.
 u32 save_write_match(const sim::match_runtime::Match& match, Bank& bank);
 
+// Throws when one of these numbers could not be of any match: before a running match is left for a new one.
+void save_check_match(Bank& bank);
+
 // Into a new match of the same map and players, whose tick and players are restored already. Answers how many things
 // could not be restored. The players' records and `apply_continuity` have the last word.
 u32 save_read_match(sim::match_runtime::Match& match, Bank& bank, const Continuity& continuity,

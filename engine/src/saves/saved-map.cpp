@@ -86,7 +86,9 @@ class FeatureReader {
 
   void read() {
     each("Number of Normal Features", "Normal Features", 8, [&](RuntimeBytesReader& in, u16 x, u16 z, u16 type) {
-      if (MapPlot* plot = place(x, z, type, nullptr, nullptr)) plot->feature_slot = in.get<u16>();
+      MapPlot* plot = place(x, z, type, nullptr, nullptr);
+      const bool stands = plot && plot->feature == type && !(plot->flags & has_record);
+      if (stands) plot->feature_slot = in.get<u16>();
     });
     each("Number of Animating Features", "Animating Features", 10,
          [&](RuntimeBytesReader& in, u16 x, u16 z, u16 type) { read_animating(in, x, z, type); });
@@ -238,6 +240,13 @@ void save_write_features(const World& world, Bank& bank) {
   bank_set_int(bank, "Number of Normal Features", records.normal_count);
   bank_set_int(bank, "Number of 3D Features", records.model_count);
   bank_set_int(bank, "Number of Animating Features", records.animating_count);
+}
+
+void save_check_features(Bank& bank) {
+  const auto names = bank_select_account(bank, "Features") ? bank_find_blob(bank, "Feature Type Names") : std::nullopt;
+  if (names && names->size() / type_name_bytes > feature_word::last_feature + 1u) {
+    throw std::runtime_error("the saved feature types are too many");
+  }
 }
 
 void save_read_features(Match& match, Bank& bank, const std::function<u16(const char*)>& feature_type) {

@@ -21,6 +21,8 @@ void save_write_player_features(const sim::match_runtime::Match& match, Bank& ba
 void save_write_terrain_mapping(const sim::match_runtime::Match& match, Bank& bank);
 void save_write_features(const World& world, Bank& bank);
 
+// Throws when there are more kinds of features than a plot can name.
+void save_check_features(Bank& bank);
 // What is missing or does not fit the map leaves the match as it is.
 void save_read_metal_plotmap(sim::match_runtime::Match& match, Bank& bank);
 void save_read_player_features(sim::match_runtime::Match& match, Bank& bank);

@@ -124,7 +124,7 @@ SavedGoal read_goal(const Bank& bank, const std::string& order, SavedGoalKind ki
   } catch (const std::runtime_error&) {
     return {};  // the order finds its goal anew
   }
-  return kind != SavedGoalKind::outline || near_a_map(goal) ? goal : SavedGoal{};
+  return goal;
 }
 
 }  // namespace
@@ -167,6 +167,13 @@ void save_write_order(const World& world, Bank& bank, const std::string& name, c
     bank_set_text(bank, type_field(type), world.unit_defs[type].unit_name);
   }
   if (goal.kind != SavedGoalKind::none) bank_put_blob(bank, name + "g", save_encode_goal(goal));
+}
+
+bool save_order_is_sound(const Bank& bank, const std::string& name) {
+  const auto bytes = bank_find_blob(bank, name);
+  if (!bytes || bytes->size() < saved_order_bytes) return true;  // it is lost, and does no harm
+  const SavedGoalKind kind = decode_order(*bytes).goal_kind;
+  return kind != SavedGoalKind::outline || near_a_map(read_goal(bank, name, kind));
 }
 
 std::optional<std::pair<SavedOrder, SavedGoal>> save_read_order(const World& world, const Bank& bank,

@@ -31,6 +31,8 @@ std::vector<u8> save_encode_goal(const SavedGoal& goal);  // empty without a goa
 // Under `name` in the selected account.
 void save_write_order(const World& world, Bank& bank, const std::string& name, const SavedOrder& order,
                       const SavedGoal& goal);
+// Whether its goal lies where a unit could look for it in the time that a tick has.
+bool save_order_is_sound(const Bank& bank, const std::string& name);
 // Nothing for an order that is missing, damaged, of another unit or of an unknown kind.
 std::optional<std::pair<SavedOrder, SavedGoal>> save_read_order(const World& world, const Bank& bank,
                                                                 const std::string& name, u16 unit);

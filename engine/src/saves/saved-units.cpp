@@ -1,8 +1,10 @@
 #include "saves/saved-units.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <set>
 
 #include "data/legacy-defs.h"
 #include "data/persist/bank.h"
@@ -164,53 +166,68 @@ void add_resource(RuntimeBytesWriter& out, const Block& b) {
 
 // --- Reading ---
 
+bool holds_units(Bank& bank) {
+  return bank_select_account(bank, "Units") && bank_get_int(bank, "Version", 0) == units_version;
+}
+
+// Calls `act` with each record and its place among them.
+template <class Act>
+void each_record(const Bank& bank, Act act) {
+  const i32 count = bank_get_int(bank, "Number of Units", 0);
+  for (const BankBlob& blob : bank.account()->blobs) {
+    if (blob.named || blob.number < 0 || blob.number >= count || blob.bytes.size() != unit_record_bytes) continue;
+    RuntimeBytesReader in{blob.bytes, cut_short};
+    UnitRecord record;
+    visit(record, [&](auto&... values) { in.read(values...); });
+    if (record.unit) act(record, static_cast<u32>(blob.number));
+  }
+}
+
 class UnitReader {
  public:
   UnitReader(Match& match, Bank& bank, const UnitContinuity& continuity)
       : match_(match), world_(match.world), bank_(bank), continuity_(continuity) {
-    const i32 count = bank_get_int(bank, "Number of Units", 0);
-    for (i32 i = 0; i < count; ++i) {
-      const auto bytes = bank_find_blob(bank, i);
-      if (!bytes || bytes->size() != unit_record_bytes) continue;
-      RuntimeBytesReader in{*bytes, cut_short};
-      UnitRecord record;
-      visit(record, [&](auto&... values) { in.read(values...); });
-      if (record.unit) records_.try_emplace(record.unit, static_cast<u32>(i), record);
-    }
+    each_record(bank, [&](const UnitRecord& record, u32 place) {
+      if (record.unit < world_.unit_count) records_.try_emplace(record.unit, place, record);
+    });
   }
 
+  // All of them stand before the first one hears of others, for whom it carries, hunts or guards.
   u32 read() {
-    for (const auto& [unit, saved] : records_) restore(unit);
+    std::erase_if(records_, [&](const auto& saved) { return !place(saved.second.second); });
+    for (const auto& [unit, saved] : records_) complete(saved.second, saved.first);
     for (const auto& [unit, script] : continuity_.scripts) {  // whose unit did not come back
-      if (unit >= world_.unit_count || !world_.units[unit].type_index) ++failures_;
+      if (!records_.contains(unit)) ++failures_;
     }
     return failures_;
   }
 
  private:
-  // A unit may be needed by another before its own turn.
-  u16 restore(u16 number) {
-    const auto saved = records_.find(number);
-    if (!number || saved == records_.end() || number >= world_.unit_count) return 0;
-    Unit& unit = world_.units[number];
-    if (unit.type_index) return number;
-    const auto& [place, record] = saved->second;
+  bool place(const UnitRecord& record) {
     if (!create(record)) {
       ++failures_;
-      return 0;
+      return false;
     }
+    Unit& unit = world_.units[record.unit];
     copy_values(record, unit);
     move_sight(record, unit);
+    return true;
+  }
+
+  void complete(const UnitRecord& record, u32 place) {
+    Unit& unit = world_.units[record.unit];
     link(record, unit);
     read_economy(unit);
-    if (record.mobile) read_mobility(number);
-    read_orders(number, record.orders);
-    read_script(number, place);
+    if (record.mobile) read_mobility(unit.index);
+    read_orders(unit.index, record.orders);
+    read_script(unit.index, place);
     copy_weapons(record, unit);
-    read_callbacks(number);
+    read_callbacks(unit.index);
     if (unit.activation_extra & yard_open) match_.refresh_restored_footprint(unit);
-    return number;
   }
+
+  // 0 for a unit that did not come back.
+  u16 known(u16 unit) const { return records_.contains(unit) ? unit : u16{0}; }
 
   bool create(const UnitRecord& record) {
     sim::unit_spawn::Request request;
@@ -222,10 +239,7 @@ class UnitReader {
     request.life_stage = unpack_flags(record.flags) & unit_state::layer_mask;
     request.slot = record.unit;
     request.quarter_turns = match_.build_facing_of_heading(request.type, record.heading);
-    // Further out, the plots under it could not be counted.
-    constexpr i64 furthest = 32'000 * 65536;
-    if (std::max(std::abs(i64{record.x}), std::abs(i64{record.z})) > furthest) return false;
-    return request.type && record.player < player_count && match_.create(request);
+    return request.type && match_.create(request);
   }
 
   static void copy_values(const UnitRecord& r, Unit& unit) {
@@ -257,11 +271,11 @@ class UnitReader {
   }
 
   void link(const UnitRecord& record, Unit& unit) {
-    if (const u16 carrier = restore(record.carrier)) {
+    if (const u16 carrier = known(record.carrier)) {
       match_.set_carry_link(unit.index, carrier, static_cast<i8>(record.carried_piece),
                             static_cast<u8>(unpack_flags(record.flags) & unit_state::layer_mask));
     }
-    unit.last_attacker = restore(record.attacker);
+    unit.last_attacker = known(record.attacker);
     match_.set_unit_squad(unit.index, record.squad);
   }
 
@@ -315,8 +329,7 @@ class UnitReader {
   void read_orders(u16 unit, u32 count) {
     drop_orders(unit);
     auto tails = match_.saved_order_tails(unit);
-    const BankAccount* account = bank_.account();
-    count = std::min(count, account ? static_cast<u32>(account->blobs.size()) : 0);
+    count = std::min(count, static_cast<u32>(bank_.account()->blobs.size()));
     for (u32 i = 0; i < count; ++i) {
       auto saved = save_read_order(world_, bank_, order_blob(unit, i), unit);
       if (!saved) {
@@ -324,10 +337,10 @@ class UnitReader {
         continue;
       }
       auto& [order, goal] = *saved;
-      order.target = restore(order.target);
-      goal.air_target.owner = restore(goal.air_target.owner);
-      goal.air_target.target = restore(goal.air_target.target);
-      goal.air_seek.owner = restore(goal.air_seek.owner);
+      order.target = known(order.target);
+      goal.air_target.owner = known(goal.air_target.owner);
+      goal.air_target.target = known(goal.air_target.target);
+      goal.air_seek.owner = known(goal.air_seek.owner);
       auto& restored = match_.restore_saved_order(unit, order, goal, tails);
       const auto tick = continuity_.issue_ticks.find({unit, i});
       if (tick != continuity_.issue_ticks.end()) restored.issue_tick = tick->second;
@@ -412,8 +425,27 @@ u32 save_write_units(const Match& match, Bank& bank) {
   return failures;
 }
 
+void save_check_units(Bank& bank) {
+  if (!holds_units(bank)) return;
+  std::set<u16> units;
+  u64 orders = 0;
+  each_record(bank, [&](const UnitRecord& record, u32) {
+    const auto need = [&](bool holds) {
+      if (!holds) throw std::runtime_error("the saved unit " + std::to_string(record.unit) + " is invalid");
+    };
+    // Further out, the plots under it could not be counted.
+    constexpr i64 furthest = 32'000 * 65536;
+    need(record.player < player_count && units.insert(record.unit).second);
+    need(std::max(std::abs(i64{record.x}), std::abs(i64{record.z})) <= furthest);
+    need(std::isfinite(record.build_remaining));
+    orders += record.orders;
+    need(orders <= bank.account()->blobs.size());
+    for (u32 i = 0; i < record.orders; ++i) need(save_order_is_sound(bank, order_blob(record.unit, i)));
+  });
+}
+
 u32 save_read_units(Match& match, Bank& bank, const UnitContinuity& continuity) {
-  if (!bank_select_account(bank, "Units") || bank_get_int(bank, "Version", 0) != units_version) return 0;
+  if (!holds_units(bank)) return 0;
   return UnitReader{match, bank, continuity}.read();
 }
 

@@ -32,6 +32,8 @@ struct UnitContinuity {
   std::map<u16, SavedScriptCallbacks> scripts;
 };
 
+// Throws when a unit could not stand on any map, or would keep a match busy for ever.
+void save_check_units(Bank& bank);
 // Into a match without units. Answers how many things could not be restored.
 u32 save_read_units(sim::match_runtime::Match& match, Bank& bank, const UnitContinuity& continuity);
 

@@ -183,11 +183,24 @@ TEST_F(HeadlessSaves, TheMatchGoesOnWhenAFileIsRefused) {
       persist::bank_set_int(bank, field, value);
     };
   };
+  const auto byte = [](const char* account, auto blob, std::size_t place, u8 value) {
+    return [=](persist::Bank& bank) {
+      persist::bank_open_account(bank, account);
+      const std::span<const u8> sound = *persist::bank_find_blob(bank, blob);
+      std::vector<u8> bytes{sound.begin(), sound.end()};
+      bytes.at(place) = value;
+      persist::bank_put_blob(bank, blob, bytes);
+    };
+  };
   const std::pair<std::function<void(persist::Bank&)>, const char*> cases[] = {
       {[](persist::Bank& bank) { modern_save::write(bank, true, 1, std::vector<u8>{1}); },
        "uses experimental gameplay physics"},
       {number("Players", "Human Player", 1), "Savegame has no human player"},  // a computer sits there
       {number("Summary", "maxunits", 6554), "unit limit out of range"},
+      {byte("Players", "GameTime", 15, 0x7F),
+       "the saved clock is invalid"},                              // its carried fraction is no number any more
+      {byte("Units", 0, 32, 200), "the saved unit 1 is invalid"},  // its player
+      {byte("Units", 0, 38, 1), "the saved unit 1 is invalid"},    // sixteen million orders
       {number("ApplicationSave", "Format Version", 2), "Unsupported saved-game format 2 / simulation schema 1"},
   };
   run(saving);

@@ -1,6 +1,9 @@
 #include "ui/hud/saved-players.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
+#include <stdexcept>
 #include <string>
 
 #include "base/game-loop.h"
@@ -50,6 +53,15 @@ std::vector<u8> clock_image(const Timing& t) {
   return std::move(out.bytes);
 }
 
+// Nothing when there is none.
+std::optional<Timing> saved_clock(const persist::Bank& bank, Timing t) {
+  const auto clock = persist::bank_find_blob(bank, "GameTime");
+  if (!clock || clock->size() != clock_bytes) return {};
+  persist::RuntimeBytesReader in{*clock, ""};
+  in.read(t.last_clock, t.due_ticks, t.elapsed, t.fraction, t.tick, t.chosen_speed, t.speed, t.pace_counter, t.flags);
+  return t;
+}
+
 }  // namespace
 
 void save_players_section(const World& world, const Timing& timing, persist::Bank& bank) {
@@ -71,14 +83,31 @@ void save_players_section(const World& world, const Timing& timing, persist::Ban
   }
 }
 
+void check_players_section(persist::Bank& bank) {
+  if (!persist::bank_select_account(bank, "Players")) return;
+  constexpr f32 most_ticks_carried = 1000;  // an honest clock carries less than one
+  const Timing clock = saved_clock(bank, {}).value_or(Timing{});
+  if (!(std::abs(clock.fraction) <= most_ticks_carried) || clock.tick > INT32_MAX) {
+    throw std::runtime_error("the saved clock is invalid");
+  }
+  for (u32 i = 0; i < player_count; ++i) {
+    if (!persist::bank_select_account(bank, account_of(i))) continue;
+    Player player;
+    const auto check = [&](const char* name, const auto&) {
+      if (std::isfinite(static_cast<f32>(persist::bank_get_real(bank, name, 0)))) return;
+      throw std::runtime_error("the saved player " + std::to_string(i) + " is invalid");
+    };
+    visit(player, check, [](const char*, const auto&) {});
+  }
+}
+
 bool load_players_section(World& world, Timing& t, persist::Bank& bank) {
   if (!persist::bank_select_account(bank, "Players")) return false;
   const i32 local = persist::bank_get_int(bank, "Human Player", no_player);
   world.local_player = world.viewing_player = static_cast<u8>(std::clamp<i32>(local, 0, no_player));
-  const auto clock = persist::bank_find_blob(bank, "GameTime");
-  if (!clock || clock->size() != clock_bytes) return false;
-  persist::RuntimeBytesReader in{*clock, ""};
-  in.read(t.last_clock, t.due_ticks, t.elapsed, t.fraction, t.tick, t.chosen_speed, t.speed, t.pace_counter, t.flags);
+  const auto clock = saved_clock(bank, t);
+  if (!clock) return false;
+  t = *clock;
 
   for (u32 i = 0; i < player_count; ++i) {
     Player& player = world.players[i];

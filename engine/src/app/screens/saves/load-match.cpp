@@ -41,6 +41,8 @@ namespace persist = data::persist;
 using ui::frontend::SavedGameKind;
 using ui::frontend_state::game_entry::SkirmishSlot;
 
+constexpr const char* nobody_plays = "Savegame has no human player";
+
 [[noreturn]] void refuse(const std::string& why) { throw SaveRefused(why); }
 
 void check_writer(const Runtime& runtime, persist::Bank& bank) {
@@ -94,6 +96,13 @@ struct Summary {
   ui::frontend_state::game_entry::SkirmishSettings roster;
 };
 
+u32 human_player(persist::Bank& bank) {
+  persist::bank_select_account(bank, "Players");
+  const auto human = static_cast<u32>(persist::bank_get_int(bank, "Human Player", no_player));
+  if (human >= player_count) refuse(nobody_plays);
+  return human;
+}
+
 void read_roster(persist::Bank& bank, Summary& summary) {
   auto& slots = summary.roster.slots;
   for (u32 i = 0; i < player_count; ++i) {
@@ -105,10 +114,7 @@ void read_roster(persist::Bank& bank, Summary& summary) {
     slots[i].color = persist::bank_get_int(bank, "Logo", 0);
     summary.roster.slot_count = i + 1;
   }
-  persist::bank_select_account(bank, "Players");
-  const i32 human = persist::bank_get_int(bank, "Human Player", no_player);
-  const bool seated = human >= 0 && human < no_player && slots[static_cast<u32>(human)].controller == controller::human;
-  if (!seated) refuse("Savegame has no human player");
+  if (slots[human_player(bank)].controller != controller::human) refuse(nobody_plays);
 }
 
 Summary read_summary(Runtime& runtime, persist::Bank& bank) {
@@ -128,7 +134,7 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const Summary& summar
   auto& preferences = session.preferences;
   persist::bank_select_account(bank, "Summary");
   const auto rule = [&](const char* name) { return persist::bank_get_int(bank, name, 1); };
-  preferences.difficulty = persist::bank_get_int(bank, "Difficulty", preferences.difficulty);
+  preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", preferences.difficulty), 0, 2);
   preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
@@ -162,7 +168,6 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   persist::bank_select_account(bank, "Summary");
   if (const u16 limit = saved_unit_limit(bank)) next_game_unit_limit(runtime) = limit;
   ui::hud::load_players_section(match.world, clock.timing, bank);
-  if (match.world.local_player >= player_count) refuse("Savegame has no human player");
   match.world.game_tick = static_cast<i32>(clock.timing.tick);
   match.world.speed_setting = clock.timing.chosen_speed;
   match.world.game_speed = clock.timing.speed;
@@ -242,6 +247,9 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   const SavedGameKind kind = read_kind(bank);
   check_files(runtime, bank, kind);
   const auto skirmish = kind == SavedGameKind::skirmish ? std::optional{read_summary(runtime, bank)} : std::nullopt;
+  if (persist::bank_select_account(bank, "Players")) human_player(bank);  // none between missions
+  ui::hud::check_players_section(bank);
+  persist::save_check_match(bank);
   const persist::Continuity continuity = persist::save_read_continuity(bank);
 
   left = true;
