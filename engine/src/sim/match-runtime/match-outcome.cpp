@@ -19,13 +19,6 @@ constexpr i32 whole = 65536, plot_size = 16;
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
-// The name of the unit with which the player's side begins; empty without a side.
-std::string_view commander_of(const zq::World& world, u8 player) {
-  const PlayerSetupInfo* const setup =
-      player < player_count ? scenario::setup_of(world, world.players[player]) : nullptr;
-  return setup && setup->side < std::size(world.sides) ? world.sides[setup->side].commander : std::string_view{};
-}
-
 scenario::UnitStatus status_of(const zq::World& world, const zq::Unit& unit) {
   scenario::UnitStatus status;
   status.type = static_cast<i16>(unit.type_index);
@@ -168,14 +161,15 @@ void Match::advance_local_outcome() {
 // --- Deathmatch ---
 
 bool Match::respawn_bound() const {
-  return world.commander_rule == scenario::commander_deathmatch && !commander_of(world, outcome_view.local).empty();
+  return world.commander_rule == scenario::commander_deathmatch &&
+         !scenario::commander_of(world, outcome_view.local).empty();
 }
 
 void Match::respawn_local_commander() {
   constexpr std::size_t longest_name = 148;
   constexpr i32 hundreds = 100;
   const u8 local = outcome_view.local;
-  const std::string_view name = commander_of(world, local);
+  const std::string_view name = scenario::commander_of(world, local);
   const u16 type = data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, name);
   if (type == 0) return fault.raise("side commander is not in the unit catalog", name.substr(0, longest_name));
 

@@ -4,12 +4,12 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
-#include "formats/tdf.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::match_runtime {
 
@@ -255,12 +255,6 @@ void TickHost::install_order_goal(Slot& slot, RuntimeOrder& order) {
   }
 }
 
-bool side_commander(const zq::World& world, const zq::Unit& unit) {
-  if (unit.owner_ref - 1 >= player_count || unit.def_index - 1 >= world.unit_def_count) return false;
-  const u32 setup = world.players[unit.owner_ref - 1].setup_index - 1;
-  if (setup >= std::size(world.setups) || world.setups[setup].side >= std::size(world.sides)) return false;
-  const SideDef& side = world.sides[world.setups[setup].side];
-  return formats::tdf::compare_nocase(side.commander, world.unit_defs[unit.def_index - 1].unit_name) == 0;
-}
+bool side_commander(const zq::World& world, const zq::Unit& unit) { return scenario::is_side_commander(world, unit); }
 
 }  // namespace zq::sim::match_runtime

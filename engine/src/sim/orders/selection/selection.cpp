@@ -8,6 +8,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/selection/selection-units.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::selection {
 
@@ -53,13 +54,6 @@ ScreenRect drag_rectangle(const World& world) {
 bool inside(const ScreenRect& box, i32 x, i32 y) {
   return x >= std::min(box.left, box.right) && x <= std::max(box.left, box.right) &&
          y >= std::min(box.top, box.bottom) && y <= std::max(box.top, box.bottom);
-}
-
-// The side's word for its commander; empty when the player has no side.
-std::string_view commander_name(const World& world, const Player& player) {
-  const u32 setup = player.setup_index - 1;
-  if (setup >= std::size(world.setups) || world.setups[setup].side >= world.side_count) return {};
-  return world.sides[world.setups[setup].side].commander;
 }
 
 }  // namespace
@@ -255,7 +249,7 @@ u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hoo
 
 void find_commander(World& world, bool select, const Hooks& hooks) {
   if (world.viewing_player >= player_count) return;
-  const std::string_view name = commander_name(world, world.players[world.viewing_player]);
+  const std::string_view name = scenario::commander_of(world, world.viewing_player);
   for (Unit& unit : viewed_units(world)) {
     const UnitDef* const def = selectable(world, unit) ? definition_of(world, unit) : nullptr;
     if (!def || std::string_view(def->unit_name) != name) continue;

@@ -30,14 +30,6 @@ bool of_wanted_type(const Condition& condition, const World& world, const Unit& 
   return condition.unit_type[0] == '\0' || of_type(condition, world, unit);
 }
 
-bool is_side_commander(const World& world, const Unit& unit) {
-  const UnitDef* const def = definition_of(world, unit);
-  const u32 owner = unit.owner_ref - 1;
-  const PlayerSetupInfo* const setup = owner < player_count ? setup_of(world, world.players[owner]) : nullptr;
-  if (!def || !setup || setup->side >= std::size(world.sides)) return false;
-  return base::same_letters(def->unit_name, world.sides[setup->side].commander);
-}
-
 void look_up_type(Condition& condition, const World& world) {
   condition.type_index =
       static_cast<i16>(data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, condition.unit_type));

@@ -1,6 +1,11 @@
 // Player setups: what the machines agreed on before the match.
 #pragma once
 
+#include <iterator>
+#include <string_view>
+
+#include "base/ascii.h"
+#include "data/legacy-defs.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::sim::scenario {
@@ -18,6 +23,18 @@ constexpr u16 allied_victory = 0x02;
 inline const PlayerSetupInfo* setup_of(const World& world, const Player& player) {
   const u32 place = player.setup_index - 1;
   return place < std::size(world.setups) ? &world.setups[place] : nullptr;
+}
+
+// The name of the unit with which the player's side begins; empty without a side.
+inline std::string_view commander_of(const World& world, u32 player) {
+  const PlayerSetupInfo* const setup = player < player_count ? setup_of(world, world.players[player]) : nullptr;
+  return setup && setup->side < std::size(world.sides) ? world.sides[setup->side].commander : std::string_view{};
+}
+
+inline bool is_side_commander(const World& world, const Unit& unit) {
+  const UnitDef* const def = definition_of(world, unit);
+  const std::string_view commander = commander_of(world, unit.owner_ref - 1);
+  return def && !commander.empty() && base::same_letters(def->unit_name, commander);
 }
 
 inline bool watches(const World& world, const Player& player) {
