@@ -2,11 +2,14 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 
 #include "../quiet-program.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/last-session.h"
@@ -40,6 +43,18 @@ struct Missions : testing::Test, QuietProgram {
 };
 
 }  // namespace
+
+TEST_F(Missions, ABriefingDoesWithoutAFontThatCannotBeRead) {
+  constexpr std::string_view fonts[] = {"fonts/*"};
+  std::filesystem::create_directories(folder / "mod/fonts");
+  std::ofstream{folder / "mod/fonts/comix.fnt"} << "no font";
+  assets.prepend_loose_overlay(folder / "mod", fonts);
+  campaign_state(*runtime).selected_mission = 1;
+  show_mission_briefing(*runtime);
+  EXPECT_EQ(runtime->state.screen, Screen::briefing);
+  EXPECT_FALSE(campaign_state(*runtime).briefing.more_font);
+  EXPECT_FALSE(campaign_state(*runtime).briefing.pager.lines.empty());
+}
 
 TEST_F(Missions, BeginAsTheirMapSays) {
   start(1);

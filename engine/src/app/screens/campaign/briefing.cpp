@@ -42,9 +42,10 @@ std::optional<formats::fnt::Font> panel_font(Runtime& runtime, i32 number) {
     if (gadget.common.id != font_resource || number-- != 0) continue;
     const auto* file = std::get_if<ui::gui_layout::FileResourceFields>(&gadget.fields);
     if (!file || file->filename.empty()) return std::nullopt;
-    return ui::decoded::require(
-        formats::fnt::load_named_fnt(runtime.assets, file->filename, data::languages::installed_word()),
-        file->filename);
+    auto font = formats::fnt::load_named_fnt(runtime.assets, file->filename, data::languages::installed_word());
+    if (font) return std::move(*font.value);
+    std::fprintf(stderr, "briefing font unavailable: %s\n", ui::decoded::describe(font.error, file->filename).c_str());
+    return std::nullopt;  // the screen's own font will do
   }
   return std::nullopt;
 }
