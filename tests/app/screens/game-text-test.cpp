@@ -136,7 +136,46 @@ TEST_F(GameTextDrawing, InterfaceTextsAreWrittenAgainWhereTheyAreShownLarge) {
   compose_interface_text(texts, covered, small);
   EXPECT_LT(ink(covered)[2], 120u) << "what was drawn over the text stays over it";
 
+  // A cover with the text's own colours here and there.
+  std::ranges::fill(small.pixels, u8{90});
+  const app::InterfaceTextPaint& paint = texts.paints[0];
+  for (i32 i = 0; i < paint.box.width * paint.box.height; i += 5) {
+    const auto [red, green, blue] = paint.painted[static_cast<std::size_t>(i)];
+    const i32 x = paint.box.x + i % paint.box.width, y = paint.box.y + i / paint.box.width;
+    std::ranges::copy(std::array{red, green, blue}, &small.pixels[static_cast<std::size_t>(y * 120 + x) * 3]);
+  }
+  const std::vector<u8> cover = small.pixels;
+  Picture under = plain(360, 120);
+  compose_interface_text(texts, under, small);
+  EXPECT_EQ(ink(under)[2], 0u) << "a covered text shows nowhere";
+  remove_interface_text(texts, small);
+  EXPECT_EQ(small.pixels, cover);
+
   EXPECT_EQ(texts.paints.size(), 1u) << "composing isn't recorded";
+}
+
+// Letters have whole pixels, so a text doesn't grow exactly as its picture does.
+TEST_F(GameTextDrawing, LargeTextsAreWrittenToTheirEnd) {
+  using present::TextFace;
+  const std::string line = "Leave it empty to start a game, or to look for one";
+  app::InterfaceTexts& texts = program->interface_texts.make();
+  const i32 size = present::face_pixel_size(app::face_base_size(TextFace::large_bold), 1, 100);
+  for (const u32 tenths : {12u, 14u, 16u, 18u, 22u}) {
+    texts = {};
+    texts.recording = true;
+    Picture small{400, 40, std::vector<u8>(400 * 40 * 3)};
+    const u32 width = 40 * tenths, height = 4 * tenths;
+    Picture large{width, height, std::vector<u8>(std::size_t{width} * height * 3)};
+    const auto layers = present::modern_text(line, TextFace::large_bold, 1, 100, true);
+    present::lay_text(present::rgb_canvas(small.pixels, 400, 40, {}), *layers, 10, 25, {220, 210, 200});
+    compose_interface_text(texts, large, small);
+    i32 end = 0;
+    for (u32 i = 0; i < width * height; ++i)
+      if (large.pixels[i * 3] > 100) end = std::max(end, static_cast<i32>(i % width));
+    const auto whole =
+        app::modern_text_mask(line, TextFace::large_bold, static_cast<i32>(size * tenths + 5) / 10, true);
+    EXPECT_NEAR(end, static_cast<i32>(tenths) + whole->advance, 3) << tenths;
+  }
 }
 
 TEST_F(GameTextDrawing, ButtonsAndListsMayAskForOutlineLetters) {

@@ -32,6 +32,51 @@ std::size_t box_index(const InterfaceTextPaint& paint, i32 x, i32 y) {
   return static_cast<std::size_t>((y - paint.box.y) * paint.box.width + x - paint.box.x);
 }
 
+// Where a text can still be seen on the small picture. What covers it may have its colours here and there, so each
+// place goes by most of those around it, too.
+class Uncovered {
+ public:
+  Uncovered(const InterfaceTextPaint& paint, const Surface& picture)
+      : paint_(paint), same_(paint.painted.size()), seen_(same_.size()) {
+    const SourceRect &box = paint.box, area = area_of(picture);
+    std::size_t count = 0;
+    for (i32 y = box.y; y < box.y + box.height; ++y) {
+      for (i32 x = box.x; x < box.x + box.width; ++x) {
+        const std::size_t at = box_index(paint, x, y);
+        count += same_[at] = area.contains(x, y) && colour_of(picture, x, y) == paint.painted[at];
+      }
+    }
+    if (count == same_.size()) seen_ = same_;
+    if (count == 0 || count == same_.size()) return;
+    for (i32 y = box.y; y < box.y + box.height; ++y)
+      for (i32 x = box.x; x < box.x + box.width; ++x)
+        seen_[box_index(paint, x, y)] = same_[box_index(paint, x, y)] && most_around(x, y);
+  }
+
+  bool at(i32 x, i32 y) const { return seen_[box_index(paint_, x, y)]; }
+  // The large letters may reach a little further than the small ones.
+  bool near(i32 x, i32 y) const {
+    const SourceRect& box = paint_.box;
+    return at(std::clamp(x, box.x, box.x + box.width - 1), std::clamp(y, box.y, box.y + box.height - 1));
+  }
+
+ private:
+  bool most_around(i32 x, i32 y) const {
+    i32 same = 0, all = 0;
+    for (i32 row = y - 1; row <= y + 1; ++row) {
+      for (i32 column = x - 1; column <= x + 1; ++column) {
+        if (!paint_.box.contains(column, row)) continue;
+        same += same_[box_index(paint_, column, row)];
+        ++all;
+      }
+    }
+    return same * 2 > all;
+  }
+
+  const InterfaceTextPaint& paint_;
+  std::vector<u8> same_, seen_;
+};
+
 // From a place on the small picture to one on the large.
 struct Mapping {
   const SourceRect &from, &to;
@@ -94,15 +139,11 @@ class TextWriter {
 
   // What was drawn over the small text stays over the large one.
   void hide_covered(const InterfaceTextPaint& paint, TextLayers& layers, i32 x, i32 y) const {
-    const SourceRect in_source = area_of(source_);
+    const Uncovered uncovered{paint, source_};
     for (i32 row = 0; row < layers.height; ++row) {
       const i32 from_y = map_.source_y(y - layers.ascent + row);
       for (i32 column = 0; column < layers.width; ++column) {
-        const i32 from_x = map_.source_x(x - layers.origin_x + column);
-        if (paint.box.contains(from_x, from_y) && in_source.contains(from_x, from_y) &&
-            colour_of(source_, from_x, from_y) == paint.painted[box_index(paint, from_x, from_y)]) {
-          continue;
-        }
+        if (uncovered.near(map_.source_x(x - layers.origin_x + column), from_y)) continue;
         const auto at = static_cast<std::size_t>(row * layers.width + column);
         layers.glyph[at] = layers.outline[at] = layers.shadow[at] = 0;
       }
@@ -145,15 +186,12 @@ class TextWriter {
 }  // namespace
 
 void remove_interface_text(const InterfaceTexts& texts, Surface& picture) {
-  const SourceRect area = area_of(picture);
   for (auto paint = texts.paints.rbegin(); paint != texts.paints.rend(); ++paint) {
     if (!paint->complete()) continue;
+    const Uncovered uncovered{*paint, picture};
     for (i32 y = paint->box.y; y < paint->box.y + paint->box.height; ++y) {
       for (i32 x = paint->box.x; x < paint->box.x + paint->box.width; ++x) {
-        const std::size_t at = box_index(*paint, x, y);
-        if (area.contains(x, y) && colour_of(picture, x, y) == paint->painted[at]) {
-          set_colour(picture, x, y, paint->backdrop[at]);
-        }
+        if (uncovered.at(x, y)) set_colour(picture, x, y, paint->backdrop[box_index(*paint, x, y)]);
       }
     }
   }
