@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/render.h"
@@ -32,6 +33,7 @@ namespace zq::app {
 struct LoadingScreen {
   bool shown = false;
   GameColours colours;
+  std::array<u8, 1024> text_palette{};  // the same, with black for what isn't written
   bool art_read = false;
   present::SurfaceBuffer background;
   present::GafSprites sprites, font;
@@ -68,6 +70,8 @@ void load_background(const AssetStore& assets, LoadingScreen& screen) {
 void ensure_loading_screen(Runtime& runtime, LoadingScreen& screen) {
   if (std::exchange(screen.art_read, true)) return;
   screen.colours = load_game_colours(runtime.assets);
+  screen.text_palette = screen.colours.palette;
+  std::fill_n(&screen.text_palette[static_cast<u8>(present::text_transparent()) * std::size_t{4}], 3, u8{0});
   load_background(runtime.assets, screen);
   using Load = present::GafStatus (*)(std::vector<u8>&&, present::GafSprites&);
   const auto read = [&](std::string_view name, Load load, present::GafSprites& sprites) {
@@ -204,9 +208,15 @@ void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
   if (SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }
 
+std::span<const u8> loading_palette(const Runtime& runtime) {
+  const LoadingScreen* screen = runtime.loading.get();
+  return screen && screen->art_read ? std::span<const u8>{screen->text_palette} : std::span<const u8>{};
+}
+
 void draw_loading_screen(Runtime& runtime) {
   LoadingScreen* screen = runtime.loading.get();
   if (!screen || !screen->shown) return;
+  const LoadingPhase phase{"presentation.loading.draw"};
   PresentationScreens* presentations = runtime.presentations.get();
   if (presentations && presentations->loading) {
     draw_high_resolution(runtime, *screen, *presentations->loading);

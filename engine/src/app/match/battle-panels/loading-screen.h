@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "base/numbers.h"
 #include "ui/screens/screen.h"
@@ -30,6 +31,8 @@ class LoadingScreenScope {
 // Notes the progress and shows it. Throws "loading cancelled" when the player closes the window.
 void set_load_progress(Runtime&, LoadingBar bar, u32 percent);
 void draw_loading_screen(Runtime&);
+// In which texts are written on it.
+std::span<const u8> loading_palette(const Runtime&);
 
 // Makes it the open screen, with its bars at these percentages; for those who look at it without loading anything.
 void begin_loading_screen(Runtime&, const std::array<u8, loading_bar_count>& progress = {});

@@ -2,6 +2,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
+#include "app/match/battle-panels/loading-screen.h"
 #include "app/match/hud/side-hud.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
@@ -22,6 +23,8 @@ std::shared_ptr<const present::TextMask> text_mask(void* program, std::string_vi
 std::span<const u8> text_palette(void* program) {
   Runtime& runtime = *static_cast<Runtime*>(program);
   if (runtime.state.screen == Screen::match) return hud_look(runtime).palette;
+  if (const auto loading = loading_palette(runtime); runtime.state.screen == Screen::loading && !loading.empty())
+    return loading;
   const FrontendView* view = runtime.screen_view.get();
   return view ? std::span<const u8>{screen_palette(view->resources)} : std::span<const u8>{};
 }
