@@ -273,6 +273,19 @@ TEST(SharedMatch, GoesOnWithoutItsHost) {
   EXPECT_EQ(all.disagreement(), "");
 }
 
+// The host may die when it has told one machine of a new tree and not yet the other.
+TEST(SharedMatch, TheNextJudgeSettlesWhatTheLastOneLeftInDoubt) {
+  for (const u32 knows : {1, 2}) {
+    LinkedMatches all{3, with_wrecks_and_meteors()};
+    all[0].stopped = true;
+    all[knows].game->place_saved_feature(700, 0, nullptr, nullptr);
+    all.tick(60);
+    for (const u8 i : {1, 2}) net_match_player_left(all[i].net, all.first_id);
+    all.tick(120);
+    EXPECT_EQ(all.disagreement(), "") << knows;
+  }
+}
+
 TEST(SharedMatch, AVoteNeedsMostOfTheOthers) {
   for (const bool agreed : {false, true}) {
     LinkedMatches all{3, flat_setup(), {.votes = true}};

@@ -52,6 +52,7 @@ void depart(NetMatch& net, u8 player, u8 reason) {
   const u8 machine = net.seats[player].machine;
   if (net.seats[player].gone || machine == no_machine) return;
   if (net.seats[player].local) return machine == player ? end_here(net, reason) : retire_computer(net, player);
+  const u8 judge = net_match_judge(net);
   for (u8 i = 0; i < player_count; ++i) {
     NetSeat& seat = net.seats[i];
     if (seat.gone || (i != player && seat.machine != player)) continue;
@@ -60,7 +61,9 @@ void depart(NetMatch& net, u8 player, u8 reason) {
     seat.camera = {};
     if (net.match) clear_away(net, i);
   }
-  if (net.match && !net.replay()) net.match->world.session.judged_elsewhere = net_match_judge(net) != net.own_machine;
+  if (!net.match || net.replay() || net_match_judge(net) == judge) return;
+  net.match->world.session.judged_elsewhere = net_match_judge(net) != net.own_machine;
+  retell_features(net);
 }
 
 void net_match_player_left(NetMatch& net, u32 network_id) {

@@ -38,6 +38,13 @@ Verdict settle(NetMatch& net, u32 plot, u32 wanted) {
   return taken;
 }
 
+void begin_round(FeatureWatch& watch) {
+  watch.cursor = 0;
+  if (watch.rounds_to_retelling == 0 || --watch.rounds_to_retelling != 0) return;
+  for (std::size_t plot = 0; plot < watch.seen.size(); ++plot)
+    if (watch.seen[plot] != watch.at_first[plot]) watch.news[plot] = true;
+}
+
 }  // namespace
 
 void begin_feature_watch(NetMatch& net) {
@@ -45,6 +52,13 @@ void begin_feature_watch(NetMatch& net) {
   FeatureWatch& watch = net.features = {};
   watch.news.resize(plot_count(world));
   for (u32 plot = 0; plot < plot_count(world); ++plot) watch.seen.push_back(anchored(world, plot));
+  watch.at_first = watch.seen;
+}
+
+// Nobody knows whom the last judge has told what. But first all must have noticed that it has gone.
+void retell_features(NetMatch& net) {
+  constexpr u32 rounds_to_notice = 4;
+  net.features.rounds_to_retelling = rounds_to_notice;
 }
 
 // Every machine watches, as any may become the judge. A change is told when it has lasted for one round: by then the
@@ -55,7 +69,7 @@ void watch_features(NetMatch& net, u32 ticks) {
   const u32 count = plot_count(world), width = static_cast<u32>(world.width_cells);
   for (u32 left = std::min(count, (count / ticks_for_all_plots + 1) * ticks); left > 0; --left) {
     const u32 plot = watch.cursor;
-    if (++watch.cursor == count) watch.cursor = 0;
+    if (++watch.cursor == count) begin_round(watch);
     const u16 feature = anchored(world, plot);
     if (feature != watch.seen[plot]) {
       watch.seen[plot] = feature;

@@ -73,9 +73,10 @@ struct ToldState {
 };
 
 struct FeatureWatch {
-  std::vector<u16> seen;   // the feature of each plot when it was last looked at
-  std::vector<bool> news;  // it had changed then
+  std::vector<u16> at_first, seen;  // the feature of each plot, at the start and when it was last looked at
+  std::vector<bool> news;           // it had changed then
   u32 cursor = 0;
+  u32 rounds_to_retelling = 0;  // 0: none is due
 };
 
 struct NetMatch {
