@@ -109,6 +109,8 @@ LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side
   if (std::exchange(lobby.published_player_count, session.player_count) != session.player_count)
     lobby_publish_session(lobby);
   unit_sync_tick(lobby);
+  // A pass reports few units. With several in a row even a thousand are told within three seconds.
+  for (int more = 3; more > 0 && unit_sync_reporting(lobby); --more) unit_sync_tick(lobby);
   if (front == LobbyFront::room && local_seat_hosts(lobby)) animate_start(lobby, panel);
   lobby_update_status(lobby, panel);  // also under a side panel, around which the room can be seen
   session.frontend_flags &= static_cast<u8>(~frontend_flag::room_changed);

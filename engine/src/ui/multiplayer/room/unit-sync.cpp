@@ -98,12 +98,16 @@ void host_pass(Lobby& lobby) {
   }
 }
 
+u32 catalogue_count(const Lobby& lobby) {
+  return std::clamp<u32>(static_cast<u32>(lobby.units.size()), 1, max_synced_units + 1);
+}
+
 void client_pass(Lobby& lobby) {
   UnitSync& sync = lobby.sync;
   const i32 host_seat = lobby_host_slot(lobby);
   if (sync.received == 0 || host_seat == no_player) return;
   const u32 host = id_of(slot_player(lobby, host_seat));
-  const u32 count = std::clamp<u32>(static_cast<u32>(lobby.units.size()), 1, max_synced_units + 1);
+  const u32 count = catalogue_count(lobby);
   if (sync.next_unit == 0) {
     unit_sync_send(lobby, host, {.step = UnitSyncMessage::count, .b = count - 1});
     sync.next_unit = 1;
@@ -154,6 +158,11 @@ void unit_sync_create(Lobby& lobby, bool hosts) {
 void unit_sync_destroy(Lobby& lobby) { lobby.sync = {}; }
 
 void unit_sync_tick(Lobby& lobby) { lobby.sync.is_host ? host_pass(lobby) : client_pass(lobby); }
+
+bool unit_sync_reporting(const Lobby& lobby) {
+  const UnitSync& sync = lobby.sync;
+  return !sync.is_host && sync.next_unit != 0 && sync.next_unit < catalogue_count(lobby);
+}
 
 void unit_sync_receive(Lobby& lobby, std::span<const u8> bytes, i32 sender_seat) {
   const auto message = read_message(bytes);

@@ -56,6 +56,7 @@ struct UnitSync {
 void unit_sync_create(Lobby& lobby, bool hosts);
 void unit_sync_destroy(Lobby& lobby);
 void unit_sync_tick(Lobby& lobby);
+bool unit_sync_reporting(const Lobby& lobby);  // a guest that has units left to report to the host
 void unit_sync_receive(Lobby& lobby, std::span<const u8> message, i32 sender_seat);
 
 bool unit_sync_complete(const Lobby& lobby);
