@@ -58,6 +58,18 @@ TEST_F(Replays, OtherUnitsAreRefusedUnlessThatIsIgnored) {
   EXPECT_THAT(log, AllOf(HasSubstr("a.bmd: its unit definitions differ"), Not(HasSubstr("opened"))));
   EXPECT_TRUE(replays("a.bmd --game-dir game --demo-unit-table ignore")) << log;
   EXPECT_THAT(log, HasSubstr(", unit definitions differ\n"));
+  fs::remove_all(folder / "game/units");
+
+  fs::create_directories(folder / "game/maps");
+  for (const auto& map : fs::directory_iterator{folder / "files/maps"}) {
+    if (map.path().extension() != ".ota") continue;
+    std::ifstream file{map.path()};
+    std::string text{std::istreambuf_iterator{file}, {}};
+    text.insert(text.find('{') + 1, "maxmetal=1;");
+    std::ofstream{folder / "game/maps" / map.path().filename()} << text;
+  }
+  EXPECT_FALSE(replays("a.bmd --game-dir game"));
+  EXPECT_THAT(log, HasSubstr("differs from the one that was played on"));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/bootstrap.h"
+#include "app/match/setup/shared-seating.h"
 #include "app/match/view/match-entry.h"
 #include "app/outside/network/netgame-options.h"
 #include "app/outside/network/recorder.h"
@@ -37,6 +38,14 @@ SharedStart start_of(const demo::RecordingHeader& header) {
   return {header.seats, header.setups, viewer, header.seed, header.start_positions, {}};
 }
 
+constexpr const char* ignore_hint = "; --demo-unit-table ignore plays it all the same";
+
+void select_recorded_map(Runtime& runtime, const std::string& name, u32 hash, bool strict) {
+  if (!select_map_named(runtime, name)) throw std::runtime_error("its map " + name + " is not on this machine");
+  if (strict && hash != 0 && hash != selected_map_hash(runtime))
+    throw std::runtime_error("its map " + name + " differs from the one that was played on" + ignore_hint);
+}
+
 // True when the recording was made with other units or rules, and may be played all the same.
 bool check_content(const Runtime& runtime, const demo::RecordingHeader& header, const room::UnitSync& sync,
                    bool strict) {
@@ -46,7 +55,7 @@ bool check_content(const Runtime& runtime, const demo::RecordingHeader& header, 
   if (!differs || !strict) return differs;
   throw std::runtime_error(std::string{rules_differ ? "it was recorded with the rules of another mod"
                                                     : "its unit definitions differ from the loaded ones"} +
-                           "; --demo-unit-table ignore plays it all the same");
+                           ignore_hint);
 }
 
 void build_replay(NetworkPlay& play, const StagedRecording& source) {
@@ -62,8 +71,7 @@ void build_replay(NetworkPlay& play, const StagedRecording& source) {
   replay->units_differ = check_content(runtime, header, sync, source.strict_units);
   SharedStart start = start_of(header);
   replay->viewer = start.local_seat;
-  if (!select_map_named(runtime, header.map))
-    throw std::runtime_error("its map " + header.map + " is not on this machine");
+  select_recorded_map(runtime, header.map, host_setup(start).map_hash, source.strict_units);
 
   demo_begin(session, profile_net_rules(runtime), program_net_host(runtime));
   start.bind = [&] {

@@ -6,12 +6,14 @@
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
+#include "app/match/setup/selected-map.h"
 #include "app/match/setup/shared-seating.h"
 #include "app/outside/network/netgame-options.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/little-endian.h"
 #include "base/text-paths.h"
 #include "data/asset-files.h"
+#include "data/campaigns/campaign.h"
 #include "netgame/match/records.h"
 #include "netgame/unit-checksums.h"
 #include "ui/multiplayer/host-services.h"
@@ -115,6 +117,18 @@ void finish_recording(demo::RecordingWriter& writer, u32 tick) {
 u32 rules_digest(const Runtime& runtime) {
   const auto* profile = next_match_profile(runtime);
   return profile ? base::load<u32>(profile->simulation_digest.data()) : 0;
+}
+
+u32 selected_map_hash(Runtime& runtime) {
+  namespace campaign = data::campaign;
+  const campaign::CampaignFiles files = campaign::campaign_asset_files(runtime.assets);
+  campaign::CampaignEnv env;
+  env.files = &files;
+  campaign::CampaignFile map;
+  campaign_file_construct(map, campaign::SessionKind::multiplayer, env);
+  if (!campaign_select_mission(map, env, selected_map(runtime).name)) return 0;
+  zq::netgame::sync::MapHashCache none;
+  return zq::netgame::sync::map_compute_content_hash(map, files, none);
 }
 
 u32 unit_table_digest(const Runtime& runtime, const room::UnitSync* sync) {
