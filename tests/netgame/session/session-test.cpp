@@ -80,6 +80,47 @@ TEST(Session, RefusesWithTheReason) {
   }
 }
 
+TEST(Session, WhoTiresOfASilentHostGivesUpAndMayComeBack) {
+  Machines machines;
+  Machine &host = machines.host(), &guest = machines.add();
+  guest.connection->while_waiting = [&] {
+    guest.connection->wait_given_up = guest.engine().request.waiting;
+    if (!guest.connection->wait_given_up) machines.pump(&guest);
+  };
+  EXPECT_EQ(machines.try_join(guest), refusal::left);
+  EXPECT_FALSE(net_connection_in_session(*guest.connection));
+
+  ASSERT_TRUE(machines.until([&] { return host.players(Kind::left).size() == 1; })) << "it keeps no seat";
+  guest.connection->while_waiting = [&] { machines.pump(&guest); };
+  EXPECT_EQ(machines.try_join(guest), 0);
+}
+
+// Behind a firewall a machine can often call the others, but they can't call it.
+TEST(Session, WhoCannotBeCalledIsAnsweredWhenHeCalls) {
+  namespace sock = netgame::sock;
+  Machines machines;
+  Machine& guest = (machines.host(), machines.join());
+  const auto listener = sock::listen_for_streams({{127, 0, 0, 1}, 0});
+  const u8 any[4] = {};
+  std::vector<sock::Socket> callers;  // so many that it answers nobody else
+  for (int i = 0; i < 60; ++i) callers.push_back(sock::connect_stream(any, bound_address(listener)));
+  const netgame::dplay::Address silent = bound_address(listener), refusing = Machines::bound_address_of_any();
+
+  for (const auto& unreachable : {refusing, silent}) {
+    const Bytes words = encode_message(netgame::dplay::message_of(netgame::dplay::ping_reply));
+    guest.engine().io.send_stream(guest.engine().io.context, unreachable, words.data(), words.size());
+    for (int i = 0; i < 20; ++i) machines.pump();
+    auto call = netgame::dplay::message_of(netgame::dplay::ping);
+    call.sender = unreachable;
+    const auto caller = sock::connect_stream(any, guest.stream_address());
+    ASSERT_TRUE(machines.until([&] { return send_bytes(caller, encode_message(call)).value_or(0) > 0; }));
+    u8 heard[1000];
+    std::size_t count = 0;
+    ASSERT_TRUE(machines.until([&] { return (count = receive_bytes(caller, heard).value_or(1)) > 0; }));
+    EXPECT_EQ(Bytes(heard, heard + count), words) << unreachable.port;
+  }
+}
+
 TEST(Session, GoesOnWithoutItsHostAndHearsLastWordsFirst) {
   Machines machines;
   Machine& host = machines.host();

@@ -29,8 +29,11 @@ struct NetConnection {
   PacketLayer packets;
   std::string error;  // of a hook that threw
 
-  // Listing, joining and adding a player wait for the host. Where that is in the same thread, this must pump it.
+  // Listing, joining and adding a player wait for the host, which may be long. Meanwhile this is called again and
+  // again: to pump a host in the same thread, to draw. It may end the wait.
   std::function<void()> while_waiting;
+  std::chrono::steady_clock::time_point wait_began;
+  bool wait_given_up = false;
 
   // The battle room's side.
   std::function<u8(u32 player)> team_of;

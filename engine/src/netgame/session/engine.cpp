@@ -194,6 +194,9 @@ void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std:
 
   if (message.command == delete_player) return take_deletion(engine, from, message.player_id);
   if (from_host(engine, from)) return take_from_host(engine, message);
+  // Admitted after all, when this machine had given up waiting: it must not keep a seat there.
+  if (message.command == super_enum_players_reply)
+    return void(send_message(engine, from, message_of(delete_player, message.player_id)));
   if (message.command == request_player_id && engine.state == EngineState::hosting)
     answer_player_request(engine, from, message);
 }

@@ -1,7 +1,10 @@
 // Session lobby: a connection as the multiplayer screens see it.
 #include "netgame/session/session-lobby.h"
 
+#include <atomic>
 #include <cstdio>
+#include <memory>
+#include <thread>
 
 #include "netgame/session/engine.h"
 #include "netgame/session/sockets.h"
@@ -33,17 +36,36 @@ void copy_text(char (&out)[size], const std::string& text) {
 // Goes by the machine's clock, since a connection's own may be one that stands still.
 template <class Done>
 void wait_until(NetConnection& connection, Clock::duration longest, Done done) {
-  const auto deadline = Clock::now() + longest;
-  while (!done() && Clock::now() < deadline && *net_connection_error(connection) == '\0') {
+  connection.wait_began = Clock::now();
+  connection.wait_given_up = false;
+  const auto deadline = connection.wait_began + longest;
+  while (!done() && !connection.wait_given_up && Clock::now() < deadline && *net_connection_error(connection) == '\0') {
     if (connection.while_waiting) connection.while_waiting();
     net_connection_pump(connection, wait_step_ms);
   }
 }
 
+// A name server may take its time, or never answer; its thread is then left to itself.
+std::optional<dplay::Address> find_machine(NetConnection& connection, const std::string& name) {
+  constexpr auto longest_look_up = 15s;
+  struct Answer {
+    std::atomic<bool> here = false;
+    std::optional<dplay::Address> address;
+  };
+  const auto answer = std::make_shared<Answer>();
+  std::thread{[answer, name] {
+    answer->address = sock::look_up(name);
+    answer->here = true;
+  }}.detach();
+  wait_until(connection, longest_look_up, [&] { return answer->here.load(); });
+  return answer->here ? answer->address : std::nullopt;
+}
+
 int await_player(NetConnection& connection, u32* player_id) {
   dplay::Engine& engine = *connection.driver.engine;
   wait_until(connection, std::chrono::milliseconds{engine.config.timeout_ms}, [&] { return !engine.request.waiting; });
-  if (std::exchange(engine.request.waiting, false)) return refusal::connection_lost;
+  if (std::exchange(engine.request.waiting, false))
+    return connection.wait_given_up ? refusal::left : refusal::connection_lost;
   if (engine.request.result == refusal::none && player_id) *player_id = engine.request.player;
   return engine.request.result;
 }
@@ -75,7 +97,7 @@ bool open(void* context, const Provider*, const char* address) {
   std::erase(name, ' ');
   if (!net_connection_open(connection)) return false;
   connection.last_search = {};
-  connection.search_address = name.empty() ? dplay::address_of(dplay::everybody_ip, 0) : sock::look_up(name);
+  connection.search_address = name.empty() ? dplay::address_of(dplay::everybody_ip, 0) : find_machine(connection, name);
   return !name.empty() || connection.driver.listen(connection.driver.context);
 }
 

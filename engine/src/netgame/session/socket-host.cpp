@@ -17,16 +17,20 @@ constexpr int datagrams_a_pump = 512;
 constexpr int accepts_a_pump = 16;
 constexpr std::size_t max_datagram_bytes = 2048;
 constexpr u32 stranger_patience_ms = 30000;
+constexpr u32 call_patience_ms = 5000;
 
 // A machine is known by its IP address and the port at which it listens. Two machines share one stream, or have one
-// each when both dialled at once; each is heard on a single stream, which nobody else can then claim.
+// each when both dialled at once; each is heard on a single stream, which nobody else can then claim. Where a firewall
+// lets one of them only call, its call serves both.
 struct Stream {
   Socket socket;
   Address peer;         // the port is 0 until a caller has named it
   bool heard = false;   // the peer's messages come this way
   bool spoken = false;  // ours go this way
+  bool begun = false;   // and some have left
   bool ended = false;
   u32 used_ms = 0;
+  u32 failed_ms = 0;  // without a socket: since when the peer can't be called
   std::vector<u8> received, unsent;
 };
 
@@ -62,13 +66,29 @@ Stream* stream_with(SocketHost& host, const Address& peer, bool Stream::*role) {
   return nullptr;
 }
 
-void write_unsent(Stream& stream) {
-  if (stream.unsent.empty()) return;
-  const auto count = send_bytes(stream.socket, stream.unsent);
-  if (count) stream.unsent.erase(stream.unsent.begin(), stream.unsent.begin() + *count);
-  if (count && stream.unsent.size() <= max_unsent_bytes) return;
+bool is_joining(const SocketHost& host, const Address& peer) {
+  return host.engine.state == dplay::EngineState::joining && peer == host.engine.host_address;
+}
+
+void end_stream(Stream& stream) {
   stream.ended = true;
   stream.unsent = {};
+}
+
+// The peer may still call, and then it hears what waits here.
+void await_call(SocketHost& host, Stream& stream) {
+  if (is_joining(host, stream.peer)) return end_stream(stream);
+  stream.socket = {};
+  stream.failed_ms = now_ms(&host);
+}
+
+void write_unsent(SocketHost& host, Stream& stream) {
+  if (stream.unsent.empty()) return;
+  const auto count = stream.socket ? send_bytes(stream.socket, stream.unsent) : 0;
+  if (!count) return stream.begun || stream.heard ? end_stream(stream) : await_call(host, stream);
+  stream.begun |= *count > 0;
+  stream.unsent.erase(stream.unsent.begin(), stream.unsent.begin() + *count);
+  if (stream.unsent.size() > max_unsent_bytes) end_stream(stream);
 }
 
 bool send_stream(void* context, const Address& to, const u8* bytes, std::size_t length) {
@@ -79,14 +99,14 @@ bool send_stream(void* context, const Address& to, const u8* bytes, std::size_t 
     stream = &host.streams.emplace_back();
     stream->socket = connect_stream(host.config.local_ip, to);
     stream->peer = to;
-    stream->ended = !stream->socket;
+    if (!stream->socket) await_call(host, *stream);
   }
   if (stream->ended) return false;
   stream->spoken = true;
   stream->used_ms = now_ms(context);
   const bool was_stuck = !stream->unsent.empty();
   stream->unsent.insert(stream->unsent.end(), bytes, bytes + length);
-  if (!was_stuck || stream->unsent.size() > max_unsent_bytes) write_unsent(*stream);
+  if (!was_stuck || stream->unsent.size() > max_unsent_bytes) write_unsent(host, *stream);
   return !stream->ended;
 }
 
@@ -114,8 +134,7 @@ bool listen_enumeration(void* context) {
 }
 
 bool is_stranger(const SocketHost& host, const Stream& stream) {
-  if (host.engine.state == dplay::EngineState::joining && stream.peer == host.engine.host_address) return false;
-  return !engine_machine_at(host.engine, stream.peer);
+  return !is_joining(host, stream.peer) && !engine_machine_at(host.engine, stream.peer);
 }
 
 void accept_callers(SocketHost& host, u32 now) {
@@ -140,6 +159,12 @@ bool begin_hearing(SocketHost& host, Stream& stream, const u8* header) {
   Address peer = stream.peer;
   if (peer.port == 0) peer.port = dplay::stream_message_sender(header).port;
   if (peer.port == 0 || stream_with(host, peer, &Stream::heard)) return false;
+  if (Stream* own_call = stream_with(host, peer, &Stream::spoken);
+      own_call && own_call != &stream && !own_call->begun) {
+    stream.unsent = std::move(own_call->unsent);
+    stream.spoken = own_call->ended = true;
+    own_call->peer = {};
+  }
   stream.peer = peer;
   return stream.heard = true;
 }
@@ -183,8 +208,10 @@ void read_datagrams(SocketHost& host, const Socket& socket, u32 now) {
 // When one stream of a machine has ended, the machine has gone; but its last words are heard first.
 void drop_ended_streams(SocketHost& host, u32 now) {
   constexpr int most_last_reads = 64;
-  for (Stream& stream : host.streams)
+  for (Stream& stream : host.streams) {
     if (now - stream.used_ms > stranger_patience_ms && is_stranger(host, stream)) stream.ended = true;
+    if (!stream.socket && now - stream.failed_ms > call_patience_ms) stream.ended = true;
+  }
   std::erase_if(host.streams, [](const Stream& stream) { return stream.ended && stream.peer.port == 0; });
   for (;;) {
     const auto ended = std::ranges::find_if(host.streams, &Stream::ended);
@@ -229,8 +256,8 @@ void pump(void* context, u32 budget_ms) {
   auto interest = sockets.begin() + first_stream;
   for (Stream& stream : host.streams) {
     if (!interest++->ready) continue;
-    write_unsent(stream);
-    if (reading) read_stream(host, stream, now);
+    write_unsent(host, stream);
+    if (reading && stream.socket) read_stream(host, stream, now);
   }
   if (sockets[1].ready) read_datagrams(host, host.datagrams, now);
   if (sockets[2].ready) read_datagrams(host, host.enumeration, now);
@@ -249,7 +276,7 @@ Socket first_free(Socket (*bind)(const Address&), const u8 (&ip)[4], u16 first, 
 void close(void* context) {
   SocketHost& host = host_of(context);
   for (Stream& stream : host.streams) {
-    write_unsent(stream);
+    write_unsent(host, stream);
     finish_stream(stream.socket);
   }
   host.streams.clear();

@@ -83,11 +83,14 @@ bool connect_join(Lobby& lobby, ConnectState& state, bool watch) {
   const SessionRecord& session = lobby.game->session;
   const JoinRequest request{state.chosen_session.instance_id.data(), session.nickname, session.password, watch,
                             lobby.game->players};
+  // The screen may be drawn while the host has not answered.
+  lobby_message(lobby, "Waiting for host...");
+  state.waiting = true;
   u32 id = 0;
-  if (const int code = lobby.net.join(lobby.net.context, &request, &id)) {
-    lobby_message(lobby, reject_reason_text(static_cast<u8>(code)));
-    return false;
-  }
+  const int code = lobby.net.join(lobby.net.context, &request, &id);
+  state.waiting = false;
+  lobby_message(lobby, code == refusal::none || code == refusal::left ? "" : reject_reason_text(static_cast<u8>(code)));
+  if (code != refusal::none) return false;
   sit_down(lobby, false);
   take_id(lobby, id);
   set_option(local_info(lobby), setup_option::watching, watch);

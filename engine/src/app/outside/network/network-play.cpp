@@ -12,6 +12,7 @@
 #include "app/outside/network/netgame-options.h"
 #include "app/outside/network/playback.h"
 #include "app/outside/network/recorder.h"
+#include "app/outside/network/waiting-window.h"
 #include "netgame/session/session-lobby.h"
 #include "network/relay/relay-driver.h"
 #include "sim/match-runtime/match.h"
@@ -80,6 +81,7 @@ void net_bind_multiplayer(NetworkPlay& play, room::ScreenHost& screens) {
   play.screens = &screens;
   if (!play.connection) play.connection = create_connection();
   if (!play.connection) return void(std::fputs("multiplayer: session storage is unavailable\n", stderr));
+  play.connection->while_waiting = [&play] { keep_waiting_window(play); };
   room::multiplayer_bind_net(session_lobby_net(*play.connection), screens);
   room::multiplayer_bind_player_timeout(netgame_context().switches.player_timeout, screens);
   room::multiplayer_bind_launch_link(launch_link(), screens);

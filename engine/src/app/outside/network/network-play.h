@@ -63,6 +63,7 @@ struct NetworkPlay {
   Runtime& runtime;
   ui::frontend_multiplayer::ScreenHost* screens = nullptr;  // none while another program of the process has them
   zq::netgame::match::NetConnection* connection = nullptr;
+  std::chrono::steady_clock::time_point waiting_drawn;  // the last frame while a screen waited
   bool start_due = false;  // the room has ended, and the match is built with the next frame
   std::unique_ptr<SharedMatch> shared;
   std::unique_ptr<Replay> replay;
