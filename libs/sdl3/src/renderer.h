@@ -1,5 +1,4 @@
-// A renderer on SDL 2's. Viewport, clip, scale and logical size are kept here and given to SDL 2 as plain pixels.
-// pixels.
+// A renderer on SDL 2's. It keeps viewport, clip, scale and logical size, and gives SDL 2 plain pixels.
 #pragma once
 
 #include <algorithm>

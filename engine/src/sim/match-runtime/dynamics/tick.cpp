@@ -410,7 +410,7 @@ std::optional<ModernUnitObservation> Match::modern_unit_observation(u16 unit) co
     ++seen.pieces;
     seen.mass += profile.body.mass;
     seen.ground_pieces += touches;
-    seen.ground_feet += touches && profile.role == 2;
+    seen.ground_feet += touches && profile.role == model_runtime::foot;
   }
   seen.supported = supported_mode(*this);
   if (seen.supported) seen.support = bodies.body_state(binding.support_body);

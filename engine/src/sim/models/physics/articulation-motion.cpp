@@ -179,7 +179,7 @@ bool stands(Instance& instance, u32 foot) {
 bool leg_moves(const Instance& instance, u32 piece) {
   for (; piece != no_piece_index; piece = instance.bindings[piece].parent) {
     const std::string name = base::lower(instance.model->objects[instance.pieces[piece].object].name);
-    if (profile_of(instance, piece).role == 0 || name.find("pelvis") != std::string::npos) return false;
+    if (profile_of(instance, piece).role == root_piece || name.find("pelvis") != std::string::npos) return false;
     if (instance.motor_states[piece].moving) return true;
   }
   return false;
@@ -343,7 +343,7 @@ bool Instance::prepare_articulation() {
     }
     target.rotation = rotation_of(motor.angle[2], motor.angle[1], motor.angle[0]);
     if (pieces[piece].parent == no_piece_index) express_on_root(*this, piece, root, target);
-    if (profile_of(*this, piece).role == 2) {
+    if (profile_of(*this, piece).role == foot) {
       const bool grounded = stands(*this, piece);
       if (grounded && balance_mode && articulation_profile.balance_enabled && leg_moves(*this, piece)) {
         plant_foot(*this, piece, root, target);

@@ -17,8 +17,6 @@ namespace {
 
 using Words = std::span<const std::string_view>;
 
-enum Role : u8 { root_piece, segment, foot, ignored };
-
 constexpr i64 one = fixed_one, heavy_mass = 50000;
 constexpr i64 gravity = 642908;  // 9.81
 constexpr i64 stiffest = 1000000000, greatest_inertia = 15625000;
@@ -79,7 +77,7 @@ bool is_body(const Object& object) {
          !is_named(object, "rfire") && !is_named(object, "lfire");
 }
 
-Role role_of(const Object& object, u32 index, bool physical) {
+PieceRole role_of(const Object& object, u32 index, bool physical) {
   if (!physical) return ignored;
   if (index == 0) return root_piece;
   const bool end_of_leg = object.first_child == no_object && named(object, {"leg"});

@@ -14,9 +14,12 @@ struct Model;
 
 namespace zq::sim::model_runtime {
 
+// What a piece is to the body: `role` of its profile.
+enum PieceRole : u8 { root_piece, segment, foot, ignored };
+
 struct ArticulationPieceProfile {
   u32 piece = 0;  // model object
-  u8 role = 1;    // 0 root, 1 segment, 2 foot, 3 ignored
+  u8 role = segment;
   u8 physical = 1;
   u8 source_driven = 0;  // folded into the root; follows the script directly
   rigid_dynamics::BodyProfile body;

@@ -8,7 +8,6 @@ namespace zq::sim::rigid_dynamics {
 
 namespace {
 
-enum Kind : u8 { six_axes, hinge, swing_twist };
 enum AxisMode : u8 { fixed, free, limited };
 constexpr u32 rotation_x = 3, rotation_y = 4, rotation_z = 5;
 

@@ -276,13 +276,13 @@ bool World::Impl::sound_state() {
     const u32 c = joint.constraint;
     const auto impulses = impulses_of(joint);
     if (!std::all_of(impulses.begin(), impulses.end(), [](f32 value) { return std::isfinite(value); })) return false;
-    if (joint.profile.kind == 0) {
+    if (joint.profile.kind == six_axes) {
       return finite(run(J_SixDOFConstraint_GetTargetPositionCS_0, c)) &&
              unit(run(J_SixDOFConstraint_GetTargetOrientationCS_0, c)) &&
              finite(run(J_SixDOFConstraint_GetTargetVelocityCS_0, c)) &&
              finite(run(J_SixDOFConstraint_GetTargetAngularVelocityCS_0, c));
     }
-    if (joint.profile.kind == 1) {
+    if (joint.profile.kind == hinge) {
       return std::isfinite(run(J_HingeConstraint_GetTargetAngle_0, c)) &&
              std::isfinite(run(J_HingeConstraint_GetTargetAngularVelocity_0, c));
     }

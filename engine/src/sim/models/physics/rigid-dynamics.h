@@ -86,8 +86,10 @@ struct JointAxis {
   bool operator==(const JointAxis&) const = default;
 };
 
+enum JointKind : u8 { six_axes, hinge, swing_twist };
+
 struct JointProfile {
-  u8 kind = 0;                                 // 0 six axes, 1 hinge, 2 swing and twist
+  u8 kind = six_axes;
   u32 body_a = no_handle, body_b = no_handle;  // a: none is the fixed world
   Vector point_a{}, point_b{};
   Vector axis_x_a{65536, 0, 0}, axis_y_a{0, 65536, 0}, axis_x_b{65536, 0, 0}, axis_y_b{0, 65536, 0};

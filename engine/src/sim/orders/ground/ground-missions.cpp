@@ -11,6 +11,7 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -200,9 +201,9 @@ FixedVec3 TickHost::GroundMissions::work_point(const ground::FeatureSite& site) 
 }
 
 auto TickHost::GroundMissions::record_at(u32 plot) -> const feature_runtime::PlacedFeature* {
-  constexpr u8 has_record = 1;
   const zq::World& world = host.match.world;
-  if (plot >= host.match.state.plot_records.size() || !(world.plots[plot].flags & has_record)) return nullptr;
+  if (plot >= host.match.state.plot_records.size() || !(world.plots[plot].flags & feature_runtime::has_record))
+    return nullptr;
   return feature_runtime::feature_record(world, world.plots[plot].feature_slot);
 }
 

@@ -292,7 +292,8 @@ zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host&
 // --- First units ---
 
 u32 count_start_positions(std::span<const StartMarker> markers) {
-  return static_cast<u32>(std::count_if(markers.begin(), markers.end(), [](auto& m) { return m.kind == 1; }));
+  return static_cast<u32>(
+      std::count_if(markers.begin(), markers.end(), [](auto& m) { return m.kind == StartMarker::start_position; }));
 }
 
 bool start_position(std::span<const StartMarker> markers, i32 number, FixedVec3& position) {

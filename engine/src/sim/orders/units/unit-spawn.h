@@ -151,7 +151,8 @@ struct PlayerSetup {
 };
 
 struct StartMarker {
-  i32 kind = 0;  // 1: a start position
+  static constexpr i32 start_position = 1;
+  i32 kind = 0;
   i32 number = 0;
   i16 x = 0, z = 0;  // whole world units
 };

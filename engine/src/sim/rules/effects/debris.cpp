@@ -133,7 +133,7 @@ struct Shattering {
 
     std::array<FixedVec3, 4> corners;
     for (std::size_t i = 0; i < corners.size(); ++i) {
-      const u32 vertex = primitive.vertices[primitive.kind == 3 && i == 3 ? 2 : i];
+      const u32 vertex = primitive.vertices[primitive.kind == triangle && i == 3 ? 2 : i];
       corners[i] = vertex < piece.vertices.size() ? piece.vertices[vertex] : FixedVec3{};
     }
     const Vector normal = normal_of(corners[0], corners[1], corners[2]);
@@ -229,13 +229,13 @@ u16 claim_fragment(EffectWorld& effects) {
 void shatter_piece(EffectWorld& effects, const World& world, const EffectHost& host, const DebrisPiece& debris,
                    const Unit& unit, const unit_movement::Movement* movement, const ShatterPiece& piece) {
   Shattering{effects, world, host, debris, unit, movement, piece}.run(
-      [](const PiecePrimitive& primitive) { return primitive.kind == 4 && !on_surface(primitive); });
+      [](const PiecePrimitive& primitive) { return primitive.kind == quad && !on_surface(primitive); });
 }
 
 void shatter_surface_piece(EffectWorld& effects, const World& world, const EffectHost& host, const DebrisPiece& debris,
                            const Unit& unit, const unit_movement::Movement* movement, const ShatterPiece& piece) {
   Shattering{effects, world, host, debris, unit, movement, piece}.run([](const PiecePrimitive& primitive) {
-    return primitive.kind == 3 || (primitive.kind == 4 && on_surface(primitive));
+    return primitive.kind == triangle || (primitive.kind == quad && on_surface(primitive));
   });
 }
 

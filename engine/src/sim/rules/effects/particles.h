@@ -173,9 +173,11 @@ struct DebrisPiece {
   i32 object = 0;  // of the model
 };
 
+constexpr u32 triangle = 3, quad = 4;  // kinds of primitives
+
 struct PiecePrimitive {
   i32 colour = 0;
-  u32 kind = 0;  // 3 triangle, 4 quad
+  u32 kind = 0;
   u32 vertices[4] = {};
   i32 flags = 0;  // bit 0 lies on the surface
 };

@@ -5,6 +5,7 @@
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -103,7 +104,7 @@ void Blast::strike_feature(const MapPlot& plot) {
   const i32 column = static_cast<i32>(place) % world.width_cells, row = static_cast<i32>(place) / world.width_cells;
 
   FixedVec3 centre;
-  if (anchor->flags & 1) {
+  if (anchor->flags & feature_runtime::has_record) {
     const auto* record = feature_runtime::feature_record(world, anchor->feature_slot);
     if (!record) return;
     centre = record->position;
