@@ -54,6 +54,7 @@ constexpr Fixed fixed_entries[] = {
     {29, 0xA3B1BD},
     {30, 0xBCCAD6},
     {31, 0xD9E3EC},
+    {32, 0x6A8450},  // the bare ground of a new map in the editor
     // Texts of briefings: the side's own colour, then green, yellow and other words.
     {53, 0xBFD8EC},
     {51, 0x8FE8A0},
@@ -113,7 +114,7 @@ constexpr Fixed fixed_entries[] = {
 
 const std::vector<Ramp>& ramps() {
   static const std::vector<Ramp> all = {
-      {32, 47, {0x101010, 0xF5F5F5}},                                  // true greys
+      {33, 47, {0x101010, 0xF5F5F5}},                                  // true greys
       {48, 63, {0x0E131B, 0x2D3B4E, 0x5D7590, 0x9DB6CC, 0xE0EEF8}},    // steel
       {64, 79, {0x1A0F08, 0x4A2F1A, 0x8A6138, 0xC49A64, 0xECD3A6}},    // earth
       {82, 92, {0x5E4E33, 0xA38B5F, 0xD6BF8C, 0xF0E2B8}},              // sand

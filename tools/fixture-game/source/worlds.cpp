@@ -43,13 +43,36 @@ void add(Grounds& to, const Grounds& more, float by) {
   to.ash += by * more.ash, to.red += by * more.red, to.dust += by * more.dust, to.plate += by * more.plate;
 }
 
+// The cells to which tanks get from any start.
+std::vector<bool> ground_in_reach(const Land& land, const std::vector<Spot>& starts) {
+  constexpr int steepest = 10, deepest = 10;
+  std::vector<bool> reached(land.heights.size());
+  std::vector<int> open;
+  for (const Spot& start : starts)
+    open.push_back(static_cast<int>(start.z) / cell_pixels * land.width + static_cast<int>(start.x) / cell_pixels);
+  while (!open.empty()) {
+    const int cell = open.back(), column = cell % land.width, row = cell / land.width;
+    open.pop_back();
+    reached[static_cast<std::size_t>(cell)] = true;
+    for (const auto& [across, down] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+      if (column + across < 0 || column + across >= land.width || row + down < 0 || row + down >= land.height) continue;
+      const auto next = static_cast<std::size_t>(cell + down * land.width + across);
+      const int height = land.heights[next], from = land.heights[static_cast<std::size_t>(cell)];
+      if (reached[next] || std::abs(height - from) > steepest || height < land.sea_level - deepest) continue;
+      reached[next] = true;
+      open.push_back(static_cast<int>(next));
+    }
+  }
+  return reached;
+}
+
+}  // namespace
+
 float distance_to_line(Spot at, Spot from, Spot to) {
   const float x = to.x - from.x, z = to.z - from.z;
   const float along = std::clamp(((at.x - from.x) * x + (at.z - from.z) * z) / (x * x + z * z), 0.0f, 1.0f);
   return distance(at, {from.x + along * x, from.z + along * z});
 }
-
-}  // namespace
 
 void settle(const Game& game, MapPlan& plan, const std::string& planet, const Layout& layout) {
   const World& world = world_of(planet);
@@ -96,13 +119,20 @@ void settle(const Game& game, MapPlan& plan, const std::string& planet, const La
   for (const Spot& start : layout.starts)
     for (const Spot& off : {Spot{150, 60}, Spot{-140, 90}, Spot{20, -160}, Spot{-10, 165}, Spot{-140, -80}})
       plan.try_place(game, "FXOre", {inside(start.x + off.x), inside(start.z + off.z)});
-  plan.scatter(game, {"FXOre"}, 260, seed + 8, [&](float x, float z) { return away(x, z) > camp + 70 ? 0.6f : 0.0f; });
+  // Builders would try in vain to get to ore on a cliff.
+  const std::vector<bool> reach_of_tanks = ground_in_reach(plan.land, layout.starts);
+  auto in_reach = [&](float x, float z) {
+    const int column = std::clamp(static_cast<int>(x) / cell_pixels, 0, plan.land.width - 1);
+    const int row = std::clamp(static_cast<int>(z) / cell_pixels, 0, plan.land.height - 1);
+    return away(x, z) > camp + 70 && reach_of_tanks[static_cast<std::size_t>(row * plan.land.width + column)];
+  };
+  plan.scatter(game, {"FXOre"}, 260, seed + 8, [&](float x, float z) { return in_reach(x, z) ? 0.6f : 0.0f; });
   plan.scatter(game, world.trees, 30, seed + 3, [&](float x, float z) {
     if (off_road(x, z) < road) return 0.0f;
     return away(x, z) > camp + 20 ? 0.6f * smooth(0.5f, 0.62f, drifts(x / 170, z / 170, 3, seed + 4)) : 0.0f;
   });
   plan.scatter(game, {"FXRock"}, 90, seed + 5, [&](float x, float z) { return away(x, z) > camp + 40 ? 0.25f : 0.0f; });
-  plan.scatter(game, {"FXVent"}, 420, seed + 6, [&](float x, float z) { return away(x, z) > camp + 70 ? 0.7f : 0.0f; });
+  plan.scatter(game, {"FXVent"}, 420, seed + 6, [&](float x, float z) { return in_reach(x, z) ? 0.7f : 0.0f; });
 }
 
 }  // namespace fixture

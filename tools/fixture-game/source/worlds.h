@@ -14,6 +14,8 @@ struct Layout {
   std::function<float(float x, float z, float height)> shape{};  // has the last word on the height of each place
 };
 
+float distance_to_line(Spot at, Spot from, Spot to);
+
 // Gives a plan its planet, its land and what grows there. `planet` is the name that briefings know.
 void settle(const Game& game, MapPlan& plan, const std::string& planet, const Layout& layout);
 
