@@ -35,6 +35,14 @@ struct ComputerMatch : testing::Test, QuietProgram {
     enter_match_view(*runtime);
     return *runtime->match;
   }
+  bool one_wins() {
+    constexpr u32 an_hour = 108'000;
+    for (u32 tick = 0; tick < an_hour; ++tick) {
+      if (!units_of(0) || !units_of(1)) return true;
+      step_match_simulation(*runtime);
+    }
+    return false;
+  }
   std::ptrdiff_t units_of(u8 player) const {
     return std::ranges::count_if(runtime->match->state.units,
                                  [player](const Unit& unit) { return unit.type_index && unit.player_id == player; });
@@ -43,17 +51,14 @@ struct ComputerMatch : testing::Test, QuietProgram {
 
 }  // namespace
 
-// Rivers, hills and woods are in its way, and now and then its commander loses a duel.
-TEST_F(ComputerMatch, AComputerPlayerFindsTheEnemyOnSmallMaps) {
-  constexpr u32 longest_match = 60'000;
-  constexpr i32 defeat = 2;
-  i32 won = 0;
-  for (const char* map : {"fjord", "lowland", "mesa", "oxbow", "passage"}) {
-    const auto& match = start(7, map);
-    for (u32 tick = 0; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
-    won += match.outcome == defeat;
+TEST_F(ComputerMatch, OneOfTwoComputerPlayersWinsOnEveryMapWithinAnHour) {
+  frontend_session(*runtime).skirmish.slots[0].controller = controller::computer;
+  for (const char* map :
+       {"escarpment", "fjord", "gravel", "hundred reefs", "inlet v1.2", "junction", "knoll", "lowland", "mesa",
+        "narrows", "oxbow", "passage", "quarry", "riverford", "sickle bay", "twin passes"}) {
+    start(1, map);
+    EXPECT_TRUE(one_wins()) << map;
   }
-  EXPECT_GE(won, 4);
 }
 
 TEST_F(ComputerMatch, AComputerPlayerCrossesSeaRiverAndRidge) {
@@ -92,12 +97,9 @@ TEST_F(ComputerMatch, AComputerPlayerAttacksWithinFiveMinutesOnMedium) {
 }
 
 TEST_F(ComputerMatch, OneOfTwoComputerPlayersWinsWithinAnHour) {
-  constexpr u32 an_hour = 108'000;
   frontend_session(*runtime).skirmish.slots[0].controller = controller::computer;
   for (u32 seed = 1; seed <= seeds; ++seed) {
     start(seed);
-    u32 tick = 0;
-    for (; tick < an_hour && units_of(0) && units_of(1); ++tick) step_match_simulation(*runtime);
-    EXPECT_LT(tick, an_hour) << "seed " << seed;
+    EXPECT_TRUE(one_wins()) << "seed " << seed;
   }
 }
