@@ -133,7 +133,9 @@ void add_small_maps(Game& game) {
   std::uint32_t seed = 0;
   for (const SmallMap& map : small_maps()) {
     MapPlan plan(map.name, map.description, map.cells);
-    settle(game, plan, map.planet, {map.starts, map.hills, map.water, ++seed, 250, landmark_of(map.name, map.starts)});
+    const bool bare = std::string_view(map.planet) == "Metal";  // nothing grows on a floor of steel
+    settle(game, plan, map.planet,
+           {map.starts, map.hills, map.water, ++seed, 250, landmark_of(map.name, map.starts), bare});
     add_peculiarities(game, plan);
     const std::size_t players = map.starts.size();
     plan.header.set("numplayers", static_cast<int>(players));

@@ -127,12 +127,13 @@ void settle(const Game& game, MapPlan& plan, const std::string& planet, const La
     return away(x, z) > camp + 70 && reach_of_tanks[static_cast<std::size_t>(row * plan.land.width + column)];
   };
   plan.scatter(game, {"FXOre"}, 260, seed + 8, [&](float x, float z) { return in_reach(x, z) ? 0.6f : 0.0f; });
+  if (layout.bare) return;
+  plan.scatter(game, {"FXVent"}, 420, seed + 6, [&](float x, float z) { return in_reach(x, z) ? 0.7f : 0.0f; });
   plan.scatter(game, world.trees, 30, seed + 3, [&](float x, float z) {
     if (off_road(x, z) < road) return 0.0f;
     return away(x, z) > camp + 20 ? 0.6f * smooth(0.5f, 0.62f, drifts(x / 170, z / 170, 3, seed + 4)) : 0.0f;
   });
   plan.scatter(game, {"FXRock"}, 90, seed + 5, [&](float x, float z) { return away(x, z) > camp + 40 ? 0.25f : 0.0f; });
-  plan.scatter(game, {"FXVent"}, 420, seed + 6, [&](float x, float z) { return in_reach(x, z) ? 0.7f : 0.0f; });
 }
 
 }  // namespace fixture

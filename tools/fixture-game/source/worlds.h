@@ -12,6 +12,7 @@ struct Layout {
   std::uint32_t seed = 1;
   float camp = 170;                                              // pixels of even ground around each start
   std::function<float(float x, float z, float height)> shape{};  // has the last word on the height of each place
+  bool bare = false;                                             // nothing but ore on it
 };
 
 float distance_to_line(Spot at, Spot from, Spot to);
