@@ -199,6 +199,39 @@ TEST(SharedMatch, APlotThatChangedOnOneMachineAloneIsPutRight) {
   EXPECT_EQ(all.disagreement(), "");
 }
 
+TEST(SharedMatch, ATreeThatIsReclaimedWhileTheJudgeSetsItOnFireIsGoneEverywhere) {
+  MatchSetup setup = with_wrecks_and_meteors();
+  FeatureDef& tree = setup.features.emplace_back();
+  std::strcpy(tree.name, "tree");
+  tree.footprint_x = tree.footprint_z = 1;
+  tree.flags = feature_flag_sprite | feature_flag_flamable | feature_flag_reclaimable;
+  tree.seq_burn = 1;
+  tree.seq_reclamate = 2;
+  tree.burnt_feature = 0;
+  tree.dead_feature = tree.reclamate_feature = -1;
+  for (const u32 reclaimer : {1, 2}) {
+    LinkedMatches all{3, setup};
+    all.delay_ms = 150;
+    for (auto& machine : all.machines) {
+      machine->game->inputs.feature_frame = [](u32, u32, auto& frame) {
+        frame.frame_count = 1;
+        frame.duration = 3000;
+        return true;
+      };
+      place_feature(machine->game->world, machine->game->feature_host(), 700, 1, nullptr, nullptr, no_player);
+    }
+    all.tick(60);
+    const i32 column = 700 % 64, row = 700 / 64;
+    ignite_feature(all[0].game->world, all[0].game->feature_host(), column, row, false);
+    const u16 builder = all.add(static_cast<u8>(reclaimer), type_builder, 100, 100);
+    EXPECT_TRUE(reclaim_feature(all[reclaimer].game->world, all[reclaimer].game->feature_host(),
+                                all[reclaimer].game.unit(builder), {column << 20, 0, row << 20}));
+    all.tick(30);
+    EXPECT_EQ(all.disagreement(), "");
+    EXPECT_EQ(all[0].game->world.plots[700].feature, feature_word::none);
+  }
+}
+
 TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
   LinkedMatches all{3};
   ally(all, 0, 1);

@@ -38,6 +38,15 @@ Verdict settle(NetMatch& net, u32 plot, u32 wanted) {
   return taken;
 }
 
+// Whoever reclaimed it had not heard yet that it burns or falls here. It has gone there, so it leaves nothing here
+// either.
+void take_away(World& world, const features::FeatureHost& host, u32 plot, const FeatureDef& def) {
+  const i32 column = static_cast<i32>(plot) % world.width_cells, row = static_cast<i32>(plot) / world.width_cells;
+  const bool changing = (def.flags & feature_flag_sprite) && (world.plots[plot].flags & features::has_record);
+  (changing ? features::replace_with_remnant : features::start_feature_sequence)(world, host, column, row,
+                                                                                 features::SequenceKind::reclaim);
+}
+
 void begin_round(FeatureWatch& watch) {
   watch.cursor = 0;
   if (watch.rounds_to_retelling == 0 || --watch.rounds_to_retelling != 0) return;
@@ -114,9 +123,7 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
       }
       return taken;
     case Feature::reclaimed:
-      if (def && !(def->flags & feature_flag_indestructible)) {
-        features::start_feature_sequence(world, host, column, row, features::SequenceKind::reclaim);
-      }
+      if (def && !(def->flags & feature_flag_indestructible)) take_away(world, host, plot, *def);
       return taken;
     case Feature::resurrected:
       features::clear_plot_feature(world, host, plot, false);
