@@ -48,7 +48,8 @@ test::MemoryFiles small_game() {
            "[CANBUILD] { [armlab] { canbuild1=armtank; canbuild2=STRANGER; canbuild3=zeppelin; canbuild5=armlab; } }");
   game.add("download/new.tdf",
            "[MENUENTRY1] { UNITMENU=armlab; MENU=3; BUTTON=1; UNITNAME=armlab; }"
-           "[OTHER] {} [MENUENTRY2] { UNITMENU=NOBODY; MENU=9; }");
+           "[OTHER] {} [MENUENTRY2] { UNITMENU=NOBODY; MENU=8; }"
+           "[MENUENTRY3] { UNITMENU=armlab; MENU=9; BUTTON=1; UNITNAME=armtank; }");
   return game;
 }
 
@@ -251,6 +252,7 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
                          "semi.tdf: [DAMAGE]: the value of 'ID' before it has no semicolon",
                          "sidedata.TDF: armlab: of its 4 lines only canbuild1 to canbuild3 are used",
                          "new.TDF: MENUENTRY2: there is no unit 'NOBODY'",
+                         "new.TDF: MENUENTRY3: no builder has a menu 9",
                          "torn.TDF: a section name has no closing bracket",
                          "cart.fbi: UnitName: 'WAGON' is not the name of the file",
                          "odd.fbi: Copyright: 'Mine'",

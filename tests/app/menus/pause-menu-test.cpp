@@ -11,6 +11,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/saves/save-match.h"
 #include "checks/synthetic-clicks.h"
 #include "menu-match.h"
 
@@ -115,6 +116,9 @@ TEST_F(PauseMenu, AMatchThatIsOnlyWatchedCannotBeSaved) {
   tap(SDLK_F2);
   EXPECT_TRUE(panel_gadget_greyed("SAVEGAME")) << "it could not be loaded again";
   EXPECT_FALSE(panel_gadget_greyed("LOADGAME"));
+  EXPECT_FALSE(save_match_game(*runtime, folder / "watched.sav", "by other ways", 1));
+  EXPECT_EQ(status(), "A match that is only watched cannot be saved");
+  EXPECT_FALSE(std::filesystem::exists(folder / "watched.sav"));
 }
 
 TEST_F(PauseMenu, ARestartBeginsAnewAtTheChosenDifficulty) {

@@ -262,6 +262,22 @@ TEST_F(SavedGames, APanelWithoutAListSaysThatThereIsNothing) {
   EXPECT_EQ(saved(), 1u);
 }
 
+TEST_F(SavedGames, AMessageTellsWhyAPanelCannotBeRead) {
+  start(0);
+  std::filesystem::create_directories(folder / "over/guis");
+  std::ofstream{folder / "over/guis/loadgame.gui"} << "[GADGET0] { [COMMON] { id=";
+  assets = AssetStore{{folder / "over", test::program_folder() / "Content"}, 10'000};
+  assets.discover("", {});
+  show_match_pause_menu(*runtime);
+  for (const char* button : {"SAVEGAME", "LOADGAME"}) {
+    press(button);
+    EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::message_box) << button;
+    EXPECT_THAT(runtime->state.status_text, HasSubstr("loadgame.gui"));
+    press("OK");
+    EXPECT_TRUE(ingame_menu_column_shown(*runtime));
+  }
+}
+
 TEST_F(SavedGames, ADoubleClickDeletesOneGame) {
   start(0);
   for (const char* name : {"one", "two", "three"}) {

@@ -14,6 +14,7 @@ namespace {
 namespace tdf = formats::tdf;
 
 constexpr u32 most_build_entries = 1024;  // when the limit lets lists overflow
+constexpr u8 last_download_menu = 8;      // a unit remembers which of its build pages 1 to 7 is open
 
 u32 list_capacity(const limits::BuildListEntries& limits) {
   return limits.overflow ? most_build_entries : std::min(limits.copy, most_build_entries);
@@ -68,10 +69,15 @@ DownloadMenu read_download(const Files& files, const std::string& file, const td
       warn_of_data(file, section, "a file has room for five buttons; this one is left out");
       continue;
     }
+    const u8 page = keys.whole<u8>("MENU");
+    if (page > last_download_menu) {
+      warn_of_data(file, section, "no builder has a menu " + std::to_string(page) + "; this button is left out");
+      continue;
+    }
     find_unit(files, tables, keys.text("UNITNAME"), file, section);
     DownloadMenu::Entry& entry = menu.entries[menu.count++];
     entry.builder = builder;
-    entry.menu = keys.whole<u8>("MENU");
+    entry.menu = page;
     entry.button = keys.whole<u8>("BUTTON");
     set_text(entry.unit_name, keys.text("UNITNAME"));
   }

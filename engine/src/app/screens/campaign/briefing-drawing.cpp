@@ -43,12 +43,13 @@ Rect32 area_of(const ui::gui_layout::Gadget& gadget) {
 // Coloured words lie over the same words of the body.
 void write_line(const Pen& pen, const BriefingLine& line, i32 x, i32 y, const Rect32& clip, const u8 (&colours)[4],
                 bool blinks) {
-  pen.write(line.text, x, y, clip, colours[0]);
-  const std::string_view text = line.text;
+  const std::string text =
+      present::game_text_settings().modern_interface ? ui::campaign::briefing_display_row(line.text) : line.text;
+  pen.write(text, x, y, clip, colours[0]);
   for (const auto& span : line.spans) {
     const auto place = ui::frontend_renderer::fnt_game_text_character_span({pen.font, text}, span.start);
     if (!place) continue;
-    pen.write(text.substr(span.start, span.length), x + place->first, y, clip,
+    pen.write(std::string_view{text}.substr(span.start, span.length), x + place->first, y, clip,
               blinks ? blink_colour : colours[static_cast<std::size_t>(span.colour)]);
   }
 }

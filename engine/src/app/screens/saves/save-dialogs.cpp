@@ -125,7 +125,10 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
   } catch (const std::exception& error) {
     runtime.state.status_text = error.what();
   }
-  if (!dialog) return nullptr;
+  if (!dialog) {
+    show_frontend_message(runtime, runtime.state.status_text, message_width);
+    return nullptr;
+  }
   if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
     keys->crdefault = "LOAD";
     keys->escdefault = "CANCEL";

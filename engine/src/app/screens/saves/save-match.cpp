@@ -7,7 +7,9 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/match/match-clock.h"
+#include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
+#include "app/match/setup/seating.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/radar.h"
@@ -158,6 +160,9 @@ ui::frontend::SavedRadar saved_radar(Runtime& runtime) {
 
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
   if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
+  if (match_is_replay(runtime) || local_player_watches(runtime)) {  // nobody could go on with it
+    return refuse(runtime, "A match that is only watched cannot be saved");
+  }
   try {
     return write_match(runtime, path, description, game_id);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
