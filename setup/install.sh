@@ -23,7 +23,7 @@ if [ -n "$missing" ]; then
     log=$(mktemp)
     if ! $as_root env DEBIAN_FRONTEND=noninteractive sh -c "$install" >"$log" 2>&1; then
       tail -n 20 "$log" >&2
-      echo "The packages could not be installed. Run this yourself, then start again:" >&2
+      echo "The packages could not be installed. Run this as root, then start again:" >&2
       echo "  $install" >&2
       exit 1
     fi

@@ -113,8 +113,8 @@ float passage(float x, float z, float height, const std::vector<Spot>& starts) {
 
 // A pit, step below step.
 float quarry(float x, float z, float height) {
-  constexpr float rim = 640, tread = 125, step = 13;
-  const float off = rim - distance({x, z}, {middle, middle}) + bends(x, z, 60, 80);
+  constexpr float rim = 710, tread = 140, step = 13;
+  const float off = rim - distance({x, z}, {middle, middle}) + bends(x, z, 20, 80);
   const float steps = std::max(0.0f, off / tread), whole = std::floor(steps);
   return height - step * std::min(4.0f, whole + smooth(0.8f, 1, steps - whole));
 }
