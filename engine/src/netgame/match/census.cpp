@@ -33,7 +33,15 @@ void list_units(const World& world, std::ostream& out) {
   }
 }
 
-// Machines stop at different ticks, so a tree that burns or falls counts as what will be left of it.
+void list_features(const World& world, std::ostream& out) {
+  for (i32 i = 0; world.plots && i < world.width_cells * world.height_cells; ++i) {
+    const FeatureDef* const def = settled_feature(world, world.plots[i]);
+    if (def) out << "feature " << i % world.width_cells << ' ' << i / world.width_cells << ' ' << def->name << '\n';
+  }
+}
+
+}  // namespace
+
 const FeatureDef* settled_feature(const World& world, const MapPlot& plot) {
   const FeatureDef* const def = features::definition_of(world, plot.feature);
   if (!def || !(def->flags & feature_flag_sprite) || !(plot.flags & features::has_record)) return def;
@@ -43,15 +51,6 @@ const FeatureDef* settled_feature(const World& world, const MapPlot& plot) {
                                                            : def->dead_feature;
   return features::definition_of(world, static_cast<u16>(remnant));
 }
-
-void list_features(const World& world, std::ostream& out) {
-  for (i32 i = 0; world.plots && i < world.width_cells * world.height_cells; ++i) {
-    const FeatureDef* const def = settled_feature(world, world.plots[i]);
-    if (def) out << "feature " << i % world.width_cells << ' ' << i / world.width_cells << ' ' << def->name << '\n';
-  }
-}
-
-}  // namespace
 
 std::string census(const World& world) {
   std::ostringstream out;

@@ -4,8 +4,10 @@
 #include <string>
 
 namespace zq {
+struct FeatureDef;
+struct MapPlot;
 struct World;
-}
+}  // namespace zq
 
 namespace zq::netgame::match {
 
@@ -13,5 +15,8 @@ namespace zq::netgame::match {
 std::string census(const World& world);
 // Empty when they are equal; else the first lines in which they differ.
 std::string census_difference(const std::string& one, const std::string& other);
+
+// Machines stop at different ticks, so a tree that burns or falls counts as what will be left of it. Null for nothing.
+const FeatureDef* settled_feature(const World& world, const MapPlot& plot);
 
 }  // namespace zq::netgame::match

@@ -1,6 +1,7 @@
 // Features in a match between machines. Whoever reclaims one tells all; damage, fire and growth are the judge's.
 // Two machines may see two deeds in another order, so the judge also says what a plot has come to in the end.
 // A plot may also change on one machine alone, under a wreck that fell a little aside; so each reports what it sees.
+#include "netgame/match/census.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/features/feature-plots.h"
@@ -129,12 +130,15 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
       features::clear_plot_feature(world, host, plot, false);
       return taken;
     case Feature::doubted: {
-      // What is burning or falling here will be told anyway, when it has come to its end.
-      const bool changing =
-          def && (def->flags & feature_flag_sprite) && (world.plots[plot].flags & features::has_record);
-      const bool differs = id_of(net, anchored(world, plot)) != record.what;
-      if (!world.session.judged_elsewhere && differs && !changing && plot < net.features.news.size())
+      if (world.session.judged_elsewhere || plot >= net.features.news.size()) return taken;
+      // What burns or falls here is over there already, perhaps otherwise; and a pause may come before it ends here.
+      const FeatureDef* const left = settled_feature(world, world.plots[plot]);
+      const u32 id = left ? id_of(net, static_cast<u16>(left - world.feature_defs)) : 0;
+      if (id == record.what) return taken;
+      if (left == def)
         net.features.news[plot] = true;
+      else
+        broadcast(net, encode(Feature{Feature::settled, record.column, record.row, id}));
       return taken;
     }
     case Feature::ignited:
