@@ -227,6 +227,13 @@ u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, cons
   return wrong;
 }
 
+u64 DialogDriver::paused_title(const Surface& before, const Surface& now) const {
+  const auto& layout = runtime.layout;
+  const i32 height = layout.top_bar_height;
+  const i32 middle = (layout.canvas_width + layout.side_width) / 2;
+  return changed_within(before, now, {middle - height, layout.canvas_height / 2 - height / 2, 2 * height, height});
+}
+
 Area DialogDriver::settings_button() const {
   const auto button = settings_button_rect(runtime.layout);
   return {button.x, button.y, button.width, button.height};

@@ -65,6 +65,8 @@ class DialogDriver : public ScreenDriver {
   Area panel_area();
   Area gadget_area(std::string_view gadget);
   Area side_column() const { return {0, 0, runtime.layout.side_width, runtime.layout.canvas_height}; }
+  // Pixels that have changed in the middle of the battlefield, where the paused title stands.
+  u64 paused_title(const Surface& before, const Surface& now) const;
   Area settings_button() const;  // on the match's menu, while nothing lies over that
   bool centred(i32 left_edge);   // the highest dialog, on the canvas from there on
   // Counts the pixels that aren't what the shade table makes of those before.
@@ -76,6 +78,7 @@ class DialogDriver : public ScreenDriver {
   u32 clock_ms_ = 1000;
 };
 
+inline constexpr u64 least_of_a_title = 40;  // pixels
 inline constexpr std::string_view surrender_to_system = "Surrender this battle and exit to the system?";
 
 u64 changed_within(const Surface& before, const Surface& after, const Area& area);

@@ -82,8 +82,8 @@ void check_pause_key(Runtime& runtime) {
   driver.require(!match_menu_shown(runtime), "Pause opened a menu");
   const u32 paused_ticks = driver.run_clock_second();
   driver.require(!paused_ticks, joined("the paused skirmish ran ", paused_ticks, " ticks"));
-  const u64 title = changed_within(running, driver.picture(), battlefield_area(runtime));
-  driver.require(title >= 40, "the paused title did not show");
+  const u64 title = driver.paused_title(running, driver.picture());
+  driver.require(title >= least_of_a_title, "the paused title did not show");
   driver.tap(SDLK_PAUSE);
   driver.require(!match_clock(runtime).paused, "Pause again kept the pause bit");
   const u32 ticks = driver.run_clock_second();

@@ -26,8 +26,7 @@ using Lines = std::vector<std::string>;
 void check_menus_do_not_hold(DialogDriver& driver) {
   Runtime& runtime = driver.runtime;
   const auto shows_title = [&](const Surface& before) {
-    constexpr u64 least_of_a_title = 40;
-    return changed_within(before, driver.picture(), battlefield_area(runtime)) >= least_of_a_title;
+    return driver.paused_title(before, driver.picture()) >= least_of_a_title;
   };
   const Surface running = driver.picture();
   driver.tap(SDLK_F2);
