@@ -6,6 +6,7 @@
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-dialogs/panel-probes.h"
 #include "checks/match-dialogs/shared-match-pose.h"
+#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -119,6 +120,7 @@ class PlacedDialogs : DialogDriver {
     const Surface running = picture();
     require(close_window(), "closing the window ended a running match");
     const Surface asked = picture();
+    require(ui::frontend_dialogs::dialog_top()->focus < 1, "the close request gave the panels the keyboard");
     for (const u32 key : {SDLK_SPACE, SDLK_TAB, SDLK_RIGHT}) {
       tap(key);
       require(asks(surrender_to_system) && !differing_pixels(asked, picture()),
