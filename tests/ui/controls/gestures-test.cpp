@@ -126,3 +126,23 @@ TEST(Gestures, PansAndPinchesAddUpToTheFingersWay) {
   EXPECT_NEAR(scale, 2, 1e-4);
   EXPECT_NEAR(fling, 1000, 100);
 }
+
+TEST(Gestures, AFlingThatOneSlowFrameHasSeenIsNoFaster) {
+  Recogniser recogniser;
+  u64 now = 1'000'000'000;
+  const auto sample = [&](FingerPhase phase, u64 finger, f32 x) {
+    const GestureBatch batch = recogniser.finger(phase, {{1, finger}, x, 100, now += 5'000});
+    return std::vector<Gesture>{batch.begin(), batch.end()};
+  };
+  sample(lands, 1, 100);
+  sample(lands, 2, 200);
+  now += 150'000'000;
+  for (f32 way = 10; way <= 50; way += 10) {
+    sample(moves, 1, 100 + way);
+    sample(moves, 2, 200 + way);
+  }
+  const auto lifted = sample(lifts, 1, 150);
+  ASSERT_FALSE(lifted.empty());
+  EXPECT_GT(lifted[0].vx, 500);
+  EXPECT_LT(lifted[0].vx, 2'000);
+}

@@ -8,6 +8,8 @@ namespace {
 
 constexpr u64 ns_in_ms = 1'000'000;
 constexpr u64 fling_window_ns = 100 * ns_in_ms;
+// Samples that waited for the same frame come at once, and their times say nothing about the fingers' speed.
+constexpr u64 shortest_fling_ns = 30 * ns_in_ms;
 
 f32 distance(const auto& a, const auto& b) { return std::hypot(a.x - b.x, a.y - b.y); }
 bool within(u64 earlier, u64 later, u32 ms) { return later >= earlier && later - earlier <= ms * ns_in_ms; }
@@ -218,7 +220,7 @@ Recogniser::Place Recogniser::pan_velocity() const {
     const Moment& oldest = pair_.history[i % size];
     const u64 span = newest.time_ns - oldest.time_ns;
     if (span == 0 || span > fling_window_ns) continue;
-    const f64 seconds = static_cast<f64>(span) / 1e9;
+    const f64 seconds = static_cast<f64>(std::max(span, shortest_fling_ns)) / 1e9;
     return {static_cast<f32>((newest.at.x - oldest.at.x) / seconds),
             static_cast<f32>((newest.at.y - oldest.at.y) / seconds)};
   }
