@@ -236,31 +236,52 @@ TEST(UnitDrawing, WaterHidesWhatIsBelowItFromOthers) {
   EXPECT_EQ(scene.count(187), 0u) << "the deck is tinted";
 }
 
-TEST(UnitDrawing, CarriedUnitsRideOnTheirCarrier) {
-  Scene scene;
-  scene.renderer.display_flags = 0;
+// The barge carries another one, 40 units up.
+struct LoadedScene : Scene {
   test::TestUnit load;
   Unit units[2];
-  scene.world.units = units;
-  scene.world.unit_count = 2;
-  units[1] = load.unit;
-  units[1].index = 2;
-  units[1].x = 60 << 16;
-  units[1].z = 50 << 16;
-  units[1].y = 40 << 16;
-  units[1].carried_by = 1;
-  scene.barge.unit.first_carried = 2;
-  scene.barge.unit.state_flags2 = 1;
-  struct Host {
-    test::TestUnit& load;
-    Unit& unit;
-  } host{load, units[1]};
-  scene.renderer.host = &host;
-  scene.renderer.carried_model = [](void* user, const Unit&) {
-    ModelRef ref = static_cast<Host*>(user)->load.ref();
-    ref.unit = &static_cast<Host*>(user)->unit;
+
+  LoadedScene() {
+    renderer.display_flags = 0;
+    world.units = units;
+    world.unit_count = 2;
+    units[1] = load.unit;
+    units[1].index = 2;
+    units[1].x = 60 << 16;
+    units[1].z = 50 << 16;
+    units[1].y = 40 << 16;
+    units[1].carried_by = 1;
+    barge.unit.first_carried = 2;
+    barge.unit.state_flags2 = 1;
+    renderer.host = this;
+    renderer.carried_model = [](void* scene, const Unit&) { return static_cast<LoadedScene*>(scene)->load_ref(); };
+  }
+  ModelRef load_ref() {
+    ModelRef ref = load.ref();
+    ref.unit = &units[1];
     return ref;
+  }
+};
+
+TEST(UnitDrawing, WhatIsSetDownTurnsItsMovingPiecesAgain) {
+  LoadedScene scene;
+  scene.load.instance.pieces[2].flags &= static_cast<u16>(~sim::model_runtime::piece_cached);
+  const auto image_alone = [&scene] {
+    scene.units[1].carried_by = 0;
+    prepare_linked_draw(scene.renderer, scene.load_ref(), false);
+    scene.units[1].carried_by = 1;
+    return scene.load.state.image.storage;
   };
+  const std::vector<u8> before = image_alone();
+  scene.draw();
+  EXPECT_NE(scene.load.state.image.storage, before) << "on its carrier it is drawn whole";
+  EXPECT_EQ(image_alone(), before);
+}
+
+TEST(UnitDrawing, CarriedUnitsRideOnTheirCarrier) {
+  LoadedScene scene;
+  test::TestUnit& load = scene.load;
+  Unit* const units = scene.units;
   scene.draw();
   EXPECT_NE(scene.at(60, 50 - 20 - 26), 100) << "the load, 40 units up";
 
