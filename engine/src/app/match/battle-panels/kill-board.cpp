@@ -54,7 +54,7 @@ struct BoardPainter {
     }
     logo(row.player, y);
     const auto& name = world.players[row.player].name;
-    draw_board_text(runtime, {name, std::find(std::begin(name), std::end(name), '\0')}, left + 9, y - 31, 109);
+    draw_board_text(runtime, {name, std::find(std::begin(name), std::end(name), '\0')}, left + 9, y - 31, 119);
     number(row.kills, y - 16, board.kill_flash[row.player], false);
     number(row.losses, y - 16, board.loss_flash[row.player], true);
   }

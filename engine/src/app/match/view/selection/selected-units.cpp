@@ -7,6 +7,8 @@
 #include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/scene/match-models.h"
+#include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/hud/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -56,9 +58,13 @@ void show_selected(Runtime& runtime, const Unit& unit, u32 count) {
 
 }  // namespace
 
+// Units of players at other machines are drawn where the playout has them, not where the match does.
 MapPoint unit_canvas_point(Runtime& runtime, u16 id) {
   const Unit& unit = runtime.match->world.units[id];
-  return canvas_point(runtime, unit.x / 65536.0, unit.y / 65536.0, unit.z / 65536.0);
+  const MatchModels* drawn = runtime.match_models.get();
+  const auto pose = drawn && drawn->match == runtime.match.get() ? mirrored_pose(*drawn, unit) : std::nullopt;
+  const FixedVec3 at = pose ? pose->position : FixedVec3{unit.x, unit.y, unit.z};
+  return canvas_point(runtime, at.x / 65536.0, at.y / 65536.0, at.z / 65536.0);
 }
 
 std::vector<u16> selected_local_ids(Runtime& runtime) {
