@@ -65,6 +65,17 @@ void clear(SDL_Renderer* renderer) {
 
 }  // namespace
 
+TEST(Sdl, KnowsTheOldNameOfTheVideoDriver) {
+  SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
+  unsetenv("SDL_VIDEO_DRIVER");
+  setenv("SDL_VIDEODRIVER", "dummy", 1);
+  EXPECT_STREQ(SDL_GetHint(SDL_HINT_VIDEO_DRIVER), "dummy");
+  SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "offscreen");
+  EXPECT_STREQ(SDL_GetHint(SDL_HINT_VIDEO_DRIVER), "offscreen");
+  SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
+  unsetenv("SDL_VIDEODRIVER");
+}
+
 TEST(Sdl, LogicalPresentationPutsThingsWhereTheQueriesSay) {
   const struct {
     SDL_RendererLogicalPresentation mode;

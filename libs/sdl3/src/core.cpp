@@ -134,7 +134,11 @@ bool SDL_ResetHint(const char* name) {
   if (sdl2_hint(name) != name) sdl2::SDL_ResetHint(sdl2_hint(name));
   return sdl2::SDL_ResetHint(name);
 }
-const char* SDL_GetHint(const char* name) { return sdl2::SDL_GetHint(name); }
+// An environment may still have the old spelling.
+const char* SDL_GetHint(const char* name) {
+  const char* value = sdl2::SDL_GetHint(name);
+  return value || sdl2_hint(name) == name ? value : std::getenv(sdl2_hint(name));
+}
 bool SDL_GetHintBoolean(const char* name, bool otherwise) {
   return sdl2::SDL_GetHintBoolean(name, otherwise ? sdl2::SDL_TRUE : sdl2::SDL_FALSE);
 }

@@ -232,7 +232,9 @@ TEST(RenderSurfaces, HiddenCellsShowNothingAndHalfSeenOnesAreGrey) {
     EXPECT_LT(bare.at(half).g, bare.at(seen).g - 20) << path;
     EXPECT_LT(bare.at(half).g - bare.at(half).r, (bare.at(seen).g - bare.at(seen).r) / 2) << path;
     if (scene.atmosphere) {
-      EXPECT_GT(bare.at(hidden).light(), 60) << "haze, not black";
+      EXPECT_GT(bare.at(hidden).light(), 15) << "haze, not black";
+      EXPECT_LT(bare.at(hidden).light(), bare.at(half).light() / 2) << "no glare from above";
+      EXPECT_LT(bare.at({70, 0, 128}).light(), bare.at(half).light() - 20) << "the haze drifts over the edge";
       EXPECT_FALSE(greenish(bare.at(hidden)));
     } else {
       EXPECT_EQ(bare.at(hidden), (Color{0, 0, 0, 255})) << path;

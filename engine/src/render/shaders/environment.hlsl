@@ -13,7 +13,7 @@ float4 sky_pixel(TonePixel input) : SV_TARGET {
   float2 screen = float2(input.uv.x * 2 - 1, 1 - input.uv.y * 2);
   float3 origin = atmosphere.origin.xyz;
   if (!perspective_view()) origin += atmosphere.right.xyz * screen.x + atmosphere.up.xyz * screen.y;
-  return float4(finite_color(ray_background(footprint_of(origin), footprint_of(screen_view_ray(screen)), false) * physical.w), 1);
+  return float4(finite_color(ray_background(footprint_of(origin), footprint_of(screen_view_ray(screen))) * physical.w), 1);
 }
 
 float4 environment_pixel(TonePixel input) : SV_TARGET {

@@ -181,7 +181,7 @@ float4 physical_surface(Pixel input) {
 #if KRY_ENVIRONMENT_PATH
     if (atmosphere.options.x > 0 && alpha_options.z <= 0) discard;
 #if KRY_BACKGROUND_PATH
-    if (atmosphere.options.x > 0) return float4(finite_color(ray_background(origin, ray, true) * physical.w), 1);
+    if (atmosphere.options.x > 0) return float4(finite_color(ray_background(origin, ray) * physical.w), 1);
 #endif
 #endif
     return float4(0, 0, 0, 1);
@@ -204,6 +204,10 @@ float4 physical_surface(Pixel input) {
   result = aerial_perspective(result, position.at);
 #endif
   if (visibility < SEEN_FROM) result = half_seen(result, float3(0.2126, 0.7152, 0.0722));
+#if KRY_ENVIRONMENT_PATH && KRY_BACKGROUND_PATH
+  float haze = atmosphere.options.x > 0 && alpha_options.z > 0 ? haze_from_beside(position.at) : 0;
+  if (haze > 0) result = lerp(result, ray_background(origin, ray), haze);
+#endif
   return float4(finite_color(result * physical.w), translucent ? saturate(color.a) : 1);
 }
 

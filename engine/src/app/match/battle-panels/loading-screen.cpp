@@ -205,7 +205,9 @@ void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
   if (!screen->shown) return;
   if (!runtime.sdl.renderer) return draw_loading_screen(runtime);  // no events come, and no clock decides
   take_events(runtime);
-  if (SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
+  // The last picture stays until the first frame of the match, which may be long in the making.
+  const bool done = std::ranges::all_of(screen->progress, [](u8 bar) { return bar == full; });
+  if (done || SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }
 
 std::span<const u8> loading_palette(const Runtime& runtime) {
