@@ -29,3 +29,10 @@ function(zq_warnings target)
     target_compile_options(${target} PRIVATE -Werror)
   endif()
 endfunction()
+
+if(CMAKE_CXX_FLAGS MATCHES "-fsanitize=address")
+  set(kept_libraries ${CMAKE_BINARY_DIR}/kept-libraries.o)
+  execute_process(COMMAND ${CMAKE_CXX_COMPILER} -c ${CMAKE_CURRENT_LIST_DIR}/kept-libraries.cpp -o ${kept_libraries}
+    COMMAND_ERROR_IS_FATAL ANY)
+  string(APPEND CMAKE_EXE_LINKER_FLAGS " ${kept_libraries}")
+endif()
