@@ -4,8 +4,8 @@
 #include <cmath>
 #include <random>
 
+#include "files/smacker-writer.h"
 #include "formats/smacker.h"
-#include "smacker-writer.h"
 #include "support/command.h"
 #include "support/places.h"
 

@@ -6,7 +6,7 @@
 #include <fstream>
 #include <random>
 
-#include "smacker-writer.h"
+#include "files/smacker-writer.h"
 #include "support/byte-writer.h"
 #include "support/command.h"
 #include "support/places.h"

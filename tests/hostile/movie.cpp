@@ -1,8 +1,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include "files/smacker-writer.h"
 #include "formats/smacker.h"
-#include "smacker-writer.h"
 #include "support/damaged-files.h"
 
 namespace zq::test {

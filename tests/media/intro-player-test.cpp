@@ -7,7 +7,7 @@
 
 #include "audio/output/output-choice.h"
 #include "audio/output/software-mixer.h"
-#include "smacker-writer.h"
+#include "files/smacker-writer.h"
 #include "support/command.h"
 #include "support/places.h"
 

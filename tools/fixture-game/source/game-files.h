@@ -7,11 +7,11 @@
 #include <string_view>
 #include <vector>
 
-#include "archive-file.h"
-#include "canvas.h"
-#include "gaf-file.h"
-#include "palette.h"
-#include "text-source.h"
+#include "files/archive-file.h"
+#include "files/gaf-file.h"
+#include "files/text-source.h"
+#include "paint/canvas.h"
+#include "paint/palette.h"
 
 namespace fixture {
 

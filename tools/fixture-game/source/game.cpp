@@ -2,8 +2,8 @@
 #include <map>
 #include <stdexcept>
 
+#include "files/picture-files.h"
 #include "game-files.h"
-#include "picture-files.h"
 
 namespace fixture {
 

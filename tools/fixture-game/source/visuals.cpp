@@ -1,9 +1,9 @@
 // Pictures for the screens of high resolution.
+#include "files/picture-files.h"
 #include "game-files.h"
-#include "kit.h"
-#include "picture-files.h"
-#include "scene.h"
-#include "titles.h"
+#include "paint/kit.h"
+#include "paint/titles.h"
+#include "screens/scene.h"
 
 namespace fixture {
 namespace {

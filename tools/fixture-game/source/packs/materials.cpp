@@ -1,7 +1,7 @@
 #include "materials.h"
 
-#include "model.h"
-#include "picture-files.h"
+#include "files/picture-files.h"
+#include "units/model.h"
 
 namespace fixture {
 

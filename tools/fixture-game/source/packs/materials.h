@@ -4,9 +4,9 @@
 #include <functional>
 #include <string>
 
-#include "archive-file.h"
-#include "canvas.h"
-#include "text-source.h"
+#include "files/archive-file.h"
+#include "files/text-source.h"
+#include "paint/canvas.h"
 
 namespace fixture {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "unit-models.h"
 #include "unit-pack.h"
+#include "units/unit-models.h"
 
 namespace fixture {
 namespace {

@@ -1,6 +1,6 @@
 #include "trim-sheet.h"
 
-#include "noise.h"
+#include "paint/noise.h"
 
 namespace fixture {
 namespace {

@@ -1,9 +1,9 @@
 #include "unit-pack.h"
 
 #include "base/sha256.h"
-#include "grounds.h"
-#include "noise.h"
-#include "unit-models.h"
+#include "land/grounds.h"
+#include "paint/noise.h"
+#include "units/unit-models.h"
 
 namespace fixture {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <stdexcept>
 
-#include "grounds.h"
+#include "land/grounds.h"
 #include "materials.h"
-#include "noise.h"
+#include "paint/noise.h"
 
 namespace fixture {
 namespace {

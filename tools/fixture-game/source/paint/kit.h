@@ -1,0 +1,34 @@
+// The look of the interface: steel panels, buttons and troughs, painted at any size.
+#pragma once
+
+#include <vector>
+
+#include "files/gaf-file.h"
+#include "paint/canvas.h"
+
+namespace fixture {
+
+enum class Face { normal, pressed, greyed };
+
+// Everything of a side is tinted with its colour a little.
+struct Theme {
+  Colour light = rgb(0x9DB0C2), face = rgb(0x4C5B6B), deep = rgb(0x2C3641), dark = rgb(0x14191F), glow = rgb(0xFFC42E);
+};
+const Theme& theme_of(bool core);
+inline const Theme& common_theme() { return theme_of(false); }
+
+Canvas steel(int width, int height, const Theme& theme = common_theme());   // repeats after 16 pixels
+Canvas panel(int width, int height, const Theme& theme = common_theme());   // steel with a raised rim
+Canvas trough(int width, int height, const Theme& theme = common_theme());  // a sunken, dark field
+Canvas button(int width, int height, Face face, const Theme& theme = common_theme());
+
+// A sequence of whole pictures, brought to the palette.
+GafSequence pictures(const std::string& name, const std::vector<Canvas>& canvases);
+
+// The sign of a side. ARM: a rising wing. CORE: a closed ring.
+void draw_emblem(Canvas& canvas, bool core, float x, float y, float size, Colour colour);
+
+// The corners, edges and middle of a picture of 3 x 3 equal squares, in reading order.
+std::vector<Canvas> nine(const Canvas& picture);
+
+}  // namespace fixture

@@ -1,0 +1,17 @@
+// Titles: large letters on pictures and in movies.
+#pragma once
+
+#include <string>
+
+#include "game-files.h"
+#include "paint/letters.h"
+
+namespace fixture {
+
+void centred_caption(const Game& game, Canvas& canvas, const Pen& pen, const std::string& text, int middle, int top);
+void add_title(const Game& game, Canvas& canvas, int middle, int top, const std::string& text);
+
+// The name of the game, alone on a clear canvas of 640 x 480.
+Canvas name_sign(const Game& game);
+
+}  // namespace fixture

@@ -1,0 +1,90 @@
+// Backgrounds of the screens, put together from content/pictures.txt.
+#include <array>
+
+#include "files/picture-files.h"
+#include "paint/kit.h"
+#include "paint/letters.h"
+#include "paint/titles.h"
+#include "screens/scene.h"
+
+namespace fixture {
+namespace {
+
+constexpr int spark_nibble = 13;  // sparks of the main menu run along pixels whose index ends in this or more
+
+// Entries for the sign, bright and ending in a spark's number, from top to bottom; all other pixels get entries that
+// don't.
+Sprite main_menu(const Game& game) {
+  Canvas scene = battle_scene(game, true);
+  const Canvas sign = name_sign(game);
+  for (int y = 0; y < 480; ++y)
+    for (int x = 0; x < 640; ++x) {
+      float halo = 0;
+      for (const auto& [dx, dy] : {std::pair{-3, 0}, std::pair{3, 0}, std::pair{0, -3}, std::pair{0, 4},
+                                   std::pair{2, 2}, std::pair{-2, 2}, std::pair{2, -2}, std::pair{-2, -2}})
+        if (sign.inside(x + dx, y + dy)) halo = std::max(halo, sign.at(x + dx, y + dy).a);
+      scene.lay(x, y, rgb(0x0A0F16), 0.85f * halo);
+    }
+  scene.lay(panel(168, 152), 236, 284);
+  centred_caption(game, scene, {10, 2, 1, rgb(0xF4F0DC), rgb(0xD0C89C), rgb(0x14181E)}, "a small game to begin with",
+                  320, 134);
+
+  Sprite out = to_palette(scene, 0.015f);
+  std::array<std::uint8_t, 256> quiet{};  // the nearest entry along which no spark runs
+  for (int i = 0; i < 256; ++i)
+    quiet[static_cast<std::size_t>(i)] = nearest_without(static_cast<std::uint8_t>(i), spark_nibble);
+  constexpr std::uint8_t gold[] = {255, 95, 191, 14, 190, 189};
+  for (int y = 0; y < 480; ++y)
+    for (int x = 0; x < 640; ++x) {
+      std::uint8_t& pixel = out.pixels[static_cast<std::size_t>(y * 640 + x)];
+      pixel = quiet[pixel];
+      if (sign.at(x, y).a > 0.5f) pixel = gold[std::min(5, std::max(0, (y - 52) / 11))];
+    }
+  return out;
+}
+
+Canvas backdrop(const Game& game, const Line& line) {
+  const std::string& scene = line.word(4);
+  if (scene == "steel") return panel(line.whole(2), line.whole(3));
+  if (scene == "dusk") return dusk_scene(game);
+  if (scene == "ember") return ember_scene(game);
+  line.fail("there is no scene " + scene);
+}
+
+void add_part(const Game& game, Canvas& canvas, const Line& line) {
+  const std::string& what = line.word(0);
+  const int x = line.whole(1), y = line.whole(2);
+  if (what == "title") {
+    add_title(game, canvas, x, y, line.word(3));
+  } else if (what == "label") {
+    const Colour ink = rgb(0xB4C8D8);
+    draw_caption(&canvas, letters_of(game), {7, 1, 1, ink, ink, ink}, game_text(line.word(3)), x, y);
+  } else if (what == "plate") {
+    canvas.lay(panel(line.whole(3), line.whole(4)), x, y);
+  } else if (what == "field") {
+    canvas.lay(trough(line.whole(3), line.whole(4)), x, y);
+  } else {
+    line.fail("there is no part " + what);
+  }
+}
+
+}  // namespace
+
+void add_pictures(Game& game) {
+  std::map<std::string, Canvas> pictures;
+  Canvas* open = nullptr;
+  for (const Line& line : read_lines(game.sources / "pictures.txt")) {
+    if (line.word(0) != "picture") {
+      if (!open) line.fail("a part belongs to a picture");
+      add_part(game, *open, line);
+    } else if (line.word(4) == "battle") {
+      game.packed["bitmaps/" + line.word(1) + ".pcx"] = pcx_file(main_menu(game));
+      open = nullptr;
+    } else {
+      open = &(pictures[line.word(1)] = backdrop(game, line));
+    }
+  }
+  for (const auto& [name, canvas] : pictures) game.picture("bitmaps/" + name + ".pcx", canvas);
+}
+
+}  // namespace fixture

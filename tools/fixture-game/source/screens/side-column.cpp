@@ -1,0 +1,288 @@
+// The side column of a match: order pages, build pages and all art that they show.
+#include <algorithm>
+
+#include "paint/kit.h"
+#include "paint/letters.h"
+#include "screens/panels.h"
+#include "units/unit-pictures.h"
+
+namespace fixture {
+namespace {
+
+constexpr int half_width = 62, row_height = 22, picture_side = 62, page_top = 128, page_height = 352;
+
+struct Side {
+  const char* word;    // of names in the game
+  const char* prefix;  // of gadgets
+  const char* art;     // file of its art
+};
+constexpr Side sides[] = {{"ARM", "ARM", "fxaint"}, {"CORE", "COR", "fxcint"}};
+
+const Side& side_of(const Block& unit) { return unit.get("side") == "CORE" ? sides[1] : sides[0]; }
+
+// The buttons of the order page in the order that the engine looks them up: LOAD before UNLOAD, MOVE before MOVEORD.
+struct Order {
+  const char* name;
+  const char* key;
+  std::vector<const char*> states;  // captions; one for plain orders
+};
+const std::vector<Order>& orders() {
+  static const std::vector<Order> all = {
+      {"ORDERS", "0", {"ORDERS", "ORDERS"}},
+      {"BUILD", "0", {"BUILD", "BUILD"}},
+      {"MOVE", "M", {"MOVE"}},
+      {"STOP", "S", {"STOP"}},
+      {"ATTACK", "A", {"ATTACK"}},
+      {"DEFEND", "G", {"GUARD"}},
+      {"PATROL", "P", {"PATROL"}},
+      {"RECLAIM", "E", {"RECLAIM"}},
+      {"REPAIR", "R", {"REPAIR"}},
+      {"CAPTURE", "C", {"CAPTURE"}},
+      {"LOAD", "L", {"LOAD"}},
+      {"UNLOAD", "U", {"UNLOAD"}},
+      {"BLAST", "D", {"BLAST"}},
+      {"ONOFF", "X", {"OFF", "ON"}},
+      {"CLOAK", "K", {"VISIBLE", "CLOAKED"}},
+      {"MOVEORD", "V", {"HOLD POS", "MANEUVER", "ROAM"}},
+      {"FIREORD", "F", {"HOLD FIRE", "RETURN", "FREE FIRE"}},
+      {"SELFD", "0", {"SELF-D"}},
+  };
+  return all;
+}
+
+Gadget page(const Side& side) {
+  return gadget("gui", "HEADER", 0, page_top, 128, page_height).with("escape", std::string(side.prefix) + "ORDERS");
+}
+
+Gadget order_button(const Side& side, const std::string& name, int column, int y, const std::string& key = "0") {
+  return gadget("button", side.prefix + name, 2 + column * half_width, y, half_width, row_height).with("key", key);
+}
+
+// Commands stay lit until they are carried out, one at a time.
+Gadget& stay_down(Gadget& button) { return button.with("attribs", "64").with("group", "1"); }
+
+void add_order_page(Game& game, const Side& side) {
+  std::vector<Gadget> out = {page(side)};
+  int place = 0;
+  for (const Order& order : orders()) {
+    Gadget button = order_button(side, order.name, place % 2, 2 + place / 2 * 24, order.key);
+    if (order.states.size() > 1) button.with("attribs", "256").with("stages", std::to_string(order.states.size()));
+    if (order.states.size() == 1 && order.name != std::string("SELFD")) stay_down(button);
+    out.push_back(std::move(button));
+    ++place;
+  }
+  game.text("guis/" + lower(side.prefix) + "gen.gui", panel_text(out));
+}
+
+std::vector<Gadget> page_head(const Side& side) {
+  constexpr int foot = 222;
+  return {page(side), order_button(side, "ORDERS", 0, 0), order_button(side, "PREV", 0, foot),
+          order_button(side, "NEXT", 1, foot)};
+}
+
+std::pair<int, int> picture_place(std::size_t i) {
+  return {2 + static_cast<int>(i % 2) * half_width, 24 + static_cast<int>(i / 2) * (picture_side + 4)};
+}
+
+// A works sends what it builds on its way.
+void add_rally_buttons(std::vector<Gadget>& page, const Side& side) {
+  for (Gadget button : {order_button(side, "MOVE", 0, 250, "M"), order_button(side, "PATROL", 1, 250, "P"),
+                        order_button(side, "STOP", 0, 274, "S")})
+    page.push_back(stay_down(button));
+}
+
+void add_download_page(Game& game, const Side& side) {
+  std::vector<Gadget> out = page_head(side);
+  for (std::size_t i = 0; i < 6; ++i) {
+    const auto [x, y] = picture_place(i);
+    out.push_back(gadget("button", "IGPATCH", x, y, picture_side, picture_side)
+                      .with("off", "1")
+                      .with("common", "4")
+                      .with("key", "0"));
+  }
+  out.push_back(order_button(side, "BUILD", 1, 0));
+  add_rally_buttons(out, side);
+  game.text("guis/" + lower(side.prefix) + "dl.gui", panel_text(out));
+}
+
+Canvas framed(const Canvas& picture, Face face, const Theme& theme) {
+  Canvas out = picture;
+  const int last = out.width - 1;
+  if (face == Face::greyed)
+    for (Colour& c : out.pixels) {
+      const float grey = 0.3f * c.r + 0.5f * c.g + 0.2f * c.b;
+      c = mix(Colour{grey * 0.55f, grey * 0.6f, grey * 0.66f, 1}, theme.deep, 0.35f);
+    }
+  const Colour upper = face == Face::pressed ? theme.dark : theme.light,
+               lower = face == Face::pressed ? theme.glow : theme.dark;
+  for (int i = 0; i <= last; ++i) {
+    out.at(i, 0) = out.at(0, i) = out.at(i, last) = out.at(last, i) = theme.dark;
+    if (i == 0 || i == last) continue;
+    out.lay(i, 1, upper, 0.8f), out.lay(1, i, upper, 0.8f), out.lay(i, last - 1, lower, 0.8f),
+        out.lay(last - 1, i, lower, 0.8f);
+  }
+  return out;
+}
+
+GafSequence faces(const std::string& name, const Canvas& picture, const Theme& theme) {
+  return pictures(name, {framed(picture, Face::normal, theme), framed(picture, Face::pressed, theme),
+                         framed(picture, Face::greyed, theme)});
+}
+
+GafSequence build_button(const Game& game, const Block& unit) {
+  return faces(unit.name, unit_picture(game, unit, picture_side), theme_of(unit.get("side") == "CORE"));
+}
+
+const Block& unit_named(const Game& game, const std::string& name) {
+  const auto found =
+      std::find_if(game.units.begin(), game.units.end(), [&](const Block& unit) { return unit.name == name; });
+  if (found == game.units.end()) throw std::runtime_error("there is no unit " + name);
+  return *found;
+}
+
+void add_build_page(Game& game, const Block& builder, int number) {
+  const Side& side = side_of(builder);
+  const std::string name = builder.name + std::to_string(number);
+  std::vector<Gadget> out = page_head(side);
+  std::vector<GafSequence> art;
+  std::size_t place = 0;
+  for (const std::string& product : split(builder.get("_page" + std::to_string(number)))) {
+    const auto [x, y] = picture_place(place++);
+    out.push_back(gadget("button", product, x, y, picture_side, picture_side).with("common", "4").with("key", "0"));
+    art.push_back(build_button(game, unit_named(game, product)));
+  }
+  out.push_back(order_button(side, "BUILD", 1, 0));
+  if (!builder.number("bmcode")) add_rally_buttons(out, side);
+  game.text("guis/" + lower(name) + ".gui", panel_text(out));
+  game.sprites("anims/" + lower(name) + ".gaf", art);
+}
+
+void add_weapon_page(Game& game, const Block& silo) {
+  const Side& side = side_of(silo);
+  const std::string name = silo.name + "1", rounds = "FX" + silo.get("_rounds");
+  const std::vector<Gadget> out = {
+      page(side), order_button(side, "ORDERS", 0, 0),
+      gadget("button", rounds, 2, 24, picture_side, picture_side).with("common", "8").with("key", "0")};
+  Canvas picture = unit_picture(game, silo, picture_side);
+  const Colour body = rgb(0xE9EDF0), nose = silo.get("_rounds") == "MAKENUKE" ? rgb(0xD9483B) : rgb(0x39D353);
+  paint(picture, Polygon{{{24, 50}, {24, 20}, {31, 8}, {38, 20}, {38, 50}}}, body);
+  paint(picture, Polygon{{{24, 20}, {31, 8}, {38, 20}}}, nose);
+  paint(picture, Polygon{{{24, 40}, {17, 54}, {24, 51}}}, nose),
+      paint(picture, Polygon{{{38, 40}, {45, 54}, {38, 51}}}, nose);
+  paint(picture, Box{34, 21, 38, 50}, rgb(0x8FA0AE, 0.7f));
+  game.text("guis/" + lower(name) + ".gui", panel_text(out));
+  game.sprites("anims/" + lower(name) + ".gaf", {faces(rounds, picture, theme_of(&side == &sides[1]))});
+}
+
+// A button with its caption, and a lamp for those that can be on.
+Canvas order_face(const Game& game, const std::string& caption, Face face, int lamp, const Theme& theme) {
+  Canvas out = button(half_width, row_height, face, theme);
+  const Colour ink = face == Face::greyed ? mix(theme.light, theme.deep, 0.6f) : rgb(0xF2F6FA);
+  const Pen pen{7, 1, 1, ink, ink, ink};
+  const int width = draw_caption(nullptr, letters_of(game), pen, caption, 0, 0), down = face == Face::pressed ? 1 : 0;
+  draw_caption(&out, letters_of(game), pen, caption, (half_width - width) / 2 + down, 7 + down - (lamp >= 0 ? 1 : 0));
+  for (int i = 0; i <= 2 && lamp >= 0; ++i)
+    paint(out, Box{22.0f + 7 * static_cast<float>(i), 17, 27.0f + 7 * static_cast<float>(i), 19},
+          i == lamp && face != Face::greyed ? theme.glow : theme.dark);
+  return out;
+}
+
+std::vector<GafSequence> order_art(const Game& game, const Side& side, const Theme& theme) {
+  std::vector<GafSequence> out;
+  auto add = [&out](const std::string& name, const std::vector<Canvas>& canvases) {
+    out.push_back(pictures(name, canvases));
+  };
+  for (const Order& order : orders()) {
+    std::vector<Canvas> frames;
+    if (order.states.size() == 1) {
+      for (const Face face : {Face::normal, Face::pressed, Face::greyed})
+        frames.push_back(order_face(game, order.states[0], face, -1, theme));
+    } else {
+      const bool tab = order.states[0] == std::string_view(order.states[1]);
+      for (std::size_t i = 0; i < order.states.size(); ++i)
+        frames.push_back(order_face(game, order.states[i], tab && i == 1 ? Face::pressed : Face::normal,
+                                    tab ? -1 : static_cast<int>(i), theme));
+      frames.push_back(order_face(game, order.states[0], Face::greyed, tab ? -1 : 0, theme));
+    }
+    add(side.prefix + std::string(order.name), frames);
+  }
+  for (const auto& [name, caption] : {std::pair{"PREV", "PREV"}, std::pair{"NEXT", "NEXT"}}) {
+    std::vector<Canvas> frames;
+    for (const Face face : {Face::normal, Face::pressed, Face::greyed})
+      frames.push_back(order_face(game, caption, face, -1, theme));
+    add(side.prefix + std::string(name), frames);
+  }
+  const Canvas empty(picture_side, picture_side);  // a place without a unit shows the column behind it
+  add("IGPATCH", {empty, empty, empty});
+  return out;
+}
+
+// The column itself: a frame for the small map, then steel down to the floor.
+Canvas column(const Theme& theme) {
+  Canvas out = steel(129, 480, theme);
+  const Canvas map = panel(128, 128, theme), page = panel(128, page_height, theme);
+  out.lay(map, 0, 0), out.lay(page, 0, page_top);
+  out.lay(trough(126, 126, theme), 0, 0);
+  for (int y = 0; y < 480; ++y) out.at(128, y) = mix(theme.dark, theme.deep, 0.7f);
+  return out;
+}
+
+constexpr int top_width = 511, bar_height = 32;
+
+Canvas bar(int width, const Theme& theme) {
+  Canvas out = steel(width, bar_height, theme);
+  for (int x = 0; x < width; ++x) {
+    out.at(x, 0) = out.at(x, bar_height - 1) = theme.dark;
+    out.at(x, 1) = mix(theme.light, theme.face, 0.3f), out.at(x, bar_height - 2) = mix(theme.deep, theme.dark, 0.5f);
+  }
+  return out;
+}
+
+// Troughs for metal and energy where the side data puts their levels.
+Canvas top_bar(const Game& game, const Theme& theme) {
+  Canvas out = bar(top_width, theme);
+  const std::vector<Block> sources = read_blocks(game.sources / "sides.tdf");
+  const Block& panel = sources.at(0);
+  for (const auto& [name, colour] : {std::pair{"METALBAR", 224}, std::pair{"ENERGYBAR", 208}}) {
+    const Block* place = panel.find(name);
+    const int left = place->number("x1") - 129, right = place->number("x2") - 129, top = place->number("y1"),
+              bottom = place->number("y2");
+    out.lay(trough(right - left + 7, bottom - top + 7, theme), left - 3, top - 3);
+    const Colour sign = palette_colour(static_cast<std::uint8_t>(colour));
+    const auto x = static_cast<float>(left - 16);
+    if (colour == 224) {
+      paint(out, Polygon{{{x - 7, 19}, {x - 4, 8}, {x + 4, 8}, {x + 7, 19}}}, theme.dark);
+      paint(out, Polygon{{{x - 5, 18}, {x - 3, 9}, {x + 3, 9}, {x + 5, 18}}}, sign);
+    } else {
+      const Polygon bolt{{{x + 2, 4}, {x - 5, 15}, {x - 1, 15}, {x - 3, 24}, {x + 5, 12}, {x + 1, 12}}};
+      paint(
+          out, [&](float px, float py) { return bolt(px, py) - 1.2f; }, theme.dark);
+      paint(out, bolt, sign);
+    }
+  }
+  return out;
+}
+
+}  // namespace
+
+void add_side_column(Game& game) {
+  for (const Side& side : sides) {
+    const Theme& theme = theme_of(&side == &sides[1]);
+    add_order_page(game, side);
+    add_download_page(game, side);
+    std::vector<GafSequence> art = {sequence("PANELSIDE", {to_palette(column(theme), 0.01f)}),
+                                    sequence("PANELTOP", {to_palette(top_bar(game, theme), 0.01f)}),
+                                    sequence("PANELBOT", {to_palette(bar(128, theme), 0.01f)})};
+    for (GafSequence& one : order_art(game, side, theme)) art.push_back(std::move(one));
+    game.sprites("anims/" + std::string(side.art) + ".gaf", art);
+    game.picture("bitmaps/" + lower(side.prefix) + "guisidetile.pcx", steel(640, 480, theme));
+  }
+  for (const Block& unit : game.units) {
+    for (int number = 1; unit.has("_page" + std::to_string(number)); ++number) add_build_page(game, unit, number);
+    if (unit.has("_rounds")) add_weapon_page(game, unit);
+  }
+  for (const char* late : {"ARMWAR", "ARMFLEA"})
+    game.sprites("anims/" + lower(late) + "_gadget.gaf", {build_button(game, unit_named(game, late))});
+}
+
+}  // namespace fixture

@@ -1,0 +1,122 @@
+// Campaigns: their lists of missions, with briefings and narrations.
+#include <map>
+
+#include "paint/noise.h"
+#include "story/missions.h"
+
+namespace fixture {
+namespace {
+
+struct Campaign {
+  std::string side, name, map_word, brief_word;
+  bool drill = false;
+  std::vector<Block> missions;  // as its file lists them
+};
+
+std::string numbered(const std::string& word, int number) {
+  return word + (number < 10 ? "0" : "") + std::to_string(number);
+}
+
+void add_map(Game& game, MapPlan& plan, const Mission& mission, const std::string& words) {
+  const bool first_plain = mission.map == "AC01";
+  plan.header.set("missionname", mission.title), plan.header.set("missiondescription", mission.stake);
+  plan.header.set("brief", words), plan.header.set("narration", words);
+  plan.header.set("glamour", first_plain ? "Arm01.pcx" : "onward"), plan.header.set("glamoursound", "fxdone");
+  plan.header.set("maxunits", 200), plan.header.set("mapping", 1), plan.header.set("lineofsight", 1);
+  plan.add_to(game);
+}
+
+std::string land_report(const std::string& planet) {
+  static const std::map<std::string, std::string> reports = {
+      {"Green planet",
+       "Woods and meadows, good for walking and for hiding. Dry wood burns; keep your fire away from your own cover."},
+      {"Archipelago", "Water on most sides. What cannot swim, fly or float must know where the land ends."},
+      {"Wet Desert", "Sand with shallow pools. Wheels slip, hulls ground. Take the high spots first."},
+      {"Desert", "Open sand under a hard sun. You see far here, and so do they."},
+      {"Lava", "Ash, rock and open fire. Nothing that walks or rolls crosses the molten ground."},
+      {"Red Planet", "Thin air and strong wind. Wind wheels pay for themselves within minutes."},
+      {"Lunar", "No air and little weight. Shells fly further than you are used to, and wind wheels stand still."},
+      {"Metal", "A floor of plates. Ore lies where they are broken; who digs first grows first."}};
+  return reports.at(planet);
+}
+
+// Spans between '&' signs are coloured: G green, Y yellow.
+std::string briefing(const Mission& mission, const Battlefield& field) {
+  const bool arm = mission.side == "ARM";
+  std::vector<std::string> lines = {"&GMission " + std::to_string(mission.number) + ": " + mission.title + "&",
+                                    "",
+                                    mission.stake,
+                                    "",
+                                    "&YYour goal&",
+                                    field.goal,
+                                    "",
+                                    "&YHow to go about it&"};
+  for (const std::string& step : field.steps) lines.insert(lines.end(), {step, ""});
+  lines.insert(lines.end(),
+               {"&YThe land&", land_report(mission.planet), "", "&YYour commander&",
+                arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
+                    : "The Regent has come in person. Keep her away from the front: if she falls, all is lost.",
+                "", arm ? "Good luck. Bring them home." : "Do your work. The rest follows."});
+  std::string out;
+  for (const std::string& line : lines) out += line + "\r\n";
+  return out;
+}
+
+// A short phrase of tones, another one for each mission.
+std::vector<float> narration(const Game& game, const Campaign& campaign, int number) {
+  constexpr int words = 6;
+  const std::vector<std::string> voices = campaign.side == "ARM"
+                                              ? std::vector<std::string>{"fxheroselect", "fxherook", "fxwalkok"}
+                                              : std::vector<std::string>{"fxrollselect", "fxstandok", "fxstandselect"};
+  std::vector<float> out(sound_rate * 3 / 2);
+  Dice dice(static_cast<std::uint32_t>(number) * 31 + campaign.side.size());
+  for (std::size_t i = 0; i < words; ++i) {
+    const std::vector<float>& word = game.sounds.at(voices[static_cast<std::size_t>(dice.below(3))]);
+    const std::size_t start = i * out.size() / words;
+    for (std::size_t k = 0; k < word.size() && start + k < out.size(); ++k) out[start + k] += 0.6f * word[k];
+  }
+  return out;
+}
+
+void add_mission(Game& game, Campaign& campaign, const Mission& mission) {
+  Battlefield field = battlefield_of(game, mission);
+  const std::string name = campaign.brief_word + std::to_string(mission.number), words = "camps/briefs/" + lower(name);
+  add_map(game, field.plan, mission, name);
+  game.text(words + ".txt", briefing(mission, field));
+  game.packed[words + ".wav"] = wave_file(narration(game, campaign, mission.number));
+  Block entry{"MISSION" + std::to_string(mission.number - 1), {}, {}};
+  entry.set("missionfile", mission.map + ".ota");
+  entry.set("missionname", std::to_string(mission.number) + ": " + mission.title);
+  campaign.missions.push_back(std::move(entry));
+}
+
+}  // namespace
+
+void add_campaigns(Game& game) {
+  std::vector<Campaign> campaigns;
+  for (const Line& line : read_lines(game.sources / "campaigns.txt")) {
+    if (line.word(0) == "campaign" || line.word(0) == "drill") {
+      campaigns.push_back({line.word(1), line.word(2), line.word(3), line.word(4), line.word(0) == "drill", {}});
+      continue;
+    }
+    if (line.word(0) != "mission" || campaigns.empty()) line.fail("a mission belongs to a campaign");
+    Campaign& campaign = campaigns.back();
+    const int number = static_cast<int>(campaign.missions.size()) + 1;
+    add_mission(game, campaign,
+                {campaign.side, numbered(campaign.map_word, number), line.word(1), line.word(2), line.word(3), number,
+                 campaign.drill});
+  }
+  for (const Campaign& campaign : campaigns) {
+    std::vector<Block> file(1);
+    file[0].name = "HEADER", file[0].set("campaignside", campaign.side);
+    file.insert(file.end(), campaign.missions.begin(), campaign.missions.end());
+    game.text("camps/" + lower(campaign.name) + ".tdf", text_of(file));
+  }
+  game.packed["camps/briefs/fxdone.wav"] = wave_file(game.sounds.at("fxdone"));
+  std::vector<Block> allowed;
+  for (const Block& unit : game.units)
+    if (unit.name != "ARMWIN") allowed.push_back({unit.name, {}, {}});
+  game.text("camps/useonly/fxall.tdf", text_of(allowed));
+}
+
+}  // namespace fixture

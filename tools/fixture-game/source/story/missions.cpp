@@ -1,0 +1,187 @@
+#include "story/missions.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <stdexcept>
+
+#include "land/worlds.h"
+
+namespace fixture {
+namespace {
+
+constexpr int cells = 128, drill_cells = 64;
+constexpr float camp_ground = 290;  // pixels of even ground around a camp
+constexpr std::array<std::string_view, 3> difficulties = {"Easy", "Medium", "Hard"};
+constexpr int own_player = 1, foe_player = 2;
+
+const Block& unit_named(const Game& game, const std::string& name) {
+  const auto found = std::ranges::find(game.units, name, &Block::name);
+  if (found == game.units.end()) throw std::runtime_error("there is no unit " + name);
+  return *found;
+}
+
+void set_goal(MapPlan& plan, const std::string& key, const std::string& value) {
+  std::erase_if(plan.header.values, [](const auto& entry) { return entry.first == "KillEnemyCommander"; });
+  plan.header.set(key, value);
+}
+
+// --- Missions with a file of their own ---
+
+Spot spot_of(const Line& line, std::size_t first) { return {line.number(first), line.number(first + 1)}; }
+
+// "own" or "foe", the type, the place, orders if it has any, and from=DIFFICULTY if the easier ones lack it.
+void add_listed_unit(const Game& game, MapPlan& plan, const Line& line, const std::vector<Spot>& camps) {
+  const bool own = line.word(0) == "own", moves = unit_named(game, line.word(1)).number("bmcode");
+  const auto from = std::ranges::find(difficulties, line.option("from", "Easy"));
+  if (from == difficulties.end()) line.fail("from is Easy, Medium or Hard");
+  const Spot at = spot_of(line, 2);
+  const int angle = moves ? facing(at, camps.at(own ? 1 : 0)) : facing_south;
+  const bool ordered = line.words.size() > 4 && !line.word(4).starts_with("from=");
+  for (auto schema = plan.header.blocks.begin() + (from - difficulties.begin()); schema != plan.header.blocks.end();
+       ++schema)
+    add_unit(*schema, line.word(1), own ? own_player : foe_player, at, angle)
+        .set("InitialMission", ordered ? line.word(4) : "");
+}
+
+Battlefield written(const Game& game, const Mission& mission, const std::vector<Line>& lines) {
+  Battlefield out{MapPlan(mission.map, mission.stake, cells), {}, {}};
+  MapPlan& plan = out.plan;
+  Layout layout{.starts = {}, .camp = camp_ground};
+  for (const Line& line : lines) {
+    if (line.word(0) == "camp") layout.starts.push_back(spot_of(line, 1));
+    if (line.word(0) != "land") continue;
+    layout.seed = static_cast<std::uint32_t>(line.whole(1));
+    layout.hills = line.number(2), layout.water = line.number(3);
+  }
+  settle(game, plan, mission.planet, layout);
+  plan.paint();
+  plan.land.grounds = nullptr;  // it belongs to this plan, not to copies
+  set_goal(plan, "CommanderKilled", "1");
+  for (const std::string_view difficulty : difficulties)
+    plan.add_schema(std::string(difficulty), {layout.starts.at(0), layout.starts.at(1)});
+
+  for (const Line& line : lines) {
+    const std::string& kind = line.word(0);
+    if (kind == "own" || kind == "foe") {
+      add_listed_unit(game, plan, line, layout.starts);
+    } else if (kind == "rule") {
+      plan.header.set(line.word(1), line.word(2));
+    } else if (kind == "enemy") {
+      for (Block& schema : plan.header.blocks) schema.set("aiprofile", line.word(1));
+    } else if (kind == "wreck") {
+      plan.place(game, line.word(1), spot_of(line, 2));
+    } else if (kind == "goal") {
+      out.goal = line.word(1);
+    } else if (kind == "step") {
+      out.steps.push_back(line.word(1));
+    } else if (kind != "camp" && kind != "land") {
+      line.fail("a mission has no " + kind);
+    }
+  }
+  return out;
+}
+
+// --- All others ---
+
+struct Army {
+  std::string commander, works;
+  std::vector<std::string> machines, buildings;
+};
+
+const Army& army_of(bool arm) {
+  static const Army blue{"ARMCOM",
+                         "ARMLAB",
+                         {"ARMPW", "ARMPW", "ARMFLASH", "ARMSAM", "ARMWAR", "ARMFAV"},
+                         {"ARMSOLAR", "ARMLAB", "FXATOWR"}};
+  static const Army red{
+      "CORCOM", "FXCLAB", {"CORAK", "CORAK", "CORMIST", "CORFAV", "CORCK", "CORAK"}, {"CORSOLAR", "FXCLAB", "FXCTOWR"}};
+  return arm ? blue : red;
+}
+
+struct Camp {
+  Spot middle, enemy;
+  int machines, buildings;
+};
+
+// The machines stand in a line towards the enemy, the buildings behind them between the ore fields.
+void add_camp(Block& schema, const Army& army, int player, const Camp& camp) {
+  const int angle = facing(camp.middle, camp.enemy);
+  const float ahead = camp.enemy.x > camp.middle.x ? 1.0f : -1.0f;
+  auto at = [&](float forward, float down) { return Spot{camp.middle.x + ahead * forward, camp.middle.z + down}; };
+  add_unit(schema, army.commander, player, camp.middle, angle);
+  for (std::size_t i = 0; i < static_cast<std::size_t>(camp.machines); ++i)
+    add_unit(schema, army.machines[i % army.machines.size()], player, at(70, 32 * static_cast<float>(i) - 60), angle);
+  const Spot plots[] = {at(-150, 0), at(-60, -76), at(100, -110)};
+  for (std::size_t i = 0; i < static_cast<std::size_t>(camp.buildings); ++i)
+    add_unit(schema, army.buildings[i], player, plots[i], facing_south);
+}
+
+// All missions of a planet share one land, and take its camps in turn.
+MapPlan land_of(const Game& game, const Mission& mission, const std::vector<Spot>& camps) {
+  static std::map<std::pair<std::string, bool>, MapPlan> lands;
+  const auto [found, fresh] =
+      lands.try_emplace({mission.planet, mission.drill}, "", "", mission.drill ? drill_cells : cells);
+  MapPlan& plan = found->second;
+  if (fresh) {
+    const auto seed = 40u + static_cast<std::uint32_t>(lands.size());
+    settle(game, plan, mission.planet, {camps, 42, 0.6f, seed, mission.drill ? 200 : camp_ground});
+    plan.paint();
+    plan.land.grounds = nullptr;
+  }
+  return plan;
+}
+
+std::string direction(Spot from, Spot to) {
+  static constexpr const char* names[] = {"north", "north-west", "west", "south-west",
+                                          "south", "south-east", "east", "north-east"};
+  return names[(facing(from, to) + 22) / 45 % 8];
+}
+
+void choose_goal(Battlefield& field, const Mission& mission, const std::string& where) {
+  const Army& foe = army_of(mission.side != "ARM");
+  const int kind = mission.drill ? 0 : (mission.number + 2) % 3;
+  if (kind == 1) {
+    set_goal(field.plan, "KillAllOfType", foe.works);
+    field.goal = "Destroy every works that builds their walkers. Their camp lies to the " + where + ".";
+  } else if (kind == 2) {
+    set_goal(field.plan, "KillAllMobileUnits", "1");
+    field.goal = "Destroy all of theirs that moves. Their camp lies to the " + where + ".";
+  } else {
+    field.goal = "Destroy their commander. The camp lies to the " + where + ".";
+  }
+}
+
+Battlefield usual(const Game& game, const Mission& mission) {
+  const std::vector<Spot> camps = mission.drill ? std::vector<Spot>{{262, 520}, {760, 500}}
+                                                : std::vector<Spot>{{400, 1540}, {1660, 440}, {420, 460}, {1640, 1560}};
+  const auto turn = static_cast<std::size_t>(mission.drill ? 0 : mission.number % 4);
+  const Spot own = camps[turn], foe = camps[turn ^ 1];
+  Battlefield out{land_of(game, mission, camps), {}, {}};
+  out.plan.name = mission.map;
+  choose_goal(out, mission, direction(own, foe));
+  if (mission.drill) {
+    out.steps = {"The armies stand face to face. Select yours with Ctrl+A and fire at one enemy at a time."};
+  } else {
+    out.steps = {"Build on the nearest ore before anything else.", "Give your works more energy than they ask for.",
+                 "Scout before you march. The enemy builds as you do, and will not wait for you."};
+  }
+  const bool arm = mission.side == "ARM";
+  for (int level = 0; const std::string_view difficulty : difficulties) {
+    Block& schema = out.plan.add_schema(std::string(difficulty), {own, foe});
+    if (mission.number == 7) schema.set("HumanMetal", 5000);  // more than the camp can store
+    add_camp(schema, army_of(arm), own_player, {own, foe, 6 - level, 1});
+    add_camp(schema, army_of(!arm), foe_player, {foe, own, 3 + level + mission.number / 12, 2 + (mission.number > 8)});
+    ++level;
+  }
+  return out;
+}
+
+}  // namespace
+
+Battlefield battlefield_of(const Game& game, const Mission& mission) {
+  const std::filesystem::path file = game.sources / "missions" / (lower(mission.map) + ".txt");
+  return std::filesystem::exists(file) ? written(game, mission, read_lines(file)) : usual(game, mission);
+}
+
+}  // namespace fixture
