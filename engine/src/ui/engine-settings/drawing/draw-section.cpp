@@ -220,7 +220,9 @@ void draw_mod_row(const TextBrush& brush, const Dialog& dialog, const ScrolledRo
   outline(brush, box, mod.playing ? colour::accent : hovered ? colour::control_hover : colour::edge);
   draw_badge(brush, {box.x + 4, box.y + (box.height - 20) / 2, 20, 20}, text, mod.mod == question_without_mod);
 
-  const SourceRect& value = row.value_rect;
+  const bool roll_back = offers_roll_back(dialog, mod.mod);
+  SourceRect value = row.value_rect;
+  if (roll_back) value.y = roll_back_button(row).y - value.height - 1;  // clear of the button
   const i32 version_width = std::min(small(text.version), value.width / 3),
             version_x = value.x + value.width - version_width;
   draw_boxed_text(brush, cut_text(text.version, version_width, small),
@@ -239,7 +241,6 @@ void draw_mod_row(const TextBrush& brush, const Dialog& dialog, const ScrolledRo
                     colour::accent);
   }
 
-  const bool roll_back = offers_roll_back(dialog, mod.mod);
   SourceRect description = row.hint_rects[0];
   if (roll_back) description.width = roll_back_button(row).x - 4 - description.x;
   draw_boxed_text(brush, cut_text(text.description, description.width, small), description,
