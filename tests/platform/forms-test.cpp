@@ -121,6 +121,26 @@ TEST_F(ShownForm, EveryControlAnswersRealEvents) {
   EXPECT_EQ(pointed.back().notches, 1);
 }
 
+TEST(FormsOnADisplay, AClickInAnOpenListIsNotOneOnWhatLiesBelow) {
+  Form form{{.title = "Covered", .w = 300, .h = 300}};
+  form.add(colour, Kind::choice, {10, 10, 200, 26}).items = {"red", "green", "blue"};
+  Control& covered = form.add(rows, Kind::list, {10, 40, 200, 200});
+  covered.items = {"a", "b", "c"};
+  covered.selection = 0;
+  form.add(go, Kind::button, {10, 260, 80, 26}, "Go");
+  std::vector<int> heard;
+  form.on_command = [&](int id, Notice) { heard.push_back(id); };
+  test::Hand hand{test::display_of_this_process().name(), [] { wait(2); }};
+  ASSERT_TRUE(form.show());
+  hand.await("Covered");
+  hand.click(50, 20);
+  hand.click(50, 62);
+  hand.click(50, 270);
+  ASSERT_TRUE(hand.until([&] { return !heard.empty() && heard.back() == go; }));
+  EXPECT_THAT(heard, ElementsAre(colour, go));
+  EXPECT_EQ(form.at(colour).selection, 1);
+}
+
 TEST_F(ShownForm, TypingGoesOnAfterEverythingWasDisabled) {
   hand.click(100, 55);
   hand.type("ac");

@@ -78,7 +78,10 @@ int Frame::handle_list(int event) {
 }
 
 int Frame::handle(int event) {
-  if (list_ && list_->Fl_Widget::visible() && handle_list(event)) return 1;
+  const bool listed = list_ && list_->Fl_Widget::visible() && handle_list(event);
+  if (event == FL_PUSH) list_pushed_ = listed;
+  // The list closes when it is pushed, and FLTK would give the release to what lay below.
+  if (listed || (event == FL_RELEASE && std::exchange(list_pushed_, false))) return 1;
   if (event == FL_FOCUS && keeps_keyboard) return 1;
   return Fl_Double_Window::handle(event);
 }
