@@ -141,7 +141,8 @@ const bool registered = register_rows({
     Row{"FullTierByOpenGl", full_tier, " under edge tiles, 0 not between their colour and their grey"}
         .after(small_map)
         .with("SDL_RENDER_DRIVER=opengl")
-        .on_a_display(),
+        .on_a_display()
+        .within(1'200),
     Row{"FullTierWithVisualRules", full_tier + "--mod-dir mod"}.after(visual_rules_mod + small_map).within(1'200),
     Row{"TiersWithoutACard", "--check-render-tiers --hardware-acceleration=basic", "is not capable of the accelerated"}
         .ending_with(77),
