@@ -65,7 +65,7 @@ TEST_F(GadgetPanels, LayoutsMergeIntoTheirPlace) {
   const Layout more{gadget(kinds::panel_header, "", 0, 0, 100, 50), gadget(kinds::button, "NEW", 1, 2)};
   EXPECT_NE(load_panel(panel, more, "MORE", panel_flag::merged), nullptr);
   EXPECT_EQ(+(*this)["NEW"].x, 61);
-  EXPECT_EQ((*this)["NEW"].y, 47);
+  EXPECT_EQ(+(*this)["NEW"].y, 47);
   EXPECT_FALSE((*this)["PANEL"].active);
   panel.owner->records[0].header.last_index = 199;
   EXPECT_EQ(load_panel(panel, more, "MORE", panel_flag::merged), nullptr) << "it is full";
@@ -206,7 +206,7 @@ TEST_F(GadgetPanels, ProgressGoesOnWithTheClock) {
     if (clock % 4 == 1) values.push_back(+bar.value);
   }
   EXPECT_EQ(values, (std::vector<i32>{4, 8, 10, 10}));
-  EXPECT_EQ(bar.running, 0);
+  EXPECT_EQ(+bar.running, 0);
 }
 
 TEST_F(GadgetPanels, LabelsStandForTheirGadget) {
