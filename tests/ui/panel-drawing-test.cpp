@@ -91,9 +91,9 @@ TEST_F(PanelDrawing, ScrollBarsGetTheirArrows) {
   ASSERT_TRUE(load_panel(panel, layout(gadget(kinds::scroll_bar, "BAR", 150, 0, 30, 100)), "P", 0));
   const auto& bar = ui::gui_input::gadget_at(panel, 1);
   EXPECT_EQ(+bar.width, 16) << "as its pictures";
-  EXPECT_EQ(bar.height, 100 - 2 * 9);
+  EXPECT_EQ(+bar.height, 100 - 2 * 9);
   EXPECT_EQ(ui::gui_input::last_gadget(panel), 3);
-  EXPECT_EQ(ui::gui_input::gadget_at(panel, 3).y, 100 - 9);
+  EXPECT_EQ(+ui::gui_input::gadget_at(panel, 3).y, 100 - 9);
 }
 
 TEST_F(PanelDrawing, ButtonsShowTheirState) {
