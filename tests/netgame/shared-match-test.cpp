@@ -199,37 +199,101 @@ TEST(SharedMatch, APlotThatChangedOnOneMachineAloneIsPutRight) {
   EXPECT_EQ(all.disagreement(), "");
 }
 
-TEST(SharedMatch, ATreeThatIsReclaimedWhileTheJudgeSetsItOnFireIsGoneEverywhere) {
-  MatchSetup setup = with_wrecks_and_meteors();
-  FeatureDef& tree = setup.features.emplace_back();
-  std::strcpy(tree.name, "tree");
-  tree.footprint_x = tree.footprint_z = 1;
-  tree.flags = feature_flag_sprite | feature_flag_flamable | feature_flag_reclaimable;
-  tree.seq_burn = 1;
-  tree.seq_reclamate = 2;
-  tree.burnt_feature = 0;
-  tree.dead_feature = tree.reclamate_feature = -1;
-  for (const u32 reclaimer : {1, 2}) {
-    LinkedMatches all{3, setup};
-    all.delay_ms = 150;
-    for (auto& machine : all.machines) {
-      machine->game->inputs.feature_frame = [](u32, u32, auto& frame) {
+TEST(SharedMatch, APlotThatChangesBackRightAfterTheJudgesWordIsPutRight) {
+  LinkedMatches all{2, with_wrecks_and_meteors()};
+  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);
+  World& world = all[1].game->world;
+  ASSERT_TRUE(all.run_until([&] { return world.plots[700].feature == 0; }, 60));
+  clear_plot_feature(world, all[1].game->feature_host(), 700, false);
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+// Trees that leave a wreck behind, which is larger. They stand on these plots, and burn for as long as each machine
+// likes.
+struct Woods : LinkedMatches {
+  static constexpr u16 tree = 1;
+
+  explicit Woods(const std::vector<u32>& plots) : LinkedMatches{3, with_trees()} {
+    delay_ms = 150;
+    burn_for<3000>({0, 1, 2});
+    for (auto& machine : machines) {
+      for (const u32 plot : plots)
+        place_feature(machine->game->world, machine->game->feature_host(), plot, tree, nullptr, nullptr, no_player);
+    }
+    tick(60);
+  }
+
+  static MatchSetup with_trees() {
+    MatchSetup setup = with_wrecks_and_meteors();
+    FeatureDef& def = setup.features.emplace_back();
+    std::strcpy(def.name, "tree");
+    def.footprint_x = def.footprint_z = 1;
+    def.flags = feature_flag_sprite | feature_flag_flamable | feature_flag_reclaimable;
+    def.seq_burn = 1;
+    def.seq_reclamate = 2;
+    def.burnt_feature = 0;
+    def.dead_feature = def.reclamate_feature = -1;
+    return setup;
+  }
+
+  template <u16 ticks>
+  void burn_for(std::initializer_list<u32> on) {
+    for (const u32 machine : on) {
+      machines[machine]->game->inputs.feature_frame = [](u32, u32, auto& frame) {
         frame.frame_count = 1;
-        frame.duration = 3000;
+        frame.duration = ticks;
         return true;
       };
-      place_feature(machine->game->world, machine->game->feature_host(), 700, 1, nullptr, nullptr, no_player);
     }
-    all.tick(60);
-    const i32 column = 700 % 64, row = 700 / 64;
-    ignite_feature(all[0].game->world, all[0].game->feature_host(), column, row, false);
-    const u16 builder = all.add(static_cast<u8>(reclaimer), type_builder, 100, 100);
+  }
+  void ignite(u32 plot) {
+    ignite_feature(machines[0]->game->world, machines[0]->game->feature_host(), static_cast<i32>(plot % 64),
+                   static_cast<i32>(plot / 64), false);
+  }
+  u16 feature_at(u32 plot) const { return machines[0]->game->world.plots[plot].feature; }
+};
+
+TEST(SharedMatch, ATreeThatIsReclaimedWhileTheJudgeSetsItOnFireIsGoneEverywhere) {
+  for (const u8 reclaimer : {1, 2}) {
+    Woods all{{700}};
+    all.ignite(700);
+    const u16 builder = all.add(reclaimer, type_builder, 100, 100);
     EXPECT_TRUE(reclaim_feature(all[reclaimer].game->world, all[reclaimer].game->feature_host(),
-                                all[reclaimer].game.unit(builder), {column << 20, 0, row << 20}));
+                                all[reclaimer].game.unit(builder), {(700 % 64) << 20, 0, (700 / 64) << 20}));
     all.tick(30);
     EXPECT_EQ(all.disagreement(), "");
-    EXPECT_EQ(all[0].game->world.plots[700].feature, feature_word::none);
+    EXPECT_EQ(all.feature_at(700), feature_word::none);
   }
+}
+
+TEST(SharedMatch, NeighboursThatBurnDownSoonerOnOneMachineLeaveTheSameEverywhere) {
+  const struct {
+    const char* name;
+    std::initializer_list<u32> burning;
+  } cases[] = {{"both burn", {700, 701}}, {"in the other order", {701, 700}}, {"one burns", {700}}};
+  for (const auto& [name, burning] : cases) {
+    for (const u32 ahead : {0, 2}) {
+      SCOPED_TRACE(testing::Message() << name << ", machine " << ahead << " is ahead");
+      Woods all{{700, 701}};
+      all.burn_for<20>({ahead});
+      for (const u32 plot : burning) {
+        all.ignite(plot);
+        all.tick();
+      }
+      all.tick(23);
+      EXPECT_EQ(all.disagreement(), "");
+      EXPECT_TRUE(all.feature_at(700) == 0 || all.feature_at(701) == 0);
+    }
+  }
+}
+
+TEST(SharedMatch, ATreeThatBurnsAsSoonAsItHasGrownBurnsEverywhere) {
+  Woods all{{}};
+  place_feature(all[0].game->world, all[0].game->feature_host(), 700, Woods::tree, nullptr, nullptr, no_player);
+  all.ignite(700);
+  all.tick(60);
+  EXPECT_EQ(all.disagreement(), "");
+  EXPECT_EQ(all.feature_at(700), Woods::tree);
 }
 
 TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {

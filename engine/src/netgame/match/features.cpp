@@ -1,7 +1,6 @@
 // Features in a match between machines. Whoever reclaims one tells all; damage, fire and growth are the judge's.
 // Two machines may see two deeds in another order, so the judge also says what a plot has come to in the end.
 // A plot may also change on one machine alone, under a wreck that fell a little aside; so each reports what it sees.
-#include "netgame/match/census.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/features/feature-plots.h"
@@ -30,22 +29,49 @@ u32 id_of(const NetMatch& net, u16 feature) { return feature < net.feature_ids.s
 Verdict settle(NetMatch& net, u32 plot, u32 wanted) {
   Match& match = *net.match;
   const u16 present = anchored(match.world, plot);
-  if (id_of(net, present) == wanted) return taken;
   const auto type = net.feature_types.find(wanted);
   if (wanted != 0 && type == net.feature_types.end()) return net.replay() ? taken : Verdict{"its feature is unknown"};
+  // So it is doubted whenever it is no longer so here, even if it was so before this word.
+  if (plot < net.features.seen.size()) net.features.seen[plot] = wanted != 0 ? type->second : feature_word::none;
+  if (id_of(net, present) == wanted) return taken;
   if (present != feature_word::none) features::clear_plot_feature(match.world, match.feature_host(), plot, false);
   if (wanted != 0)
     features::place_feature(match.world, match.feature_host(), plot, type->second, nullptr, nullptr, nobody);
   return taken;
 }
 
+// It burns, falls or is being reclaimed.
+bool changing(const World& world, u32 plot) {
+  const FeatureDef* const def = features::definition_of(world, world.plots[plot].feature);
+  return def && (def->flags & feature_flag_sprite) && (world.plots[plot].flags & features::has_record);
+}
+
+bool burning(const World& world, u32 plot) {
+  return changing(world, plot) &&
+         (features::feature_record(world, world.plots[plot].feature_slot)->flags & features::record_burning);
+}
+
+void end_change(World& world, const features::FeatureHost& host, u32 plot) {
+  features::PlacedFeature& record = *features::feature_record(world, world.plots[plot].feature_slot);
+  if (burning(world, plot)) return features::burn_out_feature(world, host, record);
+  features::replace_with_remnant(world, host, record.x, record.y, features::SequenceKind::dying);
+}
+
 // Whoever reclaimed it had not heard yet that it burns or falls here. It has gone there, so it leaves nothing here
 // either.
-void take_away(World& world, const features::FeatureHost& host, u32 plot, const FeatureDef& def) {
+void take_away(World& world, const features::FeatureHost& host, u32 plot) {
   const i32 column = static_cast<i32>(plot) % world.width_cells, row = static_cast<i32>(plot) / world.width_cells;
-  const bool changing = (def.flags & feature_flag_sprite) && (world.plots[plot].flags & features::has_record);
-  (changing ? features::replace_with_remnant : features::start_feature_sequence)(world, host, column, row,
-                                                                                 features::SequenceKind::reclaim);
+  (changing(world, plot) ? features::replace_with_remnant : features::start_feature_sequence)(
+      world, host, column, row, features::SequenceKind::reclaim);
+}
+
+void tell_plot(NetMatch& net, u32 plot) {
+  const World& world = net.match->world;
+  const u32 width = static_cast<u32>(world.width_cells);
+  const auto column = static_cast<u16>(plot % width), row = static_cast<u16>(plot / width);
+  broadcast(net, encode(Feature{Feature::settled, column, row, id_of(net, anchored(world, plot))}));
+  // Whoever has the tree only now has missed the fire.
+  if (burning(world, plot)) broadcast(net, encode(Feature{Feature::ignited, column, row, 0}));
 }
 
 void begin_round(FeatureWatch& watch) {
@@ -86,10 +112,10 @@ void watch_features(NetMatch& net, u32 ticks) {
       watch.news[plot] = true;
     } else if (watch.news[plot]) {
       watch.news[plot] = false;
-      const u16 column = static_cast<u16>(plot % width), row = static_cast<u16>(plot / width);
       if (!world.session.judged_elsewhere) {
-        broadcast(net, encode(Feature{Feature::settled, column, row, id_of(net, feature)}));
+        tell_plot(net, plot);
       } else if (!net.replay()) {
+        const u16 column = static_cast<u16>(plot % width), row = static_cast<u16>(plot / width);
         send_to_machine(net, net_match_judge(net), encode(Feature{Feature::doubted, column, row, id_of(net, feature)}));
       }
     }
@@ -124,21 +150,23 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
       }
       return taken;
     case Feature::reclaimed:
-      if (def && !(def->flags & feature_flag_indestructible)) take_away(world, host, plot, *def);
+      if (def && !(def->flags & feature_flag_indestructible)) take_away(world, host, plot);
       return taken;
     case Feature::resurrected:
       features::clear_plot_feature(world, host, plot, false);
       return taken;
     case Feature::doubted: {
       if (world.session.judged_elsewhere || plot >= net.features.news.size()) return taken;
-      // What burns or falls here is over there already, perhaps otherwise; and a pause may come before it ends here.
-      const FeatureDef* const left = settled_feature(world, world.plots[plot]);
-      const u32 id = left ? id_of(net, static_cast<u16>(left - world.feature_defs)) : 0;
-      if (id == record.what) return taken;
-      if (left == def)
+      const u16 present = anchored(world, plot);
+      const bool differs = id_of(net, present) != record.what;
+      if (differs && changing(world, plot)) {
+        // It is over there already, and a pause may come before it ends here. What is left may cover its neighbours,
+        // so the judge does not foretell it but comes to it.
+        end_change(world, host, plot);
+        tell_plot(net, plot);
+      } else if (differs || present != net.features.seen[plot]) {  // it may change back before the next look
         net.features.news[plot] = true;
-      else
-        broadcast(net, encode(Feature{Feature::settled, record.column, record.row, id}));
+      }
       return taken;
     }
     case Feature::ignited:
