@@ -1,6 +1,7 @@
 // The table of self-checks and run modes: the real program runs each row, in a home folder of its own.
 // Those that need a second machine or a client are in tests/shared and tests/control; the routes of the game-files
-// screen are in tests/app/game-files.
+// screen are in tests/app/game-files. What has to look into the files that a check leaves is beside its subject: in
+// tests/app/native, tests/app/director and tests/app/motion.
 #include "row.h"
 
 namespace zq::test {
@@ -159,8 +160,6 @@ const bool registered = register_rows({
     renderer_fault("FullMemory", "full-memory"),
     Row{"Interpolation", "--check-interpolation", "runner off the even path, between ticks: 120 frames"},
     Row{"UnitPlayout", "--check-unit-playout", "the pointer picks the mirrored runner where it is"},
-
-    // The 3D view and the director.
 
     // Run modes.
     Row{"MenuSnapshot", headless + "--snapshot menu.ppm"}.then("test -s menu.ppm"),
