@@ -177,6 +177,14 @@ void case_xbox_fallback(PadRun& run) {
   run.tap_with(back, dpad_up);
   expect(run.selected({run.troopers[1]}, {run.troopers[0]}),
          "View held with a tap of D-pad up did not select group 1 on the Xbox pad");
+
+  run.xbox.set_stick(Side::left, {0.9f, 0});
+  run.step();
+  run.xbox.set_stick(Side::left, {});
+  SDL_PumpEvents();
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);  // as a new screen does
+  pad_screen_changed(run.runtime);
+  expect(pad_state(run.runtime).sticks[0].length() < 0.1f, "a stick let go while a screen loaded still pushes");
 }
 
 void case_grip_keys(PadRun& run) {

@@ -117,6 +117,20 @@ void take_event_of(Runtime& runtime, OpenPad& pad, const SDL_Event& event) {
   }
 }
 
+// What told of a stick or a trigger may have been dropped with other events.
+void read_axes(Runtime& runtime) {
+  const OpenPad* pad = active_pad(runtime);
+  if (!pad) return;
+  const auto axis = [pad](SDL_GamepadAxis one) {
+    return std::max(SDL_GetGamepadAxis(pad->gamepad, one) / 32767.0f, -1.0f);
+  };
+  PadState& state = pad_state(runtime);
+  state.sticks = {Vec2{axis(SDL_GAMEPAD_AXIS_LEFTX), axis(SDL_GAMEPAD_AXIS_LEFTY)},
+                  Vec2{axis(SDL_GAMEPAD_AXIS_RIGHTX), axis(SDL_GAMEPAD_AXIS_RIGHTY)}};
+  state.triggers[0].update(axis(SDL_GAMEPAD_AXIS_LEFT_TRIGGER));
+  state.triggers[1].update(axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER));
+}
+
 void write_look(Runtime& runtime) {
   PadState& state = pad_state(runtime);
   touch_hud::HudState& hud = touch_state(runtime).hud;
@@ -180,7 +194,9 @@ void tick_pad(Runtime& runtime) {
 }
 
 void pad_screen_changed(Runtime& runtime) {
-  if (runtime.pad) forget_held(runtime, false);
+  if (!runtime.pad) return;
+  forget_held(runtime, false);
+  read_axes(runtime);
 }
 
 bool pad_used(const Runtime& runtime) {
