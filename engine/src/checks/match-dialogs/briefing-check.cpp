@@ -54,9 +54,10 @@ class BriefingReader : DialogDriver {
   }
 
   void check_leading_buttons() {
-    const Area resume = gadget_area("OK"), read = gadget_area("MISSION");
-    require(resume.y < read.y && read.y < gadget_area("PREFS").y,
+    const std::vector<std::string> buttons = panel_buttons();
+    require(buttons.size() >= 2 && buttons[0] == "OK" && buttons[1] == "MISSION",
             "Resume and Briefing are not the first two vertical button slots");
+    const Area resume = gadget_area("OK"), read = gadget_area("MISSION");
     require(resume.x >= 0 && resume.y >= 0 && side_column().contains(read.x + read.width - 1, read.y + read.height - 1),
             "a leading pause button extends outside the visible match column");
   }

@@ -1,5 +1,6 @@
 #include "checks/match-dialogs/panel-clicks.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
@@ -49,6 +50,17 @@ const layout::Gadget* panel_gadget(std::string_view name) {
     if (gadget.common.name == name && gadget.common.active) return &gadget;
   }
   return nullptr;
+}
+
+std::vector<std::string> panel_buttons() {
+  std::vector<const layout::Gadget*> buttons;
+  for (const layout::Gadget& gadget : std::span{dialog_top()->resources.layout}.subspan(1)) {
+    if (gadget.common.active && std::holds_alternative<layout::ButtonFields>(gadget.fields)) buttons.push_back(&gadget);
+  }
+  std::ranges::stable_sort(buttons, {}, [](const layout::Gadget* button) { return button->common.ypos; });
+  std::vector<std::string> names;
+  for (const layout::Gadget* button : buttons) names.push_back(button->common.name);
+  return names;
 }
 
 std::string panel_text(std::string_view name) {
