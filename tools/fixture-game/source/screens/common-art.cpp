@@ -9,7 +9,7 @@ namespace fixture {
 namespace {
 
 constexpr std::pair<int, int> button_sizes[] = {{120, 20}, {320, 20}, {200, 20}, {96, 20},
-                                                {80, 20},  {60, 20},  {40, 20},  {112, 32}};
+                                                {80, 20},  {60, 20},  {40, 20},  {112, 18}};
 
 // For each size: normal, pressed, greyed and a spare.
 GafSequence buttons() {
