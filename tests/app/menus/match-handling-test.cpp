@@ -55,15 +55,17 @@ struct MatchHandling : MenuMatch {
 
 TEST_F(MatchHandling, ABrokenPanelDoesNotEndTheMatch) {
   const struct {
-    const char *file, *button;
-  } cases[] = {{"guis/loadgame.gui", "SAVEGAME"}, {"guis/help.gui", "HELP"}, {"guis/exitmenu.gui", "EXIT"}};
+    const char *file, *button, *panels;
+  } cases[] = {{"guis/loadgame.gui", "SAVEGAME", "ARMOPT msgbox"},  // which tells why
+               {"guis/help.gui", "HELP", "ARMOPT"},
+               {"guis/exitmenu.gui", "EXIT", "ARMOPT"}};
   for (const auto& c : cases) {
     replace_file(c.file, "[GADGET0] { [COMMON");
     tap(SDLK_F2);
     runtime->state.status_text.clear();
     press({c.button});
     ASSERT_TRUE(runtime->match);
-    EXPECT_EQ(panels(), "ARMOPT") << c.file;
+    EXPECT_EQ(panels(), c.panels) << c.file;
     EXPECT_NE(status(), "") << c.file;
     resume_match_pause(*runtime);
   }
