@@ -69,7 +69,13 @@ void tell_plot(NetMatch& net, u32 plot) {
   const World& world = net.match->world;
   const u32 width = static_cast<u32>(world.width_cells);
   const auto column = static_cast<u16>(plot % width), row = static_cast<u16>(plot / width);
-  broadcast(net, encode(Feature{Feature::settled, column, row, id_of(net, anchored(world, plot))}));
+  u16 feature = anchored(world, plot);
+  // Whoever had no tree yet when it was reclaimed has missed that.
+  if (changing(world, plot) &&
+      (features::feature_record(world, world.plots[plot].feature_slot)->flags & features::record_reclaimed)) {
+    feature = static_cast<u16>(world.feature_defs[feature].reclamate_feature);
+  }
+  broadcast(net, encode(Feature{Feature::settled, column, row, id_of(net, feature)}));
   // Whoever has the tree only now has missed the fire.
   if (burning(world, plot)) broadcast(net, encode(Feature{Feature::ignited, column, row, 0}));
 }
@@ -151,6 +157,7 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
       return taken;
     case Feature::reclaimed:
       if (def && !(def->flags & feature_flag_indestructible)) take_away(world, host, plot);
+      if (plot < net.features.news.size() && changing(world, plot)) net.features.news[plot] = true;
       return taken;
     case Feature::resurrected:
       features::clear_plot_feature(world, host, plot, false);
