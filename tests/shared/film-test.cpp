@@ -48,10 +48,15 @@ struct DuelFilm : CheckedProgram {
       }
       after_ticks(120);
     }
-    std::vector<std::string> tanks;
-    for (int i = 0; i < 12; ++i) tanks.push_back(spawn(ada, "0 ARMFLASH", -130 + 24 * i, 100));
-    for (const std::string& tank : tanks) ada.ask("order " + tank + " attack " + loser.number);
-    ada.await("units 1", [](const std::string& units) { return units.find("COM") == units.npos; });
+    // He defends himself well, so more come until he has fallen.
+    const auto fallen = [](const std::string& units) { return units.find("COM") == units.npos; };
+    for (int troop = 0; troop < 10 && !fallen(ada.ask("units 1")); ++troop) {
+      std::vector<std::string> tanks;
+      for (int i = 0; i < 12; ++i) tanks.push_back(spawn(ada, "0 ARMFLASH", -130 + 24 * i, 100));
+      for (const std::string& tank : tanks) ada.ask("order " + tank + " attack " + loser.number);
+      after_ticks(300);
+    }
+    ada.await("units 1", fallen);
     after_ticks(30);
     ada.ask("quit");
     ada.process().finish();

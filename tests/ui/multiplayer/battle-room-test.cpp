@@ -39,6 +39,16 @@ void expect_in_step(Hub& hub) {
   }
 }
 
+// So many that machines need a while to compare them.
+void know_many_units(auto& machine) {
+  for (u32 i = 0; i < 400; ++i) {
+    auto& unit = machine.lobby().units.emplace_back();
+    unit.id = 1'000'000 + i;
+    unit.file_name = "MORE" + std::to_string(i);
+    unit.seed = i;
+  }
+}
+
 template <class Record>
 std::vector<u8> bytes(const Record& record) {
   const auto all = record_bytes(record);
@@ -171,6 +181,7 @@ TEST_F(BattleRoom, StartsWhenAllAreReadyAndOnDifferentTeams) {
   EXPECT_FALSE(ada.press("START"));
   ada.press("READY0");
   Machine& brian = enter("Brian");
+  know_many_units(ada), know_many_units(brian);
   pass();
   for (Machine* machine : {&ada, &brian}) machine->press("TEAMICONS0"), machine->press("READY0");
   pass();
@@ -302,6 +313,7 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   const u32 differing = brian.lobby().units[3].id, lacking = brian.lobby().units.back().id;
   brian.lobby().units[3].seed ^= 1;
   brian.lobby().units.pop_back();
+  know_many_units(ada), know_many_units(brian);
   pass(5);
   EXPECT_THAT(*unit_sync_diagnostic(ada.lobby()), HasSubstr("units, got"));
   Machine& clara = enter("Clara");
