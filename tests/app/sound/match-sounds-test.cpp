@@ -24,6 +24,7 @@ struct MatchSounds : testing::Test, QuietProgram {
     options.mute = false;
     start();
   }
+  ~MatchSounds() override { runtime.reset(); }  // before its output goes
 };
 
 }  // namespace
