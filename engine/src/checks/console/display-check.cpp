@@ -190,8 +190,8 @@ struct DisplayCheck : ConsoleDriver {
 
   void check_light() const {
     enter("+light 10 20 30");
-    require(std::ranges::equal(match_models(runtime).renderer.light, std::array{0.1f, 0.2f, 0.3f},
-                               [](f32 a, f32 b) { return std::abs(a - b) < 1e-6f; }),
+    require(console_displays(runtime).light == std::array{0.1f, 0.2f, 0.3f} &&
+                std::ranges::equal(match_models(runtime).renderer.light, *console_displays(runtime).light),
             "+light 10 20 30 did not set the model light to 0.1, 0.2, 0.3");
     require(!caches_images(), "+light kept the cached model images");
     require(!shows_baseline(), "+light did not change the shaded building");

@@ -4,6 +4,7 @@
 
 #include "app/drawing/output/hud-strips.h"
 #include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/match-scene.h"
 #include "app/match/hud/side-hud.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -131,14 +132,20 @@ struct BarsCheck : HudCheck {
     return count;
   }
 
-  // The page's own picture: on the finished one, numbers and names stand over the art.
+  // Nobody's numbers stand over the art.
+  Surface bare_bars() const {
+    select_alone(0);
+    const u8 viewer = std::exchange(world().viewing_player, no_player);
+    render_match_surface(runtime);
+    world().viewing_player = viewer;
+    return match_pictures(runtime).hud;
+  }
+
   void look_at_art(const BarArt& art) {
-    const Image& background = page().resources.background;
-    const Surface& drawn = match_pictures(runtime).hud;
+    const Surface hud = bare_bars();
     const i32 end = column_width + needed_columns();
-    if (static_cast<i32>(drawn.width) < end || drawn.height < picture_rows || background.width < end)
-      return record("the HUD is " + to_string(drawn.width) + " columns wide, not the bars' " + to_string(end));
-    const Surface hud{static_cast<u32>(background.width), static_cast<u32>(background.height), background.rgb};
+    if (static_cast<i32>(hud.width) < end || hud.height < picture_rows)
+      return record("the HUD is " + to_string(hud.width) + " columns wide, not the bars' " + to_string(end));
     i32 count = 0;
     for (i32 x = first_art_column; x < end; ++x) {
       const i32 along = x - first_art_column;

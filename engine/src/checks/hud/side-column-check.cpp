@@ -46,7 +46,6 @@ struct SideColumnCheck : HudCheck {
     std::printf("side column sizing: %s; native drawable/readback coverage, desktop may clip the window\n",
                 sizing.c_str());
     require(laid_out == size, "could not size the match to " + size + "; " + sizing);
-    select_alone(0);
     require(click_unit(commander()), "did not select the commander on", size);
   }
 
@@ -81,16 +80,29 @@ struct SideColumnCheck : HudCheck {
     return buttons;
   }
 
+  std::vector<std::string> build_buttons() const {
+    std::vector<std::string> buttons;
+    for (const auto& gadget : hud_gadgets(runtime)) {
+      if (gadget.common.active && (gadget.common.commonattribs & ui::hud::builds_unit))
+        buttons.push_back(gadget.common.name);
+    }
+    return buttons;
+  }
+
+  // Until the first page comes again, or the pages turn no more.
   void walk_pages() {
     Names& at_this_size = shown.emplace_back(size, Names{}).second;
+    std::vector<std::string> first;
     show_page(1);
     for (i32 number = 0; number < most_pages; ++number) {
       const std::vector<std::string> buttons = look_at_page(number);
-      if (number > 0 && page().build_page == 1) return;
+      if (number == 0) first = buttons;
+      if (number > 0 && page().build_page == 1 && buttons == first) return;
       at_this_size.insert(buttons.begin(), buttons.end());
       const i32 before = page().build_page;
+      const std::string file = page().file;
       show_page(before + 1);
-      if (number > 0 && page().build_page == before) return;
+      if (number > 0 && page().build_page == before && page().file == file && build_buttons() == buttons) return;
     }
   }
 

@@ -80,12 +80,20 @@ struct StockpileCheck : HudCheck {
             "did not take the last round off with a right click");
   }
 
+  std::optional<std::size_t> tab(std::string_view ending) const {
+    const auto& gadgets = hud_gadgets(runtime);
+    for (std::size_t i = 1; i < gadgets.size(); ++i) {
+      if (gadgets[i].common.name.ends_with(ending)) return i;
+    }
+    return {};
+  }
+
   // False when its page has no such tab.
   bool visit_orders(u16 silo) const {
-    const auto orders = shown_gadget_ending("ORDERS");
+    const auto orders = tab("ORDERS");
     if (!orders) return false;
     click(hud_gadget_centre(runtime, *orders));
-    const auto build = shown_gadget_ending("BUILD");
+    const auto build = tab("BUILD");
     require(build && page().build_page == 0, type_name(silo), "did not go to the order page on ORDERS");
     click(hud_gadget_centre(runtime, *build));
     require(weapon_button().has_value(), type_name(silo), "did not come back to its weapon page on BUILD");

@@ -80,7 +80,6 @@ struct SpeechCheck : HudCheck {
     services().gates.unit_speech = 1;
     require(!own_units().empty(), label + ": found no local commander");
     speaker = commander();
-    select_alone(0);
     wait(idle_ticks + 30);
     center_camera_on_unit(runtime, speaker);
     click_and_listen(place_of_unit(speaker));

@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 using mod_install::Answer;
 using mod_install::ModPrompt;
 
-constexpr int most_rounds = 4000;  // of the game's own steps
+constexpr int most_rounds = 400;  // of the game's own steps
 constexpr i32 frame_width = 640, frame_height = 480;
 
 }  // namespace

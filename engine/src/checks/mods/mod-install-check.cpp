@@ -7,6 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
+#include "app/files/mod-packages/installed-mod.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/player-folder.h"
@@ -128,7 +129,8 @@ struct InstallCheck : InstallDriver {
     answer(Answer::install_alongside);
     expect("MOD INSTALLED", "", "the version alongside was not told");
     press(SDLK_RETURN);
-    require(revision(mods / "example-mod-2.0") == 1 && revision(mod) == 3, "the version was not installed alongside");
+    require(mod_install::read_installed_mod(mods / "example-mod-2.0").mod.version == "2.0" && revision(mod) == 3,
+            "the version was not installed alongside");
 
     write(mods / "other-mod/notes.txt", "not a mod");
     offer(pack("other-mod-1.0.zqmod", {{"zqmod.yaml", profile("other-mod", "Other Mod", "1.0", 1)}}), "FOLDER IN USE",
@@ -141,7 +143,8 @@ struct InstallCheck : InstallDriver {
     require(revision(mods / "other-mod-1.0") == 1, "the other mod was not installed alongside");
 
     offer(pack("broken.zqmod", {{"zqmod.yaml", profile("broken-package", "Broken", "1.0", 1, no_such_hack)}}),
-          "MOD NOT INSTALLED", "no-such-hack", "a broken profile was not refused with its diagnostic");
+          "MOD NOT INSTALLED", "Its zqmod.yaml has errors:", "a broken profile was not refused with its diagnostic");
+    require(says("no-such-hack"), "a broken profile was not refused with its diagnostic");
     press(SDLK_RETURN);
     require(!fs::exists(mods / "broken-package"), "a refused package was installed");
   }
@@ -235,6 +238,7 @@ struct InstallCheck : InstallDriver {
     require(runtime.state.soft_restart, "the update of the mod played did not end the run");
     require(revision(mod) == 3, "the mod played changed before its run ended");
     require(revision(mods / ".zqmod-staging-example-mod") == 4, "the new revision is not staged whole");
+    require(mod_install::pending_change_waiting(), "no change waits for the run's end");
     std::puts("mod install check: run 1 staged the update of the mod played");
   }
 
@@ -250,7 +254,8 @@ struct InstallCheck : InstallDriver {
   void run_2() {
     expect_change(4, 3, "is now 1.0 revision 4");
     require(roll_back(mod), "ROLL BACK of the mod played did not close the dialog");
-    require(runtime.state.soft_restart, "ROLL BACK of the mod played did not end the run");
+    require(runtime.state.soft_restart && mod_install::pending_change_waiting(),
+            "ROLL BACK of the mod played did not end the run");
     std::puts("mod install check: run 2 rolled back the mod played");
   }
 

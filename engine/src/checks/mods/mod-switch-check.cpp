@@ -34,11 +34,12 @@ void require(bool holds, const char* otherwise) {
   if (!holds) throw std::runtime_error(std::string{"mod switch check: "} + otherwise);
 }
 
-void write_test_mod(const fs::path& folder, const std::string& id, const char* name, const char* version) {
+void write_test_mod(const fs::path& folder, const std::string& id, const char* name, const char* version,
+                    const char* which) {
   fs::create_directories(folder);
   std::ofstream file{folder / "zqmod.yaml", std::ios::binary};
-  file << "zqmod: 1\nid: " << id << "\nname: " << name << "\nversion: \"" << version
-       << "\"\ndescription: A profile that the mod switch check plays.\nrequires: {base: bm-3.1c, catalogue: 1}\n"
+  file << "zqmod: 1\nid: " << id << "\nname: " << name << "\nversion: \"" << version << "\"\ndescription: The " << which
+       << " profile the mod switch check plays.\nrequires: {base: bm-3.1c, catalogue: 1}\n"
           "author: {name: unknown}\npackaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n";
   file.close();
   require(!file.fail(), "a test profile could not be written");
@@ -52,8 +53,8 @@ struct SwitchCheck {
     const fs::path mods = plain_folder(fs::absolute(user_folder(runtime))) / "Mods";
     for (std::size_t i = 1; i < ids.size(); ++i) folders[i] = path_to_utf8(mods / ids[i]);
     if (runtime.options.start_pass > 0) return;
-    write_test_mod(mods / ids[1], ids[1], "Switch Check Alpha", "1.0");
-    write_test_mod(mods / ids[2], ids[2], "Switch Check Beta", "2.0");
+    write_test_mod(mods / ids[1], ids[1], "Switch Check Alpha", "1.0", "first");
+    write_test_mod(mods / ids[2], ids[2], "Switch Check Beta", "2.0", "second");
     list_offered_mods(runtime);
   }
 
@@ -81,8 +82,8 @@ struct SwitchCheck {
     ask_to_switch(dialog, mod);
     if (runtime.options.start_pass == 0) {
       const std::string before = dialog.draft.mod_directory;
-      dialog_key(dialog, DialogKey::back);
-      require(dialog.question_row == no_question && dialog.draft.mod_directory == before,
+      require(dialog_key(dialog, DialogKey::back) == DialogAction::redraw && dialog.question_row == no_question &&
+                  dialog.draft.mod_directory == before,
               "CANCEL changed the Mod setting or left the question");
       ask_to_switch(dialog, mod);
     }

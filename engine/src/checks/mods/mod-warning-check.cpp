@@ -36,6 +36,8 @@
 #include "checks/settings-clicks.h"
 #include "checks/synthetic-clicks.h"
 #include "data/data-layout.h"
+#include "data/languages.h"
+#include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 
@@ -226,7 +228,10 @@ struct WarningCheck {
     require(runtime.state.soft_restart, "SWITCH did not end the run");
   }
   void require_played(const char* name) const {
-    require(plays_mod(runtime) && played_mod_folder(runtime) == folder(name),
+    const auto* profile = mod_profile(runtime);
+    const std::string id = fs::exists(folder(name) / "zqmod.yaml") ? "warning-check-" + std::string{name} : "";
+    require(plays_mod(runtime) && engine_settings(runtime).mod_directory == path_to_utf8(folder(name)) &&
+                played_mod_folder(runtime) == folder(name) && (profile ? profile->id : "") == id,
             "the switch to " + std::string{name} + " did not play it");
   }
 
@@ -243,7 +248,9 @@ struct WarningCheck {
     require(!plays_mod(runtime), "the first run plays a mod");
     require(!mod_start_gaps(runtime).any(), "the game played without a mod warns");
     Dialog* dialog = ask_for("logoless");
-    require(dialog && !runtime.state.soft_restart && !dialog->folder_notice.empty() &&
+    require(dialog && !runtime.state.soft_restart &&
+                dialog->folder_notice ==
+                    data::languages::interface_text("That folder cannot be played; the log says why.") &&
                 dialog->draft.mod_directory == engine_settings(runtime).mod_directory,
             "the switch to warning-check-logoless was not refused");
     take_engine_settings_action(runtime, dialog_key(*dialog, DialogKey::back));
@@ -319,7 +326,8 @@ struct WarningCheck {
     // The start itself fails too, when nobody has asked before.
     i32& pressed = frontend_view(runtime).selected_gadget;
     pressed = ScreenDriver{runtime, "mod warning check"}.index_of("Start");
-    require(!start_skirmish_from_setup(runtime, {ui::frontend_state::MenuHandle{1}, 0}) && warned_on_setup(),
+    require(!start_skirmish_from_setup(runtime, {ui::frontend_state::MenuHandle{1}, 0}) && warned_on_setup() &&
+                times_shown() == 3,
             "a failed start did not come back to the skirmish setup with the warning");
     pressed = FrontendView::none;
     tap_under_ok();

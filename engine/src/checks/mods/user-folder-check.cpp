@@ -13,6 +13,7 @@
 #include "app/drawing/output/captures/captures.h"
 #include "app/drawing/output/captures/named-screenshots.h"
 #include "app/drawing/output/captures/ppm.h"
+#include "app/files/game-folder/mod-choice.h"
 #include "app/files/user-folder/earlier-files.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/player-notices.h"
@@ -248,7 +249,7 @@ struct FolderCheck {
             "the notice shown was not recorded told");
     require(notice()->title == "SAVED GAMES MOVED" && notice()->paragraphs.size() == 4 &&
                 notice()->paragraphs[0].text == "5 saved games have moved to:" &&
-                notice()->paragraphs[1].text == path_to_utf8(main),
+                notice()->paragraphs[1].text == path_to_utf8(main) && notice()->paragraphs[1].path,
             "the notice does not say that 5 saved games moved to Saves/default");
     expect_drawn_over(menu);
     const MapPoint corner = notice_corner(runtime);
@@ -270,7 +271,7 @@ struct FolderCheck {
     release_check_key(runtime, SDLK_RETURN);
     require(runtime.state.screen == Screen::main_menu, "Enter on the notice left the main menu");
     wait_on_main_menu();
-    require(!notice(), "the notice showed again");
+    require(!notice() && notices.times_shown == 1, "the notice showed again");
     std::printf(
         "user folder check: the notice showed once over the main menu at %d,%d, showed Saves, said why one could not "
         "be "
@@ -303,6 +304,8 @@ struct FolderCheck {
     write(own / "Mods/Check Mod/zqmod.yaml",
           "id: check\nname: Check Mod Title\nversion: \"3.2\"\ndescription: A check's mod.\n");
     fs::create_directories(own / "Mods/Plain Folder");
+    require(list_mods_in(own / "Mods") == std::vector{own / "Mods/Check Mod", own / "Mods/Plain Folder"},
+            "the Mods folder's mods are not listed");
     list_offered_mods(runtime);
     require(offers_mod("Check Mod", "Check Mod Title", "3.2", "A check's mod.", true),
             "the Mods page does not show the zqmod.yaml's name, version and description");

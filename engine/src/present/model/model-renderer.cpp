@@ -32,7 +32,7 @@ void copy_renderer_settings(const ModelRenderer& from, ModelRenderer& to) {
 }
 
 void set_model_light(ModelRenderer& renderer, i32 x, i32 y, i32 z) {
-  renderer.light = {static_cast<f32>(x) * 0.01f, static_cast<f32>(y) * 0.01f, static_cast<f32>(z) * 0.01f};
+  renderer.light = {static_cast<f32>(x) / 100, static_cast<f32>(y) / 100, static_cast<f32>(z) / 100};
 }
 
 bool size_composite(ModelRenderer& renderer, i32 width, i32 height) {

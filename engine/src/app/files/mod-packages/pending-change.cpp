@@ -24,6 +24,8 @@ void set_pending_change(PendingChange change) { kept().pending = std::move(chang
 
 void drop_pending_change() { kept().pending.reset(); }
 
+bool pending_change_waiting() { return kept().pending.has_value(); }
+
 void finish_pending_change(const MoveOptions& options) {
   auto change = std::exchange(kept().pending, {});
   if (!change) return;

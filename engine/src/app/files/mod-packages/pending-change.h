@@ -19,6 +19,7 @@ struct PendingChange {
 };
 void set_pending_change(PendingChange change);
 void drop_pending_change();
+bool pending_change_waiting();
 
 struct ChangeOutcome {
   PendingChange change;
