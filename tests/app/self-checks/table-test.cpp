@@ -124,11 +124,13 @@ const bool registered = register_rows({
     Row{"UnitLanguageThatIsNotShown", "--check-unit-language de", "shows en, not de"}.ending_with(1),
 
     // Fingers and gamepads.
-    Row{"TouchOnATablet", "--resolution 1180x820 --check-touch-controls"},
-    Row{"TouchOnAPhone", "--resolution 844x390 --check-touch-controls"},
+    Row{"TouchOnATablet", "--resolution 1180x820 --mod-dir mod --check-touch-controls", "the megamap's map "}.after(
+        visual_rules_mod),
+    Row{"TouchOnAPhone", "--resolution 844x390 --mod-dir mod --check-touch-controls", "the megamap's map "}.after(
+        visual_rules_mod),
     Row{"TouchOnALargeScreen", "--resolution 1920x1080 --check-touch-controls"},
     Row{"PadControls", "--check-pad-controls"},
-    Row{"PadControlsOnADisplay", "--check-pad-controls"}.on_a_display(),
+    Row{"PadControlsOnADisplay", "--check-pad-controls"}.on_a_display().never_saying("no mouse focus"),
 
     // The renderer. SDL's own stands in for a graphics card.
     Row{"BasicTier", basic_tier, "draws within its references at every zoom"}.never_saying("no room"),

@@ -231,6 +231,10 @@ bool ControlsRun::armed_building(u16 type) const {
   return armed() == ArmedCommand::place_building && command_state(runtime).build_type == type;
 }
 
+bool ControlsRun::nothing_armed() const {
+  return armed() == ArmedCommand::none && command_state(runtime).build_type == 0;
+}
+
 bool& ControlsRun::paused() const { return match_clock(runtime).paused; }
 
 u16 ControlsRun::type_of(std::string_view name) const {

@@ -71,6 +71,7 @@ class ControlsRun {
   touch_hud::HudState& hud() const { return touch_state(runtime).hud; }
   ArmedCommand armed() const { return command_state(runtime).armed; }
   bool armed_building(u16 type) const;
+  bool nothing_armed() const;
   bool& paused() const;
   u16 type_of(std::string_view name) const;
   bool selected(u16 unit) const;

@@ -204,7 +204,7 @@ present::world_renderer::Surface ControlsRun::picture() const {
 
 void ControlsRun::snapshot(const std::string& file) {
   try {
-    write_ppm(file, picture());
+    write_ppm(file, match_frame_to_keep(runtime));
   } catch (const std::exception& error) {
     notes.push_back(file + ": " + error.what());
   }

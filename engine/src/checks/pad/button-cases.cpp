@@ -104,23 +104,27 @@ void case_add(PadRun& run) {
   run.down(l4);
   run.press(r2);
   run.up(l4);
-  expect(run.selected({run.commander, run.troopers[0]}, {}), "L4 held with R2 did not add the Trooper");
+  expect(run.selected({run.commander, run.troopers[0]}, {}),
+         "R2 on a Trooper with L4 held did not add it to the selection");
   latches.clear();
   run.tap(l4);
   expect(latches.latched(Latch::add), "a tap of L4 did not latch ADD");
 
   const touch_hud::Frame& frame = touch_state(run.runtime).frame;
   const touch_hud::ControlRect* chip = frame.find(Control::add);
-  expect(chip != nullptr, "the slim pad HUD has no ADD chip", lane::hud);
+  expect(chip != nullptr, "the slim pad HUD lays out no ADD chip", lane::hud);
   run.point_at(centre_of(chip->rect), "the ADD chip");
   const auto under = hit(frame, floored(run.pointer()), 0);
-  expect(under && under->control == Control::add, "the pad pointer on the ADD chip does not hit it", lane::hud);
+  run.require(under && under->control == Control::add, "the pointer rests off the ADD chip");
   run.press(south);
-  expect(!latches.latched(Latch::add), "A on the ADD chip did not turn ADD off");
+  expect(!latches.latched(Latch::add),
+         "A with the pointer on the ADD chip did not turn off the ADD that a tap of L4 latched (the touch layer takes "
+         "the pad pointer's clicks on its controls)",
+         lane::hud);
   run.press(south);
-  expect(latches.latched(Latch::add), "A on the ADD chip did not turn ADD on again");
+  expect(latches.latched(Latch::add), "A on the ADD chip did not latch ADD", lane::hud);
   run.tap(l4);
-  expect(!latches.latched(Latch::add), "a tap of L4 did not turn off what the chip latched");
+  expect(!latches.latched(Latch::add), "a tap of L4 did not turn off the ADD the chip latched");
 }
 
 void case_pad_queue(PadRun& run) {
@@ -132,16 +136,17 @@ void case_pad_queue(PadRun& run) {
   std::vector<FixedVec3> places;
   run.down(r4);
   for (const FramePoint point : points) {
-    run.click_at(point, "a ground point");
-    places.push_back(run.ground_under(run.pointer(), "no ground lies under the pad pointer"));
+    run.point_at(point, "a ground point");
+    places.push_back(run.ground_under(run.pointer(), "a test point has no ground"));
+    run.press(r2);
   }
   run.up(r4);
   const Queue queue = run.queue_of(trooper);
   expect(std::ranges::equal(queue, places,
                             [](const QueuedOrder& order, const FixedVec3& place) {
-                              return order.kind == ground_move && same_place(order.point, place);
+                              return order.kind == ground_move && order.point == place;
                             }),
-         "R4 held with two presses of R2 did not queue two moves there: " + queue_text(queue));
+         "two R2 clicks with R4 held did not queue two moves (queued " + queue_text(queue) + ")");
   latches.clear();
   run.tap(r4);
   expect(latches.latched(Latch::queue), "a tap of R4 did not latch QUEUE");
@@ -151,21 +156,24 @@ void case_pad_queue(PadRun& run) {
   run.begin_with_empty_lab();
   run.point_at_button("ARMPW");
   run.down(r4);
-  expect(latches.active(Latch::times_five) && !latches.active(Latch::queue), "R4 over a build button is not x5");
-  expect(run.hud().pad.over_build_button, "HudState::pad.over_build_button is off over a build button");
+  expect(latches.active(Latch::times_five) && !latches.active(Latch::queue),
+         "R4 pressed on a build button did not press x5 instead of QUEUE");
+  expect(run.hud().pad.over_build_button, "HudState::pad.over_build_button is off with the pointer on a build button");
   run.press(r2);
   run.up(r4);
-  expect(run.queued_troopers() == 5, "R4 held with R2 on a build button did not queue five");
+  expect(run.queued_troopers() == 5, "R2 on the ARMPW build button with R4 held did not queue five");
   run.empty_lab();
 }
 
 void case_force(PadRun& run) {
   const auto control = [&run](ModifierUse use) { return (input_modifiers(run.runtime, use) & SDL_KMOD_CTRL) != 0; };
   run.down(r5);
-  expect(pad_force_held(run.runtime), "R5 held does not hold FORCE");
-  expect(control(ModifierUse::selection) && control(ModifierUse::order), "FORCE adds no Ctrl to orders and selection");
-  expect(!control(ModifierUse::keys) && !control(ModifierUse::build), "FORCE adds Ctrl to keys or build buttons");
-  expect(run.hud().pad.force_active, "the FORCE chip is not lit while R5 is held");
+  expect(pad_force_held(run.runtime), "R5 held does not hold FORCE (pad_force_held)");
+  expect(control(ModifierUse::selection) && control(ModifierUse::order),
+         "with R5 held input_modifiers gives orders or selection no Ctrl");
+  expect(!control(ModifierUse::keys) && !control(ModifierUse::build),
+         "with R5 held input_modifiers gives keys or build buttons Ctrl");
+  expect(run.hud().pad.force_active, "the FORCE chip is not lit while R5 is held (pad.force_active)");
   run.up(r5);
   expect(!pad_force_held(run.runtime) && !control(ModifierUse::order), "FORCE stayed on after R5 came up");
 
@@ -180,9 +188,9 @@ void case_force(PadRun& run) {
   run.match().stop_orders(trooper);
   run.mouse_click(run.pointer(), SDL_KMOD_LCTRL);
   const Queue by_mouse = run.queue_of(trooper);
-  run.require(!by_mouse.empty(), "a mouse click with Ctrl gave the Trooper no order");
+  run.require(!by_mouse.empty(), "Ctrl and a click on the ground gave no order");
   expect(same_orders(by_pad, by_mouse),
-         "R5 and R2 gave " + queue_text(by_pad) + " where Ctrl and a click give " + queue_text(by_mouse));
+         "R5 and R2 on the ground gave " + queue_text(by_pad) + " where Ctrl and a click give " + queue_text(by_mouse));
 }
 
 void case_pad_groups(PadRun& run) {
@@ -191,28 +199,30 @@ void case_pad_groups(PadRun& run) {
   store_group(run, two, north);
   store_group(run, one, dpad_up);
   select_squad(run.runtime, 1, false);
-  expect(run.selected({one}, {two}), "L5 with D-pad up held did not store group 1");
+  expect(run.selected({one}, {two}), "L5 with D-pad up held did not store the selection in group 1");
   run.select_alone(0);
   run.tap_with(l5, dpad_up);
   expect(run.selected({one}, {two, three}), "L5 with a tap of D-pad up did not select group 1");
   run.down(l5);
   run.tap_with(l4, north);
   run.up(l5);
-  expect(run.selected({one, two}, {three}), "L5 and L4 with a tap of Y did not add group 5");
+  expect(run.selected({one, two}, {three}), "L5 and L4 with a tap of Y did not add group 5 to the selection");
 
   run.select_alone(0);
   run.down(l5);
   const touch_hud::PadLook& look = run.hud().pad;
-  expect(look.groups_layer && look.group_ring_shown, "L5 held does not show the ring of groups");
+  expect(look.groups_layer, "HudState::pad.groups_layer is off while L5 is held");
+  expect(look.group_ring_shown, "holding L5 on the Deck shows no group ring (HudState::pad.group_ring)");
   const Vec2 top = trackpad_centre + wedge_direction(0, touch_hud::group_count) * 0.35f;
   run.touch(Side::left, top);
   run.step();
   run.snapshot("pad-groups.ppm");
-  expect(look.group_ring_shown && look.group_ring.aimed == 1, "the left thumb at the top does not aim at group 1");
+  expect(look.group_ring_shown && look.group_ring.aimed == 1,
+         "the left thumb at the ring's top does not aim at group 1");
   run.tap(left_trackpad);
   run.lift(Side::left, top);
   run.up(l5);
-  expect(run.selected({one}, {two}), "a press of the left trackpad did not select the group it aims at");
+  expect(run.selected({one}, {two}), "a press of the left trackpad on the ring's group 1 did not select it");
 }
 
 void case_buttons(PadRun& run) {
@@ -252,8 +262,11 @@ void case_view_and_menu(PadRun& run) {
   expect(unit_info_open(run.runtime), "a tap of View on a Trooper did not show its unit info (F1)");
   close_unit_info(run.runtime);
   run.step();
-  run.tap_with(back, west);
-  expect(run.paused(), "View held with X did not pause (game layer)");
+  run.down(back);
+  run.tap(west);
+  const bool paused = run.paused();  // by X, not by View's release
+  run.up(back);
+  expect(paused, "View held with X did not pause (game layer)");
   expect(!unit_info_open(run.runtime), "View's release after the game layer gave its tap too");
   run.paused() = false;
   check_menu(run);

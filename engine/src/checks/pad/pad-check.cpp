@@ -39,7 +39,7 @@ void check_pad_controls(Runtime& runtime) {
   run.run_case("X0 no pad", [&] { case_no_pad(run); });
   start_gamepads();
   if (!SDL_WasInit(SDL_INIT_GAMEPAD)) {
-    run.notes.push_back("start_gamepads did not start SDL's gamepad subsystem [dispatch]");
+    run.notes.push_back("start_gamepad_subsystem did not start SDL's gamepad subsystem [dispatch]");
   }
   run.run_case("K0 detection and route", [&] { case_detection(run); });
   pad_state(runtime).forced_used = true;

@@ -26,15 +26,19 @@ void slide(PadRun& run, Side side, f32 from, f32 by, i32 count, pad_controls::Pa
 
 void check_pointer_follows_model(PadRun& run) {
   run.point_at(run.overlay_centre(), "the battlefield's middle");
+  expect(pointer_state(run.runtime).mouse,
+         "the pad pointer's motion left match_pointer_known_ false (synthetic mouse events)");
   pad_controls::PadPointer model;
-  model.configure(pad_settings(run.runtime), input_frame_size(run.runtime), {});
+  const auto& layout = run.runtime.layout;
+  model.configure(pad_settings(run.runtime), frame_point({layout.canvas_width, layout.canvas_height}), {});
   const f32 before = run.pointer().x;
   f32 modelled = 0;
   slide(run, Side::right, 0.3f, 0.01f, 10, &model, &modelled);
   const f32 travel = run.pointer().x - before;
-  expect(travel > 0, "a slide right on the right trackpad did not move the pointer right");
+  expect(travel > 0, "a slide to the right on the right trackpad did not move the pointer right");
   expect(std::abs(travel - modelled) <= std::max(0.15f * modelled, 3.f),
-         "the pointer moved " + number_text(travel) + " px where the pad's model gives " + number_text(modelled));
+         "the right trackpad moved the pointer " + number_text(travel) + " px where the pad model moves it " +
+             number_text(modelled) + " px");
 }
 
 void check_right_edge(PadRun& run) {
@@ -42,11 +46,15 @@ void check_right_edge(PadRun& run) {
   const i32 last_column = run.runtime.layout.canvas_width - 1;
   run.point_at({static_cast<f32>(last_column), run.overlay_centre().y}, "the screen's right edge");
   slide(run, Side::right, 0.5f, 0.02f, 10);
-  expect(floored(run.pointer()).x == last_column, "a pointer pushed past the right edge does not rest on it");
+  expect(
+      floored(run.pointer()).x == last_column,
+      "the pad pointer pushed past the right edge does not rest on its outermost pixel, where the edge scroll reads it "
+      "(at " +
+          number_text(run.pointer().x) + ")");
   if (run.edge_scrolls()) return;
   constexpr SDL_WindowFlags focus = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
   expect((SDL_GetWindowFlags(run.runtime.sdl.window) & focus) != focus,
-         "the pad pointer at the right edge did not scroll the camera");
+         "the pad pointer resting at the screen's right edge does not scroll the camera");
   run.notes.push_back(
       "K1: the window has no mouse focus under this video driver, so the edge's scroll was read from the pointer's "
       "place, not run");
@@ -70,15 +78,16 @@ void note_gyro(PadRun& run) {
 void case_pointer(PadRun& run) {
   check_pointer_follows_model(run);
   run.point_at(run.unit_point(run.commander), "the commander");
-  expect(pointer_state(run.runtime).cursor_unit == run.commander, "the pad pointer on the commander does not hover it");
-  expect(!run.selected(run.commander), "resting the pad pointer on the commander selected it");
+  expect(pointer_state(run.runtime).cursor_unit == run.commander,
+         "the pad pointer resting on the commander does not hover it");
+  expect(!run.selected(run.commander), "the pad pointer selected the commander with no click");
   check_right_edge(run);
   note_gyro(run);
 }
 
 void case_click(PadRun& run) {
   const std::pair<PadButton, std::string> buttons[] = {
-      {r2, "R2"}, {south, "A"}, {right_trackpad, "the right trackpad's press"}};
+      {r2, "R2 with the pointer"}, {south, "A with the pointer"}, {right_trackpad, "a press of the right trackpad"}};
   for (const auto& [button, name] : buttons) {
     run.select_alone(0);
     run.point_at(run.unit_point(run.commander), "the commander");
@@ -95,7 +104,8 @@ void case_click(PadRun& run) {
   run.tap(r2);
   run.step(60);
   run.press(r2);
-  expect(run.selected({one, two, three}, {run.commander}), "a double press of R2 did not select every Trooper in view");
+  expect(run.selected({one, two, three}, {run.commander}),
+         "two R2 presses on a Trooper did not select every Trooper (a click of 2)");
 }
 
 void case_pad_box(PadRun& run) {
@@ -108,27 +118,28 @@ void case_pad_box(PadRun& run) {
   run.point_at(to, "a box's far corner");
   run.up(r2);
   run.step();
-  expect(run.selected({one, two}, {three, run.commander}), "R2 held over two Troopers did not select those two");
+  expect(run.selected({one, two}, {three, run.commander}),
+         "R2 held while the pointer crossed two Troopers did not box both alone");
 }
 
 void case_right_button(PadRun& run) {
   run.select_alone(run.commander);
   run.point_at(run.ground_beside(run.commander, 0, -96), "open ground");
   run.press(l2);
-  expect(!run.any_selected(), "L2 on open ground did not clear the selection");
+  expect(!run.any_selected(), "L2 on the battlefield did not clear the selection (left-click interface)");
 
   run.select_alone(run.troopers[0]);
-  run.require(arm_match_command(run.runtime, "MOVE", false), "MOVE could not be armed for the Trooper");
+  run.require(arm_match_command(run.runtime, "MOVE", false), "MOVE could not be armed");
   run.press(l2);
   expect(run.armed() == ArmedCommand::none && run.selected(run.troopers[0]),
-         "L2 with an order armed did not take back the order alone");
+         "L2 did not take back the armed MOVE alone");
 
   run.begin_with_empty_lab();
   for (i32 i = 0; i < 2; ++i) activate_match_hud(run.runtime, run.build_button("ARMPW"), true);
-  run.require(run.queued_troopers() == 2, "two presses of the build button did not queue two Troopers");
+  run.require(run.queued_troopers() == 2, "the lab did not queue two Troopers");
   run.point_at_button("ARMPW");
   run.press(l2);
-  expect(run.queued_troopers() == 1, "L2 on a build button did not take one off the queue");
+  expect(run.queued_troopers() == 1, "L2 on the ARMPW build button did not take one off the lab's queue");
   run.empty_lab();
 }
 

@@ -32,7 +32,8 @@ void arm_by_pad(PadRun& run, u16 solar) {
   run.point_at_button("ARMSOLAR");
   run.press(r2);
   expect(run.armed_building(solar), "R2 on the ARMSOLAR build button did not arm the building");
-  expect(touch_state(run.runtime).placement_with_pointer, "the building the pad armed is not the pad's placement");
+  expect(touch_state(run.runtime).placement_with_pointer,
+         "the building the pad armed is not the pad's placement (placement_by_pad)");
   expect(!run.hud().placement.active, "the touch layer anchored the pad's placement (it follows the pointer)",
          lane::hud);
 }
@@ -42,16 +43,17 @@ void check_ring_without_order(PadRun& run, u16 trooper) {
   run.down(r1);
   run.aim_radial(RadialItem::attack);
   run.tap(south);
-  expect(run.armed() == ArmedCommand::attack && !open, "A on the ring's Attack did not arm it and close the ring");
+  expect(run.armed() == ArmedCommand::attack && !open, "A on the ring's Attack did not arm ATTACK and close it");
   run.lift(Side::right);
   run.up(r1);
-  expect(run.queue_of(trooper).empty(), "arming from the ring gave an order too");
+  expect(run.queue_of(trooper).empty(), "arming from the ring gave an order");
 
   reset_match_command(run.runtime);
   run.hold(r1);
-  expect(open, "R1 held did not open the order ring");
+  expect(open, "R1 held did not keep the order ring open");
   run.up(r1);
-  expect(!open && run.queue_of(trooper).empty(), "R1 released at the ring's centre did not close it without an order");
+  expect(!open && run.queue_of(trooper).empty(),
+         "releasing R1 at the centre after the hold delay did not close the ring alone");
 
   run.down(r1);
   run.tap(east);
@@ -63,14 +65,15 @@ void check_factory_ring(PadRun& run) {
   run.begin_with_empty_lab();
   run.point_at(run.ground_beside(run.lab, 0, 96), "open ground");
   run.down(l1);
+  expect(run.hud().build_ring_open, "L1 with the lab selected did not open the build ring");
   run.aim_build("ARMPW");
   run.press(r2);
-  expect(run.queued_troopers() == 1, "R2 on a factory's wedge did not queue one");
+  expect(run.queued_troopers() == 1, "R2 on the ring's ARMPW did not queue one");
   run.press(l2);
-  expect(run.queued_troopers() == 0, "L2 on a factory's wedge did not take one off");
+  expect(run.queued_troopers() == 0, "L2 on the ring's ARMPW did not take one off");
   run.lift(Side::right);
   run.up(l1);
-  expect(!run.hud().build_ring_open, "the factory's ring stayed open after L1 came up");
+  expect(!run.hud().build_ring_open, "the factory's build ring stayed open after L1");
   run.empty_lab();
 }
 
@@ -85,16 +88,20 @@ void case_order_ring(PadRun& run) {
   run.point_at(ground, "the ring's ground point");
   const FramePoint pointed = run.pointer();
   run.down(r1);
-  expect(hud.radial_open && hud.pad.ring_by_pad, "R1 did not open the order ring as the pad's");
-  expect(near(frame_point(hud.radial.origin), pointed, 2), "the order ring did not open at the pad pointer");
-  const FixedVec3 place = run.ground_under(frame_point(hud.radial.origin), "no ground lies under the order ring");
+  expect(hud.radial_open, "R1 did not open the order ring");
+  expect(near(frame_point(hud.radial.centre), pointed, 2), "the order ring opened away from the pointer");
+  const FixedVec3 place = run.ground_under(frame_point(hud.radial.centre), "a test point has no ground");
+  expect(hud.pad.ring_by_pad, "HudState::pad.ring_by_pad is off for the ring R1 opened");
   run.aim_radial(RadialItem::patrol);
   run.snapshot("pad-order-ring.ppm");
   run.up(r1);
   run.lift(Side::right);
   const Queue patrols = run.patrols_of(trooper);
-  expect(patrols.size() == 1 && same_place(patrols[0].point, place) && !hud.radial_open,
-         "releasing R1 on Patrol did not give it at the ring's point: " + queue_text(run.queue_of(trooper)));
+  expect(patrols.size() == 1 && same_place(patrols[0].point, place),
+         "releasing R1 on Patrol did not patrol the Trooper to the ring's point (queued " +
+             queue_text(run.queue_of(trooper)) + ", the point " + std::to_string(place.x >> 16) + "," +
+             std::to_string(place.z >> 16) + ")");
+  expect(!hud.radial_open, "the order ring stayed open after a give");
 
   run.match().stop_orders(trooper);
   check_ring_without_order(run, trooper);
@@ -102,11 +109,12 @@ void case_order_ring(PadRun& run) {
   run.point_at(ground, "the ring's ground point");
   run.tap(r1);
   run.step();
-  expect(hud.radial_open, "a tap of R1 did not leave the order ring open");
+  expect(hud.radial_open, "a tap of R1 did not keep the order ring open");
   run.aim_radial(RadialItem::patrol);
   run.press(r2);
   run.lift(Side::right);
-  expect(run.patrols_of(trooper).size() == 1 && !hud.radial_open, "R2 did not give the order that the ring aims at");
+  expect(run.patrols_of(trooper).size() == 1 && !hud.radial_open,
+         "R2 in the ring a tap of R1 kept open did not give Patrol");
 }
 
 void case_build_ring(PadRun& run) {
@@ -114,18 +122,19 @@ void case_build_ring(PadRun& run) {
   run.begin_with(run.commander);
   run.point_at(run.ground_beside(run.commander, 96, 0), "open ground");
   run.down(l1);
-  expect(hud.build_ring_open && !hud.build_ring.orders, "L1 did not open the build ring on a build page");
+  expect(hud.build_ring_open && !hud.build_ring.orders, "L1 with the commander selected did not open the build ring");
   const auto& slots = hud.build_ring.slots;
   expect(slots[6].kind == BuildWedgeKind::page_previous && slots[2].kind == BuildWedgeKind::page_next,
-         "the build ring has no PREV in the west and NEXT in the east");
+         "the build ring has no PREV at W and NEXT at E");
   expect(!touch_hud::empty(slots[0].rect), "the build ring's wedges are not laid out", lane::hud);
   run.aim_build("ARMSOLAR");
   run.snapshot("pad-build-ring.ppm");
   run.up(l1);
   run.lift(Side::right);
-  expect(run.armed_building(run.type_of("ARMSOLAR")) && !hud.build_ring_open,
-         "releasing L1 on the Solar Collector did not arm it and close the ring");
-  expect(touch_state(run.runtime).placement_with_pointer, "the building the ring armed is not the pad's placement");
+  expect(run.armed_building(run.type_of("ARMSOLAR")), "releasing L1 on the Solar Collector did not arm it");
+  expect(!hud.build_ring_open, "the build ring stayed open after a building");
+  expect(touch_state(run.runtime).placement_with_pointer,
+         "the ring's building is not marked as the pad's placement (placement_by_pad)");
   check_factory_ring(run);
 }
 
@@ -157,13 +166,13 @@ void case_pad_placement(PadRun& run) {
   const auto site = run.site_at(run.pointer());
   run.require(site && site->buildable, "the ghost at the pointer is not on the legal site");
   run.press(r2);
-  expect(run.builds_of(run.commander, solar).size() == 1 && !run.armed_building(solar),
+  expect(run.builds_of(run.commander, solar).size() == 1 && run.nothing_armed(),
          "R2 on a legal site did not build the Solar Collector there and end the placement");
 
   run.match().stop_orders(run.commander);
   arm_by_pad(run, solar);
   run.tap(east);
-  expect(run.armed() == ArmedCommand::none && !touch_state(run.runtime).placement_with_pointer,
+  expect(run.nothing_armed() && !touch_state(run.runtime).placement_with_pointer,
          "B did not cancel the pad's placement");
 }
 

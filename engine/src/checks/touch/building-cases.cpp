@@ -23,7 +23,7 @@ class PlacementCheck {
   }
   bool armed() const { return run_.armed_building(solar_) && placement().active; }
   void expect_ended(const std::string& otherwise) const {
-    expect(run_.armed() == ArmedCommand::none && !placement().active, otherwise);
+    expect(run_.nothing_armed() && !placement().active, otherwise);
   }
   void cancel() {
     run_.tap(Control::cancel_placement, "the cross (CANCEL)");
@@ -62,7 +62,7 @@ class PlacementCheck {
 
   void verify(const FixedVec3& wanted, const std::string& gesture) {
     const Queue queue = run_.builds_of(run_.commander, solar_);
-    expect(queue.size() == 1 && same_place(queue[0].point, wanted),
+    expect(queue.size() == 1 && queue[0].point == wanted,
            gesture + " did not queue one MobileBuild at the site it places at");
     expect_ended(gesture + " left the placement armed");
     expect(!run_.hud().radial_open, gesture + " opened the order wheel");
@@ -71,7 +71,11 @@ class PlacementCheck {
 
   void place_once_each_way() {
     arm();
-    const FramePoint centre = touch_dispatch_access::battlefield_centre(run_.runtime), first = run_.legal_site_point();
+    const auto& layout = run_.runtime.layout;
+    const FramePoint centre = frame_point({layout.side_width + layout.canvas_width,
+                                           layout.top_bar_height + layout.canvas_height - layout.bottom_bar_height}) *
+                              0.5f;
+    const FramePoint first = run_.legal_site_point();
     expect(near(ghost(), centre, 2 * run_.density), "the ghost did not start at the battlefield's centre");
     start_ = run_.open_ground(centre);
     run_.drag(start_, first);
@@ -135,9 +139,7 @@ void case_placement(TouchRun& run) {
   run.paused() = true;  // or what is begun would stand in the way of later cases
   PlacementCheck{run,
                  [&run] {
-                   const auto tile = run.gadget_named("ARMSOLAR");
-                   run.require(tile.has_value(), "the commander's build page has no ARMSOLAR");
-                   run.tap(run.gadget_point(*tile));
+                   run.tap(run.page_tile("ARMSOLAR"));
                    expect(run.armed_building(run.type_of("ARMSOLAR")),
                           "a tap on the ARMSOLAR tile did not arm the building");
                  }}

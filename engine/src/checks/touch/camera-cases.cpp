@@ -19,10 +19,13 @@ void move_pair(TouchRun& run, FramePoint centre, FramePoint travel, f32 spread, 
   const FramePoint half{40 * run.density, 0};
   const u64 left = run.put_down(centre - half), right = run.put_down(centre + half);
   run.step();
-  for (f32 eighth = 1; eighth <= 8; ++eighth) {
-    const FramePoint middle = centre + travel * (eighth / 8), apart = half * (1 + (spread - 1) * eighth / 8);
-    run.move(left, middle - apart);
+  for (i32 i = 1; i <= 8; ++i) {
+    const f32 part = static_cast<f32>(i) / 8;
+    const FramePoint middle = centre + travel * part, apart = half * (1 + (spread - 1) * part);
+    const bool left_first = i % 2 == 0;  // whichever the system reports first
+    if (left_first) run.move(left, middle - apart);
     run.move(right, middle + apart);
+    if (!left_first) run.move(left, middle - apart);
     const MatchCamera& camera = match_camera(run.runtime);
     expect(camera.zoom == camera.target_zoom, "a pinch eased the zoom: the zoom and its target moved apart in a frame");
     run.step();

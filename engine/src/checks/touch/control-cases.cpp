@@ -20,9 +20,12 @@ void expect_untouched(TouchRun& run, const std::string& tap) {
 
 void long_press(TouchRun& run, FramePoint point, const std::string& name) {
   run.hud().tip = {};
-  run.hold_release(point);
-  expect(!run.hud().tip.text.empty() && !touch_hud::empty(run.frame().tip),
-         "a long press on " + name + " showed no help");
+  const u64 finger = run.put_down(point);
+  run.step(100, 4);
+  const bool shown = !run.hud().tip.text.empty() && !touch_hud::empty(run.frame().tip);
+  run.lift(finger);
+  run.step(400);
+  expect(shown, "a long press on " + name + " showed no help");
 }
 
 SDL_Event lifecycle_event(u32 type) {
@@ -75,8 +78,8 @@ void case_help_tips(TouchRun& run) {
   if (run.phone) return;
   const auto move = run.gadget_named("MOVE");
   run.require(move.has_value(), "the Trooper's orders page has no MOVE");
-  long_press(run, run.gadget_point(*move), "the game's MOVE button");
-  expect(run.armed() == ArmedCommand::none, "a long press on the game's MOVE button armed MOVE as a click would");
+  long_press(run, run.gadget_point(*move), "the 3.1c MOVE button");
+  expect(run.armed() == ArmedCommand::none, "a long press on the 3.1c MOVE button armed MOVE as a click would");
 }
 
 void case_groups(TouchRun& run) {
@@ -151,7 +154,8 @@ void case_pause_and_lifecycle(TouchRun& run) {
   SDL_Event background = lifecycle_event(SDL_EVENT_WILL_ENTER_BACKGROUND);
   run.require(SDL_PushEvent(&background), SDL_GetError());
   run.step();
-  expect(match_menu_shown(runtime) && std::get<0>(run.menu_state()).ends_with("OPT"),
+  const std::string panel = std::get<std::string>(run.menu_state());
+  expect(match_menu_shown(runtime) && (panel == "ARMOPT" || panel == "COROPT"),
          "going to the background did not open the in-game menu over the match", lane::platform);
   expect(!run.paused(), "going to the background set the pause bit", lane::platform);
   expect(run.hud().menu_open, "HudState::menu_open does not follow the menu");

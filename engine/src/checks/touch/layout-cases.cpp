@@ -23,10 +23,14 @@ namespace {
 using namespace touch_hud;
 using Phase = sim::match_runtime::Match::CommanderPlacement;
 
-Rect minimap_region(const TouchRun& run) {
+bool shows_minimap(const ui::display_layout::PlacedRegion& region) {
+  return region.kind == ui::display_layout::RegionKind::radar;
+}
+
+Rect minimap_region(const TouchRun& run) {  // the last, which is drawn over the others
   const auto& layout = run.runtime.layout;
-  for (std::size_t i = 0; i < layout.region_count; ++i) {
-    if (layout.regions[i].kind == ui::display_layout::RegionKind::radar) return layout.regions[i].canvas;
+  for (std::size_t i = layout.region_count; i > 0; --i) {
+    if (shows_minimap(layout.regions[i - 1])) return layout.regions[i - 1].canvas;
   }
   fail("no placed region shows the minimap", lane::phone);
 }
@@ -53,14 +57,18 @@ Rect line_of_text(const Rect& box, const std::string& what) {
   return box;
 }
 
-Rect chat_line_box(TouchRun& run) {
+// It has to end above `end`.
+void check_chat_line(TouchRun& run, i32 end, const std::string& place) {
   close_chat_line(run.runtime);
   const Rect box = changed_box(run, [&run] {
     open_chat_line(run.runtime);
     run.runtime.chat.make().text = "TOUCH CONTROLS CHECK";
   });
   close_chat_line(run.runtime);
-  return line_of_text(box, "the chat line");
+  const Rect area = overlay_area(run.runtime);
+  expect(holds(grown(area, 1), line_of_text(box, "the chat line")) && bottom(box) <= end,
+         "the chat line " + rect_text(box) + " is not drawn inside overlay_area " + rect_text(area) + place,
+         lane::fullbleed);
 }
 
 Rect message_box(TouchRun& run) {
@@ -71,6 +79,15 @@ Rect message_box(TouchRun& run) {
 
 SDL_Event press_at(FramePoint at, u32 type = SDL_EVENT_MOUSE_BUTTON_DOWN) {
   return made_mouse_event(type, 0, at, SDL_BUTTON_LEFT, 1);
+}
+
+// Where a player finds it, in the picture that the interface was drawn for.
+FramePoint done_button(const ui::display_layout::MatchLayout& layout, const Rect& area) {
+  const FramePoint corner = frame_point({area.x, area.y});
+  if (layout.placed || layout.region_count > 0)
+    return corner + frame_point({260, 108}) * static_cast<f32>(layout.scale);
+  const auto at = source_to_canvas(layout, 388, 140);
+  return corner + frame_point({at.x - layout.side_width, at.y - layout.top_bar_height});
 }
 
 void check_commander_placement(TouchRun& run, const Rect& area, FramePoint control) {
@@ -94,9 +111,7 @@ void check_commander_placement(TouchRun& run, const Rect& area, FramePoint contr
          "a tap in the overlays' area did not move the commander to the point under it", lane::fullbleed);
   match.place_commander(home.x, home.y);
 
-  const CanvasPoint done = overlay_point(run.runtime, 388, 140);
-  const MapPoint corner = battlefield_corner(run.runtime);
-  run.tap(frame_point({corner.x + done.x, corner.y + done.y}));
+  run.tap(done_button(run.runtime.layout, area));
   expect(match.commander_placement == Phase::placed, "a tap on Done did not end the placing", lane::fullbleed);
   run.paused() = false;
   step_match_simulation(run.runtime);
@@ -158,10 +173,10 @@ void case_phone_safe_area(TouchRun& run) {
   for (std::size_t i = 0; i < layout.region_count; ++i) {
     const Rect& region = layout.regions[i].canvas;
     expect(holds(safe, region), "a placed region at " + rect_text(region) + " lies outside the safe area", lane::phone);
+    expect(!shows_minimap(layout.regions[i]) || std::abs(region.x - pixels(67)) <= 1,
+           "the minimap region does not start at 67 pt but at x " + std::to_string(region.x), lane::phone);
   }
-  const i32 x = minimap_region(run).x;
-  expect(std::abs(x - pixels(67)) <= 1, "the minimap region does not start at 67 pt but at x " + std::to_string(x),
-         lane::phone);
+  minimap_region(run);
   run.snapshot("touch-phone-safe.ppm");
 }
 
@@ -202,12 +217,11 @@ void case_overlay_area(TouchRun& run) {
 }
 
 void case_chat_line(TouchRun& run) {
-  const Rect area = overlay_area(run.runtime), box = chat_line_box(run);
-  const ControlRect* store = run.frame().find(Control::store);
-  expect(holds(grown(area, 1), box) && (!store || bottom(box) <= store->rect.y),
-         "the chat line " + rect_text(box) + " is not drawn inside overlay_area " + rect_text(area) +
-             " above the group bar",
-         lane::fullbleed);
+  i32 group_bar = bottom(overlay_area(run.runtime));
+  for (const ControlRect& one : run.frame().all()) {
+    if (one.control == Control::select || one.control == Control::store) group_bar = std::min(group_bar, one.rect.y);
+  }
+  check_chat_line(run, group_bar, " above the group bar");
 }
 
 void case_phone_chat_line(TouchRun& run) {
@@ -217,12 +231,12 @@ void case_phone_chat_line(TouchRun& run) {
   expect(chat_open(run.runtime), "the phone menu's Chat opened no chat line");
   close_chat_line(run.runtime);
   run.step(16, 2);
-  case_chat_line(run);
+  check_chat_line(run, run.runtime.layout.canvas_height, "");
 }
 
 void case_message_log(TouchRun& run) {
   const Rect area = overlay_area(run.runtime), box = message_box(run);
-  expect(contains(grown(area, 1), {box.x, box.y}),
+  expect(contains(grown(area, 1), {box.x, box.y}) && box.x < right(area) && box.y < bottom(area),
          "the message log's line " + rect_text(box) + " does not start inside overlay_area " + rect_text(area),
          lane::fullbleed);
 }

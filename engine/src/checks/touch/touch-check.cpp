@@ -66,11 +66,13 @@ constexpr NamedCase tablet_cases[] = {{"0 tablet layout", case_tablet_layout},
                                       {"21 SELECT menu", case_select_menu}};
 
 // A scene that can't be set is noted, and what there is of it is written all the same.
-void take_picture(TouchRun& run, const std::string& file, u16 unit, const std::function<void()>& set_scene) {
+void take_picture(
+    TouchRun& run, const std::string& file, u16 unit, const std::function<bool()>& set_scene = [] { return true; },
+    const std::string& otherwise = {}) {
   try {
     run.reset();
     run.begin_with(unit);
-    set_scene();
+    if (!set_scene()) run.notes.push_back(file + ": " + otherwise);
     run.step(16, 2);
   } catch (const std::exception& error) {
     run.notes.push_back(file + ": " + error.what());
@@ -79,32 +81,48 @@ void take_picture(TouchRun& run, const std::string& file, u16 unit, const std::f
 }
 
 void take_pictures(TouchRun& run) {
-  take_picture(run, run.phone ? "touch-phone.ppm" : "touch-tablet.ppm", run.commander, [] {});
-  if (run.phone) take_picture(run, "touch-phone-safe.ppm", run.commander, [&] { run.impose_safe_area(); });
-  take_picture(run, "touch-radial.ppm", run.troopers[0], [&] {
-    run.hold_release(run.ground_beside(run.troopers[0], 96, 0));
-    expect(run.hud().radial_open, "a hold released did not open the radial");
-  });
-  take_picture(run, "touch-placement.ppm", run.commander, [&] {
-    if (run.phone) run.open_drawer();
-    const auto tile = run.gadget_named("ARMSOLAR");
-    run.require(tile.has_value(), "the commander's build page has no ARMSOLAR");
-    run.tap(run.gadget_point(*tile));
-    expect(run.armed_building(run.type_of("ARMSOLAR")), "the tile's tap did not arm the building");
-  });
+  take_picture(run, run.phone ? "touch-phone.ppm" : "touch-tablet.ppm", run.commander);
+  if (run.phone) {
+    take_picture(run, "touch-phone-safe.ppm", run.commander, [&] { return run.impose_safe_area(), true; });
+  }
+  take_picture(
+      run, "touch-radial.ppm", run.troopers[0],
+      [&] {
+        run.hold_release(run.ground_beside(run.troopers[0], 96, 0));
+        return run.hud().radial_open;
+      },
+      "a hold released did not open the radial");
+  take_picture(
+      run, "touch-placement.ppm", run.commander,
+      [&] {
+        if (run.phone) run.open_drawer();
+        run.tap(run.phone ? run.drawer_cell("ARMSOLAR") : run.page_tile("ARMSOLAR"));
+        return run.armed_building(run.type_of("ARMSOLAR"));
+      },
+      "the tile's tap did not arm the building");
   take_picture(run, "touch-overlays.ppm", run.commander, [&] {
     run.type_key(SDLK_F4);
     run.step(16, 30);
     post_match_message(run.runtime, "Touch controls check: the message log", 8, 0, 10);
     open_chat_line(run.runtime);
     run.runtime.chat.make().text = "TOUCH CONTROLS CHECK: THE CHAT LINE";
+    return true;
   });
   if (!run.phone) return;
-  take_picture(run, "touch-drawer.ppm", run.commander, [&] { run.open_drawer(); });
-  take_picture(run, "touch-more.ppm", run.troopers[0], [&] {
-    run.tap(Control::more, "MORE");
-    expect(run.hud().sheet == Sheet::more, "MORE did not open its sheet");
-  });
+  take_picture(
+      run, "touch-drawer.ppm", run.commander,
+      [&] {
+        run.tap(Control::build, "BUILD");
+        return run.hud().sheet == Sheet::drawer;
+      },
+      "BUILD did not open the drawer");
+  take_picture(
+      run, "touch-more.ppm", run.troopers[0],
+      [&] {
+        run.tap(Control::more, "MORE");
+        return run.hud().sheet == Sheet::more;
+      },
+      "MORE did not open its sheet");
 }
 
 }  // namespace

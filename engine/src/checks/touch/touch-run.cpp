@@ -24,8 +24,8 @@ void TouchRun::reset() {
   reset_match();
 }
 
-void TouchRun::send_finger(u32 type, u64 finger, const HeldFinger& state) {
-  const FramePoint at = to_window(state.at);
+void TouchRun::send_finger(u32 type, u64 finger, const HeldFinger& state, FramePoint moved) {
+  const FramePoint at = to_window(state.at), way = at - to_window(state.at - moved);
   int width = 0, height = 0;
   require(SDL_GetWindowSize(runtime.sdl.window, &width, &height) && width > 0 && height > 0,
           std::string{"the window has no size: "} + SDL_GetError());
@@ -37,6 +37,8 @@ void TouchRun::send_finger(u32 type, u64 finger, const HeldFinger& state) {
   event.tfinger.fingerID = finger;
   event.tfinger.x = at.x / static_cast<f32>(width);
   event.tfinger.y = at.y / static_cast<f32>(height);
+  event.tfinger.dx = way.x / static_cast<f32>(width);
+  event.tfinger.dy = way.y / static_cast<f32>(height);
   event.tfinger.pressure = type == SDL_EVENT_FINGER_UP ? 0 : 1;
   dispatch(event);
 }
@@ -49,8 +51,8 @@ u64 TouchRun::put_down(FramePoint at, SDL_TouchID device) {
 
 void TouchRun::move(u64 finger, FramePoint to) {
   require(held_.contains(finger), "moved a finger that is not down");
-  held_[finger].at = to;
-  send_finger(SDL_EVENT_FINGER_MOTION, finger, held_[finger]);
+  const FramePoint from = std::exchange(held_[finger].at, to);
+  send_finger(SDL_EVENT_FINGER_MOTION, finger, held_[finger], to - from);
 }
 
 void TouchRun::lift(u64 finger, u32 type) {
@@ -134,6 +136,12 @@ FramePoint TouchRun::drawer_cell(const std::string& unit) const {
   expect(region && std::cmp_equal(region->gadget, *gadget), "no placed region draws " + unit + " in its drawer cell",
          lane::phone);
   return centre_of(cells[cell]);
+}
+
+FramePoint TouchRun::page_tile(const std::string& building) const {
+  const auto tile = gadget_named(building);
+  require(tile.has_value(), "the commander's build page has no " + building);
+  return gadget_point(*tile);
 }
 
 void TouchRun::open_drawer() {

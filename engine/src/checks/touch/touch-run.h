@@ -30,6 +30,7 @@ class TouchRun : public ControlsRun {
   const touch_hud::Frame& frame() const;
   FramePoint control_point(Control control, const std::string& label, std::optional<u8> item = {}) const;
   FramePoint drawer_cell(const std::string& unit) const;
+  FramePoint page_tile(const std::string& building) const;  // of the commander's build page
   void open_drawer();
   void impose_safe_area();  // that of a phone with a notch
   void set_touch_settings(ui::engine_settings::TouchDrag drag = {}, ui::engine_settings::TouchLatches latches = {},
@@ -43,7 +44,7 @@ class TouchRun : public ControlsRun {
     SDL_TouchID device;
     FramePoint at;
   };
-  void send_finger(u32 type, u64 finger, const HeldFinger& state);
+  void send_finger(u32 type, u64 finger, const HeldFinger& state, FramePoint moved = {});
   std::map<u64, HeldFinger> held_;
   u64 next_finger_ = 1;
 };
