@@ -124,8 +124,10 @@ const bool registered = register_rows({
     Row{"UnitLanguageThatIsNotShown", "--check-unit-language de", "shows en, not de"}.ending_with(1),
 
     // Fingers and gamepads.
-    Row{"TouchOnATablet", "--resolution 1180x820 --mod-dir mod --check-touch-controls", "the megamap's map "}.after(
-        visual_rules_mod),
+    // The map scrolls at the edges of a window that has the focus alone.
+    Row{"TouchOnATablet", "--resolution 1180x820 --mod-dir mod --check-touch-controls", "the megamap's map "}
+        .after(visual_rules_mod)
+        .on_a_display(),
     Row{"TouchOnAPhone", "--resolution 844x390 --mod-dir mod --check-touch-controls", "the megamap's map "}.after(
         visual_rules_mod),
     Row{"TouchOnALargeScreen", "--resolution 1920x1080 --check-touch-controls"},

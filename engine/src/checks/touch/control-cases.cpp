@@ -28,11 +28,13 @@ void long_press(TouchRun& run, FramePoint point, const std::string& name) {
   expect(shown, "a long press on " + name + " showed no help");
 }
 
-SDL_Event lifecycle_event(u32 type) {
+// Through the queue, whose watchers hear of it first.
+void push_lifecycle_event(TouchRun& run, u32 type) {
   SDL_Event event{};
   event.type = type;
   event.common.timestamp = SDL_GetTicksNS();
-  return event;
+  run.require(SDL_PushEvent(&event), SDL_GetError());
+  run.step();
 }
 
 }  // namespace
@@ -151,16 +153,13 @@ void case_pause_and_lifecycle(TouchRun& run) {
   run.tap(Control::pause, "PAUSE");
   expect(!run.paused() && !run.hud().paused, "PAUSE again did not clear the pause bit and HudState::paused");
 
-  SDL_Event background = lifecycle_event(SDL_EVENT_WILL_ENTER_BACKGROUND);
-  run.require(SDL_PushEvent(&background), SDL_GetError());
-  run.step();
+  push_lifecycle_event(run, SDL_EVENT_WILL_ENTER_BACKGROUND);
   const std::string panel = std::get<std::string>(run.menu_state());
   expect(match_menu_shown(runtime) && (panel == "ARMOPT" || panel == "COROPT"),
          "going to the background did not open the in-game menu over the match", lane::platform);
   expect(!run.paused(), "going to the background set the pause bit", lane::platform);
   expect(run.hud().menu_open, "HudState::menu_open does not follow the menu");
-  run.dispatch(lifecycle_event(SDL_EVENT_DID_ENTER_FOREGROUND));
-  run.step();
+  push_lifecycle_event(run, SDL_EVENT_DID_ENTER_FOREGROUND);
   expect(match_menu_shown(runtime) && !run.paused() && run.running,
          "coming back to the foreground changed the held match", lane::platform);
 
