@@ -93,7 +93,7 @@ void case_groups(TouchRun& run) {
   while (group < before.size() && (before[group] != 0 || run.hud().group_sizes[group] != 1)) ++group;
   expect(group < before.size(), "STORE stored the selection in no free group");
   const auto recall = [&] {
-    run.select_alone(0);
+    run.select_alone(third);
     run.step();
     run.tap(Control::group, "the stored group's chip", group);
   };
@@ -102,7 +102,7 @@ void case_groups(TouchRun& run) {
   run.begin_with(second);
   run.hold_release(run.control_point(Control::group, "chip", group));
   recall();
-  expect(run.selected({second}, {first}), "a hold on a group's chip did not store the selection in it");
+  expect(run.selected({second}, {first, third}), "a hold on a group's chip did not store the selection in it");
 }
 
 void case_select_menu(TouchRun& run) {
