@@ -77,11 +77,12 @@ void watch_screen(GameFilesScreen& screen) {
   run.screen_opened = true;
   run.held_sources = screen.held_sources();
   run.most_skipped = std::max(run.most_skipped, screen.run().kept_files);
-  const bool busy = (step == Step::looking || step == Step::copying || step == Step::checking) && quiet(screen, step);
+  const bool busy =
+      (step == Step::looking || step == Step::copying || step == Step::checking) && screen.model().sheet == Sheet::none;
   if (busy && screen.run().phase != game_files::RunPhase::stopped && screen.waits_for_events_only()) {
     fail("the screen shows " + step_slug(step) + " but would wait for an event alone, with nothing left to poll");
   }
-  if (run.steps_seen.insert(step).second && busy) snap(screen);
+  if (run.steps_seen.insert(step).second && busy && !screen.language_open()) snap(screen);
 }
 
 void try_step(GameFilesScreen& screen, const RouteStep& step) {

@@ -200,7 +200,7 @@ void case_pad_groups(PadRun& run) {
   store_group(run, one, dpad_up);
   select_squad(run.runtime, 1, false);
   expect(run.selected({one}, {two}), "L5 with D-pad up held did not store the selection in group 1");
-  run.select_alone(0);
+  run.select_alone(three);
   run.tap_with(l5, dpad_up);
   expect(run.selected({one}, {two, three}), "L5 with a tap of D-pad up did not select group 1");
   run.down(l5);
