@@ -56,6 +56,24 @@ TEST_F(NamedFiles, StayInTheirFolder) {
   }
 }
 
+TEST_F(NamedFiles, AreNamedAsTheGameNamesThem) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"SaveGame\\Hill.SAV", "SAVEGAME/Hill.SAV"},
+      {"savegame", "SAVEGAME"},
+      {"savegames\\a\\b", "savegames/a/b"},
+      {"films\\savegame", "films/savegame"},
+  };
+  for (const auto& [name, path] : cases) EXPECT_EQ(save_relative_path(name), path);
+
+  const std::pair<const char*, std::filesystem::path> places[] = {
+      {"savegame\\hill.SAV", folder / "saves/hill.SAV"},
+      {"savegame\\..\\hill.SAV", {}},
+      {"films\\..\\..\\hill.SAV", {}},
+      {"films\\one", folder / "base/films/one"},
+  };
+  for (const auto& [name, place] : places) EXPECT_EQ(savegame_host_path(roots, name, SavePathUse::writing), place);
+}
+
 TEST_F(NamedFiles, KeepHowManyUnitsMayBeBuilt) {
   const std::vector<RestrictRow> rows{{1, 5}, {3, 101}};
   ASSERT_TRUE(save_restriction_list(roots, "few tanks", unit_ids, rows));

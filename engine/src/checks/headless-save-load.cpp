@@ -59,7 +59,7 @@ bool save_when_due(Runtime& runtime) {
   if (!options.save_after || tick < *options.save_after) return false;
   const auto file =
       options.save_file.empty() ? saves_folder(runtime) / "headless.sav" : path_from_utf8(options.save_file);
-  if (!save_match_game(runtime, file, "Generic Game Description", 666)) {
+  if (!save_command_line_game(runtime, file)) {
     throw std::runtime_error("save failed: " + runtime.state.status_text);
   }
   std::printf("saveload: saved %s at tick %u; save failures %u\n", path_to_utf8(file).c_str(), tick,

@@ -104,7 +104,7 @@ struct ConsoleTest : testing::Test {
       return found == scripts.end() ? std::nullopt : std::optional{found->second};
     };
     h.create_folder = [](void* u, Text folder) { note(u, "make", folder); };
-    h.save_match = [](void* u, Text file, const char*, i32 id) { note(u, "store", file, id); };
+    h.save_match = [](void* u, Text file) { note(u, "store", file); };
     h.poster = [](void* u, Text, Text, const PosterArea& a) { note(u, "poster", a.x, a.y, a.width, a.height); };
     h.crash_test = [](void* u, CrashTest test) { note(u, "crash", static_cast<int>(test)); };
     return h;
@@ -161,7 +161,8 @@ TEST_F(ConsoleTest, LinesAskTheProgram) {
       {"search -1 1e9", ""},
       {"printweights 1 ai.txt", "report 1 ai.txt"},
       {"printweights 1", ""},
-      {"save mine", "make savegame; store savegame\\mine.sav 666"},
+      {"save mine", "make savegame; store savegame\\mine.sav"},
+      {"save", ""},
       {"sharemetal", ""},
       {"setsharemetal 5", ""},
       {"assert", ""},

@@ -222,8 +222,7 @@ void read_row_help(ScreenDriver& driver) {
 void save_and_load(ScreenDriver& driver) {
   constexpr const char* file = "frontend-controls.sav";
   Runtime& runtime = driver.runtime;
-  if (!save_match_game(runtime, file, "Generic Game Description", 666))
-    driver.fail("could not save the match: " + runtime.state.status_text);
+  if (!save_command_line_game(runtime, file)) driver.fail("could not save the match: " + runtime.state.status_text);
   if (!load_saved_game(runtime, file) || !runtime.match)
     driver.fail("could not load the saved match: " + runtime.state.status_text);
   frontend_hosts(runtime).save_preferences();

@@ -97,10 +97,8 @@ bool HudCheck::ticks_until(i32 most, const std::function<bool()>& done) const {
 }
 
 void HudCheck::save_and_load(const std::string& file) const {
-  constexpr i32 game_id = 666;
   std::filesystem::create_directories(report_folder);
-  if (!save_match_game(runtime, report_folder / file, "Generic Game Description", game_id))
-    fail("could not save:", runtime.state.status_text);
+  if (!save_command_line_game(runtime, report_folder / file)) fail("could not save:", runtime.state.status_text);
   if (!load_saved_game(runtime, report_folder / file) || !runtime.match)
     fail("could not load the save:", runtime.state.status_text);
 }

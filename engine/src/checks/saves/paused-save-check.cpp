@@ -9,7 +9,6 @@ namespace zq::app {
 
 void check_paused_save(Runtime& runtime) {
   constexpr u16 pause_flag = base::game_loop::Timing::paused;
-  constexpr i32 game_id = 666;
   const std::filesystem::path file = "paused.sav";
   DialogDriver driver{runtime, "paused save check"};
   const auto paused = [&] { return match_clock(runtime).paused; };
@@ -21,7 +20,7 @@ void check_paused_save(Runtime& runtime) {
   driver.tap(SDLK_F2);
   driver.require(match_menu_shown(runtime), "F2 did not open the in-game menu");
   driver.require(saved_match_timing(runtime).flags & pause_flag, "a save made while paused does not store the pause");
-  if (!save_match_game(runtime, file, "Generic Game Description", game_id)) {
+  if (!save_command_line_game(runtime, file)) {
     driver.fail("could not save: " + runtime.state.status_text);
   }
 

@@ -73,7 +73,7 @@ struct ConsoleHost {
   std::optional<std::string> (*read_text_file)(void* user, std::string_view file) = nullptr;  // of the game's data
   void (*create_folder)(void* user, std::string_view folder) = nullptr;
   void (*create_empty_file)(void* user, std::string_view file) = nullptr;
-  void (*save_match)(void* user, std::string_view file, const char* description, i32 game_id) = nullptr;
+  void (*save_match)(void* user, std::string_view file) = nullptr;
   void (*poster)(void* user, std::string_view folder, std::string_view prefix, const PosterArea& area) = nullptr;
 
   void (*crash_test)(void* user, CrashTest test) = nullptr;

@@ -106,10 +106,9 @@ void set_capture_rate(TokenLine& line) {
 }
 
 void save_game(TokenLine& line) {
-  constexpr i32 game_id = 666;
+  if (text(line, 1).empty()) return;  // no list of saved games would show it
   ask(&ConsoleHost::create_folder, "savegame");
-  ask(&ConsoleHost::save_match, "savegame\\" + std::string{text(line, 1)} + ".sav", "Generic Game Description",
-      game_id);
+  ask(&ConsoleHost::save_match, "savegame\\" + std::string{text(line, 1)} + ".sav");
 }
 
 void print_ai_weights(TokenLine& line) {

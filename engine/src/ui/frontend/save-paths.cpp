@@ -1,6 +1,7 @@
 #include "ui/frontend/save-paths.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 
 #include "base/ascii.h"
@@ -10,6 +11,8 @@ namespace zq::ui::frontend {
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr std::string_view saved_games = "SAVEGAME";
 
 bool stays_in_folder(const fs::path& path) {
   if (path.has_root_path()) return false;
@@ -24,15 +27,21 @@ bool is_there(const fs::path& path) {
 
 }  // namespace
 
-fs::path savegame_host_path(const SaveRoots& roots, std::string_view name, SavePathUse use) {
+fs::path save_relative_path(std::string_view name) {
   std::string text{name};
-  std::replace(text.begin(), text.end(), '\\', '/');
-  const fs::path path = base::path_from_utf8(text);
-  if (path.has_root_path()) return roots.base / path;
-  const std::string_view first = std::string_view{text}.substr(0, text.find('/'));
-  if (!base::same_letters(first, "SAVEGAME")) return stays_in_folder(path) ? roots.base / path : fs::path{};
+  std::ranges::replace(text, '\\', '/');
+  const std::size_t first = std::min(text.find('/'), text.size());
+  if (base::same_letters(text.substr(0, first), saved_games)) text.replace(0, first, saved_games);
+  return base::path_from_utf8(text);
+}
 
-  const fs::path rest = base::path_from_utf8(std::string_view{text}.substr(std::min(first.size() + 1, text.size())));
+fs::path savegame_host_path(const SaveRoots& roots, std::string_view name, SavePathUse use) {
+  const fs::path path = save_relative_path(name);
+  if (path.has_root_path()) return roots.base / path;
+  if (path.empty() || *path.begin() != saved_games) return stays_in_folder(path) ? roots.base / path : fs::path{};
+
+  fs::path rest;
+  for (auto part = std::next(path.begin()); part != path.end(); ++part) rest /= *part;
   if (!stays_in_folder(rest)) return {};
   fs::path place = roots.saves / rest;
   if (use == SavePathUse::writing || rest.empty() || is_there(place)) return place;

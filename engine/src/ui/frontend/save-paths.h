@@ -17,6 +17,9 @@ struct SaveRoots {
 
 enum class SavePathUse : u8 { reading, writing };
 
+// "savegame\Hill.SAV" is "SAVEGAME/Hill.SAV". The path may still leave its folder.
+std::filesystem::path save_relative_path(std::string_view name);
+
 // Empty for a name that would leave its folder.
 std::filesystem::path savegame_host_path(const SaveRoots& roots, std::string_view name, SavePathUse use);
 

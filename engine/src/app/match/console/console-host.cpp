@@ -199,8 +199,8 @@ void fill_files(ConsoleHost& host) {
     std::filesystem::create_directories(writable(user, name), ignored);
   };
   host.create_empty_file = [](void* user, std::string_view name) { std::ofstream{writable(user, name)}; };
-  host.save_match = [](void* user, std::string_view name, const char* description, i32 game_id) {
-    if (save_match_game(of(user), writable(user, name), description, game_id)) return;
+  host.save_match = [](void* user, std::string_view name) {
+    if (save_command_line_game(of(user), writable(user, name))) return;
     std::fprintf(stderr, "zaqmire: %s\n", of(user).state.status_text.c_str());
   };
   host.poster = [](void* user, std::string_view folder, std::string_view prefix, const ui::console::PosterArea& area) {

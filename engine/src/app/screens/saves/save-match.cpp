@@ -171,6 +171,10 @@ bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const 
   }
 }
 
+bool save_command_line_game(Runtime& runtime, const std::filesystem::path& path) {
+  return save_match_game(runtime, path, "Generic Game Description", 666);
+}
+
 bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, const std::string& description,
                            i32 game_id) {
   const EndgameState* endgame = runtime.endgame.get();

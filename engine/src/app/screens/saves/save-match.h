@@ -14,6 +14,9 @@ class Runtime;
 // Says in the status text how it went. A file of that name is replaced only when all is written.
 bool save_match_game(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
 
+// The same for a game that a command line saves, at the console or at the program's start: nobody has described it.
+bool save_command_line_game(Runtime&, const std::filesystem::path& path);
+
 // The same after a mission, for the one that the player would go on with.
 bool save_between_missions(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
 
