@@ -31,12 +31,12 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
   const std::vector<std::string> sides = saved_game_side_names(runtime);
   const auto side = static_cast<std::size_t>(shown.side);
   std::vector<std::pair<const char*, std::string>> texts{
-      {"GAMETYPE", saved_game_kind_text(shown)},
+      {"GAMETYPE", translate_ui(saved_game_kind_text(shown))},
       {"CAMPAIGN", shown.campaign},
       {"MISSION", shown.mission},
       {"TIME", ui::frontend::savegame_format_time(shown.time)},
       {"SIDE", side < sides.size() ? sides[side] : ""},
-      {"DIFF", saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names())}};
+      {"DIFF", translate_ui(saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()))}};
   if (game) return texts;
   for (auto& [label, text] : texts) text.clear();
   return texts;
