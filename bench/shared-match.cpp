@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "netgame/linked-matches.h"
+#include "netgame/session/packet-frames.h"
 
 namespace zq {
 namespace {
@@ -19,37 +20,97 @@ double processor_milliseconds() {
 }
 
 // Allies, so that nobody shoots. Walls with gaps make routes of many legs.
-std::unique_ptr<LinkedMatches> armies(u8 machines, i32 each, u16 type, bool moving) {
+std::unique_ptr<LinkedMatches> armies(u8 machines, i32 each, u16 type, bool moving, i32 more = 0) {
   MatchSetup setup = flat_setup(plots);
   for (i32 column = 40; column < plots; column += 40) {
     for (i32 row = 0; row < plots; ++row) {
       if ((row + column) % 32 >= 12) setup.map.attributes[static_cast<u32>(row * plots + column)].height = 200;
     }
   }
-  setup.units_per_player = static_cast<u16>(each);
+  setup.kinds[type_factory].definition.build_time = 30'000;  // a hundred seconds
+  setup.units_per_player = static_cast<u16>(each + more);
   auto all = std::make_unique<LinkedMatches>(machines, setup);
   for (u8 m = 0; m < machines; ++m) {
     for (u8 other = 0; other < machines; ++other) net_match_send_alliance((*all)[m].net, m, other, 1);
     for (i32 i = 0; i < each; ++i) {
       const i32 x = (6 + i / 125 * 4 + m * 8) * plot, z = (i % 125 * 4 + 6) * plot;
       const u16 unit = all->add(m, type, x, z);
-      if (moving) (*all)[m].game->issue_patrol(unit, point_at(plots * plot - x, z), false);
+      const i32 goal_z = type == type_aircraft ? (i * 41 % 125 * 4 + 6) * plot : z;
+      if (moving) (*all)[m].game->issue_patrol(unit, point_at(plots * plot - x, goal_z), false);
     }
   }
   all->tick(300);
   return all;
 }
 
-// Of the records, before the packets compress them.
-void bytes_to_each_peer(benchmark::State& state, u16 type, bool moving) {
-  const auto all = armies(2, 250, type, moving);
-  (*all)[0].bytes_sent = 0;
-  for (auto _ : state) all->tick(30);
-  state.counters["KB/s"] = static_cast<double>((*all)[0].bytes_sent) / 1000 / static_cast<double>(state.iterations());
+// What goes to one peer within a packet interval, as records and as the frames that carry them.
+struct Line {
+  std::vector<u8> stream, datagrams;
+  u64 record_bytes = 0, wire_bytes = 0;
+  u32 sprays = 0;  // told last
+
+  void add(net::Bytes record, bool reliable) {
+    auto& plain = reliable ? stream : datagrams;
+    const std::size_t room = reliable ? net::max_stream_frame_bytes : net::max_datagram_frame_bytes;
+    if (plain.size() + net::record_length_bytes + record.size() > room) leave(plain);
+    net::append_frame_record(plain, record);
+    record_bytes += record.size();
+    if (net::Kind{record[0]} == net::Kind::sprays) sprays = std::max<u32>(sprays, record[1]);
+  }
+  void flush() {
+    leave(stream);
+    leave(datagrams);
+  }
+
+ private:
+  void leave(std::vector<u8>& plain) {
+    constexpr std::size_t headers = 28 + 12;  // IP and UDP; ids and number
+    if (!plain.empty()) wire_bytes += headers + net::encode_frame(plain, true).size();
+    plain.clear();
+  }
+};
+
+// Each raises a building of its own.
+void set_to_work(LinkedMatches& all, i32 builders) {
+  for (i32 i = 0; i < builders; ++i) {
+    const i32 x = 20 * plot, z = (i * 7 + 6) * plot;
+    const u16 frame = all.add(0, type_factory, x + 6 * plot, z, false);
+    all[0].game->issue_help_build(all.add(0, type_builder, x, z), frame, false);
+  }
 }
-BENCHMARK_CAPTURE(bytes_to_each_peer, standing, type_tank, false)->Iterations(20);
-BENCHMARK_CAPTURE(bytes_to_each_peer, driving, type_tank, true)->Iterations(20);
-BENCHMARK_CAPTURE(bytes_to_each_peer, flying, type_aircraft, true)->Iterations(20);
+
+void bytes_to_each_peer(benchmark::State& state, u16 type, bool moving, i32 builders) {
+  const auto all = armies(2, 250, type, moving, 2 * builders);
+  LinkedMatches::Machine& machine = (*all)[0];
+  set_to_work(*all, builders);
+  Line line;
+  const auto send = machine.net.host.send;
+  machine.net.host.send = [&](u32 from, u32 to, net::Bytes record, bool reliable) {
+    line.add(record, reliable);
+    send(from, to, record, reliable);
+  };
+  const auto work_for_a_second = [&] {
+    Player& player = machine.game->world.players[0];
+    player.metal = player.energy = 30'000;
+    for (int interval = 0; interval < 5; ++interval) {
+      all->tick(6);
+      line.flush();
+    }
+  };
+  for (int second = 0; second < 15; ++second) work_for_a_second();
+  line = {};
+  for (auto _ : state) work_for_a_second();
+  const auto kilobytes = [&](u64 bytes) {
+    return static_cast<double>(bytes) / 1000 / static_cast<double>(state.iterations());
+  };
+  state.counters["KB/s"] = kilobytes(line.wire_bytes);
+  state.counters["unpacked"] = kilobytes(line.record_bytes);
+  state.counters["sprays"] = line.sprays;
+}
+BENCHMARK_CAPTURE(bytes_to_each_peer, standing, type_tank, false, 0)->Iterations(20);
+BENCHMARK_CAPTURE(bytes_to_each_peer, driving, type_tank, true, 0)->Iterations(20);
+BENCHMARK_CAPTURE(bytes_to_each_peer, flying, type_aircraft, true, 0)->Iterations(20);
+BENCHMARK_CAPTURE(bytes_to_each_peer, flying_and_building, type_aircraft, true, 60)->Iterations(20);
 
 // Four machines with 250 moving units each; what one of them spends beside its own tick.
 void sending_and_applying(benchmark::State& state) {

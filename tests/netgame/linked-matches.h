@@ -2,6 +2,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <random>
 
 #include "netgame/match/census.h"
@@ -66,12 +67,15 @@ class LinkedMatches {
   }
 
   void deliver() {
-    for (std::size_t left = wire.size(); left > 0 && wire.front().due_ms <= now_ms; --left) {
-      const Letter letter = std::move(wire.front());
-      wire.pop_front();
-      Machine& to = *machines[letter.to - first_id];
-      if (!to.stopped) net_match_receive(to.net, letter.from, letter.record);
+    std::deque<Letter> later;
+    for (const Letter& letter : std::exchange(wire, {})) {
+      if (letter.due_ms > now_ms) {
+        later.push_back(letter);
+      } else if (Machine& to = *machines[letter.to - first_id]; !to.stopped) {
+        net_match_receive(to.net, letter.from, letter.record);
+      }
     }
+    wire.insert(wire.begin(), later.begin(), later.end());
   }
 
   struct Letter {
@@ -81,6 +85,8 @@ class LinkedMatches {
   std::vector<std::unique_ptr<Machine>> machines;
   std::deque<Letter> wire;
   u32 now_ms = 1000, delay_ms = 0, loss_percent = 0;
+  u32 jitter_ms = 0;     // of the delay; what one machine tells another stays in order
+  u32 missed_ticks = 0;  // by each machine, of a hundred
 
  private:
   void frame(bool ticks) {
@@ -90,6 +96,7 @@ class LinkedMatches {
       if (machine->stopped) continue;
       net_match_frame(machine->net, !ticks);
       if (!ticks || machine->net.phase != net::NetMatch::Phase::running) continue;
+      if (missed_ticks != 0 && chance_() % 100 < missed_ticks) continue;
       machine->game.tick();
       net_match_after_tick(machine->net);
     }
@@ -118,7 +125,9 @@ class LinkedMatches {
     host.send = [this, &machine](u32 from, u32 to, net::Bytes record, bool reliable) {
       machine.bytes_sent += record.size();
       if (!reliable && chance_() % 100 < loss_percent) return;
-      wire.push_back({from, to, now_ms + delay_ms, {record.begin(), record.end()}});
+      u32& last = last_due_[{from, to}];
+      last = std::max(last, now_ms + delay_ms + (jitter_ms != 0 ? static_cast<u32>(chance_()) % jitter_ms : 0));
+      wire.push_back({from, to, last, {record.begin(), record.end()}});
     };
     host.chat = [&machine](u8, const std::string& line) { machine.lines.push_back(line); };
     host.notice = [&machine](const std::string& line) { machine.lines.push_back(line); };
@@ -127,6 +136,7 @@ class LinkedMatches {
   }
 
   std::minstd_rand chance_;
+  std::map<std::pair<u32, u32>, u32> last_due_;
 };
 
 inline FixedVec3 point_at(i32 x, i32 z) { return {x * 65536, 20 * 65536, z * 65536}; }

@@ -296,6 +296,49 @@ TEST(SharedMatch, ATreeThatBurnsAsSoonAsItHasGrownBurnsEverywhere) {
   EXPECT_EQ(all.feature_at(700), Woods::tree);
 }
 
+// Fires, builders and falling wrecks cross each other on a wire that delays now more, now less.
+TEST(SharedMatch, AForestEndsAlikeWhateverCrossesInIt) {
+  std::vector<u32> plots;
+  for (u32 row = 20; row < 28; ++row) {
+    for (u32 column = 20; column < 28; ++column) plots.push_back(row * 64 + column);
+  }
+  for (u32 seed = 1; seed <= 25; ++seed) {
+    SCOPED_TRACE(seed);
+    std::minstd_rand chance{seed};
+    Woods all{plots};
+    all.burn_for<40>({0, 1, 2});
+    all.jitter_ms = 400;
+    all.missed_ticks = 10;
+    const u16 builders[] = {all.add(0, type_builder, 100, 100), all.add(1, type_builder, 100, 200),
+                            all.add(2, type_builder, 100, 300)};
+    for (u32 judge = 0, round = 0; round < 4; ++round) {
+      if (round == 2) {  // the host is gone, and what it was still telling with it
+        all[0].stopped = true;
+        for (const u8 i : {1, 2}) net_match_player_left(all[i].net, all.first_id);
+        judge = 1;
+      }
+      World& judged = all[judge].game->world;
+      for (int deed = 0; deed < 30; ++deed) {
+        const u32 plot = plots[chance() % plots.size()], machine = judge + chance() % (3 - judge), kind = chance() % 4;
+        const i32 column = static_cast<i32>(plot % 64), row = static_cast<i32>(plot / 64);
+        MatchFixture& game = all[machine].game;
+        if (kind == 0) {
+          ignite_feature(judged, all[judge].game->feature_host(), column, row, false);
+        } else if (kind == 1) {
+          game->reclaim_feature(game.unit(builders[machine]), point_at(column * 16 + 8, row * 16 + 8));
+        } else if (kind == 2) {  // only here, as under a wreck that falls aside
+          place_feature(game->world, game->feature_host(), plot, 0, nullptr, nullptr, no_player);
+        } else if (judged.plots[plot].feature == feature_word::none) {
+          place_feature(judged, all[judge].game->feature_host(), plot, Woods::tree, nullptr, nullptr, no_player);
+        }
+        all.tick(chance() % 6);
+      }
+      all.wait(round == 2 ? 5000 : 2000);  // the wire is slow, and one word may lead to another
+      ASSERT_EQ(all.disagreement(), "") << "round " << round;
+    }
+  }
+}
+
 TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
   LinkedMatches all{3};
   ally(all, 0, 1);

@@ -7,6 +7,7 @@
 
 #include "full-match.h"
 #include "netgame/match/records.h"
+#include "support/command.h"
 #include "support/places.h"
 
 namespace zq::test {
@@ -270,6 +271,24 @@ TEST_F(League, TheHostLocksTheSpeedAndALauncherHearsOfTheMatch) {
   ada.await("screen", "scores");
   ada.await("key Escape", [&](const std::string&) { return ada.ask("screen") == "main_menu"; });
   EXPECT_EQ(ada.ask("reports"), "<Ada> .syncon 3 4\n<Ada> .syncoff\n7\nclosed\n");
+}
+
+TEST_F(Playing, AllCommandersWaitForTheTickOfTheirMod) {
+  const TemporaryFolder mod;
+  const std::string text =
+      "zqmod: 1\nid: heats\nname: Heats\nversion: \"1.0\"\nrequires: {base: bm-3.1c, catalogue: 1}\n"
+      "hacks:\n  network.commander-start-sync: {tick: 120}\n";
+  write_file(mod / "zqmod.yaml", {text.begin(), text.end()});
+  small.insert(small.end(), {"--mod-dir", mod.path()});
+  Machine ada{"Ada", port, small}, brian{"Brian", port, small};
+  ada.host();
+  brian.join();
+  start_match({&ada, &brian});
+  for (Machine* machine : {&ada, &brian}) {
+    const std::string commander = units_of(*machine, std::stoi(machine->ask("seat"))).at(0).number;
+    machine->await("takes-orders " + commander, "yes");
+    EXPECT_GE(std::stoi(machine->ask("tick")), 120);
+  }
 }
 
 TEST_F(Playing, TheStartWaitsForAMachineThatIsLate) {

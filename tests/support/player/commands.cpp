@@ -323,7 +323,12 @@ constexpr struct {
     {"replayed-pauses", tell_replayed_pauses},
     {"spawn", spawn},  // SEAT TYPE X Z: its number
     {"order", order},  // UNIT KIND, then a type, a point or a unit
-    {"give",           // UNIT SEAT
+    {"takes-orders",
+     [](const Call& c) {
+       const Unit& unit = c.match().state.units.at(c.next<u16>());
+       c.out << (sim::simulation_state::unit_selectable(c.match().world, unit) ? "yes" : "no");
+     }},
+    {"give",  // UNIT SEAT
      [](const Call& c) {
        const u16 unit = c.next<u16>();
        c.match().share_gift_unit(unit, static_cast<u8>(c.next<u32>()));

@@ -87,7 +87,9 @@ Verdict dispatch(NetMatch& net, Sender sender, Bytes bytes) {
 
 bool for_one_machine(Bytes bytes) {
   const Kind kind{bytes[0]};
-  if (kind == Kind::feature) return bytes.size() > 1 && (bytes[1] == Feature::hit || bytes[1] == Feature::doubted);
+  if (kind == Kind::feature)
+    return bytes.size() > 1 &&
+           (bytes[1] == Feature::hit || bytes[1] == Feature::doubted || bytes[1] == Feature::answered);
   return kind == Kind::health || kind == Kind::build_help || kind == Kind::chat || kind == Kind::recorder;
 }
 
@@ -242,7 +244,7 @@ void net_match_after_tick(NetMatch& net) {
   if (tick % sharing_spacing == 0) share_with_allies(net);
   if (tick % unit_state_spacing == 0) send_unit_states(net);
   if (tick % player_state_spacing == 0) send_player_states(net);
-  watch_features(net, 1);
+  watch_features(net, false);
   send_sprays(net);
   net_match_repeat_sprays(net);
 }
@@ -256,7 +258,7 @@ void net_match_frame(NetMatch& net, bool standing) {
   if (!standing || net.now() - net.last_round_ms < standing_round_ms) return;
   send_unit_states(net);
   if (net.state_round % 2 == 0) send_player_states(net);
-  watch_features(net, unit_state_spacing);
+  watch_features(net, true);
 }
 
 }  // namespace zq::netgame::match

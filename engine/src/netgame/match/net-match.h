@@ -72,9 +72,15 @@ struct ToldState {
   bool due = false;
 };
 
+struct PlotState {
+  u16 feature = feature_word::none;  // that has its first plot here
+  FeatureFate fate = FeatureFate::none;
+  bool operator==(const PlotState&) const = default;
+};
+
 struct FeatureWatch {
-  std::vector<u16> at_first, seen;  // the feature of each plot, at the start and when it was last looked at
-  std::vector<bool> news;           // it had changed then
+  std::vector<PlotState> at_first, told;  // of each plot: at the start, and what the judge last said
+  std::vector<u8> rounds_astray;          // for how long it has been another here
   u32 cursor = 0;
   u32 rounds_to_retelling = 0;  // 0: none is due
 };

@@ -330,13 +330,16 @@ struct Sprays {
 
 // --- The map ---
 
+enum class FeatureFate : u8 { none, burning, falling, reclaimed };  // what is just happening to it
+
 struct Feature {
   static constexpr Kind kind = Kind::feature;
-  enum Change : u8 { ignited, destroyed, reclaimed, resurrected, hit, settled, doubted };
+  enum Change : u8 { ignited, destroyed, reclaimed, resurrected, hit, settled, doubted, answered };
   Change change = ignited;
   u16 column = 0, row = 0;
-  u32 what = 0;  // the weapon of a hit; else the feature that lies or lay there, 0 none
-  void fields(auto& code) { code(change, column, row, what); }
+  u32 what = 0;  // the weapon of a hit; else the feature that now has its first plot there, 0 none
+  FeatureFate fate = FeatureFate::none;
+  void fields(auto& code) { code(change, column, row, what, fate); }
 };
 
 }  // namespace zq::netgame::match

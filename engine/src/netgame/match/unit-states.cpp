@@ -2,7 +2,6 @@
 // Told is a unit whose way, health or building has changed, and a fifth of the others in turn, so that a lost record
 // is made good within a second. Between two of its states a mirror goes on along the way that it was told.
 #include <algorithm>
-#include <bit>
 
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
@@ -94,10 +93,13 @@ UnitState state_of(const NetMatch& net, const Unit& unit) {
 
 // Of all that a mirror cannot foresee.
 u64 summary_of(const UnitState& state) {
+  constexpr f32 build_steps = 16;
   constexpr i32 goal_step = 7;  // a goal has changed when it has left a square of 128 world units
   u64 sum = 0;
   const auto add = [&sum](auto... values) { ((sum = (sum ^ static_cast<u32>(values)) * 0x100000001B3), ...); };
-  add(state.has & ~UnitState::tilt, state.health, std::bit_cast<u32>(state.build_remaining));
+  add(state.has & ~UnitState::tilt);
+  // A frame under work has news in every round. It is enough to see it grow.
+  add(state.has & UnitState::frame ? static_cast<i32>(state.build_remaining * build_steps) : state.health);
   for (const Waypoint& point : state.points) add(point.x, point.z);
   add(state.goal.x >> goal_step, state.goal.z >> goal_step);
   return sum;

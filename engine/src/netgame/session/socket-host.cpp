@@ -2,6 +2,7 @@
 #include "netgame/session/socket-host.h"
 
 #include <chrono>
+#include <cstdio>
 #include <list>
 #include <random>
 
@@ -130,6 +131,10 @@ bool listen_enumeration(void* context) {
   SocketHost& host = host_of(context);
   if (!host.enumeration)
     host.enumeration = bind_datagrams(dplay::address_of(host.config.local_ip, host.config.enumeration_port));
+  if (!host.enumeration) {
+    std::fprintf(stderr, "Online session: UDP port %u is taken, most likely by another host on this machine\n",
+                 unsigned{host.config.enumeration_port});
+  }
   return static_cast<bool>(host.enumeration);
 }
 
