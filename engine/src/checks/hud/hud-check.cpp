@@ -135,10 +135,14 @@ static MapPoint pixel_of_mesh(const HudCheck& check, u16 number) {
   return {static_cast<i32>(x), static_cast<i32>(y)};
 }
 
-MapPoint HudCheck::bring_into_view(u16 number) const {
-  center_camera_on_unit(runtime, number);
+MapPoint HudCheck::place_to_click(u16 number) const {
   render_match_surface(runtime);
   return metal_active(runtime) ? pixel_of_mesh(*this, number) : place_of_unit(number);
+}
+
+MapPoint HudCheck::bring_into_view(u16 number) const {
+  center_camera_on_unit(runtime, number);
+  return place_to_click(number);
 }
 
 bool HudCheck::click_unit(u16 number, bool shift) const {

@@ -49,7 +49,8 @@ class HudCheck {
 
   // --- The mouse ---
   MapPoint place_of_unit(u16 unit) const;    // on the canvas
-  MapPoint bring_into_view(u16 unit) const;  // answers where a click hits it
+  MapPoint place_to_click(u16 unit) const;   // there a click hits it
+  MapPoint bring_into_view(u16 unit) const;  // the same, with the camera on it
   void click(MapPoint at, u8 button = SDL_BUTTON_LEFT, bool shift = false) const;
   bool click_unit(u16 unit, bool shift = false) const;  // brings it into view; true when the column then shows it
   void select_alone(u16 unit) const;                    // without the mouse; 0: nothing

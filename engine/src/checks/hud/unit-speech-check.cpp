@@ -81,8 +81,7 @@ struct SpeechCheck : HudCheck {
     require(!own_units().empty(), label + ": found no local commander");
     speaker = commander();
     wait(idle_ticks + 30);
-    center_camera_on_unit(runtime, speaker);
-    click_and_listen(place_of_unit(speaker));
+    click_and_listen(bring_into_view(speaker));
     require(pointer_state(runtime).primary_unit == speaker, label + ": a click did not select the commander");
     verify(Category::select, label + ": the selected commander");
     wait(30);
@@ -104,7 +103,7 @@ void check_unit_speech(Runtime& runtime) {
 
   toggle_novelty_voice(runtime);
   check.wait(30);
-  check.click_and_listen(check.place_of_unit(check.speaker));
+  check.click_and_listen(check.place_to_click(check.speaker));
   check.verify(Category::select, "\"+Sing\": the selected commander");
   toggle_novelty_voice(runtime);
   check.say("the commander said its select and order lines in two skirmishes, and sang with +Sing");

@@ -1,6 +1,7 @@
 // Pointer interfaces check: what each mouse button does, where the left one gives orders and where the right one does.
 #include <SDL3/SDL.h>
 
+#include "app/drawing/scene/match-scene.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "checks/match-view/match-view-checks.h"
@@ -52,6 +53,7 @@ struct InterfacesCheck : ViewCheck {
   }
 
   bool in_view(const FixedVec3& point) const {
+    render_match_surface(runtime);  // in 3D the camera follows with the frame
     const MapPoint at = on_canvas(point);
     return battlefield_area(runtime).contains(at.x, at.y);
   }

@@ -254,10 +254,7 @@ u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
 
 std::optional<std::pair<f32, f32>> metal_pointer_check_point(Runtime& runtime, u16 unit) {
   const MetalState* state = live_metal_state(runtime);
-  const Options& options = runtime.options;
-  if (!state || !unit ||
-      !(options.check_factory_orders || options.check_pointer_interfaces || options.check_download_builds))
-    return std::nullopt;
+  if (!state || !unit || !runtime.options.unattended) return std::nullopt;
   for (const render::Instance& instance : state->scene.instances) {
     if (instance.pick_id != unit || !instance.mesh) continue;
     for (const Vec3 point : points_to_try(*instance.mesh))
