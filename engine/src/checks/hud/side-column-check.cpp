@@ -1,6 +1,7 @@
 // Side column check: at every size of the window the commander's pages fit the column, and its tabs work.
 #include <cstdio>
 #include <set>
+#include <stdexcept>
 
 #include "app/drawing/output/hud-strips.h"
 #include "app/drawing/scene/match-scene.h"
@@ -31,18 +32,25 @@ struct SideColumnCheck : HudCheck {
   Names seen{};                                        // build buttons, wherever they lie
   std::vector<std::pair<std::string, Names>> shown{};  // those within the column, for each size
 
-  void start_at(MapSize wanted) {
-    size = size_text(wanted);
-    if (runtime.match) leave_match(runtime);
-    resize(wanted);
-    load(runtime, Screen::main_menu);
-    start_skirmish();
+  std::string window_sizes_text() const {
     MapSize points, pixels;
     SDL_GetWindowSize(runtime.sdl.window, &points.width, &points.height);
     SDL_GetWindowSizeInPixels(runtime.sdl.window, &pixels.width, &pixels.height);
+    return "requested=" + size + " actual_points=" + size_text(points) + " actual_pixels=" + size_text(pixels);
+  }
+
+  void start_at(MapSize wanted) {
+    size = size_text(wanted);
+    if (runtime.match) leave_match(runtime);
+    try {
+      resize(wanted);
+    } catch (const std::exception& error) {
+      throw std::runtime_error(error.what() + ("; " + window_sizes_text()));
+    }
+    load(runtime, Screen::main_menu);
+    start_skirmish();
     const std::string laid_out = size_text({runtime.layout.canvas_width, runtime.layout.canvas_height});
-    const std::string sizing = "requested=" + size + " actual_points=" + size_text(points) +
-                               " actual_pixels=" + size_text(pixels) + " layout=" + laid_out;
+    const std::string sizing = window_sizes_text() + " layout=" + laid_out;
     std::printf("side column sizing: %s; native drawable/readback coverage, desktop may clip the window\n",
                 sizing.c_str());
     require(laid_out == size, "could not size the match to " + size + "; " + sizing);
