@@ -133,6 +133,7 @@ const bool registered = register_rows({
     Row{"TouchOnALargeScreen", "--resolution 1920x1080 --check-touch-controls"},
     Row{"PadControls", "--check-pad-controls"},
     Row{"PadControlsOnADisplay", "--check-pad-controls"}.on_a_display().never_saying("no mouse focus"),
+    Row{"PadControlsIn3D", "--check-pad-controls"}.with("KRY_RENDERER=native").with("KRY_GRAPHICS_PRESET=low"),
 
     // The renderer. SDL's own stands in for a graphics card.
     Row{"BasicTier", basic_tier, "draws within its references at every zoom"}.never_saying("no room"),

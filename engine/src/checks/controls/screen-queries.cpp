@@ -4,6 +4,7 @@
 
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/pacing/frame-pacing.h"
@@ -81,7 +82,7 @@ void ControlsRun::set_zoom(f32 zoom) const {
 }
 
 FramePoint ControlsRun::unit_point(u16 unit) const {
-  const MapPoint at = unit_canvas_point(runtime, unit);
+  const MapPoint at = unit_click_point(runtime, unit);
   return frame_point({at.x, at.y});
 }
 
@@ -130,9 +131,10 @@ std::pair<FramePoint, FramePoint> ControlsRun::box_around(std::initializer_list<
   require(clear_ground(low, false) && clear_ground(high, false),
           "a box's corners around the units are not clear battlefield");
   const Rect box{floored(low).x, floored(low).y, floored(high - low).x, floored(high - low).y};
+  const f32 room = metal_active(runtime) ? 40 : 54;  // 3D looks at the map aslant, where rows are closer together
   for (const u16 other : {commander, troopers[0], troopers[1], troopers[2], lab}) {
     require(std::ranges::count(units, other) ||
-                !touch_hud::contains(touch_hud::grown(box, trunc_i32(54 * density)), floored(unit_point(other))),
+                !touch_hud::contains(touch_hud::grown(box, trunc_i32(room * density)), floored(unit_point(other))),
             "a box around the units would take in another unit");
   }
   return {low, high};

@@ -216,7 +216,7 @@ void refresh_targets(Runtime& runtime) {
   const auto listed = on_screen_lists(runtime).units;
   for (const u16 id : listed.first(static_cast<std::size_t>(world.visible_count))) {
     if (!match_unit_present(runtime, id)) continue;
-    const MapPoint at = unit_canvas_point(runtime, id);
+    const MapPoint at = unit_click_point(runtime, id);
     const Vec2 point = frame_point({at.x, at.y});
     if (battlefield_contains(runtime, point.x, point.y)) targets.push_back(point);
   }

@@ -56,15 +56,24 @@ void show_selected(Runtime& runtime, const Unit& unit, u32 count) {
                                          : std::to_string(count) + " " + name_of(world, unit);
 }
 
-}  // namespace
-
 // Units of players at other machines are drawn where the playout has them, not where the match does.
-MapPoint unit_canvas_point(Runtime& runtime, u16 id) {
-  const Unit& unit = runtime.match->world.units[id];
+MapPoint canvas_point_above(Runtime& runtime, const Unit& unit, i32 height) {
   const MatchModels* drawn = runtime.match_models.get();
   const auto pose = drawn && drawn->match == runtime.match.get() ? mirrored_pose(*drawn, unit) : std::nullopt;
   const FixedVec3 at = pose ? pose->position : FixedVec3{unit.x, unit.y, unit.z};
-  return canvas_point(runtime, at.x / 65536.0, at.y / 65536.0, at.z / 65536.0);
+  return canvas_point(runtime, at.x / 65536.0, (at.y + height) / 65536.0, at.z / 65536.0);
+}
+
+}  // namespace
+
+MapPoint unit_canvas_point(Runtime& runtime, u16 id) {
+  return canvas_point_above(runtime, runtime.match->world.units[id], 0);
+}
+
+MapPoint unit_click_point(Runtime& runtime, u16 id) {
+  const Unit& unit = runtime.match->world.units[id];
+  const UnitDef* definition = definition_of(runtime.match->world, unit);
+  return canvas_point_above(runtime, unit, metal_active(runtime) && definition ? definition->model_height / 2 : 0);
 }
 
 std::vector<u16> selected_local_ids(Runtime& runtime) {

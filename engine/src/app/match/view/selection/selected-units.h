@@ -24,6 +24,8 @@ struct DragCorners {
 };
 DragCorners match_drag_corners(Runtime&);
 MapPoint unit_canvas_point(Runtime&, u16 unit);
+// Where a pointer meets it. In 3D that is the middle of its body: at its feet a click would pass between its legs.
+MapPoint unit_click_point(Runtime&, u16 unit);
 
 void adopt_selected_units(Runtime&);  // after any change of the selection
 void clear_local_selection(Runtime&);
