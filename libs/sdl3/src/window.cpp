@@ -30,7 +30,7 @@ constexpr int x11 = 2;
 struct Extra {
   int windowed_w = 0, windowed_h = 0;  // the size to come back to from full screen
   float least_aspect = 0, most_aspect = 0;
-  bool has_mode = false;
+  bool has_mode = false, grabs_mouse = false;
   SDL_DisplayMode mode{};
   SDL_PropertiesID properties = 0;
 };
@@ -54,6 +54,12 @@ SDL_DisplayMode convert(SDL_DisplayID display, const sdl2::SDL_DisplayMode& from
   mode.refresh_rate_numerator = from.refresh_rate;
   mode.refresh_rate_denominator = from.refresh_rate ? 1 : 0;
   return mode;
+}
+
+// On the dummy driver's screen no other program can have the keyboard or the mouse.
+bool without_rivals() {
+  const char* driver = sdl2::SDL_GetCurrentVideoDriver();
+  return driver && !std::strcmp(driver, "dummy");
 }
 
 // The caller gets a pointer, so each display's answer has a place of its own.
@@ -173,7 +179,10 @@ SDL_PropertiesID SDL_GetWindowProperties(SDL_Window* window) {
   return extra.properties;
 }
 
-SDL_WindowFlags SDL_GetWindowFlags(SDL_Window* window) { return sdl2::SDL_GetWindowFlags(old(window)) & shared_flags; }
+SDL_WindowFlags SDL_GetWindowFlags(SDL_Window* window) {
+  const SDL_WindowFlags flags = sdl2::SDL_GetWindowFlags(old(window)) & shared_flags;
+  return without_rivals() && (flags & SDL_WINDOW_HIDDEN) == 0 ? flags | SDL_WINDOW_INPUT_FOCUS : flags;
+}
 SDL_DisplayID SDL_GetDisplayForWindow(SDL_Window* window) {
   return SDL_DisplayID(sdl2::SDL_GetWindowDisplayIndex(old(window)) + 1);
 }
@@ -328,10 +337,13 @@ bool SDL_SyncWindow(SDL_Window*) {
   return true;
 }
 bool SDL_SetWindowMouseGrab(SDL_Window* window, bool grabbed) {
+  extras()[window].grabs_mouse = grabbed;
   sdl2::SDL_SetWindowMouseGrab(old(window), grabbed ? sdl2::SDL_TRUE : sdl2::SDL_FALSE);
   return true;
 }
-bool SDL_GetWindowMouseGrab(SDL_Window* window) { return sdl2::SDL_GetWindowMouseGrab(old(window)); }
+bool SDL_GetWindowMouseGrab(SDL_Window* window) {
+  return without_rivals() ? extras()[window].grabs_mouse : sdl2::SDL_GetWindowMouseGrab(old(window)) != 0;
+}
 bool SDL_SetWindowKeyboardGrab(SDL_Window* window, bool grabbed) {
   sdl2::SDL_SetWindowKeyboardGrab(old(window), grabbed ? sdl2::SDL_TRUE : sdl2::SDL_FALSE);
   return true;

@@ -46,8 +46,8 @@ const bool registered = register_rows({
         .then("test -s local/reports/native-skirmish-notice.ppm"),
 
     // Menus.
-    Row{"FrontendControls", "--check-frontend-controls"},
-    // Only here has the window the focus, and another size than the desktop.
+    Row{"FrontendControls", "--resolution 800x600 --check-frontend-controls",
+        "(800x600 to 1024x768) and back at 800x600"},
     Row{"FrontendControlsOnADisplay", "--check-frontend-controls", "to 1600x1100"}.on_a_display().never_saying(
         "keeping the pointer was not tried"),
     Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls"}.after("fixture --variant few"),
@@ -149,7 +149,10 @@ const bool registered = register_rows({
         .with("SDL_RENDER_DRIVER=opengl")
         .on_a_display()
         .within(1'200),
-    Row{"FullTierWithVisualRules", full_tier + "--mod-dir mod"}.after(visual_rules_mod + small_map).within(1'200),
+    Row{"FullTierWithVisualRules", full_tier + "--native-density --mod-dir mod",
+        "full tier at zoom 1 and native density: "}
+        .after(visual_rules_mod + small_map)
+        .within(1'200),
     Row{"TiersWithoutACard", "--check-render-tiers --hardware-acceleration=basic", "is not capable of the accelerated"}
         .ending_with(77),
     Row{"RendererLadder", "--check-renderer-ladder", " passed"}.within(1'200),
