@@ -115,7 +115,7 @@ void GameCheck::switch_alt() {
 
 void GameCheck::shared_options() {
   const auto before = shared_part(preferences_);
-  const auto file = driver_.saved();
+  const auto file = driver_.saved(), values = store_.values;
   const auto speed = world().speed_setting;
   show_match_pause_menu(runtime_);
   press_panel_gadget(runtime_, "PREFS");
@@ -139,7 +139,8 @@ void GameCheck::shared_options() {
                       world().interface_mode == 1 && world().speed_setting == 17,
                   "the shared options did not reach audio, controls, display and game speed");
   close_dialog(DialogAction::cancel);
-  driver_.require(shared_part(preferences_) == before && world().speed_setting == speed && driver_.saved() == file,
+  driver_.require(shared_part(preferences_) == before && world().speed_setting == speed && store_.values == values &&
+                      driver_.saved() == file,
                   "Cancel failed to restore the game options or wrote preferences");
 }
 

@@ -56,8 +56,9 @@ void locked_rows(SettingsDriver& driver, Lock lock, const std::string& picture) 
   const EngineSettings before = driver.live();
   const std::string fault = "a locked row changed under a press or a key";
   const std::set rows{driver.row(Setting::unit_limit), driver.row(Setting::pathfinding_cycles)};
-  press_locked(
+  const i32 pressed = press_locked(
       driver, [&](i32 control) { return rows.contains(control); }, fault);
+  driver.require(pressed == 2, "the locked rows are out of reach");
   for (const u32 key : {SDLK_DOWN, SDLK_RIGHT, SDLK_RIGHT, SDLK_LEFT}) driver.tap({key});
   driver.require(driver.is_open() && driver.live() == before, fault);
 }
@@ -91,7 +92,8 @@ void mods_are_only_looked_at(SettingsDriver& driver) {
   open_locked_mods(driver);
   const EngineSettings before = driver.live();
   const settings::Dialog& dialog = driver.dialog();
-  driver.require(mod_rows(dialog).front().playing, "Mods does not show the mod played first");
+  driver.require(mod_rows(dialog).front().playing && mod_rows(dialog).front().mod == settings::question_without_mod,
+                 "Mods does not show the mod played first");
   driver.require(press_locked(
                      driver, [](i32) { return true; },
                      "a press on disabled Mods changed focus, asked to switch, or changed settings"),
@@ -100,6 +102,7 @@ void mods_are_only_looked_at(SettingsDriver& driver) {
   std::set<i32> enabled{control::restore, control::cancel, control::ok};
   for (const Page page : dialog_pages(dialog)) enabled.insert(page_control(page));
   driver.tap({SDLK_TAB});
+  driver.require(enabled.contains(dialog.focused), "Tab did not establish focus on an enabled Mods-page control");
   driver.open_page(Page::mods);
   const i32 entry = page_control(Page::mods);
   driver.require(dialog.focused == entry, "a click on Mods' entry did not focus it");
@@ -157,7 +160,9 @@ void keys_over_menu(SettingsDriver& driver) {
   driver.require(match_menu_shown(runtime), "a held Escape reached the in-game menu");
   driver.let_go({SDLK_ESCAPE});
 
-  driver.open_by_shortcut("over the in-game menu");
+  driver.hold(settings_shortcut);
+  driver.require(driver.is_open(), "the shortcut did not open the dialog as it was pressed");
+  driver.let_go(settings_shortcut);
   driver.tap({SDLK_RETURN});
   driver.require(!driver.is_open() && match_menu_shown(runtime),
                  "Enter did not close the dialog back to the in-game menu");
@@ -168,6 +173,7 @@ void keys_over_menu(SettingsDriver& driver) {
   driver.open_by_shortcut("in play");
   driver.require(match_menu_shown(runtime),
                  "the shortcut in play did not open the dialog over the paused in-game menu");
+  reopen(driver, "over the menu that it has opened");
   resume_match_pause(runtime);
   tick_screen_packages(runtime);
   driver.require(!driver.is_open(), "the dialog stayed open without the in-game menu");
@@ -178,7 +184,8 @@ void acceleration_waits(SettingsDriver& driver, const std::string& level, Hardwa
   tick_screen_packages(driver.runtime);
   driver.require(driver.live().hardware_acceleration == value,
                  "Hardware acceleration was not set to " + level + " in a shared game");
-  driver.require(driver.shows_beginning("Off for this game: in a shared game, " + level),
+  driver.require(acceleration_status(driver.runtime).state == AccelerationState::match_runs &&
+                     driver.shows("Off for this game: in a shared game, " + level),
                  "the status does not say " + level + " waits for the next game");
 }
 
@@ -238,8 +245,9 @@ void settings_check::shared_game(SettingsDriver& driver) {
     open_locked_mods(driver);
     renderer_rows_in_shared_game(driver);
     driver.tap({SDLK_ESCAPE});
-    driver.require(!driver.is_open() && same_settings(driver.live(), before),
-                   "Escape did not put Hardware acceleration back");
+    driver.require(
+        !driver.is_open() && driver.live() == before && before.hardware_acceleration == HardwareAcceleration::off,
+        "Escape did not put Hardware acceleration back Off");
   }
   begin_render_tier_match(runtime, render_policy::MatchKind::none);
   resume_match_pause(runtime);

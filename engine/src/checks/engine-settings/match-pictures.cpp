@@ -18,6 +18,7 @@
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/headless-match.h"
 #include "sim/match-runtime/match.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
@@ -39,6 +40,8 @@ bool within(const Rect& inner, const Rect& outer) {
 const u8* pixel_at(const Surface& picture, i32 x, i32 y) {
   return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
 }
+// Below the open dialog. Each share is rounded down by itself, as SDL's own renderer does it.
+u8 darkened(u8 value, u8 colour) { return static_cast<u8>(value * 127 / 255 + colour * 128 / 255); }
 Surface black(i32 width, i32 height) {
   return {static_cast<u32>(width), static_cast<u32>(height),
           std::vector<u8>(static_cast<std::size_t>(width * height * 3))};
@@ -62,11 +65,15 @@ void check_phone(const SettingsDriver& driver) {
                  "without fitting, the dialog does not keep the side column's scale");
 }
 
+// In the open menu.
 void require_under_resume(const SettingsDriver& driver, const MatchLayout& layout, const std::string& where) {
-  const Rect column = source_rect_to_canvas(layout, 0, 0, 128, 480), button = settings_button_rect(layout),
-             place = source_rect_to_canvas(layout, 100, 455, 24, 24);
-  driver.require(within(button, column), "the ZQ button leaves the in-game menu" + where);
-  driver.require(std::abs(button.x - place.x) <= 1 && std::abs(button.y - place.y) <= 1,
+  const auto& panel = ui::frontend_dialogs::dialog_top()->root().common;
+  const Rect menu = source_rect_to_canvas(layout, panel.xpos, panel.ypos, panel.width, panel.height),
+             button = settings_button_rect(layout);
+  driver.require(within(button, menu), "the ZQ button leaves the in-game menu" + where);
+  const f64 scale = layout.side_scale > 0 ? std::min(layout.side_scale, layout.scale) : layout.scale;
+  const auto near = [scale](i32 place, i32 source) { return std::abs(place - std::lround(source * scale)) <= 1; };
+  driver.require(near(button.x - menu.x, 100 - panel.xpos) && near(button.y - menu.y, 455 - panel.ypos),
                  "the ZQ button is not under Resume" + where);
 }
 
@@ -102,7 +109,7 @@ class MatchPictureCheck {
   Surface keep(const char* name);  // with the pointer in the corner
   Surface face(ButtonLook look) const;
   Surface dialog_face() const;
-  void smooth_into(Surface& frame, Surface picture, const Rect& rect, bool darkened) const;
+  void smooth_into(Surface& frame, Surface picture, const Rect& rect, bool under_dialog) const;
   void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const;
   void require_presented(const Surface& presented, const Surface& expected) const;
 
@@ -149,7 +156,7 @@ Surface MatchPictureCheck::dialog_face() const {
 }
 
 // As SDL's own renderer shows a picture that it can't scale by whole pixels.
-void MatchPictureCheck::smooth_into(Surface& frame, Surface picture, const Rect& rect, bool darkened) const {
+void MatchPictureCheck::smooth_into(Surface& frame, Surface picture, const Rect& rect, bool under_dialog) const {
   if (static_cast<i32>(picture.width) % rect.width == 0) return;
   apply_gamma_rgb(runtime_, picture.pixels.data(), picture.pixels.size() / 3, 3);
   software_linear_rgb24({picture.pixels.data(), picture.width, picture.height, picture.width}, 1,
@@ -157,10 +164,10 @@ void MatchPictureCheck::smooth_into(Surface& frame, Surface picture, const Rect&
                         {frame.pixels.data(), frame.width, frame.height, frame.width});
   auto colour = behind_dialog;
   apply_gamma_rgb(runtime_, colour.data(), 1, 3);
-  for (i32 y = rect.y; darkened && y < rect.y + rect.height; ++y) {
+  for (i32 y = rect.y; under_dialog && y < rect.y + rect.height; ++y) {
     u8* row = &frame.pixels[static_cast<std::size_t>(y * size_.width + rect.x) * 3];
     for (i32 at = 0; at < rect.width * 3; ++at) {
-      row[at] = static_cast<u8>(row[at] * 127 / 255 + colour[static_cast<std::size_t>(at % 3)] * 128 / 255);
+      row[at] = darkened(row[at], colour[static_cast<std::size_t>(at % 3)]);
     }
   }
 }
@@ -186,13 +193,17 @@ void MatchPictureCheck::places() {
   driver_.require(within(button, {0, 0, side, layout().frame_height}), "the ZQ button leaves the side column");
   driver_.require(within(dialog, {side, 0, size_.width - side, size_.height}),
                   "the dialog leaves the area right of the column");
+  point(SDL_EVENT_MOUSE_MOTION, {size_.width - 1, size_.height - 1});
   const Surface in_play = composed();
   click_check_point(runtime_, button_centre());
   driver_.require(!driver_.is_open(), "a press in play opened the dialog");
   show_match_pause_menu(runtime_);
   driver_.require(match_menu_shown(runtime_), "the in-game menu's column does not show");
   require_under_resume(driver_, layout(), "");
+  check_other_windows(driver_);
   menu_frame_ = keep("menu");
+  if (const auto& base = runtime_.options.snapshot; !base.empty())
+    write_ppm(step_snapshot(base, joined("match-menu-", size_.width, 'x', size_.height)), menu_frame_);
   driver_.require(differing_pixels(in_play, menu_frame_, button), "the ZQ button shows in play");
 }
 
@@ -223,10 +234,11 @@ void MatchPictureCheck::dialog_over_paused_game() {
   auto colour = behind_dialog;
   apply_gamma_rgb(runtime_, colour.data(), 1, 3);
   for (i32 y = button.y - button.height; y < button.y + button.height; ++y) {
-    for (std::size_t c = 0; c < 3; ++c) {
-      const i32 x = button_centre().x, expected = (colour[c] * 128 + pixel_at(menu_frame_, x, y)[c] * 127) / 255;
-      driver_.require(std::abs(pixel_at(frame, x, y)[c] - expected) <= 1,
-                      "the in-game menu's column is not darkened under the dialog");
+    for (i32 x = button.x; x < button.x + button.width; ++x) {
+      const u8 *before = pixel_at(menu_frame_, x, y), *now = pixel_at(frame, x, y);
+      for (std::size_t c = 0; c < 3; ++c)
+        driver_.require(now[c] == darkened(before[c], colour[c]),
+                        "the in-game menu's column is not darkened under the dialog");
     }
   }
 }
@@ -272,6 +284,7 @@ void MatchPictureCheck::presented_as_composed() {
     if (size_.width == 640) write_layer_diagnostic(runtime_, presented);
   }
   driver_.require(!display_gamma_table(runtime_), "the display gamma is not 1");
+  driver_.require(ui::frontend_dialogs::open_dialogs().size() == 1, "another dialog overlays the in-game menu");
   compose_engine_settings_layer(runtime_, backdrop);
   Surface composed_frame = composed();
   driver_.require(same_shape(presented, composed_frame), "the presented frame is not the composed frame's size");
@@ -298,7 +311,6 @@ void settings_check::over_a_match(SettingsDriver& driver) {
   const base::ScopedValue base_game{runtime.options.base_game, false};
   std::filesystem::create_directories(reports);
   check_phone(driver);
-  check_other_windows(driver);
   load(runtime, Screen::main_menu);
   for (const MapSize size : checked_window_sizes) {
     const base::ScopedValue where{driver.where, joined(" on the ", size.width, 'x', size.height, " window")};

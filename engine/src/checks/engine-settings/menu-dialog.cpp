@@ -66,8 +66,11 @@ void DialogCheck::expect_applied(Setting setting) {
   const bool groups =
       frontend_session(runtime_).preferences.visual_flags & ui::frontend_state::initialization::visual::switch_alt;
   const bool preference = groups == expected_.select_groups_without_alt;
-  driver_.expect(draft && live && preference, joined(label_of(setting), " did not take effect at once; draft=", draft,
-                                                     "; live=", live, "; group preference=", preference));
+  driver_.expect(
+      draft && live && preference,
+      joined(label_of(setting), " did not take effect at once; draft=", draft, "; live=", live,
+             "; group preference=", preference, "; expected graphics flags=", expected_.game_options.visual_flags,
+             "; actual graphics flags=", driver_.live().game_options.visual_flags));
 }
 
 void DialogCheck::open() {
@@ -177,20 +180,29 @@ void DialogCheck::require_presentation(SDL_RendererLogicalPresentation mode, con
     driver_.require(
         found == SDL_LOGICAL_PRESENTATION_STRETCH && !rect.x && !rect.y && rect.w == across && rect.h == down,
         text + ": the native menu is not mapped across the full output");
+    const Surface* composed = composed_frontend_picture(runtime_);
+    driver_.require(composed && static_cast<i32>(composed->width) == output_width &&
+                        static_cast<i32>(composed->height) == output_height,
+                    text + ": the native menu's composed dimensions changed");
     {
       const base::ScopedValue own_menu{runtime_.presentations.make().menu_placed, false};
       apply_output_mode(runtime_);
       require_presentation(mode, text);
     }
-    return apply_output_mode(runtime_);
+    apply_output_mode(runtime_);
+    driver_.require(SDL_GetRenderLogicalPresentation(renderer, &width, &height, &found) && width == 640 &&
+                        height == 480 && found == SDL_LOGICAL_PRESENTATION_STRETCH,
+                    text + ": the native menu's input mapping was not restored");
+    return;
   }
   driver_.require(found == mode, text);
   f32 scale = std::min(across / 640, down / 480);
   if (mode == SDL_LOGICAL_PRESENTATION_INTEGER_SCALE) scale = std::floor(scale);
+  const f32 wide = std::floor(scale * 640), high = std::floor(scale * 480);
   const auto near = [](f64 a, f64 b) { return std::abs(a - b) <= 0.001; };
-  driver_.require(near(rect.w, scale * 640) && near(rect.h, scale * 480) && near(rect.x, (across - scale * 640) / 2) &&
-                      near(rect.y, (down - scale * 480) / 2),
-                  text + " changed the source menu's aspect or centered border");
+  driver_.require(
+      near(rect.w, wide) && near(rect.h, high) && near(rect.x, (across - wide) / 2) && near(rect.y, (down - high) / 2),
+      text + " changed the source menu's aspect or centered border");
 }
 
 void DialogCheck::change_vertical_sync() {
@@ -351,7 +363,8 @@ void settings_check::dialog_on_menu(SettingsDriver& driver) {
   touch_section(driver);
   mods_section(driver);
   driver.rest_pointer();
-  driver.require(driver.faults.empty(), joined("immediate application had ", driver.faults.size(), " discrepancy(s)"));
+  driver.require(driver.faults.empty(),
+                 joined("immediate application had ", driver.faults.size(), " discrepancy(s); see the lines above"));
   driver.tell(
       "every section, each setting through the dialog's pointer and keys, OK, Cancel and Restore defaults, the keys "
       "they save, Developer Mode's overrides in effect and kept, and the Touch section with a finger's press taking "

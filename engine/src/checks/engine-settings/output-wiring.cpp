@@ -104,8 +104,10 @@ void vertical_sync(SettingsDriver& driver) {
     driver.require(waits(reachable), "Vertical sync On did not reach the renderer as its lock allows");
     driver.set(&EngineSettings::vertical_sync, false);
     driver.require(waits(false), "Vertical sync Off did not stop the renderer waiting");
-    driver.require(forced || !software || engine_settings_locks(runtime).acceleration_lock != Lock::none,
-                   "SDL's software renderer does not lock Hardware acceleration");
+    const Lock machine =
+        runtime.options.hardware_acceleration ? Lock::set_on_command_line : driver.acceleration_lock_of_machine();
+    driver.require(engine_settings_locks(runtime).acceleration_lock == machine,
+                   "Hardware acceleration is not locked as the live renderer gives it");
   }
   update_render_tier(runtime);
 }

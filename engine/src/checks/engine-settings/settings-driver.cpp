@@ -12,6 +12,7 @@
 #include "app/screens/settings/menu-host.h"
 #include "checks/aspects/native-aspects.h"
 #include "ui/engine-settings/dialog/rows.h"
+#include "ui/frontend-state/preferences.h"
 
 namespace zq::app {
 
@@ -20,7 +21,11 @@ using settings::Setting;
 using Part = SettingsDriver::Part;
 
 bool same_settings(settings::EngineSettings a, settings::EngineSettings b) {
-  a.game_options.visual_flags = b.game_options.visual_flags;
+  constexpr u16 switch_alt = ui::frontend_state::initialization::visual::switch_alt;
+  for (settings::EngineSettings* one : {&a, &b}) {
+    u16& flags = one->game_options.visual_flags;
+    flags = static_cast<u16>((flags & ~switch_alt) | (one->select_groups_without_alt ? switch_alt : 0));
+  }
   return a == b;
 }
 

@@ -36,7 +36,7 @@ inline constexpr NamedPage pages_everywhere[] = {{settings::Page::mods, "mods"},
                                                  {settings::Page::gameplay, "gameplay"},
                                                  {settings::Page::developer, "developer"}};
 
-// As far as the player can tell: of the flags that mirror the game's own only those count that have a row.
+// Only the second copy of the switch for groups, among the flags of the game's own, may be behind.
 bool same_settings(settings::EngineSettings a, settings::EngineSettings b);
 
 class SettingsDriver : public ScreenDriver {

@@ -1,4 +1,6 @@
 // What the window shows of the main menu and the dialog, in each size, against what the program has composed.
+#include <cmath>
+
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/menu-host.h"
@@ -12,13 +14,14 @@ using settings::Page;
 
 // Each pixel of the reference is looked for in the middle of its place on the window; not around the pointer.
 u64 letterbox_differences(const Surface& window, const Surface& reference, SDL_FRect rect, i32 window_width) {
-  constexpr u32 around_pointer = 40;
+  constexpr f64 around_pointer = 40;
   if (static_cast<i32>(window.width) != window_width) rect.x = rect.y = 0;  // the picture has no border
   const auto sample = [](u32 at, f32 start, f32 length, u32 own) {
     return static_cast<std::size_t>((static_cast<f32>(at) + 0.5f) * length / static_cast<f32>(own) + start);
   };
-  const auto near = [](u32 at, u32 own, u32 frame, i32 pointer) {
-    return static_cast<u32>(std::abs(static_cast<i32>(at * frame / own) - pointer)) <= around_pointer;
+  const auto near = [](u32 at, u32 own, f64 frame, i32 pointer) {
+    return at >= std::floor((pointer - around_pointer) * own / frame) &&
+           at < std::ceil((pointer + around_pointer) * own / frame);
   };
   u64 count = 0;
   for (u32 y = 0; y < reference.height; ++y) {
@@ -61,6 +64,11 @@ void WindowCheck::require_filled_window() {
   driver_.require(SDL_GetRenderLogicalPresentationRect(runtime_.sdl.renderer, &rect_),
                   "the main menu has no presentation rectangle");
   if (native_frontend_shown(runtime_)) {
+    int own_width = 0, own_height = 0;
+    SDL_RendererLogicalPresentation mode{};
+    driver_.require(SDL_GetRenderLogicalPresentation(runtime_.sdl.renderer, &own_width, &own_height, &mode) &&
+                        own_width == 640 && own_height == 480 && mode == SDL_LOGICAL_PRESENTATION_STRETCH,
+                    "the native main menu does not map its logical input canvas across the window");
     driver_.require(!rect_.x && !rect_.y && rect_.w == static_cast<f32>(width) && rect_.h == static_cast<f32>(height),
                     "the native main menu does not fill the window's output");
   } else {
@@ -71,9 +79,17 @@ void WindowCheck::require_filled_window() {
 void WindowCheck::compare(const std::string& what, const std::string& picture) {
   driver_.rest_pointer();
   Surface reference = menu_.frame();
-  if (const Surface* large = composed_frontend_picture(runtime_)) reference = *large;
+  if (native_frontend_shown(runtime_)) {
+    reference = *composed_frontend_picture(runtime_);
+    driver_.require(
+        static_cast<i32>(reference.width) == size_.width && static_cast<i32>(reference.height) == size_.height,
+        "the native main menu's reference does not match the output size");
+  }
   apply_gamma_rgb(runtime_, reference.pixels.data(), reference.pixels.size() / 3, 3);
-  const u64 wrong = letterbox_differences(menu_.presented(), reference, rect_, size_.width);
+  const Surface window = menu_.presented();
+  driver_.require(!native_frontend_shown(runtime_) || same_shape(window, reference),
+                  "the window does not show the complete native main menu frame");
+  const u64 wrong = letterbox_differences(window, reference, rect_, size_.width);
   menu_.snapshot(picture + '-' + label_);
   driver_.require(!wrong, joined(wrong, " pixels differ: the window does not show ", what));
 }
@@ -127,6 +143,8 @@ void settings_check::window_sizes(SettingsDriver& driver) {
     driver.resize_window(size);
     WindowCheck{driver, size}.run();
   }
+  driver.resize_window({1920, 1080});
+  load(driver.runtime, Screen::main_menu);
 }
 
 }  // namespace zq::app
