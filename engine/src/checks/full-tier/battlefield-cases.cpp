@@ -79,8 +79,9 @@ void explain_difference(const FullCheck& check, const std::string& name, const F
 
 // --- The cases ---
 
+constexpr u64 least_pixels = 16'384;  // that have to be comparable
+
 void check_whole_zoom(const FullCheck& check, f32 zoom) {
-  constexpr u64 least_pixels = 16'384;
   const std::string text = zoom_text(zoom);
   check.set_zoom(zoom);
   const FramePicture frame = check.take_card_frame();
@@ -210,6 +211,29 @@ void check_full_loading(const TierCheck& tiers) {
   if (!terrain.made_while_loading || !check.terrain_pages_alive())
     fail_render_tiers("the first match frame lost a terrain page");
   tell_render_tiers("the first match frame drew from the loading screen's terrain pages");
+}
+
+void check_full_density(const TierCheck& tiers, u32 density) {
+  const FullCheck check{tiers};
+  park_pointer(check.runtime);
+  check.set_acceleration(Tier::full);
+  check.set_zoom(1);
+  const FramePicture frame = check.take_card_frame();
+  const FrameMask own = enlarged(check.card_mask(1), density);
+  const FramePicture composed = enlarged(check.processor_frame(), density);
+  const i32 pixels = static_cast<i32>(density);
+  const auto [beside, under] = compare_masked(frame, composed, check.field().times(pixels),
+                                              pointer_square(check.runtime).times(pixels), own.marks);
+  tell_render_tiers("full tier at zoom 1 and native density: ", beside.pixels,
+                    " battlefield pixels beside the card's own: most ", beside.most, "; under them most ", under.most);
+  if (beside.pixels < least_pixels || beside.most) {
+    check.write_picture("density-full", frame);
+    check.write_picture("density-full-composed", composed);
+    fail_render_tiers(
+        "the full tier at zoom 1 and native density is not the composition enlarged by nearest replication beside the "
+        "card's own draws");
+  }
+  check.set_acceleration(Tier::off);
 }
 
 void check_full_render_tier(const TierCheck& tiers) {

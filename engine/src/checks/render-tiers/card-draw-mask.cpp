@@ -105,6 +105,13 @@ bool FrameMask::touches(const Area& area) const {
   return false;
 }
 
+FrameMask enlarged(const FrameMask& mask, u32 factor) {
+  FrameMask large{mask.width * factor, mask.height * factor};
+  for (std::size_t i = 0; i < large.marks.size(); ++i)
+    large.marks[i] = mask.marks[i / large.width / factor * mask.width + i % large.width / factor];
+  return large;
+}
+
 void FrameMask::mark_line(i32 x0, i32 y0, i32 x1, i32 y1, i32 radius) {
   if (std::max({std::abs(x0), std::abs(y0), std::abs(x1), std::abs(y1)}) > 2 * i64{std::max(width, height)}) return;
   const i32 across = std::abs(x1 - x0), down = std::abs(y1 - y0), step_x = x0 < x1 ? 1 : -1, step_y = y0 < y1 ? 1 : -1;

@@ -23,6 +23,7 @@ struct FrameMask {
   void mark_line(i32 x0, i32 y0, i32 x1, i32 y1, i32 radius);  // nothing when an end is far outside
   bool touches(const Area& area) const;
 };
+FrameMask enlarged(const FrameMask& mask, u32 factor);  // each pixel becomes a block
 
 // `quads` count from the battlefield's corner; `scale` is the frame's pixels to one of the map.
 std::vector<u8> card_draw_mask(const WorldDrawList& list, const present::world_renderer::FogGrid& fog,

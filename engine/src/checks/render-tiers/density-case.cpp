@@ -5,6 +5,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "checks/full-tier/full-tier-cases.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 #include "checks/synthetic-clicks.h"
@@ -77,12 +78,14 @@ void check_native_density(const TierCheck& check) {
   const f64 density = match_display_density(runtime);
   tell_render_tiers("native density ", density, ", ", points.width, "x", points.height, " points on ", pixels.width,
                     "x", pixels.height, " pixels");
-  if (density >= 1 && density == std::floor(density)) {
+  const bool whole = density >= 1 && density == std::floor(density);
+  if (whole) {
     check_replication(check, presented, static_cast<i32>(density));
   } else {
     tell_render_tiers("the density is not a whole number; the frame is drawn by the chrome's filter");
   }
   check_pick(check);
+  if (check.full_run && whole) check_full_density(check, static_cast<u32>(density));
 }
 
 }  // namespace zq::app

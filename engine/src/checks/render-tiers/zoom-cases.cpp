@@ -5,6 +5,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/scaled-scene.h"
+#include "app/match/hud/side-hud.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 
@@ -118,7 +119,7 @@ void check_kept_picture(const TierCheck& check, f32 zoom) {
 
   const FrameClock& clock = frame_clock(runtime);
   const std::pair counts{clock.units_drawn, clock.units_between_ticks};
-  const FramePicture hud = match_pictures(runtime).hud;
+  const ui::hud::ResourceReadout readout = hud_look(runtime).readout;
   ensure_screen_world(runtime);
   const FramePicture kept = check.standard_frame();
   const FrameComparison found = check.compare_battlefield(kept, standard);
@@ -129,8 +130,7 @@ void check_kept_picture(const TierCheck& check, f32 zoom) {
   }
   if (counts != std::pair{clock.units_drawn, clock.units_between_ticks})
     fail_render_tiers("drawing the kept picture changed the frame's counts of units drawn");
-  constexpr Area top_bar{128, 0, 512, 32};
-  if (compare(hud, match_pictures(runtime).hud, top_bar, {}).most)
+  if (readout != hud_look(runtime).readout)
     fail_render_tiers("drawing the kept picture eased the HUD's resource readout");
   tell_render_tiers("the picture kept at ", name, " is the standard tier's");
 }

@@ -13,6 +13,8 @@ struct ResourceReadout {
   i64 energy = 0, metal = 0;
   f32 energy_produced = 0, energy_used = 0, metal_produced = 0, metal_used = 0;
   i32 next_rates = 0;  // the tick at which the rates change
+
+  bool operator==(const ResourceReadout&) const = default;
 };
 void update_resource_readout(ResourceReadout& readout, const Player& player, i32 tick);  // one step of the glide
 
