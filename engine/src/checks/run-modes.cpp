@@ -10,6 +10,7 @@
 #include "checks/campaign/campaign-run.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/director/director-checks.h"
+#include "checks/ending-a-check.h"
 #include "checks/frame-run.h"
 #include "checks/game-files/game-files-check.h"
 #include "checks/headless-match.h"
@@ -68,6 +69,7 @@ constexpr RunMode windowed_modes[] = {
 bool run_mode(Runtime& runtime, std::span<const RunMode> modes) {
   for (const RunMode& mode : modes) {
     if (!mode.wanted(runtime.options)) continue;
+    end_check_at_signals();
     mode.run(runtime);
     return true;
   }
@@ -98,6 +100,7 @@ int run_without_window(Runtime& runtime) {
 
 std::optional<int> run_in_window(Runtime& runtime) {
   if (!runtime.options.continuous_motion_fixture.empty()) {
+    end_check_at_signals();
     check_continuous_motion(runtime);  // its skirmish is not the player's, so the preferences are not written
     return 0;
   }

@@ -6,6 +6,7 @@
 #include "checks/audio-routing-check.h"
 #include "checks/briefing-narration-check.h"
 #include "checks/console/console-checks.h"
+#include "checks/ending-a-check.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/front-end/controls-check.h"
 #include "checks/front-end/movie-routes-check.h"
@@ -77,20 +78,21 @@ constexpr struct {
     {&Options::check_match_bars, check_match_bars},
 };
 
+void (*asked_check(const Options& options))(Runtime&) {
+  for (const auto& check : checks) {
+    if (options.*check.asked) return check.run;
+  }
+  if (!options.check_unit_pages.empty()) return check_unit_pages;
+  return options.check_unit_language.empty() ? nullptr : check_unit_language;
+}
+
 }  // namespace
 
 bool run_self_check(Runtime& runtime) {
-  for (const auto& check : checks) {
-    if (!(runtime.options.*check.asked)) continue;
-    check.run(runtime);
-    return true;
-  }
-  if (!runtime.options.check_unit_pages.empty()) {
-    check_unit_pages(runtime);
-    return true;
-  }
-  if (runtime.options.check_unit_language.empty()) return false;
-  check_unit_language(runtime);
+  const auto check = asked_check(runtime.options);
+  if (!check) return false;
+  end_check_at_signals();
+  check(runtime);
   return true;
 }
 

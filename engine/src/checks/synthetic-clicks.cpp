@@ -17,6 +17,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "checks/ending-a-check.h"
 
 namespace zq::app {
 namespace {
@@ -65,6 +66,7 @@ void return_to_skirmish_menu(Runtime& runtime) {
 namespace {
 
 void dispatch_check_event(Runtime& runtime, SDL_Event& event, const char* what) {
+  end_check_when_closed();
   bool running = true;
   dispatch_event(runtime, event, running);
   if (!running) throw std::runtime_error(std::string{what} + " ended the run");

@@ -14,6 +14,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "checks/aspects/native-aspects.h"
+#include "checks/ending-a-check.h"
 
 namespace zq::app {
 
@@ -69,7 +70,10 @@ void ScreenDriver::expect(bool fulfilled, const std::string& text) {
   faults.push_back(text);
 }
 
-void ScreenDriver::tell(const std::string& text) const { std::printf("%s: %s\n", topic_.c_str(), text.c_str()); }
+void ScreenDriver::tell(const std::string& text) const {
+  std::printf("%s: %s\n", topic_.c_str(), text.c_str());
+  std::fflush(stdout);  // whoever ends a long check wants to know how far it came
+}
 
 // --- Gadgets ---
 
@@ -145,6 +149,7 @@ void ScreenDriver::click_at(MapPoint at, u8 mouse_button, u8 clicks) {
 void ScreenDriver::click(const std::string& name, u8 mouse_button) { click_at(centre(name), mouse_button); }
 
 void ScreenDriver::send_key(const KeyStroke& stroke, bool down) {
+  end_check_when_closed();
   SDL_Event event{};
   event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
   event.key.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;

@@ -125,20 +125,22 @@ void check_captioned_speech(Runtime& runtime) {
     if (unit.type_index && !commander) commander = unit.index;
   }
   driver.require(own && other, "the skirmish has no two commanders");
-  const auto heard = [&](const std::string& words) {
+  const auto heard = [&] {
     for (i32 frame = 0; frame < 8; ++frame) present_unit_announcements(runtime);
-    return std::ranges::any_of(match_message_lines(runtime),
-                               [&](const std::string& line) { return line.find(words) != line.npos; });
+    return match_message_lines(runtime);
   };
   runtime.match->issue_capture(own, other, false);
   step_match_simulation(runtime);
   const std::string caption = std::string{data::languages::unit_display_name(*definition_of(world, world.units[own]))} +
                               ": That unit cannot be captured";
-  driver.require(heard(caption), '"' + caption + "\" did not reach the message log");
+  const std::vector<std::string> answered = heard();
+  driver.require(std::ranges::find(answered, caption) != answered.end(),
+                 '"' + caption + "\" did not reach the message log");
   constexpr u32 cannot_comply = 7;
   match_services(runtime).offline.enqueue_announcement(runtime.match->slots[other], cannot_comply,
                                                        "Transport mission failed");
-  driver.require(!heard("Transport mission failed"), "another player's unit spoke in the viewer's log");
+  const auto spoken = [](const std::string& line) { return line.find("Transport") != line.npos; };
+  driver.require(std::ranges::none_of(heard(), spoken), "another player's unit spoke in the viewer's log");
 }
 
 void check_return_label(Runtime& runtime) {

@@ -37,7 +37,8 @@ void check_keys_of_the_menu(DialogDriver& driver) {
   driver.require(stores(driver.world()) == before, "'h' moved resources in a skirmish");
   driver.require(!match_menu_shown(runtime), "'h' opened a panel");
 
-  for (const u32 closes : {SDLK_ESCAPE, SDLK_F2, SDLK_R}) {
+  // Each way out leaves nothing behind that would keep the next Tab from opening the menu.
+  for (const u32 closes : {SDLK_ESCAPE, SDLK_F2, SDLK_R, SDLK_ESCAPE}) {
     driver.tap(SDLK_TAB);
     driver.require(driver.shows_pause_menu() && !team_panel_open(runtime),
                    "Tab did not open the single-player options menu");

@@ -54,12 +54,20 @@ Surface shown_frame(Runtime& runtime) {
   return runtime.state.screen == Screen::match ? composed_frame(runtime) : frame_without_cursor(runtime);
 }
 
-// With a pack of pictures, texts and some whole panels are painted anew at the canvas's size. Marks are then looked for
-// in the dialogs' own picture.
-Surface picture_anew(Runtime& runtime) {
+Surface picture_anew(DialogDriver& driver) {
   dialog_changed(top());
-  return runtime.state.screen == Screen::match && match_hud_painter(runtime) ? dialogs_picture()
-                                                                             : shown_dialogs(runtime);
+  return driver.picture();
+}
+
+// A pack of pictures has marks of its own for the menu of a match and for the questions that it asks.
+bool painted_by_pack(Runtime& runtime) {
+  return runtime.state.screen == Screen::match && match_hud_painter(runtime) &&
+         (top().in_column || match_question_open(runtime));
+}
+
+Area on_frame(const Area& own, f64 scale) {
+  const i32 x = first_canvas_pixel(own.x, scale), y = first_canvas_pixel(own.y, scale);
+  return {x, y, first_canvas_pixel(own.x + own.width, scale) - x, first_canvas_pixel(own.y + own.height, scale) - y};
 }
 
 // The caption is in the middle of the button, and the line on the last row of its text.
@@ -83,22 +91,30 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
   const std::size_t letter = button->text.find(key.letter);
   driver.require(letter != std::string::npos, label + "'s caption lacks its quick key");
 
-  const Surface with = picture_anew(runtime);
-  Surface expected = [&] {
+  const Surface with = picture_anew(driver);
+  const Surface without = [&] {
     const base::ScopedValue none{button->quickkey, 0};
     const base::ScopedValue none_given{gadget.common.attribs,
                                        gadget.common.attribs | ui::gui_layout::attrib::no_quick_key};
-    return picture_anew(runtime);
+    Surface picture = picture_anew(driver);
+    if (painted_by_pack(runtime)) verify_painted_panel(driver, whose + " without a quick key", picture);
+    return picture;
   }();
-  driver.require(!differing_pixels(with, picture_anew(runtime)), whose + " quick key does not restore its picture");
+  driver.require(!differing_pixels(with, picture_anew(driver)), whose + " quick key does not restore its picture");
+  if (painted_by_pack(runtime)) {
+    verify_painted_panel(driver, whose, with);
+    driver.require(changed_within(with, without, driver.gadget_area(key.button)),
+                   joined(whose, " does not show its quick key ", key.letter));
+    return;
+  }
 
-  const Area line = underline_of(gadget, button->text, letter);
-  const u64 outside = changed_outside(with, expected, {line}), inside = changed_within(with, expected, line);
+  const Area line = on_frame(underline_of(gadget, button->text, letter), shown_scale(runtime));
+  const u64 outside = changed_outside(with, without, {line}), inside = changed_within(with, without, line);
   driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
   const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
   bool exact = inside > 0;
-  for (i32 x = line.x; exact && x < line.x + line.width; ++x) {
-    exact = std::equal(colour, colour + 3, pixel_in(with, x, line.y));
+  for (i32 y = line.y; y < line.y + line.height; ++y) {
+    for (i32 x = line.x; x < line.x + line.width; ++x) exact &= std::equal(colour, colour + 3, pixel_in(with, x, y));
   }
   driver.require(exact, whose + " does not draw its exact underline " + key.letter);
 }
@@ -145,6 +161,26 @@ Area ringed_area() {
   return button_area(dialog_find(top(), std::get<ui::gui_layout::PanelFields>(top().root().fields).crdefault));
 }
 
+// All are of the palette. The edges of outline fonts are blended, so it is looked at in the game's own letters.
+void verify_colours(DialogDriver& driver, const std::string& label) {
+  const Surface frame = [&] {
+    const base::ScopedValue own_letters{driver.runtime.text_hooks.make().classic_text, true};
+    return picture_anew(driver);
+  }();
+  const Area shown = driver.panel_area();
+  ui::frontend_renderer::PaletteIndex nearest;
+  nearest.use(top().palette);
+  i64 foreign = 0;
+  for (i32 y = shown.y; y < shown.y + shown.height; ++y) {
+    for (i32 x = shown.x; x < shown.x + shown.width; ++x) {
+      const u8* pixel = pixel_in(frame, x, y);
+      foreign += !std::equal(pixel, pixel + 3, nearest.colour(nearest(pixel)));
+    }
+  }
+  picture_anew(driver);
+  driver.require(!foreign, joined(label, " panel shows ", foreign, " pixels outside the palette below"));
+}
+
 // Looks at every pixel that the panel has in the frame. `expected` answers an index of the palette for a place in the
 // panel, or nothing where it may show anything.
 template <class Expected>
@@ -160,12 +196,11 @@ void verify_face(DialogDriver& driver, const std::string& label, const char* wha
   }
   ui::frontend_renderer::PaletteIndex nearest;
   nearest.use(top().palette);
-  i64 compared = 0, wrong = 0, foreign = 0;
+  i64 compared = 0, wrong = 0;
   MapPoint first_wrong;
   for (i32 row = shown.y; row < shown.y + shown.height; ++row) {
     for (i32 column = shown.x; column < shown.x + shown.width; ++column) {
       const u8* pixel = pixel_in(frame, column, row);
-      foreign += !std::equal(pixel, pixel + 3, nearest.colour(nearest(pixel)));
       const i32 x = trunc_i32(column / scale), y = trunc_i32(row / scale);
       if (std::ranges::any_of(covered, [&](const Area& area) { return area.contains(x, y); })) continue;
       const std::optional<u8> index = expected(x - panel.x, y - panel.y);
@@ -180,9 +215,7 @@ void verify_face(DialogDriver& driver, const std::string& label, const char* wha
                  joined(label, " has too few face pixels to compare: ", compared, " of ", shown.width * shown.height));
   driver.require(!wrong, joined(label, " differs from its ", what, " at ", wrong, " of ", compared,
                                 " pixels, first at ", first_wrong.x, ",", first_wrong.y));
-  // The edges of outline fonts are blended.
-  driver.require(!foreign || modern_interface_typography(driver.runtime),
-                 joined(label, " panel shows ", foreign, " pixels outside the palette below"));
+  verify_colours(driver, label);
 }
 
 std::vector<formats::gaf::RenderedFrame> back_tiles(DialogDriver& driver) {
@@ -245,16 +278,30 @@ void verify_quick_keys(DialogDriver& driver, const std::string& label, std::init
 }
 
 void verify_focus(DialogDriver& driver, const std::string& label, const char* gadget) {
-  open_panel_rect(driver.runtime);
+  Runtime& runtime = driver.runtime;
+  open_panel_rect(runtime);
   const i32 place = dialog_find(top(), gadget);
   driver.require(place > 0 && top().focus == place, label + " does not give " + gadget + " the focus");
+  const auto look = [&] {
+    const Surface picture = picture_anew(driver);
+    if (!painted_by_pack(runtime)) return shown_dialogs(runtime);
+    verify_painted_panel(driver, label, picture);
+    return picture;
+  };
   const Surface unfocused = [&] {
     const base::ScopedValue none{top().focus, 0};
-    return picture_anew(driver.runtime);
+    return look();
   }();
+  const Surface focused = look();
+  if (painted_by_pack(runtime)) {
+    const Area own = driver.gadget_area(gadget);
+    driver.require(changed_within(unfocused, focused, own) && !changed_outside(unfocused, focused, {own}),
+                   joined(label, " does not outline ", gadget, " alone"));
+    return;
+  }
   const Area own = own_gadget_area(gadget), panel = own_panel_area();
   u64 rings = 0;
-  const u64 wrong = differing_focus(picture_anew(driver.runtime), unfocused, {own.x, own.y, own.width, own.height},
+  const u64 wrong = differing_focus(focused, unfocused, {own.x, own.y, own.width, own.height},
                                     {panel.x, panel.y, panel.width, panel.height}, top().palette,
                                     dialogs::current_dialog_art()->light, rings);
   driver.require(rings && !wrong, joined(label, " rings ", gadget, " wrongly at ", wrong, " pixels"));
@@ -351,13 +398,13 @@ void check_press_released_away(DialogDriver& driver, const std::string& label, c
   const MapPoint centre = middle_of(panel_gadget_rect(runtime, button)), away{0, 0};
   const Area own = own_gadget_area(button);
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, centre);
-  const Surface hovered = dialogs_picture();
+  const Surface hovered = shown_dialogs(runtime);
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, centre, SDL_BUTTON_LEFT);
   for (i32 frame = 0; frame < 3; ++frame) tick_screen_packages(runtime);
   require(still_open(), "acted on its press");
-  require(changed_within(hovered, dialogs_picture(), own), "is not drawn pressed while held");
+  require(changed_within(hovered, shown_dialogs(runtime), own), "is not drawn pressed while held");
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, away);
-  require(!changed_within(hovered, dialogs_picture(), own), "stays drawn pressed once the pointer leaves it");
+  require(!changed_within(hovered, shown_dialogs(runtime), own), "stays drawn pressed once the pointer leaves it");
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, away, SDL_BUTTON_LEFT);
   tick_screen_packages(runtime);
   require(still_open(), "acted on a release away from it");

@@ -80,7 +80,10 @@ class SavePointer : DialogDriver {
     type("PTRCOMMIT");
     tick_screen_packages(runtime);
     require(save_dialog_open(runtime) && saved().empty(), "typing the Save name saved prematurely or left the dialog");
-    keep_picture("native-match-save-before-commit");
+    const Surface typed = keep_picture("native-match-save-before-commit");
+    const Area commit = gadget_area("LOAD"), seen = commit.within(typed.width, typed.height);
+    require(seen.width == commit.width && seen.height == commit.height && changed_within(paused_, typed, commit),
+            "the Save commit button is not painted inside the retained main frame");
 
     const MapPoint button = middle_of(panel_gadget_rect(runtime, "LOAD"));
     send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, button);

@@ -11,6 +11,7 @@
 #include "base/scoped-value.h"
 #include "checks/combat-armies.h"
 #include "checks/match-dialogs/match-dialog-check.h"
+#include "checks/match-dialogs/panel-probes.h"
 #include "checks/match-dialogs/shared-match-pose.h"
 #include "checks/settings-clicks.h"
 #include "sim/rules/scenario/player-setups.h"
@@ -104,7 +105,7 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
 
   driver.tap(SDLK_H);
   driver.require(team_panel_open(runtime) && top_panel_is("SHARE"), "'h' did not open SHARE.GUI");
-  driver.require(match_clock_steps(runtime), "SHARE.GUI held the match");
+  driver.require(driver.run_clock_second(), "SHARE.GUI held the match");
   const Area list = driver.gadget_area("PLYRLIST"), bar = driver.gadget_area("METAL");
   click_check_point(runtime, {list.x + list.width / 4, list.y + bar.height / 2});
   const MapPoint knob{bar.x + bar.height * 5 / 4, bar.y + bar.height / 2}, end{bar.x + bar.width, knob.y};
@@ -122,11 +123,12 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
   };
   for (u16& cell : std::span{runtime.match->sight_grid.mapped}.first(16)) cell = static_cast<u16>(1 << pose.own);
   const i32 units = other.units_owned;
+  const f32 metal_before = own.metal;  // a second's income is in it
   driver.activate({"OK"});
   driver.require(!match_menu_shown(runtime), "OK did not close SHARE.GUI");
   const std::string way = joined(+pose.own, ">", +pose.other), metal = "metal " + way + " 300";
   driver.require(pose.told == Lines{metal, "sight " + way}, "the share was not told as " + metal);
-  driver.require(own.metal == 0, "the given metal stayed with the local player");
+  driver.require(own.metal == metal_before - 300, "the given metal stayed with the local player");
   driver.require(other.units_owned == units + 1, "the chosen walker did not go to the computer player");
   driver.require(!unshared(), "MAPINFO did not give the computer player the local player's map");
 }
@@ -184,8 +186,9 @@ void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {
     driver.keep_picture("native-team-removal");
     driver.require(pose.told == Lines{"setup"}, "'n' removed a player");
     driver.tap(static_cast<u32>(answer));
-    driver.require(team_panel_open(runtime) && top_panel_is("CONTROL"),
-                   joined("'", answer, "' did not return to CONTROL.GUI"));
+    const std::string way_back = joined("'", answer, "' did not return to CONTROL.GUI");
+    driver.require(team_panel_open(runtime) && top_panel_is("CONTROL"), way_back);
+    verify_focus(driver, way_back + ", which", "OK");
   }
   driver.require(ui::frontend_dialogs::dialog_count() == panels,
                  "CONTROL.GUI came back from the removal question over other panels");

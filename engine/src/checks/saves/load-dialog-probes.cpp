@@ -65,6 +65,7 @@ Area radar_area(DialogDriver& driver) {
 
 void press_and_release_away(DialogDriver& driver, const char* button, const std::string& label) {
   Runtime& runtime = driver.runtime;
+  const Surface idle = driver.parked_frame();
   driver.hover(button);
   const Surface hovered = driver.frame();
   const auto require = [&](bool fulfilled, const char* text) {
@@ -74,8 +75,8 @@ void press_and_release_away(DialogDriver& driver, const char* button, const std:
   for (i32 frame = 0; frame < 3; ++frame) tick_screen_packages(runtime);
   require(load_dialog_open(runtime), "acted on its press");
   require(driver.changed(button, hovered, driver.frame()), "is not drawn pressed while held");
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, {1, 1});
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, {1, 1}, SDL_BUTTON_LEFT);
+  require(!driver.changed(button, idle, driver.parked_frame()), "stays drawn pressed once the pointer leaves it");
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, {0, 0}, SDL_BUTTON_LEFT);
   tick_screen_packages(runtime);
   require(load_dialog_open(runtime), "acted on a release away from it");
 }
