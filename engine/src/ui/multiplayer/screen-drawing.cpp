@@ -148,8 +148,7 @@ class PanelPainter {
   void add_button(const Control& control, i32 index) {
     if (draw_indicator(control)) return;
     Gadget& gadget = add_gadget(control);
-    gadget.common.colorf =
-        static_cast<i16>(std::min(control.phase, static_cast<u8>(31 - control.phase)));  // swells and fades
+    gadget.common.colorf = control.phase;
     const bool toggle = control.attribs & control_attrib::toggle;
     const bool down = toggle ? control.value != 0 : on_top_ && host_.held_control == index;
     ButtonPresentation& look = buttons_.emplace_back();

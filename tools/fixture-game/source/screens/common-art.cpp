@@ -31,6 +31,8 @@ GafSequence check_box() {
   for (int i = 0; i < 4; ++i) {
     Canvas box(16, 16);
     box.lay(trough(16, 16), 0, 0);
+    for (const Box& edge : {Box{0, 0, 16, 1}, Box{0, 1, 1, 16}})  // or it is lost on a dark table
+      paint(box, edge, faded(rgb(0x62717F), 0.7f));
     if (i == 1) {
       paint(box, Stroke{4, 8, 7, 11.5f, 1.1f}, common_theme().glow);
       paint(box, Stroke{7, 11.5f, 12, 4, 1.1f}, common_theme().glow);
