@@ -123,7 +123,12 @@ void add_clocks(RuntimeBytesWriter& out, const sim::script_vm::ClockState& clock
   for (const u8 gait : clocks.context_gait) out.add(gait);
   for (const u8 release : clocks.context_release) out.add(release);
   for (const u32 fraction : clocks.context_fraction) out.add(fraction);
-  out.add(static_cast<u32>(clocks.axes.size()));
+  // Clocks that nothing has set are left out: with those of thousands of units the block would be too large to load.
+  const bool any_set = std::ranges::any_of(clocks.axes, [](const auto& axis) {
+    return axis.move_gait || axis.turn_gait || axis.move_fraction || axis.turn_fraction;
+  });
+  out.add(any_set ? static_cast<u32>(clocks.axes.size()) : 0);
+  if (!any_set) return;
   for (const auto& axis : clocks.axes) {
     out.add(axis.move_gait, axis.turn_gait, axis.move_release, axis.turn_release, axis.move_fraction,
             axis.turn_fraction);
@@ -150,6 +155,7 @@ RuntimeBytesWriter script_continuity(const Match& match) {
   RuntimeBytesWriter out;
   out.add(script_version, count);
   out.add_bytes(records.bytes);
+  continuity::need(out.bytes.size() <= continuity::most_script_bytes, "the match's script callbacks cannot be saved");
   return out;
 }
 

@@ -184,6 +184,19 @@ TEST_F(LoadedMatches, TheGamesOwnSectionsAloneGiveBackStoresStatesAndOrders) {
   EXPECT_EQ(state(), unbroken);
 }
 
+TEST_F(LoadedMatches, HaveRoomForTensOfThousandsOfUnits) {
+  start_program();
+  start_benchmark_skirmish(*runtime);
+  save();
+  change_file([](persist::Bank& bank) {
+    ASSERT_TRUE(persist::bank_select_account(bank, "RuntimeContinuity"));
+    const auto scripts = persist::bank_find_blob(bank, "Script Continuity");
+    ASSERT_TRUE(scripts && scripts->size() > 8);
+    const std::size_t units = (*scripts)[4];
+    EXPECT_LT(scripts->size() / units * 40'000, 4u << 20) << "a larger block is refused when the game is loaded";
+  });
+}
+
 TEST_F(LoadedMatches, TheRowsOfTheSkirmishScreenDoNotMatter) {
   for (const auto& [saved_with, loaded_with] : {std::pair{10, 4}, {4, 2}, {2, 10}}) {
     start_program(saved_with);

@@ -6,9 +6,11 @@
 
 #include "app/controls/input/match-pointer.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/scene/effect-sprites.h"
 #include "app/match/console/match-console.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "data/data-layout.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/screens/screen-registry.h"
@@ -22,7 +24,12 @@ using dialogs::Dialog;
 Dialog* open(Runtime& runtime, const std::string& layout, u32 flags, const char* picture) {
   const auto press = [&runtime](const std::string& gadget) { activate_pause_gadget(runtime, gadget); };
   try {
-    return dialogs::open_panel(screen_context(runtime), layout.c_str(), flags, press, picture);
+    Dialog* dialog = dialogs::open_panel(screen_context(runtime), layout.c_str(), flags, press, picture);
+    const bool tiled = dialog && !picture && (flags & dialogs::flag::beside_column);
+    if (tiled && !gaf_sequence(dialog->resources.shared_sprites, "BackTile")) {
+      std::fprintf(stderr, "match panel '%s' has no BackTile face\n", data::defs::gui_path(layout).c_str());
+    }
+    return dialog;
   } catch (const std::exception& error) {
     if (!picture) {
       std::fprintf(stderr, "match HUD '%s' unavailable: %s\n", layout.c_str(), error.what());

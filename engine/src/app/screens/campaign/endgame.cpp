@@ -184,7 +184,8 @@ void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
     return;
   }
   const bool clicked = std::exchange(endgame.clicked, false);
-  if (!clicked && now <= endgame.continue_at) return;
+  const bool hurries = clicked && endgame.match->kind != data::campaign::SessionKind::multiplayer;
+  if (!hurries && now <= endgame.continue_at) return;
   if (clicked) {
     for (std::size_t column = 0; column < ui::campaign::score_columns; ++column) {
       activate_score_column(endgame.scores, column);
