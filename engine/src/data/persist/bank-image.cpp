@@ -108,9 +108,10 @@ std::optional<std::string_view> text_at(std::span<const u8> pool, u32 place) {
 
 // Throws `complaint` with the reason.
 std::vector<u8> unpack(std::span<const u8> block, const std::string& complaint) {
+  constexpr std::size_t densest = 1032;  // what one packed byte can hold at the most; a damaged size says more
   const u32 size = squash_unpacked_size(block);
   SquashStatus status = SquashStatus::bad_params;
-  if (size <= most_bank_bytes) {
+  if (size <= std::min(most_bank_bytes, block.size() * densest)) {
     std::vector<u8> bytes(size);
     status = squash_unpack(bytes, block);
     if (status == SquashStatus::ok) return bytes;
