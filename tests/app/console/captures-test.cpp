@@ -107,5 +107,5 @@ TEST_F(MatchMouse, AModNamesItsScreenshotsWhenTheKeyComesUp) {
   ASSERT_EQ(pictures.size(), 2u);
   EXPECT_EQ(pictures[1].filename(), runtime->state.status_text);
   EXPECT_TRUE(runtime->state.status_text.ends_with(" 0001.pcx")) << runtime->state.status_text;
-  EXPECT_NE(runtime->state.status_text.find(" - embar plateau - "), std::string::npos);
+  EXPECT_NE(runtime->state.status_text.find(" - Embar Plateau - "), std::string::npos);
 }

@@ -146,7 +146,7 @@ TEST_F(ForeignData, ADamagedMapDoesNotKeepTheProgramFromStarting) {
        {"aaa.ota: there is no aaa.tnt", "maps/aab: cannot parse selected map terrain", "aac.ota: "}) {
     EXPECT_THAT(told, HasSubstr(line));
   }
-  EXPECT_EQ(selected_map(*runtime).name, "embar plateau");
+  EXPECT_EQ(selected_map(*runtime).name, "Embar Plateau");
 }
 
 TEST_F(ForeignData, AModMakesRoomForTheCategoriesOfMoreUnits) {

@@ -16,7 +16,7 @@ void remove(Game& game, std::string_view folder,
 
 // Only the two long campaigns.
 void few(Game& game) {
-  remove(game, "camps/training", [](const auto&, const auto&) { return true; });
+  remove(game, "camps/Training", [](const auto&, const auto&) { return true; });
 }
 
 // A build page that ends far below the side column: its last button moves down.

@@ -1,5 +1,6 @@
 #include "data/campaigns/map-list.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/ascii.h"
@@ -32,9 +33,21 @@ bool seats_several_players(const CampaignFiles& files, const std::string& path) 
   return map && formats::ota::select_multiplayer_schema(*map.value, 0);
 }
 
+// The lists are in lower case; players read a name as its file is spelled.
+std::unordered_map<std::string, std::string> spellings(const CampaignFiles& files) {
+  std::unordered_map<std::string, std::string> spelled;
+  for (std::string& name :
+       list_directory_entries({files.user, files.find}, "maps/*.ota", false, true, ListSort::none)) {
+    std::string key = base::lower(name);
+    spelled.emplace(std::move(key), std::move(name));
+  }
+  return spelled;
+}
+
 std::vector<std::string> scan(const CampaignFiles& files, bool stop_at_first) {
   std::unordered_set<std::string> terrains;
   for (const std::string& name : names_of(files, "tnt")) terrains.insert(base::lower(without_extension(name)));
+  const auto spelled = spellings(files);
   std::vector<std::string> playable;
   for (const std::string& name : names_of(files, "ota")) {
     const std::string path = std::string(folder) + "/" + name, map = without_extension(name);
@@ -43,7 +56,8 @@ std::vector<std::string> scan(const CampaignFiles& files, bool stop_at_first) {
       warn_of_data(path, {}, "there is no " + map + ".tnt; the map is left out");
       continue;
     }
-    playable.push_back(map);
+    const auto own = spelled.find(base::lower(map));
+    playable.push_back(own == spelled.end() ? map : own->second);
     if (stop_at_first) break;
   }
   return playable;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "base/ascii.h"
 #include "data/campaigns/campaign-files.h"
 
 namespace zq::ui::frontend_state::map_selection {
@@ -31,7 +32,8 @@ const std::string& selected_name(const ModalState& modal, Host& host) {
 
 // The row of the current map; of a map that isn't listed, the row of last time, while there is one.
 void select_current_row(const ModalState& modal, const std::string& map_name, Host& host) {
-  const auto current = std::ranges::find(modal.items, map_name);
+  const auto current =
+      std::ranges::find_if(modal.items, [&](const std::string& name) { return base::same_letters(name, map_name); });
   if (current != modal.items.end()) {
     host.set_selected_map_index(static_cast<i16>(current - modal.items.begin()));
   } else if (!in_list(modal, host.selected_map_index())) {

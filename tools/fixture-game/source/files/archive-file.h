@@ -8,7 +8,7 @@
 
 namespace fixture {
 
-using Files = std::map<std::string, Bytes>;  // path with forward slashes, lower case
+using Files = std::map<std::string, Bytes>;  // path with forward slashes
 
 // `key` scrambles the whole archive; 0 leaves it readable.
 Bytes archive_file(const Files& files, std::uint8_t key);

@@ -131,7 +131,7 @@ void MapPlan::paint() { painted = std::make_shared<const PaintedLand>(paint_land
 
 void MapPlan::add_to(Game& game) {
   if (!painted) paint();
-  const std::string path = "maps/" + lower(name);
+  const std::string path = "maps/" + name;  // lists show it as the file is spelled
   game.text(path + ".ota", text_of(header));
   game.planets[path + ".tnt"] = header.get("planet");
   game.packed[path + ".tnt"] = terrain_file(land, *painted, features, placed, metal);

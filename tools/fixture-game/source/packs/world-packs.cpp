@@ -32,6 +32,7 @@ constexpr Layer cliffs{ground_rock, 96, 4, 0.15f};
 constexpr Look looks[] = {
     {"Green planet", "green", cliffs, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.45f}},
     {"Archipelago", "islands", {ground_sand, 104, 3, 0.1f}, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.3f}},
+    {"Slate", "slate", {ground_rock, 96, 4}, {ground_rock, 128, 3}, {ground_dust, 160, 3, 0.5f}},
     {"Wet Desert", "wet-desert", {ground_earth, 96, 3}, {ground_sand, 128, 3}, {ground_meadow, 68, 1.6f, 0.65f}},
     {"Desert", "desert", {ground_rock, 96, 4, 0.35f}, {ground_sand, 128, 3}, {ground_earth, 88, 3, 0.75f}},
     {"Lava", "lava", {ground_rock, 96, 4, 0.6f}, {ground_ash, 128, 3}, {ground_earth, 88, 3, 0.8f}},
@@ -174,7 +175,7 @@ void add_world_packs(Files& files, const Game& game) {
   for (const auto& [map, planet] : game.planets) {
     const auto look = std::ranges::find(looks, planet, &Look::planet);
     if (look == std::end(looks)) throw std::runtime_error("the 3D view has no look for " + planet);
-    profiles.add("terrain:" + map).set("profile", look->name);
+    profiles.add("terrain:" + lower(map)).set("profile", look->name);
   }
   files["world/world-profiles.tdf"] = bytes_of(text_of(profiles));
   files["world/scenery.tdf"] = bytes_of(text_of(registry(game)));

@@ -110,7 +110,7 @@ void add_campaigns(Game& game) {
     std::vector<Block> file(1);
     file[0].name = "HEADER", file[0].set("campaignside", campaign.side);
     file.insert(file.end(), campaign.missions.begin(), campaign.missions.end());
-    game.text("camps/" + lower(campaign.name) + ".tdf", text_of(file));
+    game.text("camps/" + campaign.name + ".tdf", text_of(file));
   }
   game.packed["camps/briefs/fxdone.wav"] = wave_file(game.sounds.at("fxdone"));
   std::vector<Block> allowed;
