@@ -24,6 +24,7 @@ const World& world_of(const std::string& planet) {
     std::map<std::string, World> out;
     out["Green planet"] = {grass, meadow, rock, 40, false, {"FXTree1", "FXTree2"}, 112, 500, 2500, 18};
     out["Archipelago"] = {grass, sand, rock, 46, false, {"FXTree1"}, 112, 900, 3200, 28};
+    out["Slate"] = {rock, dust, rock, 46, false, {"FXTree2", "FXTree1"}, 112, 900, 3000, 24};
     out["Wet Desert"] = {sand, meadow, earth, 42, false, {"FXTree3", "FXTree1"}, 120, 400, 2000, 12};
     out["Desert"] = {sand, earth, rock, 0, false, {"FXTree3"}, 120, 800, 3500, 0};
     out["Lava"] = {ash, rock, rock, 38, true, {"FXTree4"}, 130, 200, 1200, 0};
