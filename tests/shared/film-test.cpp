@@ -26,7 +26,7 @@ struct DuelFilm : CheckedProgram {
     const int port = free_port();
     Machine ada{"Ada", port, {"--net-record", (folder / "duel.bmd").string()}}, brian{"Brian", port};
     ada.host();
-    ada.choose_map("embar plateau");
+    ada.choose_map("Embar Plateau");
     brian.join();
     start_match({&ada, &brian});
     ada.await_part("units 1", "COM");

@@ -279,7 +279,7 @@ Pause take_census(const std::vector<Machine*>& machines, const SetLossy& set_los
 
 void meet_for_full_match(const FourMachines& machines) {
   machines[0]->host();
-  machines[0]->choose_map("junction");
+  machines[0]->choose_map("Junction");
   machines[0]->ask("press WATCHING");
   for (std::size_t i = 1; i < machines.size(); ++i) machines[i]->join("", i == watcher_seat);
 }

@@ -20,7 +20,7 @@ TEST(ControlBetweenMachines, SeesWhatItsOwnPlayerSees) {
   const TemporaryFolder sockets;
   Machine ada{"Ada", port}, brian{"Brian", port, {"--control-socket", sockets / "brian.sock"}};
   ada.host();
-  ada.choose_map("lowland");
+  ada.choose_map("Lowland");
   brian.join();
   ControlClient client{sockets / "brian.sock"};
   EXPECT_EQ(client.call("session.start_skirmish").code, "unsupported_session");

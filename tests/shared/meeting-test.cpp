@@ -61,7 +61,7 @@ struct Meeting : testing::Test {
 TEST_F(Meeting, EndsInVictoryAndDefeat) {
   Machine ada{"Ada", port}, brian{"Brian", port};
   ada.host();
-  ada.choose_map("lowland");
+  ada.choose_map("Lowland");
   brian.join();
   brian.run({"press SIDE0", "fill MESSAGE Good evening", "key Return"});
   ada.await_part("rows OUTPUT", "<Brian> Good evening");
@@ -144,7 +144,7 @@ TEST_F(Meeting, NobodyIsReadyForAMapThatHeLacks) {
     ada.await("rows OUTPUT", complaints += "<Brian> does not have this map\n");
     brian.ask("press READY0");
     EXPECT_THAT(brian.ask("seats"), Not(HasSubstr("ready"))) << map;
-    ada.choose_map("lowland");
+    ada.choose_map("Lowland");
     brian.await("usable MAP", "yes");
   }
 }
@@ -192,7 +192,7 @@ TEST_F(Meeting, AModsRulesReachTheRoom) {
   const std::vector<std::string> league = {"--mod-dir", test::source_folder() / "tools/fixture-game/mods/league"};
   Machine ada{"Ada", port, league}, brian{"Brian", port, league};
   ada.host();
-  ada.choose_map("gravel");
+  ada.choose_map("Gravel");
   brian.join();
   brian.add_computer(2);
   brian.add_computer(3);

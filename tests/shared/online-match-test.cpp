@@ -73,7 +73,7 @@ struct OnlineMatch : testing::Test {
   void start(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
     launch(names, delay_ms, loss_percent);
     all[0]->host();
-    all[0]->choose_map("junction");
+    all[0]->choose_map("Junction");
     for (Machine* guest : std::span{all}.subspan(1)) guest->join();
     start_match(all);
   }
@@ -234,7 +234,7 @@ TEST_F(OnlineMatch, RunsOnWhileItsOwnerUsesTheWindowMenuAndTheRoomPanel) {
   };
 
   ada.host();
-  ada.choose_map("junction");
+  ada.choose_map("Junction");
   brian.open_game_list();
   EXPECT_EQ(brian.ask("usable JOINGAME"), "no");
   open_menu();

@@ -62,7 +62,7 @@ struct ThreePlaying : Playing {
 };
 
 TEST_F(ThreePlaying, AStoppedMachineIsNamedAndPlaysOnAndAKilledHostIsAnnounced) {
-  start("junction");
+  start("Junction");
   if (!full_length()) ada.ask("timeout 2"), brian.ask("timeout 2");
   const std::string scout = spawn(brian, "ARMFAV", 600, 1200);
   brian.ask("order " + scout + " patrol 900 1200");
@@ -113,7 +113,7 @@ TEST_F(ThreePlaying, AMeteorDoesWhatItDoesInASkirmish) {
   ada.run({"key F2", "key E", "key M", "key Y"});
   ada.await("screen", "main_menu");
 
-  start("quarry");
+  start("Quarry");
   EXPECT_EQ(meteor_damage(ada, brian, 760, 760), in_skirmish);
   // The map's own shower falls from the judge's sky alone.
   // One may be falling already, so all begin to count in a pause, when they have heard the same.
@@ -136,7 +136,7 @@ TEST_F(ThreePlaying, AMeteorDoesWhatItDoesInASkirmish) {
 
 TEST_F(ThreePlaying, ALiarChangesNothing) {
   using namespace netgame::match;
-  start("junction");
+  start("Junction");
   const std::string before = take_census(all).census;
   const UnitRef commander{static_cast<u16>(std::stoi(units_of(ada, 1).at(0).number)), 1};
   const Pose pose{{500 << 16, 0, 500 << 16}};
@@ -168,7 +168,7 @@ struct League : Playing {
 
   static void meet(Machine& host, Machine& guest, const std::string& line) {
     host.host();
-    host.choose_map("junction");
+    host.choose_map("Junction");
     guest.join();
     host.run({"fill MESSAGE " + line, "key Return"});
     start_match({&host, &guest});
@@ -192,7 +192,7 @@ TEST_F(League, PlaysByItsRules) {
   Machine ada{"Ada", port, small}, brian{"Brian", port, small}, cleo{"Cleo", port, small};
   const std::vector<Machine*> all{&ada, &brian, &cleo};
   ada.host();
-  ada.choose_map("junction");
+  ada.choose_map("Junction");
   brian.join();
   cleo.join();
   ada.run({"fill MESSAGE .cmdwarp", "key Return", "fill MESSAGE .base", "key Return"});
@@ -237,7 +237,7 @@ TEST_F(League, EveryMatchIsRecordedAndAnotherCanFollow) {
   ASSERT_EQ(named.size(), 1u);
   ASSERT_EQ(automatic.size(), 1u);
   EXPECT_EQ(named[0].stem(), "final");
-  EXPECT_THAT(automatic[0].filename().string(), HasSubstr(" junction."));
+  EXPECT_THAT(automatic[0].filename().string(), HasSubstr(" Junction."));
   for (const auto& file : {named[0], automatic[0]}) {
     std::vector<std::string> options = small;
     options.insert(options.end(), {"--play-demo", file});
