@@ -296,6 +296,45 @@ TEST(SharedMatch, ATreeThatBurnsAsSoonAsItHasGrownBurnsEverywhere) {
   EXPECT_EQ(all.feature_at(700), Woods::tree);
 }
 
+// A replay of what one machine hears and tells, while it plays.
+class Viewer {
+ public:
+  Viewer(LinkedMatches::Machine& seen, const std::vector<u32>& trees) : seen_(seen) {
+    game_->disable_scenario();
+    game_->inputs.feature_frame = seen.game->inputs.feature_frame;
+    for (const u32 plot : trees) game_->place_saved_feature(plot, Woods::tree, nullptr, nullptr);
+    std::array<Player, player_count> seats{};
+    for (u8 i = 0; i < 3; ++i) {
+      seats[i] = game_->world.players[i] = seen.game->world.players[i];
+      seats[i].controller = game_->world.players[i].controller = controller::remote;
+      game_->world.setups[i] = seen.game->world.setups[i];
+    }
+    net_match_begin(net_, seats, std::span{game_->world.setups}.first<player_count>(), {}, {});
+    net_match_loaded(net_);
+    net_match_attach(net_, *game_);
+    seen.net.host.observe = [this](const net::Passage& passage, net::Bytes record) {
+      follow();
+      net_match_apply(net_, passage.sender, record);
+    };
+  }
+  void follow() {
+    while (game_->world.game_tick < seen_.game->world.game_tick) game_.tick();
+  }
+  std::string difference() {
+    follow();
+    return net::census_difference(net::census(seen_.game->world), net::census(game_->world));
+  }
+
+ private:
+  LinkedMatches::Machine& seen_;
+  MatchFixture game_{[] {
+    MatchSetup setup = Woods::with_trees();
+    setup.players = 3;
+    return setup;
+  }()};
+  net::NetMatch net_;
+};
+
 // Fires, builders and falling wrecks cross each other on a wire that delays now more, now less.
 TEST(SharedMatch, AForestEndsAlikeWhateverCrossesInIt) {
   std::vector<u32> plots;
@@ -307,6 +346,8 @@ TEST(SharedMatch, AForestEndsAlikeWhateverCrossesInIt) {
     std::minstd_rand chance{seed};
     Woods all{plots};
     all.burn_for<40>({0, 1, 2});
+    std::vector<std::unique_ptr<Viewer>> viewers;
+    for (const u32 machine : {0, 1, 2}) viewers.push_back(std::make_unique<Viewer>(all[machine], plots));
     all.jitter_ms = 400;
     all.missed_ticks = 10;
     const u16 builders[] = {all.add(0, type_builder, 100, 100), all.add(1, type_builder, 100, 200),
@@ -335,6 +376,7 @@ TEST(SharedMatch, AForestEndsAlikeWhateverCrossesInIt) {
       }
       all.wait(round == 2 ? 5000 : 2000);  // the wire is slow, and one word may lead to another
       ASSERT_EQ(all.disagreement(), "") << "round " << round;
+      for (auto& viewer : viewers) EXPECT_EQ(viewer->difference(), "") << "round " << round;
     }
   }
 }

@@ -180,6 +180,21 @@ void watch_features(NetMatch& net, bool standing) {
   }
 }
 
+// A replay can ask nobody. But in the end its machine had what the judge had said, and nothing is said in vain.
+void settle_replayed_features(NetMatch& net, bool standing) {
+  constexpr u8 patience = 5;  // looks; what was done has reached the judge by then, and his word has come back
+  FeatureWatch& watch = net.features;
+  for (u32 plot = 0; plot < watch.told.size(); ++plot) {
+    u8& rounds = watch.rounds_astray[plot];
+    if (state_of(net.match->world, plot) == watch.told[plot]) {
+      rounds = 0;
+    } else if ((rounds += standing ? 3 : 1) >= patience) {
+      rounds = 0;
+      conform(net.match->world, net.match->feature_host(), plot, watch.told[plot]);
+    }
+  }
+}
+
 bool share_feature_hit(NetMatch& net, u8 weapon, i32 column, i32 row) {
   if (!net.match->world.session.judged_elsewhere) return false;
   send_to_machine(net, net_match_judge(net),

@@ -50,8 +50,9 @@ Verdict apply(NetMatch&, Sender, const Sprays&);
 // --- features.cpp ---
 
 void begin_feature_watch(NetMatch&);
-void watch_features(NetMatch&, bool standing);  // standing: all plots at once, else a part in each tick
-void retell_features(NetMatch&);                // soon; when another machine has become the judge
+void watch_features(NetMatch&, bool standing);            // standing: all plots at once, else a part in each tick
+void settle_replayed_features(NetMatch&, bool standing);  // whenever its judge reports
+void retell_features(NetMatch&);                          // soon; when another machine has become the judge
 bool share_feature_hit(NetMatch&, u8 weapon, i32 column, i32 row);  // true when the judge is elsewhere
 void share_feature_change(NetMatch&, Feature::Change change, i32 column, i32 row);
 Verdict apply(NetMatch&, Sender, const Feature&);

@@ -55,6 +55,7 @@ Verdict apply(NetMatch& net, Sender sender, const PlayerState& record) {
   if (!speaks_for(net, sender, record.player)) return {"the player is not its own"};
   NetSeat& seat = net.seats[record.player];
   if (seat.gone) return taken;
+  const bool stands = record.tick <= seat.tick;
   seat.tick = std::max(seat.tick, record.tick);
   Player& player = net.match->world.players[record.player];
   for (std::size_t i = 0; i < economy.size(); ++i) player.*economy[i] = std::clamp(record.economy[i], -1e9f, 1e9f);
@@ -62,6 +63,7 @@ Verdict apply(NetMatch& net, Sender sender, const PlayerState& record) {
   player.losses = record.losses;
   player.commander_losses = record.commander_losses;
   for (u8 i = 0; i < player_count; ++i) set_alliance(net, record.player, i, record.allies >> i & 1);
+  if (net.replay() && is_judge(net, sender) && record.player == sender.machine) settle_replayed_features(net, stands);
   return taken;
 }
 
