@@ -9,6 +9,7 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/statistics.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
@@ -17,6 +18,7 @@
 #include "app/match/view/match-entry.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/headless-match.h"
+#include "platform/forms/loop.h"
 
 namespace zq::app {
 namespace {
@@ -45,6 +47,14 @@ void step(Runtime& runtime) {
     std::fprintf(stderr, "benchmark tick stopped: %s\n", error.what());
   }
   frame_clock(runtime).profile.simulation += steady_now_ns() - began;
+}
+
+// A player's hand must not disturb the measurement. The window of the combat cameras lives on.
+void drop_events(Runtime& runtime) {
+  for (SDL_Event event; SDL_PollEvent(&event);) {
+  }
+  platform::forms::pump();
+  poll_cinematic_panel(runtime);
 }
 
 void print(const Runtime& runtime, const FrameProfile& profile, const std::string& scene, u64 frames, u64 total_ns) {
@@ -77,8 +87,7 @@ void benchmark_scene(Runtime& runtime, const std::string& name, u64 frames, bool
   i32 direction = sweep_step;
   for (u64 frame = 0; frame < frames; ++frame) {
     const u64 began = steady_now_ns();
-    for (SDL_Event event; SDL_PollEvent(&event);) {
-    }
+    drop_events(runtime);
     if (scrolling) sweep(runtime, direction);
     step(runtime);
     render(runtime);

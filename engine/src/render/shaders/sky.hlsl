@@ -190,11 +190,12 @@ float3 ray_background(Footprint origin, Footprint ray) {
 
 // How much of that haze drifts over explored ground: up to a whole cell far, in wisps.
 float haze_from_beside(float3 position) {
+  int neighbours = fog.SampleLevel(point_sample, grid_coordinate(position.xz), 0).g > 0.5 ? 9 : 0;
   float columns, rows;
   fog.GetDimensions(columns, rows);
   float2 cells = float2(columns, rows), within = frac(grid_coordinate(position.xz) * cells);
   float nearest = 1;
-  [loop] for (int beside = 0; beside < 9; ++beside) {
+  [loop] for (int beside = 0; beside < neighbours; ++beside) {
     float2 side = float2(beside % 3, beside / 3) - 1;
     float2 way = side * (step(0, side) - within);  // to that cell, in cells
     if (cell_visibility(position.xz + side * fog_size.xy / cells) < HIDDEN_BELOW) nearest = min(nearest, length(way));

@@ -163,30 +163,8 @@ float3 lit_surface(Pixel input, Footprint position, Finish finish, float3 n, flo
          physical_local_lighting(finish, n, v, position.at, visibility);
 }
 
-float4 physical_surface(Pixel input) {
-  Footprint position = footprint_of(input.world_position);
-#if KRY_LAYERED_TERRAIN
-  Substance substance = terrain_substance(input, position);
-#else
-  Substance substance = object_substance(input, position);
-#endif
-#if KRY_ENVIRONMENT_PATH && KRY_BACKGROUND_PATH
-  float3 eye = atmosphere.origin.xyz, forward = atmosphere.forward.xyz;
-  Footprint origin = footprint_of(perspective_view() ? eye : position.at - forward * dot(position.at - eye, forward));
-  Footprint ray = footprint_of(world_view_ray(position.at));
-#endif
-
-  float visibility = cell_visibility(input.world);
-  if (visibility < HIDDEN_BELOW) {
-#if KRY_ENVIRONMENT_PATH
-    if (atmosphere.options.x > 0 && alpha_options.z <= 0) discard;
-#if KRY_BACKGROUND_PATH
-    if (atmosphere.options.x > 0) return float4(finite_color(ray_background(origin, ray) * physical.w), 1);
-#endif
-#endif
-    return float4(0, 0, 0, 1);
-  }
-
+// With its light and the air before it.
+float4 explored_surface(Pixel input, Footprint position, Substance substance, float visibility) {
   bool replaced, translucent = alpha_options.x > 0;
   float4 color = construction_physical_color(float4(substance.finish.base, substance.alpha), position.at.y, replaced);
   if (color.a <= (translucent ? 0.01 : material_options.z)) discard;
@@ -204,11 +182,35 @@ float4 physical_surface(Pixel input) {
   result = aerial_perspective(result, position.at);
 #endif
   if (visibility < SEEN_FROM) result = half_seen(result, float3(0.2126, 0.7152, 0.0722));
-#if KRY_ENVIRONMENT_PATH && KRY_BACKGROUND_PATH
-  float haze = atmosphere.options.x > 0 && alpha_options.z > 0 ? haze_from_beside(position.at) : 0;
-  if (haze > 0) result = lerp(result, ray_background(origin, ray), haze);
+  return float4(result, translucent ? saturate(color.a) : 1);
+}
+
+float4 physical_surface(Pixel input) {
+  Footprint position = footprint_of(input.world_position);
+#if KRY_LAYERED_TERRAIN
+  Substance substance = terrain_substance(input, position);
+#else
+  Substance substance = object_substance(input, position);
 #endif
-  return float4(finite_color(result * physical.w), translucent ? saturate(color.a) : 1);
+#if KRY_ENVIRONMENT_PATH && KRY_BACKGROUND_PATH
+  float3 eye = atmosphere.origin.xyz, forward = atmosphere.forward.xyz;
+  Footprint origin = footprint_of(perspective_view() ? eye : position.at - forward * dot(position.at - eye, forward));
+  Footprint ray = footprint_of(world_view_ray(position.at));
+#endif
+
+  float visibility = cell_visibility(input.world);
+  bool hidden = visibility < HIDDEN_BELOW;
+#if KRY_ENVIRONMENT_PATH
+  if (hidden && atmosphere.options.x > 0 && alpha_options.z <= 0) discard;
+#endif
+  float4 color = float4(0, 0, 0, 1);
+  if (!hidden) color = explored_surface(input, position, substance, visibility);
+#if KRY_ENVIRONMENT_PATH && KRY_BACKGROUND_PATH
+  // Called once only: a device without branches computes every call for every pixel.
+  float haze = atmosphere.options.x <= 0 || alpha_options.z <= 0 ? 0 : hidden ? 1 : haze_from_beside(position.at);
+  if (haze > 0) color.rgb = lerp(color.rgb, ray_background(origin, ray), haze);
+#endif
+  return float4(finite_color(color.rgb * physical.w), color.a);
 }
 
 float4 volume_surface(Pixel input) {
