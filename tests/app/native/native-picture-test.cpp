@@ -154,6 +154,22 @@ TEST_F(NativeMatch, AModelThatItsReplacementWasNotMadeForEndsTheViewInMidMatch) 
   EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
 }
 
+// A device may be busy for long before its first frame.
+TEST_F(NativeMatch, APlayerSeesTheMatchIn2DUntilTheFirstFrameIsDone) {
+  runtime->options.unattended = runtime->options.fixed_clock = false;
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{3};
+  do {
+    render(*runtime);
+    EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), metal_active(*runtime) ? 0u : 10u);
+  } while (!metal_active(*runtime) && metal_state(*runtime) && std::chrono::steady_clock::now() < deadline);
+  ASSERT_TRUE(metal_active(*runtime));
+  render(*runtime);
+  EXPECT_TRUE(state().target.frame_uploaded);
+
+  release_metal_state(*runtime);  // also while the device is busy
+  render(*runtime);
+}
+
 TEST(NativeFallback, GoesOnIn2DAfterOneLineWhenThe3DViewCannotRun) {
   const struct {
     const char *variable, *line;

@@ -52,6 +52,21 @@ TEST_F(NativeMatch, UnitsStandInTheirTeamsColoursAndOnlyThoseThatAreSeen) {
   EXPECT_FALSE(instances_of(far_enemy).empty());
 }
 
+TEST_F(NativeMatch, TheFrameOfASelectionIsNeverThinnerThanAPixelOfTheScene) {
+  world().units[commander].state_flags |= unit_state::selected;
+  const auto width = [&](i32 pixels_high) {
+    state().target.scene_height = pixels_high;
+    draw();
+    const std::vector<std::size_t>& beams = state().flat_shapes.selection_beams;
+    if (beams.size() != 4) return 0.0f;
+    return length(kry::render::column(state().scene.instances[beams[0]].model, 1));
+  };
+  draw();
+  const f32 height = state().view.camera.view_height;
+  EXPECT_FLOAT_EQ(width(static_cast<i32>(height)), 1);
+  EXPECT_NEAR(width(static_cast<i32>(height) / 4), 4, 0.1);
+}
+
 TEST_F(NativeMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   const u16 load = spawn("ARMPW", 0, 60, 0), carrier = spawn("ARMATLAS", 0, 100, 40);
   runtime->match->issue_load(carrier, load, false);

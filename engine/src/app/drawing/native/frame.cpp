@@ -115,6 +115,15 @@ void update_fog(Runtime& runtime, MetalState& state) {
   }
 }
 
+// False while the device is busy with it. Throws what it threw.
+bool first_frame_done(const Runtime& runtime) {
+  MetalState* state = metal_state(runtime);
+  if (!state || !state->first_frame.valid()) return true;
+  if (state->first_frame.wait_for(std::chrono::seconds{0}) != std::future_status::ready) return false;
+  state->first_frame.get();
+  return true;
+}
+
 void prepare(Runtime& runtime) {
   MetalState* known = metal_state(runtime);
   const bool fresh =
@@ -137,7 +146,7 @@ void prepare(Runtime& runtime) {
 void prepare_metal_frame(Runtime& runtime) {
   if (!native_view_wanted(runtime)) return;
   try {
-    prepare(runtime);
+    if (first_frame_done(runtime)) prepare(runtime);
   } catch (const UnitVisualFailure& refusal) {
     if (!runtime.options.unattended) return fall_back_to_classic(runtime, "3D renderer", refusal);
     release_metal_state(runtime);  // it may be half built

@@ -1,4 +1,6 @@
 // The native frame ends: column and bars, the rendered scene, and over it what the processor has painted.
+#include <future>
+
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-presentation.h"
@@ -35,6 +37,27 @@ void render_scene(MetalState& state, bool capturing) {
   const LoadingPhase transfer{"native-frame.transfer", !target.presented};
   queue_native_frame(target);
   if (!target.frame_uploaded || capturing) upload_native_frame(target, true);
+}
+
+// Before its first frame a device translates its programs, which takes a processor many seconds. A player need not
+// wait for that. False: the match is to be shown in 2D until then.
+bool draw_first_frame(Runtime& runtime, MetalState& state) {
+  constexpr std::chrono::seconds patience{1};
+  const Options& options = runtime.options;
+  const bool played = !options.unattended && !options.fixed_clock && !options.frames && !options.benchmark_frames &&
+                      options.showcase == Showcase::none;
+  FrameTarget& target = state.target;
+  if (!played || target.compositor_is_d3d11 || output_layers(runtime).capture_target) return true;
+  if (std::exchange(state.first_frame_begun, true)) return true;
+  const SDL_FRect place = battlefield_place(runtime);
+  prepare_target(target, *state.renderer, static_cast<i32>(place.w), static_cast<i32>(place.h));
+  state.first_frame = std::async(std::launch::async, [renderer = state.renderer.get(), texture = target.render_target,
+                                                      scene = state.scene, camera = state.view.camera] {
+    if (std::string error; !renderer->render_to_texture(texture, scene, camera, error)) throw std::runtime_error(error);
+  });
+  if (state.first_frame.wait_for(patience) != std::future_status::ready) return false;
+  state.first_frame.get();
+  return true;
 }
 
 void upload_layers(Runtime& runtime, FrameTarget& target) {
@@ -94,6 +117,10 @@ bool present_metal_layers(Runtime& runtime, bool dialogs) {
   const u64 began = frame_pacing::steady_now_ns();
   const LoadingPhase phase{"native-frame.first-present", !state->target.presented};
   try {
+    if (!draw_first_frame(runtime, *state)) {
+      render_match_surface(runtime);
+      return false;
+    }
     compose(runtime, *state);
   } catch (const std::exception& error) {
     fall_back_to_classic(runtime, "3D presentation", error);

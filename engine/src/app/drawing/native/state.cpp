@@ -8,7 +8,10 @@
 
 namespace zq::app {
 
-MetalState::~MetalState() { release_target(target, renderer.get()); }
+MetalState::~MetalState() {
+  if (first_frame.valid()) first_frame.wait();
+  release_target(target, renderer.get());
+}
 
 MetalState* metal_state(const Runtime& runtime) {
   const NativeViewState* view = runtime.native_view.get();
@@ -19,7 +22,7 @@ MetalState* live_metal_state(const Runtime& runtime) {
   const NativeViewState* view = runtime.native_view.get();
   if (!view || view->disabled || view->flat_drawings || runtime.director) return nullptr;
   MetalState* state = view->state.get();
-  return state && state->renderer && state->renderer->valid() ? state : nullptr;
+  return state && state->renderer && state->renderer->valid() && !state->first_frame.valid() ? state : nullptr;
 }
 
 bool metal_active(const Runtime& runtime) { return live_metal_state(runtime); }

@@ -1,6 +1,7 @@
 // The native view's state: all that it keeps between the frames of one match. Main thread only.
 #pragma once
 
+#include <future>
 #include <memory>
 #include <stdexcept>
 
@@ -69,6 +70,10 @@ struct MetalState {
   ModelCaches models;
   FlatShapes flat_shapes;
   Record<Wreckage> wreckage;
+
+  // The device is still translating its programs, and has the renderer to itself. The match shows in 2D meanwhile.
+  std::future<void> first_frame;
+  bool first_frame_begun = false;
 };
 
 // What the program keeps of the native view through all its matches.
