@@ -1,11 +1,13 @@
 // Trials of what the records keep of a start, or of the first use of the card's paths, that never came to its end.
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/render-tier.h"
-#include "app/screens/frontend/frontend-session.h"
-#include "base/scoped-value.h"
+#include "app/outside/network/multiplayer-screens.h"
+#include "app/program/frame.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/runtime-services.h"
 #include "checks/renderer-ladder/record-bench.h"
-#include "checks/synthetic-clicks.h"
 #include "ui/engine-settings/dialog/dialog-records.h"
+#include "ui/frontend-state/state-machine.h"
 
 namespace zq::app {
 namespace {
@@ -181,18 +183,24 @@ void notice_waits(RecordBench& b) {
     b.start_after_crash();
   }
   l.expect(next_notice(l.host.records.records, {}).has_value(), "the second left-over trial left no record to tell");
-  {
-    const base::ScopedValue signal{frontend_session(l.runtime).state.pending_signal,
-                                   ui::frontend_state::signal::multiplayer};
-    b.frames(30);
-    l.expect(l.run.pending_notices.empty(), "the notice was told while the multiplayer signal waited");
+  constexpr u32 patience = 30;
+  const Screen& screen = l.runtime.state.screen;
+  const RuntimeServices& services = *screen_context(l.runtime).services;
+  services.set_frontend_signal(&l.runtime, ui::frontend_state::signal::multiplayer);
+  b.frames(patience);
+  l.expect(screen == Screen::main_menu && l.run.pending_notices.empty(),
+           "the notice was told while the multiplayer signal waited");
+  for (u32 tick = 0; tick < patience && screen == Screen::main_menu; ++tick) idle_tick(l.runtime);
+  l.expect(screen == multiplayer_screen, "the multiplayer screens never showed");
+  b.frames(patience);
+  l.expect(l.run.pending_notices.empty(), "the notice was told over the multiplayer screens");
+  services.set_frontend_signal(&l.runtime, ui::frontend_state::signal::back);
+  for (u32 tick = 0; tick < patience && screen != Screen::main_menu; ++tick) {
+    services.run_frontend(&l.runtime);
+    idle_tick(l.runtime);
   }
-  exercise_click(l.runtime, "SINGLE");
-  b.frames(30);
-  l.expect(l.runtime.state.screen != Screen::main_menu && l.run.pending_notices.empty(),
-           "the notice was told over another screen");
-  l.show_main_menu();
-  b.frames(30);
+  l.expect(screen == Screen::main_menu, "the main menu never showed again");
+  b.frames(patience);
   b.expect_notice(NoticeKind::card_unusable);
 }
 
