@@ -157,8 +157,7 @@ void read_clocks(RuntimeBytesReader& in, sim::script_vm::ClockState& clocks) {
 }
 
 void read_scripts(Bytes bytes, Continuity& out) {
-  need(bytes.size() >= 8 && bytes.size() <= continuity::most_script_bytes,
-       "the saved script callbacks have an invalid size");
+  need(bytes.size() >= 8 && bytes.size() <= 4u << 20, "the saved script callbacks have an invalid size");
   RuntimeBytesReader in{bytes, computers_cut_short};
   need(in.get<u32>() == 2, "the saved script callbacks have an unsupported version");
   const u32 count = in.get<u32>();

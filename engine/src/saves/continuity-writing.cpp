@@ -155,7 +155,6 @@ RuntimeBytesWriter script_continuity(const Match& match) {
   RuntimeBytesWriter out;
   out.add(script_version, count);
   out.add_bytes(records.bytes);
-  continuity::need(out.bytes.size() <= continuity::most_script_bytes, "the match's script callbacks cannot be saved");
   return out;
 }
 

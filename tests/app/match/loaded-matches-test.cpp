@@ -197,6 +197,16 @@ TEST_F(LoadedMatches, HaveRoomForTensOfThousandsOfUnits) {
   });
 }
 
+TEST_F(LoadedMatches, AGameThatWouldBeRefusedReplacesNoOlderOne) {
+  start_program();
+  start_benchmark_skirmish(*runtime);
+  save();
+  match().search_jobs.jobs.budget = 1u << 30;  // a command of developers sets it
+  EXPECT_FALSE(save_match_game(*runtime, file, "", 1));
+  EXPECT_EQ(runtime->state.status_text, "Save: the saved path-search scheduler budget is invalid");
+  EXPECT_TRUE(load());
+}
+
 TEST_F(LoadedMatches, TheRowsOfTheSkirmishScreenDoNotMatter) {
   for (const auto& [saved_with, loaded_with] : {std::pair{10, 4}, {4, 2}, {2, 10}}) {
     start_program(saved_with);

@@ -16,7 +16,6 @@ using Bytes = std::span<const u8>;
 using sim::match_runtime::Match;
 
 constexpr u32 longest_map_side = 4096;  // plots
-constexpr std::size_t most_script_bytes = 4u << 20;
 
 // What a saved game says of its match before there is one.
 struct MatchOutline {

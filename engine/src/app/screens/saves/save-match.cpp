@@ -22,6 +22,7 @@
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
+#include "saves/continuity.h"
 #include "saves/saved-game.h"
 #include "saves/saved-state-hash.h"
 #include "sim/match-runtime/digests/trace.h"
@@ -120,6 +121,13 @@ void write_dynamics(Runtime& runtime, persist::Bank& bank) {
   }
 }
 
+// Better no new file than one that would be refused when the player needs it.
+void check_loadable(persist::Bank& bank) {
+  ui::hud::check_players_section(bank);
+  persist::save_check_match(bank);
+  persist::save_read_continuity(bank);
+}
+
 bool write_file(Runtime& runtime, persist::Bank& bank, const std::filesystem::path& path) {
   if (path.empty()) return refuse(runtime, "Could not write the saved game: its name leaves the saved games folder");
   write_profile(runtime, bank);
@@ -146,6 +154,7 @@ bool write_match(Runtime& runtime, const std::filesystem::path& path, const std:
     throw std::runtime_error("the campaign map's victory conditions cannot be saved");
   }
   write_dynamics(runtime, bank);
+  check_loadable(bank);
   return write_file(runtime, bank, path);
 }
 
