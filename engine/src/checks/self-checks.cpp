@@ -1,8 +1,10 @@
 #include "checks/self-checks.h"
 
+#include <optional>
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
 #include "checks/audio-routing-check.h"
 #include "checks/briefing-narration-check.h"
 #include "checks/console/console-checks.h"
@@ -92,6 +94,9 @@ bool run_self_check(Runtime& runtime) {
   const auto check = asked_check(runtime.options);
   if (!check) return false;
   end_check_at_signals();
+  // The others judge the battlefield that the processor draws, also where a card would show it in 3D.
+  std::optional<FlatDrawing> flat;
+  if (check != check_ground_view) flat.emplace(runtime);
   check(runtime);
   return true;
 }

@@ -93,6 +93,7 @@ const bool registered = register_rows({
 
     // A match's dialogs.
     Row{"MatchLayers", "--check-match-layers"},
+    Row{"MatchLayersWhereACardDrawsTheMatch", "--check-match-layers"}.with("KRY_RENDERER=native"),
     Row{"MatchLayersOnAWideScreen", "--resolution 1366x768 --check-match-layers"},
     Row{"MatchDialogs", "--check-match-dialogs"},
     Row{"MatchDialogsWithAPack", pack + "--check-match-dialogs"}.within(1'200),
