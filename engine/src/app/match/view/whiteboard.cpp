@@ -193,6 +193,7 @@ void draw_whiteboard(Runtime& runtime, const present::world_renderer::Battlefiel
   const MapPoint camera = view_camera(runtime);
   const MapSize visible = visible_map_size(runtime);
   const auto shows = [&](WhiteboardPoint point) {
+    if (metal_active(runtime)) return metal_shows(runtime, {point.x * 65536, 0, point.y * 65536}, margin);
     return point.x >= camera.x - margin && point.x < camera.x + visible.width + margin &&
            point.y >= camera.y - margin && point.y < camera.y + visible.height + margin;
   };
