@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
@@ -265,6 +266,7 @@ void check_late_frames(Runtime& runtime, Canvas& canvas, const PlacedPanel& befo
 }  // namespace
 
 void check_console_stats(Runtime& runtime, const std::function<void(const std::string&)>& command) {
+  const FlatDrawing flat{runtime};  // the panel lies on the battlefield's own picture
   const auto shown = [&runtime] { return frame_clock(runtime).stats_shown; };
   show_frame_stats(runtime, false);
   Canvas canvas{runtime};

@@ -1,6 +1,7 @@
 // Button and dialog over a match: where they lie, how they look, and what the window shows of them.
 #include <cmath>
 
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/output-layers.h"
@@ -309,6 +310,7 @@ void settings_check::over_a_match(SettingsDriver& driver) {
   Runtime& runtime = driver.runtime;
   const base::ScopedValue mod_dir{runtime.options.mod_dir, {}};
   const base::ScopedValue base_game{runtime.options.base_game, false};
+  const FlatDrawing flat{runtime};  // in 3D the card puts the layers together
   std::filesystem::create_directories(reports);
   check_phone(driver);
   load(runtime, Screen::main_menu);

@@ -2,6 +2,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
@@ -222,6 +223,7 @@ void AccelerationCheck::restore_defaults() {
 
 void settings_check::output_obeys(SettingsDriver& driver) {
   Runtime& runtime = driver.runtime;
+  const FlatDrawing flat{runtime};  // the tiers are those of the flat battlefield
   const EngineSettings defaults = driver.defaults();
   driver.require(!defaults.escape_opens_menu, "Escape opens the menu by default with a named file");
   driver.require(defaults.unit_limit == 250, "the unit limit's default moved");

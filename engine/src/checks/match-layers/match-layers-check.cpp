@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/drawing/scene/match-scene.h"
@@ -89,6 +90,7 @@ void check_composed_frame(Runtime& runtime) {
 
 void check_match_layers(Runtime& runtime) {
   if (!runtime.sdl.renderer) throw std::runtime_error("match layer check: needs the SDL renderer");
+  const FlatDrawing flat{runtime};  // in 3D the card puts the layers together
   std::filesystem::create_directories(report_folder);
   check_loading_sink(runtime);
   start_benchmark_skirmish(runtime);

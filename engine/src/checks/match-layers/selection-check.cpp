@@ -6,6 +6,7 @@
 #include <iostream>
 #include <stdexcept>
 
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
@@ -181,6 +182,7 @@ void select_by_band(Runtime& runtime, const DrawMatch& draw, std::span<const u16
 }  // namespace
 
 void check_selection_visuals(Runtime& runtime, const DrawMatch& draw) {
+  const FlatDrawing flat{runtime};
   const std::vector<u16> units = gather_units(runtime), selection = selected_local_ids(runtime);
   const f32 pointer_x = runtime.state.pointer_x, pointer_y = runtime.state.pointer_y;
   const MatchCamera camera = match_camera(runtime);

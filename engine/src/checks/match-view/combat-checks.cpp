@@ -1,6 +1,7 @@
 // Checks of fighting: orders to shoot, the turret that follows them, and the commander that comes back.
 #include <SDL3/SDL.h>
 
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/match/menus/outcome.h"
 #include "checks/headless-match.h"
@@ -83,6 +84,7 @@ void check_attack_command(Runtime& runtime) {
 
 void check_turret_draws(Runtime& runtime, const std::filesystem::path& reports) {
   constexpr i32 range = 100, reach = 48;  // world units to the aim, pixels around the tank
+  const FlatDrawing flat{runtime};
   const ViewCheck check{runtime, "turret draw check"};
   check.start_from_skirmish_menu();
   check.select_alone(0);
