@@ -54,7 +54,10 @@ struct DuelFilm : CheckedProgram {
       std::vector<std::string> tanks;
       for (int i = 0; i < 12; ++i) tanks.push_back(spawn(ada, "0 ARMFLASH", -130 + 24 * i, 100));
       for (const std::string& tank : tanks) ada.ask("order " + tank + " attack " + loser.number);
-      after_ticks(300);
+      // The match ends soon after his fall, so nothing may wait longer than for that.
+      const int patience = std::stoi(ada.ask("tick")) + 300;
+      ada.await("units 1",
+                [&](const std::string& units) { return fallen(units) || std::stoi(ada.ask("tick")) >= patience; });
     }
     ada.await("units 1", fallen);
     after_ticks(30);
