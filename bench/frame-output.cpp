@@ -8,7 +8,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "assets/store/asset-store.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "platform/processes/job-pool.h"
 #include "support/places.h"
 

@@ -5,7 +5,7 @@
 #include <random>
 
 #include "files/smacker-writer.h"
-#include "formats/smacker.h"
+#include "formats/movies/smacker.h"
 #include "support/command.h"
 #include "support/places.h"
 

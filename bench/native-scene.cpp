@@ -14,7 +14,7 @@
 #include "app/match/setup/match-content.h"
 #include "app/screens/settings/next-game.h"
 #include "assets/store/asset-store.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 

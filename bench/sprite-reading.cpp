@@ -5,7 +5,7 @@
 #include <cstring>
 #include <random>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "support/byte-writer.h"
 
 namespace {

@@ -12,7 +12,7 @@
 #include "app/match/view/view-settings.h"
 #include "app/program/frame.h"
 #include "app/screens/settings/profile-layers.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "data/mods/mod-profile.h"
 #include "quiet-program.h"
 #include "sim/match-runtime/match.h"

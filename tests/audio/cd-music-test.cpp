@@ -1,4 +1,4 @@
-#include "audio/music/cd-music.h"
+#include "audio/music/disc/cd-music.h"
 
 #include <gmock/gmock.h>
 

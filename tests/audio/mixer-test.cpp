@@ -1,4 +1,4 @@
-#include "audio/mixer.h"
+#include "audio/mixer/mixer.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "audio/music/music-decoder.h"
+#include "audio/music/files/music-decoder.h"
 
 #include <gtest/gtest.h>
 

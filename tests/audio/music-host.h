@@ -3,7 +3,7 @@
 
 #include <map>
 
-#include "audio/music/cd-music.h"
+#include "audio/music/disc/cd-music.h"
 
 namespace zq::test {
 

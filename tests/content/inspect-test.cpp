@@ -1,4 +1,4 @@
-#include "content/inspect.h"
+#include "content/inspection/inspect.h"
 
 #include <gmock/gmock.h>
 #include <sys/stat.h>

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <random>
 
-#include "director/planning/stage.h"
+#include "director/planning/camera/stage.h"
 
 namespace zq::media::director::planning {
 

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "assets/store/asset-store.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "support/command.h"
 #include "support/places.h"
 

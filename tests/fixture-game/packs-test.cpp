@@ -4,7 +4,7 @@
 #include "content/digests.h"
 #include "game.h"
 #include "render/packs/terrain-material.h"
-#include "render/packs/visual-pack.h"
+#include "render/packs/units/visual-pack.h"
 #include "render/packs/world-profile.h"
 #include "render/scene/mesh-measures.h"
 #include "render/visuals/posing.h"

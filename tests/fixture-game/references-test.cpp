@@ -8,9 +8,9 @@
 #include <set>
 
 #include "formats/cob.h"
-#include "formats/gaf.h"
 #include "formats/objects3d.h"
 #include "formats/ota.h"
+#include "formats/pictures/gaf.h"
 #include "formats/tnt.h"
 #include "game.h"
 

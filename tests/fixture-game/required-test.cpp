@@ -4,9 +4,9 @@
 #include <algorithm>
 
 #include "formats/fnt.h"
-#include "formats/gaf.h"
 #include "formats/gui-layout.h"
-#include "formats/pcx.h"
+#include "formats/pictures/gaf.h"
+#include "formats/pictures/pcx.h"
 #include "game.h"
 
 namespace zq::test {

@@ -1,4 +1,4 @@
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 #include <gmock/gmock.h>
 

@@ -1,8 +1,8 @@
-#include "formats/pcx.h"
+#include "formats/pictures/pcx.h"
 
 #include <gmock/gmock.h>
 
-#include "formats/palette.h"
+#include "formats/pictures/palette.h"
 #include "support/byte-writer.h"
 #include "support/command.h"
 #include "support/places.h"

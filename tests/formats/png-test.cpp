@@ -1,4 +1,4 @@
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 
 #include <gmock/gmock.h>
 

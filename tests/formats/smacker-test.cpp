@@ -1,4 +1,4 @@
-#include "formats/smacker.h"
+#include "formats/movies/smacker.h"
 
 #include <gmock/gmock.h>
 

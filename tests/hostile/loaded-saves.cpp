@@ -7,7 +7,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-match.h"
 #include "assets/store/asset-store.h"
-#include "checks/headless-save-load.h"
+#include "checks/headless/headless-save-load.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
 #include "largest-allocation.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "formats/gaf.h"
-#include "present/depth-sprites.h"
+#include "formats/pictures/gaf.h"
+#include "present/sprites/depth-sprites.h"
 #include "present/texture-rows.h"
 #include "present/world/display-modes.h"
 #include "sim/models/sprite-animation.h"

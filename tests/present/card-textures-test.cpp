@@ -1,7 +1,7 @@
 // What the graphics card is given: sprites on pages and the terrain as an atlas.
 #include <gtest/gtest.h>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "formats/tnt.h"
 #include "present/gpu-world/sprite-pages.h"
 #include "present/gpu-world/terrain-atlas.h"

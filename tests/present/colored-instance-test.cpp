@@ -1,4 +1,4 @@
-#include "present/world/colored-instance.h"
+#include "present/world/instances/colored-instance.h"
 
 #include <gtest/gtest.h>
 

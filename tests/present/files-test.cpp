@@ -1,11 +1,11 @@
 // GAF sprites, PCX and BMP files, and the rows of saved pictures.
 #include <gtest/gtest.h>
 
-#include "present/gaf-sprites.h"
 #include "present/pictures/bmp-strips.h"
 #include "present/pictures/pcx-files.h"
 #include "present/pictures/surface-rows.h"
-#include "present/sprite-drawing.h"
+#include "present/sprites/gaf-sprites.h"
+#include "present/sprites/sprite-drawing.h"
 #include "support/byte-writer.h"
 #include "test-display.h"
 

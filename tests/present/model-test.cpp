@@ -5,9 +5,9 @@
 
 #include "data/legacy-defs.h"
 #include "present/model/build-effect.h"
-#include "present/model/model-shadows.h"
-#include "present/model/shadow-table.h"
-#include "present/model/textured-quads.h"
+#include "present/model/shadows/model-shadows.h"
+#include "present/model/shadows/shadow-table.h"
+#include "present/model/textures/textured-quads.h"
 #include "test-model.h"
 
 namespace zq::present::model {

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "present/bitmap-text.h"
 #include "present/polygons.h"
 #include "present/rectangles.h"
+#include "present/text/bitmap-text.h"
 #include "test-display.h"
 
 namespace zq::present {

@@ -1,9 +1,9 @@
-#include "present/sprite-drawing.h"
+#include "present/sprites/sprite-drawing.h"
 
 #include <gtest/gtest.h>
 
-#include "present/lens-sprites.h"
-#include "present/row-codec.h"
+#include "present/sprites/lens-sprites.h"
+#include "present/sprites/row-codec.h"
 #include "test-display.h"
 
 namespace zq::present {

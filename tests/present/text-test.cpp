@@ -1,7 +1,7 @@
 // The game's code page, the characters of its fonts, and text in outline fonts.
 #include <gtest/gtest.h>
 
-#include "present/modern-text.h"
+#include "present/text/modern-text.h"
 #include "test-display.h"
 
 namespace zq::present {

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "sim/rules/effects/particles.h"
 
 namespace zq::sim::effect_particles {

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "formats/tnt.h"
 #include "sim/orders/map/map-runtime.h"
 

@@ -6,8 +6,8 @@
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/panel-focus.h"
 #include "ui/gadgets/panel-input.h"
-#include "ui/gadgets/panel-text.h"
-#include "ui/gadgets/quick-keys.h"
+#include "ui/gadgets/texts/panel-text.h"
+#include "ui/gadgets/texts/quick-keys.h"
 
 using namespace zq;
 using namespace zq::ui::gui_input;

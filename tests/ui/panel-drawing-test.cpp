@@ -8,11 +8,11 @@
 #include "support/places.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
-#include "ui/frontend-renderer/gadget-text.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-state.h"
-#include "ui/gadgets/panel-scrolling.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 
 using namespace zq;
 using namespace zq::ui::gadget_render;

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "panel-fixture.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-input.h"
-#include "ui/gadgets/panel-scrolling.h"
 
 using namespace zq;
 using namespace zq::ui::gui_input;

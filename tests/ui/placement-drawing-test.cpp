@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "ui/frontend-renderer/blended-rectangles.h"
+#include "ui/frontend-renderer/colours/blended-rectangles.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

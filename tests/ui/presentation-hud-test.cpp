@@ -1,5 +1,5 @@
 // The column and the bars of a match in high resolution: which columns it can show, and the pictures of units.
-#include "ui/presentation/presentation-hud.h"
+#include "ui/presentation/hud/presentation-hud.h"
 
 #include <gtest/gtest.h>
 

@@ -3,12 +3,12 @@
 
 #include <fstream>
 
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "panel-fixture.h"
 #include "support/places.h"
-#include "ui/presentation/panel-layouts.h"
+#include "ui/presentation/panels/panel-layouts.h"
+#include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/presentation-frame.h"
-#include "ui/presentation/presentation-menu.h"
 #include "ui/presentation/presentation-pack.h"
 
 using namespace zq;

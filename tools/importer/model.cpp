@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "content/import-content.h"
-#include "content/inspect.h"
+#include "content/inspection/inspect.h"
 #include "content/installed-content.h"
 #include "content/inventory-report.h"
 

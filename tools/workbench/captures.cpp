@@ -7,7 +7,7 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "workbench/window.h"
 
 namespace kry::workbench {

@@ -7,10 +7,10 @@
 #include "assets/store/asset-store.h"
 #include "content/digests.h"
 #include "formats/tdf.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "render/packs/material-pack.h"
 #include "render/packs/photographic-environment.h"
-#include "render/packs/visual-pack.h"
+#include "render/packs/units/visual-pack.h"
 #include "render/visuals/unit-surfaces.h"
 
 namespace kry::workbench {

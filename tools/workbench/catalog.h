@@ -4,9 +4,9 @@
 #include <filesystem>
 
 #include "formats/cob.h"
-#include "formats/gaf.h"
 #include "formats/objects3d.h"
-#include "render/packs/visual-model.h"
+#include "formats/pictures/gaf.h"
+#include "render/packs/units/visual-model.h"
 
 namespace kry::workbench {
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "audio/mixer-hosts.h"
+#include "audio/mixer/mixer-hosts.h"
 
 namespace zq::audio {
 

@@ -5,8 +5,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
-#include "checks/audio-routing-check.h"
-#include "checks/briefing-narration-check.h"
 #include "checks/console/console-checks.h"
 #include "checks/ending-a-check.h"
 #include "checks/engine-settings/settings-check.h"
@@ -28,6 +26,8 @@
 #include "checks/render-tiers/render-tiers-check.h"
 #include "checks/renderer-ladder/renderer-ladder-check.h"
 #include "checks/saves/save-checks.h"
+#include "checks/sound/audio-routing-check.h"
+#include "checks/sound/briefing-narration-check.h"
 #include "checks/touch/touch-check.h"
 
 namespace zq::app {

@@ -6,7 +6,7 @@
 #include "content/content-names.h"
 #include "content/destination.h"
 #include "content/digests.h"
-#include "content/inspect.h"
+#include "content/inspection/inspect.h"
 #include "content/installed-content.h"
 #include "content/inventory-report.h"
 

@@ -6,7 +6,7 @@
 #include "base/ascii.h"
 #include "content/content-names.h"
 #include "content/digests.h"
-#include "content/inspect.h"
+#include "content/inspection/inspect.h"
 #include "platform/storage/application-folders.h"
 
 namespace kry::content {

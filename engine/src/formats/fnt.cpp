@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "base/little-endian.h"
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq::formats::fnt {
 namespace {

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <optional>
 
-#include "formats/smacker.h"
+#include "formats/movies/smacker.h"
 #include "media/movie-source.h"
 
 namespace zq::media {

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <new>
 
-#include "present/sprite-drawing.h"
+#include "present/sprites/sprite-drawing.h"
 
 namespace zq::present {
 namespace {

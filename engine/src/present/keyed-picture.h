@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "present/modern-text.h"
+#include "present/text/modern-text.h"
 
 namespace zq::present {
 

@@ -5,8 +5,8 @@
 
 #include "present/band-refusal.h"
 #include "present/display-context.h"
-#include "present/game-text.h"
-#include "present/modern-text.h"
+#include "present/text/game-text.h"
+#include "present/text/modern-text.h"
 
 namespace zq::present {
 namespace {

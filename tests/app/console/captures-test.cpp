@@ -11,7 +11,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/synthetic-clicks.h"
-#include "formats/pcx.h"
+#include "formats/pictures/pcx.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -14,8 +14,8 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/match-mouse.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/hud-pages.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/setup/match-content.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -26,7 +26,7 @@
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/effects/particles.h"
 #include "ui/engine-settings/settings.h"
-#include "ui/hud/chat.h"
+#include "ui/hud/players/chat.h"
 
 using namespace zq;
 using namespace zq::app;

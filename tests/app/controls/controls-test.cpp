@@ -9,7 +9,7 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/program/frame.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "checks/pad/pad-run.h"
 #include "ui/controls/keyboard-file.h"
 #include "windowed-game.h"

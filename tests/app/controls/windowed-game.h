@@ -6,7 +6,7 @@
 #include "app/controls/touch/lifecycle.h"
 #include "app/drawing/output/render.h"
 #include "app/match/match-clock.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 

@@ -7,7 +7,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/match-entry.h"
 #include "app/outside/director/replays.h"
-#include "checks/combat-armies.h"
+#include "checks/benchmark/combat-armies.h"
 #include "director/planning/recorder.h"
 
 namespace zq::app {

@@ -1,5 +1,5 @@
 // Render drivers over several runs of the program, of which some end badly.
-#include "app/drawing/renderer/renderer-state.h"
+#include "app/drawing/renderer/records/renderer-state.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 
 #include "../quiet-program.h"
 #include "app/drawing/output/match-pictures.h"
-#include "app/drawing/scene/gaf-frame-cache.h"
+#include "app/drawing/scene/effects/gaf-frame-cache.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/motion/shot-interpolation.h"
@@ -17,7 +17,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/ascii.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "formats/tnt.h"

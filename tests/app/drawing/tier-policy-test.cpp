@@ -1,10 +1,10 @@
-#include "app/drawing/renderer/tier-policy.h"
+#include "app/drawing/renderer/tiers/tier-policy.h"
 
 #include <gtest/gtest.h>
 
 #include "app/drawing/renderer/acceleration-facts.h"
-#include "app/drawing/renderer/memory-guard.h"
-#include "app/drawing/renderer/tier-ladder.h"
+#include "app/drawing/renderer/tiers/memory-guard.h"
+#include "app/drawing/renderer/tiers/tier-ladder.h"
 #include "platform/memory/memory-samples.h"
 
 using namespace zq;

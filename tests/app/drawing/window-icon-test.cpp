@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/mod-settings.h"
+#include "app/files/game-folder/mods/mod-settings.h"
 #include "support/places.h"
 
 using namespace zq;

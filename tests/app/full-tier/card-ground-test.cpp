@@ -6,7 +6,7 @@
 
 #include "app/drawing/full-tier/full-fog.h"
 #include "app/drawing/full-tier/world-target-plan.h"
-#include "app/drawing/renderer/supersample-budget.h"
+#include "app/drawing/renderer/tiers/supersample-budget.h"
 #include "formats/tnt.h"
 
 using namespace zq;

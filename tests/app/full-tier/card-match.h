@@ -14,8 +14,8 @@
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
-#include "checks/combat-armies.h"
-#include "checks/headless-match.h"
+#include "checks/benchmark/combat-armies.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 

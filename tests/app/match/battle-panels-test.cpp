@@ -9,7 +9,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/match-pointer-state.h"

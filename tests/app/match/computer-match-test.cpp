@@ -9,7 +9,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/settings-state.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 
 using namespace zq;

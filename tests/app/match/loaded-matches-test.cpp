@@ -17,7 +17,7 @@
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/next-game.h"
 #include "assets/store/asset-store.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"

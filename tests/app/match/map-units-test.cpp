@@ -10,7 +10,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/settings-state.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"

@@ -2,7 +2,7 @@
 #include "../match-mouse.h"
 #include "app/controls/input/dispatch.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/pause-menu.h"

@@ -1,5 +1,5 @@
 // The team panels of a shared match, used with the pointer; an extension notes what the other machines are told.
-#include "ui/hud/team-panels.h"
+#include "ui/hud/players/team-panels.h"
 
 #include <gmock/gmock.h>
 
@@ -8,7 +8,7 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/selection/selected-units.h"
-#include "checks/combat-armies.h"
+#include "checks/benchmark/combat-armies.h"
 #include "menu-match.h"
 #include "sim/rules/scenario/player-setups.h"
 

@@ -1,6 +1,6 @@
 // What of a match goes into the native view's scene.
 #include "app/drawing/scene/match-models.h"
-#include "checks/combat-armies.h"
+#include "checks/benchmark/combat-armies.h"
 #include "native-match.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/units/unit-instance.h"

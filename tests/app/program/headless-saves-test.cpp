@@ -13,7 +13,7 @@
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
 #include "assets/store/asset-store.h"
-#include "checks/headless-save-load.h"
+#include "checks/headless/headless-save-load.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
 #include "saves/saved-game.h"

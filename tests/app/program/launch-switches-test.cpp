@@ -1,5 +1,5 @@
 // The one-letter switches for network play.
-#include "app/outside/network/launch-switches.h"
+#include "app/outside/network/starting/launch-switches.h"
 
 #include <gtest/gtest.h>
 

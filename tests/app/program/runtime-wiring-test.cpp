@@ -10,7 +10,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-item.h"
 #include "app/screens/settings/settings-state.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

@@ -11,8 +11,8 @@
 #include "assets/store/asset-store.h"
 #include "support/places.h"
 #include "ui/engine-settings/settings.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 using namespace zq;
 using namespace zq::ui::frontend_renderer;

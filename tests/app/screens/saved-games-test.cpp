@@ -20,7 +20,7 @@
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"

@@ -7,7 +7,7 @@
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/mod-summary.h"
+#include "app/files/game-folder/mods/mod-summary.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-entry.h"
@@ -19,7 +19,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "data/mods/mod-profile.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "support/settings-parts.h"
 #include "ui/frontend-state/preferences.h"
 

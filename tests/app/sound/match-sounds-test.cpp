@@ -7,8 +7,8 @@
 #include "app/sound/music-host.h"
 #include "audio/music/music-host.h"
 #include "audio/test-output.h"
-#include "checks/briefing-narration-check.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
+#include "checks/sound/briefing-narration-check.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 

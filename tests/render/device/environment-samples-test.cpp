@@ -1,4 +1,4 @@
-#include "render/device/environment-samples.h"
+#include "render/device/light/environment-samples.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "render/device/shadow-fit.h"
+#include "render/device/light/shadow-fit.h"
 
 #include <gtest/gtest.h>
 

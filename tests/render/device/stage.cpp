@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "support/command.h"
 
 namespace kry::render::test {

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "render/device/shader-variants.h"
+#include "render/device/shaders/shader-variants.h"
 #include "stage.h"
 #include "support/command.h"
 #include "support/places.h"

@@ -1,5 +1,5 @@
 // Unit visual packs: what is resolved, what is refused, and what the cache keeps.
-#include "render/packs/visual-pack.h"
+#include "render/packs/units/visual-pack.h"
 
 #include "render/packs/damage.h"
 #include "render/scene/near.h"

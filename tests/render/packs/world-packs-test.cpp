@@ -1,7 +1,7 @@
 // Materials, world profiles and photographic skies: what is read from a pack, and what is refused.
 #include <gmock/gmock.h>
 
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "render/packs/damage.h"
 #include "render/packs/photographic-environment.h"
 #include "render/packs/terrain-material.h"

@@ -8,7 +8,7 @@
 
 #include "../device/stage.h"
 #include "control/documents.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "platform/forms/loop.h"
 #include "render/panel/panel-window.h"
 #include "support/hand.h"

@@ -6,7 +6,7 @@
 
 #include "base/utf8.h"
 #include "editor/window/app.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 
 namespace kry::editor {
 namespace {

@@ -1,7 +1,7 @@
 // Review effects: the engine's own smoke, explosions and debris, for one unit on flat, dry ground.
 #pragma once
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "workbench/review/review-hosts.h"
 
 namespace kry::render {

@@ -1,7 +1,7 @@
 // Review stage: the neutral ground and light on which a unit is shown, and the camera that frames it.
 #pragma once
 
-#include "render/packs/visual-model.h"
+#include "render/packs/units/visual-model.h"
 #include "render/scene/camera.h"
 
 namespace kry::render {

@@ -10,7 +10,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/outside/control/local-control.h"
 #include "app/outside/stage/stage-direction.h"
 #include "app/screens/campaign/mission-services.h"

@@ -12,7 +12,7 @@
 #include "app/drawing/output/window/session-display.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/start-notices.h"
-#include "app/match/setup/side-table.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/main-menu-screen.h"

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "audio/music/cd-music.h"
+#include "audio/music/disc/cd-music.h"
 
 namespace zq::audio {
 

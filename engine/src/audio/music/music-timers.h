@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "audio/mixer-hosts.h"
+#include "audio/mixer/mixer-hosts.h"
 #include "platform/engine-clock.h"
 
 namespace zq::audio {

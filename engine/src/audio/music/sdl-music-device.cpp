@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "audio/music/music-decoder.h"
+#include "audio/music/files/music-decoder.h"
 #include "audio/output/output-choice.h"
 #include "audio/output/sample-conversion.h"
 #include "audio/output/sound-output.h"

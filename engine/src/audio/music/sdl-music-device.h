@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "audio/mixer-hosts.h"
+#include "audio/mixer/mixer-hosts.h"
 #include "audio/music/music-folder.h"
 
 namespace zq::audio {

@@ -15,7 +15,7 @@
 #include "checks/campaign/headless-campaign.h"
 #include "checks/campaign/mission-orders.h"
 #include "checks/campaign/mission-restart.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

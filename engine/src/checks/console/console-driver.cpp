@@ -11,7 +11,7 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/scaled-scene.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/selection/selected-units.h"

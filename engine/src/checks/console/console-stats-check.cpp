@@ -15,7 +15,7 @@
 #include "app/match/console/match-console.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/messages.h"
-#include "ui/frontend-renderer/blended-rectangles.h"
+#include "ui/frontend-renderer/colours/blended-rectangles.h"
 
 namespace zq::app {
 namespace {

@@ -4,7 +4,7 @@
 #include "app/match/console/console-lines.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/hud-paint.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/camera/match-camera.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"

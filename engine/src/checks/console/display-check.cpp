@@ -11,7 +11,7 @@
 #include "app/match/console/console-host.h"
 #include "app/match/console/console-lines.h"
 #include "app/match/hud/hud-paint.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/frontend-services.h"

@@ -3,7 +3,7 @@
 
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/apply-settings.h"

@@ -11,14 +11,14 @@
 #include "app/drawing/output/render.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/build-pages.h"
-#include "app/match/hud/order-panel-host.h"
+#include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "checks/hud/finished-structure.h"
 
 namespace zq::app::controls_check {

@@ -3,8 +3,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "checks/combat-armies.h"
-#include "checks/headless-match.h"
+#include "checks/benchmark/combat-armies.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

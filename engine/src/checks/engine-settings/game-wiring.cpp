@@ -9,7 +9,7 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/armed-commands.h"

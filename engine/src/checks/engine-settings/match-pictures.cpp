@@ -17,7 +17,7 @@
 #include "checks/engine-settings/layer-diagnostic.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"

@@ -6,7 +6,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/acceleration-facts.h"
-#include "app/drawing/renderer/scale-filters.h"
+#include "app/drawing/renderer/tiers/scale-filters.h"
 #include "app/files/game-files/hooks.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"

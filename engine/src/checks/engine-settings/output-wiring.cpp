@@ -12,7 +12,7 @@
 #include "app/match/menus/pause-menu.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 
 namespace zq::app {
 namespace {

@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "app/core/text/text-paths.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 
 namespace zq::app {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "checks/synthetic-clicks.h"
 #include "present/world/viewport.h"
-#include "ui/gadgets/scroll-lists.h"
+#include "ui/gadgets/lists/scroll-lists.h"
 
 namespace zq::app {
 

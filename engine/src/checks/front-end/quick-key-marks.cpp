@@ -5,7 +5,7 @@
 #include "base/ascii.h"
 #include "base/scoped-value.h"
 #include "checks/front-end/menu-captures.h"
-#include "formats/palette.h"
+#include "formats/pictures/palette.h"
 #include "ui/presentation/presentation-style.h"
 
 namespace zq::app {

@@ -8,7 +8,7 @@
 #include "app/drawing/scene/match-models.h"
 #include "checks/full-tier/full-check.h"
 #include "checks/full-tier/full-tier-cases.h"
-#include "present/modern-text.h"
+#include "present/text/modern-text.h"
 
 namespace zq::app {
 namespace {

@@ -14,9 +14,9 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/save-match.h"
-#include "checks/combat-armies.h"
+#include "checks/benchmark/combat-armies.h"
 #include "checks/frames/presented-frames.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app::ground_view {

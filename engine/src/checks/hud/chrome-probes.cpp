@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "app/drawing/output/hud-strips.h"
-#include "app/match/hud/side-column.h"
+#include "app/match/hud/side-column/side-column.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"

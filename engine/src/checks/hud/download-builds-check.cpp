@@ -4,7 +4,7 @@
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
-#include "ui/hud/build-buttons.h"
+#include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
 namespace {

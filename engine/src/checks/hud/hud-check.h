@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera/match-camera.h"
 #include "sim/match-runtime/match.h"
 

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "app/drawing/output/hud-strips.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"

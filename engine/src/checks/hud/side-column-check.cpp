@@ -5,8 +5,8 @@
 
 #include "app/drawing/output/hud-strips.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/hud/build-pages.h"
-#include "app/match/hud/order-panel-host.h"
+#include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -14,7 +14,7 @@
 #include "checks/hud/fixture-window.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
-#include "ui/hud/build-buttons.h"
+#include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
 namespace {

@@ -6,7 +6,7 @@
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
 #include "data/mission-types.h"
-#include "ui/hud/build-buttons.h"
+#include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
 namespace {

@@ -3,7 +3,7 @@
 
 #include "app/core/text/interface-language.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
 #include "assets/store/asset-store.h"
 #include "checks/hud/hud-check.h"

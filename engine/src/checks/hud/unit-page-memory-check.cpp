@@ -1,13 +1,13 @@
 // Unit page memory check: buttons and keys turn the pages in their order, and each unit keeps the one it showed last.
-#include "app/match/hud/build-pages.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/sound/sounds.h"
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
 #include "checks/synthetic-clicks.h"
-#include "ui/hud/build-menu.h"
+#include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <stdexcept>
 
-#include "app/match/hud/side-column.h"
+#include "app/match/hud/side-column/side-column.h"
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-checks.h"
 #include "checks/hud/unit-pages-run.h"

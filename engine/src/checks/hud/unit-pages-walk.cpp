@@ -4,16 +4,16 @@
 
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/hud-strips.h"
-#include "app/match/hud/build-pages.h"
-#include "app/match/hud/order-panel-host.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "checks/hud/unit-pages-run.h"
 #include "checks/synthetic-clicks.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "ui/frontend-renderer/picture-drawing.h"
-#include "ui/hud/build-menu.h"
+#include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {
 namespace {

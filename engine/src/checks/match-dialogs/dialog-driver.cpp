@@ -6,7 +6,7 @@
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/render.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/view/match-entry.h"
@@ -21,9 +21,9 @@
 #include "assets/store/asset-store.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/campaign/end-screen-steps.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "ui/dialogs/dialog-panel.h"
-#include "ui/frontend-renderer/palette-index.h"
+#include "ui/frontend-renderer/colours/palette-index.h"
 
 namespace zq::app {
 namespace {

@@ -3,21 +3,21 @@
 #include <algorithm>
 #include <optional>
 
-#include "app/drawing/scene/effect-sprites.h"
-#include "app/match/hud/hud-presentation.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/text/game-text.h"
 #include "base/scoped-value.h"
 #include "checks/front-end/keyboard-check.h"
-#include "formats/gaf.h"
-#include "formats/palette.h"
-#include "formats/pcx.h"
-#include "present/game-text.h"
+#include "formats/pictures/gaf.h"
+#include "formats/pictures/palette.h"
+#include "formats/pictures/pcx.h"
+#include "present/text/game-text.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-panel.h"
-#include "ui/frontend-renderer/palette-index.h"
+#include "ui/frontend-renderer/colours/palette-index.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/screens/screen-registry.h"
 

@@ -1,6 +1,6 @@
 // The dialogs that lead out of a match, and the host's question, on windows of several sizes: where they stand, what
 // they leave alone, and how their keys are marked.
-#include "app/match/hud/hud-presentation.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/team-menu.h"
 #include "checks/match-dialogs/match-dialog-check.h"

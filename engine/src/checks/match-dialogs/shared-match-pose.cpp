@@ -1,7 +1,7 @@
 #include "checks/match-dialogs/shared-match-pose.h"
 
 #include "sim/rules/scenario/player-setups.h"
-#include "ui/hud/team-panels.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 namespace {

@@ -9,7 +9,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/text/game-text.h"
 #include "base/scoped-value.h"
-#include "checks/combat-armies.h"
+#include "checks/benchmark/combat-armies.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-dialogs/panel-probes.h"
 #include "checks/match-dialogs/shared-match-pose.h"
@@ -17,7 +17,7 @@
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/engine-settings/dialog/pages.h"
-#include "ui/hud/team-panels.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 namespace {

@@ -14,7 +14,7 @@
 #include "app/match/menus/outcome.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/frames/scene-scale-checks.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "checks/hud/hud-check.h"
 #include "sim/match-runtime/match.h"
 

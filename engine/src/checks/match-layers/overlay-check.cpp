@@ -14,7 +14,7 @@
 #include "app/match/hud/extension-overlay.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"

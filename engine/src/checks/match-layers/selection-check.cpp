@@ -10,7 +10,7 @@
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"

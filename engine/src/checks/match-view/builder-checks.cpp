@@ -5,8 +5,8 @@
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
-#include "app/match/hud/build-pages.h"
 #include "app/match/hud/hud-paint.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 

@@ -4,7 +4,7 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/match/menus/outcome.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "sim/rules/scenario/player-setups.h"

@@ -3,8 +3,8 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/drawing/pacing/frame-pacing.h"
-#include "app/match/hud/build-pages.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/view/game-speed.h"
 #include "app/program/frame-duties.h"
 #include "app/program/frame.h"

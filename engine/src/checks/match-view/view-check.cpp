@@ -6,7 +6,7 @@
 
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

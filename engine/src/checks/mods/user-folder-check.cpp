@@ -13,7 +13,7 @@
 #include "app/drawing/output/captures/captures.h"
 #include "app/drawing/output/captures/named-screenshots.h"
 #include "app/drawing/output/captures/ppm.h"
-#include "app/files/game-folder/mod-choice.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/user-folder/earlier-files.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/player-notices.h"

@@ -5,8 +5,8 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/build-pages.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/match-pointer-state.h"

@@ -4,7 +4,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/selected-map.h"

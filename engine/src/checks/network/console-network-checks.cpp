@@ -9,12 +9,12 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/match-menus.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/outside/network/network-play.h"
 #include "checks/console/console-driver.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/frontend/game-settings-sheet.h"
-#include "ui/hud/team-panels.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 namespace {

@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
-#include "app/outside/network/launch.h"
+#include "app/outside/network/starting/launch.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "ui/multiplayer/screen-host.h"
 

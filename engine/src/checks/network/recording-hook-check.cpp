@@ -3,9 +3,9 @@
 #include <cinttypes>
 #include <cstdio>
 
-#include "app/outside/network/netgame-options.h"
-#include "app/outside/network/playback.h"
-#include "app/outside/network/replay-hooks.h"
+#include "app/outside/network/recordings/playback.h"
+#include "app/outside/network/recordings/replay-hooks.h"
+#include "app/outside/network/starting/netgame-options.h"
 #include "base/text-paths.h"
 
 namespace zq::app {

@@ -1,5 +1,5 @@
 // A gamepad points, clicks and moves the camera.
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "checks/pad/pad-run.h"

@@ -1,7 +1,7 @@
 // A gamepad gives orders and builds from rings, places buildings, and is felt.
 #include <algorithm>
 
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "checks/pad/pad-run.h"
 
 namespace zq::app::controls_check {

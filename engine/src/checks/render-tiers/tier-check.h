@@ -5,7 +5,7 @@
 #include <string>
 
 #include "app/drawing/output/pixels/prescale-target.h"
-#include "app/drawing/renderer/tier-policy.h"
+#include "app/drawing/renderer/tiers/tier-policy.h"
 #include "checks/frames/presented-frames.h"
 #include "present/world/scaling-filters.h"
 

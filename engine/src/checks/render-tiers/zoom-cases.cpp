@@ -5,7 +5,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/scaled-scene.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 

@@ -10,7 +10,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/frames/presented-frames.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 
 namespace zq::app {
 

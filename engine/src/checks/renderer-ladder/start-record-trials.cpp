@@ -1,7 +1,7 @@
 // Trials of what the records keep of a start, or of the first use of the card's paths, that never came to its end.
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/render-tier.h"
-#include "app/outside/network/multiplayer-screens.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/program/frame.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/runtime-services.h"

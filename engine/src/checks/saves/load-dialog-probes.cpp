@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/setup/side-table.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
@@ -13,8 +13,8 @@
 #include "app/screens/saves/save-dialogs.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
-#include "formats/pcx.h"
-#include "present/model/textured-quads.h"
+#include "formats/pictures/pcx.h"
+#include "present/model/textures/textured-quads.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/picture-drawing.h"

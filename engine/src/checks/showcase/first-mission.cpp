@@ -4,7 +4,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/campaign/mission-orders.h"
-#include "checks/headless-match.h"
+#include "checks/headless/headless-match.h"
 #include "checks/showcase/showcase.h"
 #include "sim/match-runtime/match.h"
 

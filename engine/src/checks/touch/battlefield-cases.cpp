@@ -3,7 +3,7 @@
 
 #include "app/controls/touch/camera-and-modifiers.h"
 #include "app/match/battle-panels/unit-info.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "checks/touch/touch-run.h"
 

@@ -1,6 +1,6 @@
 // Fingers fill the queues of factories and place buildings.
 #include "app/controls/touch/fingers/gadget-search.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "checks/touch/touch-run.h"
 
 namespace zq::app::controls_check {

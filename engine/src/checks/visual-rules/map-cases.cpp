@@ -11,7 +11,7 @@
 #include "app/match/view/whiteboard.h"
 #include "app/screens/text/game-text.h"
 #include "checks/visual-rules/visual-rules-check.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/shared-cameras.h"
 

@@ -1,6 +1,6 @@
 #include "control/adapter/encodings.h"
 
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 
 namespace zq::app::local_control {
 

@@ -6,7 +6,7 @@
 
 #include "audio/offline/mix.h"
 #include "base/text-paths.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 
 namespace zq::app {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "director/planning/stage.h"
+#include "director/planning/camera/stage.h"
 
 namespace zq::media::director::planning {
 

@@ -5,7 +5,7 @@
 #include <map>
 
 #include "data/legacy-defs.h"
-#include "director/planning/framing.h"
+#include "director/planning/camera/framing.h"
 #include "director/planning/lives.h"
 #include "sim/match-runtime/combat/death.h"
 

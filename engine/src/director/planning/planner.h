@@ -1,7 +1,7 @@
 // Shot planner: the shots so far, what they have shown, and how the camera gets from one subject to the next.
 #pragma once
 
-#include "director/planning/moves.h"
+#include "director/planning/camera/moves.h"
 
 namespace zq::media::director::planning {
 

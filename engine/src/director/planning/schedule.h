@@ -1,7 +1,7 @@
 // Schedule: walks through a match by half seconds and says, each time, what its film is to show.
 #pragma once
 
-#include "director/planning/stage.h"
+#include "director/planning/camera/stage.h"
 
 namespace zq::media::director {
 

@@ -1,7 +1,7 @@
 // Subjects: what a film can show at a tick, and what each is worth. Scores are roughly in metal.
 #pragma once
 
-#include "director/planning/framing.h"
+#include "director/planning/camera/framing.h"
 
 namespace zq::media::director::planning {
 

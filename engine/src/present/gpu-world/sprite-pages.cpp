@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstring>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "present/display-context.h"
 
 namespace zq::present::gpu_world {

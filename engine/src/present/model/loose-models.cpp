@@ -1,7 +1,7 @@
 #include "present/model/loose-models.h"
 
 #include "present/model/model-faces.h"
-#include "present/model/textured-quads.h"
+#include "present/model/textures/textured-quads.h"
 #include "sim/rules/effects/particles.h"
 
 namespace zq::present::model {

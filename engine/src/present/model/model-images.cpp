@@ -1,9 +1,9 @@
 #include "present/model/model-images.h"
 
 #include "present/display-context.h"
-#include "present/model/textured-quads.h"
+#include "present/model/textures/textured-quads.h"
 #include "present/model/vertex-normals.h"
-#include "present/sprite-drawing.h"
+#include "present/sprites/sprite-drawing.h"
 
 namespace zq::present::model {
 namespace {

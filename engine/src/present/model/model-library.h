@@ -2,7 +2,7 @@
 #pragma once
 
 #include "formats/objects3d.h"
-#include "present/model/texture-library.h"
+#include "present/model/textures/texture-library.h"
 #include "sim/models/sprite-animation.h"
 
 namespace zq::present::model {

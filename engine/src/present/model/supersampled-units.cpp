@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "present/model/model-changes.h"
-#include "present/model/model-shadows.h"
+#include "present/model/shadows/model-shadows.h"
 
 namespace zq::present::model {
 namespace {

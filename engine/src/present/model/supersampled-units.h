@@ -1,7 +1,7 @@
 // Supersampled units: drawn at up to 16 times the screen's resolution, for edges without steps.
 #pragma once
 
-#include "present/model/rgb-bridge.h"
+#include "present/model/textures/rgb-bridge.h"
 #include "present/model/unit-drawing.h"
 
 namespace zq::present::model {

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
-#include "present/depth-sprites.h"
 #include "present/model/build-effect.h"
 #include "present/model/model-changes.h"
-#include "present/model/model-shadows.h"
-#include "present/sprite-drawing.h"
+#include "present/model/shadows/model-shadows.h"
+#include "present/sprites/depth-sprites.h"
+#include "present/sprites/sprite-drawing.h"
 
 namespace zq::present::model {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "present/bitmap-text.h"
 #include "present/polygons.h"
 #include "present/rectangles.h"
+#include "present/text/bitmap-text.h"
 #include "present/world/radar-picture.h"
 
 namespace zq::present::world_renderer {

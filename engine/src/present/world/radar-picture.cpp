@@ -6,7 +6,7 @@
 #include "data/legacy-defs.h"
 #include "present/lines.h"
 #include "present/rectangles.h"
-#include "present/sprite-drawing.h"
+#include "present/sprites/sprite-drawing.h"
 
 namespace zq::present::world_renderer {
 namespace {

@@ -1,7 +1,7 @@
 // Radar picture: the small map of the side column, with what the player knows of the ground and the units on it.
 #pragma once
 
-#include "present/gaf-sprites.h"
+#include "present/sprites/gaf-sprites.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/selection/selection.h"
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq {
 class AssetStore;

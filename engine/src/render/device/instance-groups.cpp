@@ -5,7 +5,7 @@
 #include <stdexcept>
 #include <unordered_map>
 
-#include "render/device/shadow-fit.h"
+#include "render/device/light/shadow-fit.h"
 #include "render/scene/placement.h"
 
 namespace kry::render::d3d11 {

@@ -3,13 +3,13 @@
 
 #include <vector>
 
-#include "render/device/environment.h"
 #include "render/device/fixed-states.h"
 #include "render/device/frame-targets.h"
 #include "render/device/instance-groups.h"
+#include "render/device/light/environment.h"
+#include "render/device/light/shadow-fit.h"
 #include "render/device/renderer.h"
-#include "render/device/shader-variants.h"
-#include "render/device/shadow-fit.h"
+#include "render/device/shaders/shader-variants.h"
 #include "render/device/uploads.h"
 
 namespace kry::render {

@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "base/text-paths.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "render/packs/manifest-text.h"
 #include "render/packs/material-manifest.h"
 #include "render/packs/pack-files.h"

@@ -2,7 +2,7 @@
 #include <fstream>
 #include <stdexcept>
 
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "render/panel/json-line.h"
 #include "render/panel/panel-window.h"
 #include "render/panel/panel.h"

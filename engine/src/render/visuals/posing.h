@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "render/packs/visual-model.h"
+#include "render/packs/units/visual-model.h"
 #include "sim/models/model-runtime.h"
 
 namespace kry::render {

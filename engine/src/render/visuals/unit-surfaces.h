@@ -2,7 +2,7 @@
 #pragma once
 
 #include "formats/objects3d.h"
-#include "render/packs/visual-model.h"
+#include "render/packs/units/visual-model.h"
 #include "render/scene/camera.h"
 
 namespace kry::render {

@@ -1,8 +1,8 @@
 #include "sim/match-runtime/match.h"
 
 #include "data/definitions/unit-definitions.h"
-#include "formats/gaf.h"
 #include "formats/objects3d.h"
+#include "formats/pictures/gaf.h"
 #include "formats/tnt.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"

@@ -1,6 +1,6 @@
 #include "sim/models/sprite-animation.h"
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq::sim::sprite_animation {
 namespace {

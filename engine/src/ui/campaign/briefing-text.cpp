@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 
 namespace zq::ui::campaign {
 namespace {

@@ -4,11 +4,11 @@
 
 #include "base/ascii.h"
 #include "data/campaigns/campaign.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "ui/gadgets/gadget-kinds.h"
-#include "ui/presentation/layout-slots.h"
+#include "ui/presentation/panels/layout-slots.h"
+#include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/presentation-buttons.h"
-#include "ui/presentation/presentation-menu.h"
 
 namespace zq::ui::campaign {
 namespace {

@@ -7,10 +7,10 @@
 #include "data/campaigns/campaign.h"
 #include "ui/campaign/briefing-pictures.h"
 #include "ui/gadgets/gadget-kinds.h"
-#include "ui/presentation/layout-slots.h"
+#include "ui/presentation/panels/layout-slots.h"
+#include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/player-marks.h"
 #include "ui/presentation/presentation-buttons.h"
-#include "ui/presentation/presentation-menu.h"
 
 namespace zq::ui::campaign {
 namespace {

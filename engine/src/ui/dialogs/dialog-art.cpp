@@ -5,8 +5,8 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "present/display-context.h"
-#include "ui/frontend-renderer/gadget-text.h"
 #include "ui/frontend-renderer/screen-resources.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {

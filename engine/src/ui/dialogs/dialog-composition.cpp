@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "ui/dialogs/dialog-panel.h"
-#include "ui/frontend-renderer/palette-index.h"
-#include "ui/frontend-renderer/panel-shading.h"
+#include "ui/frontend-renderer/colours/palette-index.h"
+#include "ui/frontend-renderer/colours/panel-shading.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "present/bitmap-text.h"
+#include "present/text/bitmap-text.h"
 #include "present/world/viewport.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/help-lines.h"
-#include "ui/gadgets/quick-keys.h"
+#include "ui/gadgets/texts/quick-keys.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::ui::frontend_dialogs {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
-#include "formats/palette.h"
+#include "formats/pictures/palette.h"
 #include "platform/processes/threads.h"
 #include "present/display-context.h"
 #include "present/rectangles.h"

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "data/data-layout.h"
-#include "formats/palette.h"
+#include "formats/pictures/palette.h"
 #include "ui/dialogs/dialog-art.h"
-#include "ui/gadgets/panel-text.h"
+#include "ui/gadgets/texts/panel-text.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::ui::frontend_dialogs {

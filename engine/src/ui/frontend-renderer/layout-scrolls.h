@@ -2,7 +2,7 @@
 #pragma once
 
 #include "ui/frontend-renderer/picture-drawing.h"
-#include "ui/gadgets/scroll-lists.h"
+#include "ui/gadgets/lists/scroll-lists.h"
 
 namespace zq::ui::frontend_renderer {
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "formats/pcx.h"
+#include "formats/pictures/pcx.h"
 #include "present/world/viewport.h"
 
 namespace zq::ui::frontend_renderer {

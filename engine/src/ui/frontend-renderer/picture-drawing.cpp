@@ -4,7 +4,7 @@
 #include <stdexcept>
 #include <vector>
 
-#include "ui/frontend-renderer/game-text-drawing.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

@@ -8,7 +8,7 @@
 
 #include "base/geometry.h"
 #include "formats/fnt.h"
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "present/world/viewport.h"
 #include "ui/display-layout/match-layout.h"
 

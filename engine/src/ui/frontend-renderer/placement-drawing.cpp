@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <climits>
 
-#include "ui/frontend-renderer/blended-rectangles.h"
+#include "ui/frontend-renderer/colours/blended-rectangles.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

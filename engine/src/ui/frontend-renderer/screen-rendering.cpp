@@ -4,14 +4,14 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
-#include "formats/palette.h"
-#include "present/game-text.h"
+#include "formats/pictures/palette.h"
+#include "present/text/game-text.h"
+#include "ui/frontend-renderer/colours/grayed-shade.h"
 #include "ui/frontend-renderer/focus-glow.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
-#include "ui/frontend-renderer/grayed-shade.h"
 #include "ui/frontend-renderer/picture-drawing.h"
-#include "ui/frontend-renderer/text-recolouring.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
+#include "ui/frontend-renderer/text/text-recolouring.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "formats/fnt.h"
-#include "formats/gaf.h"
 #include "formats/gui-layout.h"
-#include "formats/pcx.h"
+#include "formats/pictures/gaf.h"
+#include "formats/pictures/pcx.h"
 
 namespace zq {
 class AssetStore;

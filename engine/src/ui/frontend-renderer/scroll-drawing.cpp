@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "ui/frontend-renderer/grayed-shade.h"
+#include "ui/frontend-renderer/colours/grayed-shade.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-resources.h"
-#include "ui/gadgets/slider-pieces.h"
+#include "ui/gadgets/lists/slider-pieces.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

@@ -1,11 +1,11 @@
 // How buttons look: a picture for each state, or a box, and the caption on it.
 #include <algorithm>
 
-#include "present/modern-text.h"
 #include "present/rectangles.h"
-#include "present/sprite-drawing.h"
+#include "present/sprites/sprite-drawing.h"
+#include "present/text/modern-text.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
-#include "ui/frontend-renderer/gadget-text.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadget-render/panel-drawing.h"
 #include "ui/gadgets/gadget-state.h"

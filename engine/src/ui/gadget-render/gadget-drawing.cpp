@@ -5,15 +5,15 @@
 #include <cmath>
 
 #include "base/ascii.h"
-#include "present/bitmap-text.h"
-#include "present/game-text.h"
-#include "present/model/textured-quads.h"
+#include "present/model/textures/textured-quads.h"
 #include "present/rectangles.h"
-#include "present/sprite-drawing.h"
+#include "present/sprites/sprite-drawing.h"
+#include "present/text/bitmap-text.h"
+#include "present/text/game-text.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/gadget-render/panel-drawing.h"
 #include "ui/gadgets/gadget-state.h"
-#include "ui/gadgets/slider-pieces.h"
+#include "ui/gadgets/lists/slider-pieces.h"
 
 namespace zq::ui::gadget_render {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "present/bitmap-text.h"
-#include "ui/frontend-renderer/gadget-text.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
+#include "present/text/bitmap-text.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadget-render/panel-drawing.h"
 

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "present/gaf-sprites.h"
+#include "present/sprites/gaf-sprites.h"
 #include "ui/gadgets/gadget-panel.h"
 
 namespace zq::ui::gadget_render {

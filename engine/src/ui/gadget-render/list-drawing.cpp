@@ -1,12 +1,12 @@
 // How list boxes look: lines of text or pictures, of which one is selected.
 #include <algorithm>
 
-#include "present/modern-text.h"
 #include "present/rectangles.h"
+#include "present/text/modern-text.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadget-render/panel-drawing.h"
 #include "ui/gadgets/gadget-state.h"
-#include "ui/gadgets/panel-scrolling.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 
 namespace zq::ui::gadget_render {
 namespace {

@@ -4,8 +4,8 @@
 #include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadget-render/panel-opening.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-focus.h"
-#include "ui/gadgets/panel-scrolling.h"
 
 namespace zq::ui::gadget_render {
 namespace {

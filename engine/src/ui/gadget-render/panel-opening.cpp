@@ -5,7 +5,7 @@
 
 #include "present/display-context.h"
 #include "ui/gadgets/gadget-state.h"
-#include "ui/gadgets/panel-scrolling.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 
 namespace zq::ui::gadget_render {
 namespace {

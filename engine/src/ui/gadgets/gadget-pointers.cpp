@@ -1,8 +1,8 @@
 // What the pointer does to a button, a label or a hot surface, and which keys do the same.
 #include "base/ascii.h"
 #include "ui/gadgets/gadget-state.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-input.h"
-#include "ui/gadgets/panel-scrolling.h"
 
 namespace zq::ui::gui_input {
 namespace {

@@ -4,9 +4,9 @@
 
 #include "base/ascii.h"
 #include "ui/gadgets/gadget-state.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-cursor.h"
 #include "ui/gadgets/panel-focus.h"
-#include "ui/gadgets/panel-scrolling.h"
 
 namespace zq::ui::gui_input {
 namespace {

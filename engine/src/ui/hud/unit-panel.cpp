@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/languages.h"
-#include "ui/hud/order-status.h"
+#include "ui/hud/orders/order-status.h"
 
 namespace zq::ui::hud {
 namespace {

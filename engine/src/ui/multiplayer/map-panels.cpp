@@ -4,7 +4,7 @@
 #include "base/ascii.h"
 #include "data/campaigns/campaign.h"
 #include "formats/tnt.h"
-#include "present/model/textured-quads.h"
+#include "present/model/textures/textured-quads.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/side-panels.h"
 

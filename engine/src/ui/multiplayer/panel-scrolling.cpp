@@ -1,7 +1,7 @@
 // The lists and scroll bars of a multiplayer panel, those of one group kept in step.
 #include <algorithm>
 
-#include "ui/gadgets/scroll-lists.h"
+#include "ui/gadgets/lists/scroll-lists.h"
 #include "ui/multiplayer/panel.h"
 
 namespace zq::ui::frontend_multiplayer {

@@ -4,7 +4,7 @@
 
 #include "base/ascii.h"
 #include "ui/gadgets/gadget-kinds.h"
-#include "ui/gadgets/quick-keys.h"
+#include "ui/gadgets/texts/quick-keys.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

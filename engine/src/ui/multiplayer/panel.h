@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "formats/gui-layout.h"
-#include "ui/gadgets/scroll-bars.h"
+#include "ui/gadgets/lists/scroll-bars.h"
 
 namespace zq::ui::frontend_multiplayer {
 

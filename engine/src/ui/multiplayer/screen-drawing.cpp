@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
-#include "ui/frontend-renderer/grayed-shade.h"
+#include "ui/frontend-renderer/colours/grayed-shade.h"
+#include "ui/frontend-renderer/colours/panel-shading.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
-#include "ui/frontend-renderer/panel-shading.h"
 #include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/multiplayer/panel-loading.h"
 #include "ui/multiplayer/room/chat.h"
 

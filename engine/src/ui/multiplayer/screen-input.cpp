@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::ui::frontend_multiplayer {

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/presentation/player-marks.h"
 #include "ui/presentation/presentation-buttons.h"

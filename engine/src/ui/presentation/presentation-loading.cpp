@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

@@ -6,7 +6,7 @@
 #include <set>
 
 #include "base/ascii.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 #include "formats/tdf.h"
 
 namespace zq::ui::frontend_renderer {

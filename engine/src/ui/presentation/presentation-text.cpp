@@ -1,7 +1,7 @@
 // Lines of text on screens of high resolution: plain, as a heading, or on the cap of a key.
 #include <algorithm>
 
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "ui/presentation/presentation-style.h"
 
 namespace zq::ui::frontend_renderer {

@@ -17,7 +17,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"

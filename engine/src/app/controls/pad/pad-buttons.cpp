@@ -7,7 +7,7 @@
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"

@@ -13,7 +13,7 @@
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/selection/selected-units.h"
 

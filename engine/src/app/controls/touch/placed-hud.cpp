@@ -9,7 +9,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {

@@ -4,8 +4,8 @@
 
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/build-pages.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "sim/match-runtime/legacy-records.h"

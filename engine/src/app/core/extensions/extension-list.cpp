@@ -10,7 +10,7 @@
 #include "app/core/options/old-switches.h"
 #include "sim/rules/messages.h"
 #include "ui/console/console-host.h"
-#include "ui/hud/team-panels.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 

@@ -4,7 +4,7 @@
 #include <memory>
 #include <string_view>
 
-#include "present/modern-text.h"
+#include "present/text/modern-text.h"
 
 namespace zq::app {
 

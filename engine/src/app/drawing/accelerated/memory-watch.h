@@ -3,8 +3,8 @@
 
 #include <string_view>
 
-#include "app/drawing/renderer/memory-guard.h"
-#include "app/drawing/renderer/tier-ladder.h"
+#include "app/drawing/renderer/tiers/memory-guard.h"
+#include "app/drawing/renderer/tiers/tier-ladder.h"
 
 namespace zq::app {
 

@@ -3,7 +3,7 @@
 #include "app/drawing/full-tier/pages-and-targets.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/renderer/renderer-facts.h"
-#include "app/drawing/renderer/supersample-budget.h"
+#include "app/drawing/renderer/tiers/supersample-budget.h"
 #include "app/screens/settings/apply-settings.h"
 #include "ui/engine-settings/settings.h"
 

@@ -10,7 +10,7 @@
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
-#include "present/modern-text.h"
+#include "present/text/modern-text.h"
 
 namespace zq::app {
 namespace {

@@ -10,7 +10,7 @@
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/scene/scaled-scene.h"
-#include "app/match/hud/hud-presentation.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/settings/match-host.h"
 #include "ui/frontend-renderer/picture-drawing.h"

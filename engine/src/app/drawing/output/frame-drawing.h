@@ -5,7 +5,7 @@
 
 #include <functional>
 
-#include "app/drawing/renderer/scale-filters.h"
+#include "app/drawing/renderer/tiers/scale-filters.h"
 
 namespace zq::app {
 

@@ -9,7 +9,7 @@
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/pacing/frame-pacing.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/active-palette.h"
 #include "present/world/viewport.h"

@@ -18,7 +18,7 @@
 #include "app/drawing/output/window/present-error.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/scaled-scene.h"
-#include "app/match/hud/hud-presentation.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/settings/match-host.h"
 

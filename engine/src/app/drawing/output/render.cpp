@@ -15,13 +15,13 @@
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
-#include "app/match/hud/side-column.h"
+#include "app/match/hud/side-column/side-column.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/kept-battlefield.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
-#include "ui/hud/side-pages.h"
+#include "ui/hud/orders/side-pages.h"
 
 namespace zq::app {
 namespace {

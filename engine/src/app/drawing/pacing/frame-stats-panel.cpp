@@ -11,7 +11,7 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "formats/fnt.h"
-#include "ui/frontend-renderer/blended-rectangles.h"
+#include "ui/frontend-renderer/colours/blended-rectangles.h"
 
 namespace zq::app {
 namespace frame_stats_panel {

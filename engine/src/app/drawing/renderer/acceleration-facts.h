@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-#include "app/drawing/renderer/tier-ladder.h"
-#include "app/drawing/renderer/tier-policy.h"
+#include "app/drawing/renderer/tiers/tier-ladder.h"
+#include "app/drawing/renderer/tiers/tier-policy.h"
 
 namespace zq::platform::render_probe {
 struct AdapterFacts;

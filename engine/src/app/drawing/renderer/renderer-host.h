@@ -13,9 +13,9 @@
 #include "app/drawing/renderer/acceleration-facts.h"
 #include "app/drawing/renderer/driver-walk.h"
 #include "app/drawing/renderer/function-test.h"
-#include "app/drawing/renderer/renderer-state.h"
-#include "app/drawing/renderer/tier-ladder.h"
-#include "app/drawing/renderer/tier-policy.h"
+#include "app/drawing/renderer/records/renderer-state.h"
+#include "app/drawing/renderer/tiers/tier-ladder.h"
+#include "app/drawing/renderer/tiers/tier-policy.h"
 #include "platform/graphics/render-probe.h"
 
 namespace zq::app {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "app/drawing/renderer/renderer-records.h"
+#include "app/drawing/renderer/records/renderer-records.h"
 
 namespace zq::app {
 

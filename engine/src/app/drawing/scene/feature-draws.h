@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "present/model/model-renderer.h"
 
 namespace zq::app {

@@ -6,7 +6,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/window/session-display.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/match/console/match-console.h"
 #include "app/match/hud/active-palette.h"

@@ -16,7 +16,7 @@
 #include "app/drawing/scene/world-draw-list.h"
 #include "present/model/build-effect.h"
 #include "present/model/model-display.h"
-#include "present/model/shadow-table.h"
+#include "present/model/shadows/shadow-table.h"
 
 namespace zq::present::unit_playout {
 class Playout;

@@ -6,7 +6,7 @@
 #include "platform/processes/job-pool.h"
 #include "present/model/model-changes.h"
 #include "present/model/model-images.h"
-#include "present/model/model-shadows.h"
+#include "present/model/shadows/model-shadows.h"
 
 namespace zq::app {
 namespace {

@@ -9,7 +9,7 @@
 #include "present/lines.h"
 #include "present/model/loose-models.h"
 #include "present/model/model-display.h"
-#include "present/sprite-drawing.h"
+#include "present/sprites/sprite-drawing.h"
 
 namespace zq::app {
 namespace {

@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "present/model/supersampled-units.h"
 #include "present/world/viewport.h"
 #include "sim/match-runtime/legacy-records.h"

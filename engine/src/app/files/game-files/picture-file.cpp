@@ -4,7 +4,7 @@
 
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/sheet-painter.h"
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 
 namespace zq::app {
 namespace {

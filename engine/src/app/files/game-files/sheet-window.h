@@ -7,7 +7,7 @@
 #include <string>
 
 #include "app/controls/touch/painter-text.h"
-#include "app/files/game-folder/renderer-scope.h"
+#include "app/files/game-folder/chooser/renderer-scope.h"
 #include "ui/game-files/sheet-layout.h"
 
 namespace zq::app {

@@ -8,7 +8,7 @@
 #include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/hooks.h"
-#include "app/files/game-folder/native-dialogs.h"
+#include "app/files/game-folder/chooser/native-dialogs.h"
 #include "platform/environment.h"
 #include "platform/launchers/steam-deck.h"
 

@@ -5,7 +5,7 @@
 #include <system_error>
 
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/data-layout.h"
+#include "app/files/game-folder/mods/data-layout.h"
 #include "app/files/game-folder/path-length.h"
 #include "assets/store/asset-store.h"
 

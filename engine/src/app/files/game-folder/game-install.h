@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/files/game-folder/demo-setup.h"
-#include "app/files/game-folder/mod-choice.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 
 namespace zq::app {
 

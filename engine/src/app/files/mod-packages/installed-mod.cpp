@@ -4,7 +4,7 @@
 
 #include "app/core/options/names.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/mod-choice.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/mod-packages/mods-folder.h"
 #include "data/mods/mod-profile.h"
 #include "formats/documents/mod-manifest.h"

@@ -5,7 +5,7 @@
 
 #include "app/core/options/names.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/mod-settings.h"
+#include "app/files/game-folder/mods/mod-settings.h"
 #include "base/ascii.h"
 #include "data/mods/mod-resolver.h"
 

@@ -9,7 +9,7 @@
 #include "app/core/text/interface-language.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/user-paths.h"
-#include "app/match/setup/side-table.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/settings-state.h"

@@ -1,7 +1,7 @@
 // Mod switch: the program's next run plays another mod.
 #pragma once
 
-#include "app/files/game-folder/mod-choice.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/mod-packages/folder-moves.h"
 
 namespace zq::app {

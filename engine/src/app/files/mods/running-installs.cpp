@@ -7,7 +7,7 @@
 #include "app/core/options/names.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/mod-choice.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/hand-over.h"
 #include "app/files/mods/install-queue.h"

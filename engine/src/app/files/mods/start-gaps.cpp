@@ -8,7 +8,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/player-notices.h"
-#include "app/match/setup/side-table.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"

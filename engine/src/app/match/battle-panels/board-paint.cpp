@@ -7,14 +7,14 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/world-quads.h"
-#include "app/match/hud/hud-pages.h"
 #include "app/match/hud/overlay-area.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "present/display-context.h"
 #include "present/rectangles.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
-#include "ui/frontend-renderer/palette-index.h"
+#include "ui/frontend-renderer/colours/palette-index.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::app {
 namespace {

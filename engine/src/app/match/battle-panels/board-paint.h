@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "app/match/hud/hud-paint.h"
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq::app {
 

@@ -7,7 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/board-paint.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/sound/sounds.h"

@@ -20,13 +20,13 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
-#include "formats/pcx.h"
-#include "present/bitmap-text.h"
-#include "present/gaf-sprites.h"
+#include "formats/pictures/pcx.h"
 #include "present/rectangles.h"
-#include "present/sprite-drawing.h"
-#include "ui/frontend-renderer/gadget-text.h"
+#include "present/sprites/gaf-sprites.h"
+#include "present/sprites/sprite-drawing.h"
+#include "present/text/bitmap-text.h"
 #include "ui/frontend-renderer/screen-resources.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
 
 namespace zq::app {
 

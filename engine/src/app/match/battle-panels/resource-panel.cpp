@@ -7,11 +7,11 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/build-pages.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
-#include "app/match/hud/side-hud.h"
-#include "app/match/setup/seating.h"
+#include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/side-hud.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"

@@ -14,14 +14,14 @@
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/talk-panel.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/screens/text/game-text.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
-#include "ui/hud/chat.h"
-#include "ui/hud/resource-sharing.h"
+#include "ui/hud/players/chat.h"
+#include "ui/hud/players/resource-sharing.h"
 
 namespace zq::app {
 namespace {

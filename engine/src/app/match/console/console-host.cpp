@@ -14,7 +14,7 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/console/match-console.h"
 #include "app/match/console/match-options.h"
-#include "app/match/hud/order-panel-host.h"
+#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/setup/unit-types.h"
@@ -32,7 +32,7 @@
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/scenario/mission-units.h"
-#include "ui/hud/resource-sharing.h"
+#include "ui/hud/players/resource-sharing.h"
 
 namespace zq::app {
 namespace {

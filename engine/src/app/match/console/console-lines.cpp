@@ -7,9 +7,9 @@
 #include "app/match/console/match-console.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/screens/frontend/frontend-services.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/game-time.h"
 

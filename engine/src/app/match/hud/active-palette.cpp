@@ -6,8 +6,8 @@
 
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
-#include "formats/palette.h"
-#include "formats/pcx.h"
+#include "formats/pictures/palette.h"
+#include "formats/pictures/pcx.h"
 
 namespace zq::app {
 namespace {

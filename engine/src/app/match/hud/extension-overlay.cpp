@@ -3,7 +3,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

@@ -6,9 +6,9 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/match-pictures.h"
-#include "app/match/hud/hud-pages.h"
-#include "app/match/hud/hud-presentation.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
+#include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 

@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "present/world/viewport.h"
-#include "ui/frontend-renderer/scaled-text.h"
+#include "ui/frontend-renderer/text/scaled-text.h"
 #include "ui/hud/side-layout.h"
 
 namespace zq::app {

@@ -4,9 +4,9 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/pacing/frame-pacing.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-paint.h"
-#include "app/match/hud/hud-presentation.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

@@ -6,20 +6,20 @@
 
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/hud-presentation.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/overlay-area.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
 #include "formats/decoded.h"
-#include "present/game-text.h"
-#include "present/modern-text.h"
+#include "present/text/game-text.h"
+#include "present/text/modern-text.h"
 #include "ui/display-layout/layout-mapping.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::app {
 namespace {

@@ -6,7 +6,7 @@
 #include "app/drawing/output/draw-jobs.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"

@@ -8,7 +8,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"
-#include "formats/pcx.h"
+#include "formats/pictures/pcx.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/selection/selection.h"
 

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "app/match/hud/hud-pages.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/frontend-renderer/palette-index.h"
+#include "ui/frontend-renderer/colours/palette-index.h"
 #include "ui/gadgets/gadget-state.h"
 
 namespace zq::app {

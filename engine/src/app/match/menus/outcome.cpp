@@ -4,8 +4,8 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
-#include "app/drawing/scene/effect-sprites.h"
-#include "app/match/hud/side-hud.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/pause-menu.h"
@@ -16,7 +16,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/text/game-text.h"
 #include "app/sound/music-host.h"
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "sim/match-runtime/match.h"
 #include "ui/console/console.h"
 

@@ -15,7 +15,7 @@
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
-#include "ui/gadgets/panel-scrolling.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 
 namespace zq::app {
 namespace {

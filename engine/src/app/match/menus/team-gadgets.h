@@ -5,7 +5,7 @@
 
 #include "app/match/menus/team-session.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/hud/team-panels.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 

@@ -8,7 +8,7 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/team-gadgets.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

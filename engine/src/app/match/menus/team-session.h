@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "ui/hud/resource-sharing.h"
+#include "ui/hud/players/resource-sharing.h"
 
 namespace zq::app {
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "sim/orders/map/map-runtime.h"
 
 namespace zq {

@@ -6,7 +6,7 @@
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/console/match-console.h"
 #include "app/match/hud/match-hud.h"

@@ -9,7 +9,7 @@
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/match-models.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"

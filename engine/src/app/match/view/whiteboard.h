@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "ui/hud/whiteboard.h"
+#include "ui/hud/players/whiteboard.h"
 
 struct SDL_KeyboardEvent;
 union SDL_Event;

@@ -13,7 +13,7 @@
 #include "formats/decoded.h"
 #include "formats/ota.h"
 #include "formats/tnt.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 
 namespace zq::app {
 namespace {

@@ -6,7 +6,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/outside/control/control-state.h"
 #include "app/outside/control/parameters.h"
 #include "app/screens/text/game-text.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
-#include "app/outside/network/launch.h"
 #include "app/outside/network/network-play.h"
+#include "app/outside/network/starting/launch.h"
 #include "netgame/team-rules.h"
 #include "sim/match-runtime/match.h"
 #include "ui/console/console-host.h"

@@ -9,8 +9,8 @@
 #include "app/screens/settings/profile-layers.h"
 #include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
-#include "ui/hud/resource-sharing.h"
-#include "ui/hud/team-panels.h"
+#include "ui/hud/players/resource-sharing.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "app/match/battle-panels/loading-screen.h"
-#include "app/match/setup/shared-seats.h"
+#include "app/match/setup/seats/shared-seats.h"
 #include "app/outside/network/match-report.h"
 #include "base/game-loop.h"
 #include "netgame/match/net-match.h"

@@ -7,8 +7,8 @@
 #include "app/match/view/camera/shared-cameras.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/whiteboard.h"
-#include "app/outside/network/netgame-options.h"
 #include "app/outside/network/network-play.h"
+#include "app/outside/network/starting/netgame-options.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
 

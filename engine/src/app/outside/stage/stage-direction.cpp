@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/order-panel-host.h"
+#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "sim/match-runtime/match.h"

@@ -12,7 +12,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/window/host-display.h"
 #include "app/files/game-folder/game-directory.h"
-#include "app/files/game-folder/mod-settings.h"
+#include "app/files/game-folder/mods/mod-settings.h"
 #include "app/screens/frontend/pictures/movies.h"
 #include "assets/store/asset-store.h"
 #include "audio/sound-registry.h"

@@ -12,17 +12,17 @@
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/host-display.h"
 #include "app/files/game-files/game-files-start.h"
-#include "app/files/game-folder/chooser-screen.h"
-#include "app/files/game-folder/data-layout.h"
+#include "app/files/game-folder/chooser/chooser-screen.h"
 #include "app/files/game-folder/game-folder-search.h"
-#include "app/files/game-folder/profile-report.h"
+#include "app/files/game-folder/mods/data-layout.h"
+#include "app/files/game-folder/mods/profile-report.h"
 #include "app/program/startup/intro-movies.h"
 #include "app/program/startup/lookup-log.h"
 #include "app/program/startup/mod-switch-memory.h"
 #include "assets/store/asset-store.h"
 #include "base/float-precision.h"
 #include "data/mods/mod-profile.h"
-#include "ui/frontend-renderer/gadget-text.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
 
 namespace zq::app {
 namespace {

@@ -9,8 +9,8 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "ui/campaign/lettering.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::app {
 namespace {

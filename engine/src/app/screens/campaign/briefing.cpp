@@ -7,7 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/mission-start.h"

@@ -10,8 +10,8 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "ui/campaign/score-drawing.h"
+#include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/presentation-ending.h"
-#include "ui/presentation/presentation-menu.h"
 
 namespace zq::app {
 namespace {

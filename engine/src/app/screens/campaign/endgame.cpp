@@ -9,7 +9,7 @@
 
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/files/user-folder/start-notices.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/selected-map.h"
@@ -29,13 +29,13 @@
 #include "assets/store/asset-store.h"
 #include "data/data-warnings.h"
 #include "formats/decoded.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/campaign/lettering.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/frontend-renderer/game-text-drawing.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {

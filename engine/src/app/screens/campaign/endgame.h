@@ -8,8 +8,8 @@
 #include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/kept-battlefield.h"
 #include "data/campaigns/campaign.h"
-#include "formats/gaf.h"
-#include "formats/pcx.h"
+#include "formats/pictures/gaf.h"
+#include "formats/pictures/pcx.h"
 #include "ui/campaign/score-screen.h"
 
 namespace zq::app {

@@ -22,7 +22,7 @@
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "ui/campaign/unit-availability.h"
-#include "ui/hud/player-slots.h"
+#include "ui/hud/players/player-slots.h"
 
 namespace zq::app {
 namespace {

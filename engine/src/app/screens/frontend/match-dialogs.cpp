@@ -7,13 +7,13 @@
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/flat-match-picture.h"
-#include "app/match/hud/hud-presentation.h"
-#include "app/match/hud/panel-presentation.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
+#include "app/match/hud/high-resolution/panel-presentation.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
-#include "ui/frontend-renderer/panel-shading.h"
+#include "ui/frontend-renderer/colours/panel-shading.h"
 
 namespace zq::app {
 namespace {

@@ -11,7 +11,7 @@
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
@@ -32,7 +32,7 @@
 #include "saves/saved-game.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
-#include "ui/hud/saved-players.h"
+#include "ui/hud/players/saved-players.h"
 
 namespace zq::app {
 namespace {

@@ -13,7 +13,7 @@
 #include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/sound/sounds.h"
-#include "present/model/textured-quads.h"
+#include "present/model/textures/textured-quads.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 #include "ui/screens/screen-registry.h"

@@ -3,7 +3,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/setup/side-table.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/screen-loading.h"

@@ -21,8 +21,8 @@
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-focus.h"
-#include "ui/gadgets/panel-scrolling.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {

@@ -9,7 +9,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/radar.h"
@@ -28,7 +28,7 @@
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
-#include "ui/hud/saved-players.h"
+#include "ui/hud/players/saved-players.h"
 
 namespace zq::app {
 namespace {

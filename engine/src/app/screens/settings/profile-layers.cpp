@@ -5,8 +5,8 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/mod-choice.h"
-#include "app/files/game-folder/mod-summary.h"
+#include "app/files/game-folder/mods/mod-choice.h"
+#include "app/files/game-folder/mods/mod-summary.h"
 #include "app/files/mod-packages/installed-mod.h"
 #include "app/files/mod-packages/mods-folder.h"
 #include "app/files/user-folder/player-folder.h"

@@ -3,7 +3,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/match/battle-panels/loading-screen.h"
-#include "app/match/hud/side-hud.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/apply-settings.h"

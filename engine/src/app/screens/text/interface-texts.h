@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "present/modern-text.h"
+#include "present/text/modern-text.h"
 #include "present/world/viewport.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 

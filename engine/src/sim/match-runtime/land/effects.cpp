@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
-#include "formats/gaf.h"
 #include "formats/objects3d.h"
+#include "formats/pictures/gaf.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/unit-movement.h"

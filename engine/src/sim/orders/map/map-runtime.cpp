@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "formats/tnt.h"
 
 namespace zq::sim::map_runtime {

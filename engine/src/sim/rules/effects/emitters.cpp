@@ -5,7 +5,7 @@
 #include <cmath>
 #include <optional>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::sim::effect_particles {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "sim/rules/effects/debris.h"
 #include "sim/rules/effects/emitters.h"
 

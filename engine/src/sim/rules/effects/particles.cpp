@@ -5,7 +5,7 @@
 #include <iterator>
 #include <new>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "sim/rules/effects/emitters.h"
 
 namespace zq::sim::effect_particles {

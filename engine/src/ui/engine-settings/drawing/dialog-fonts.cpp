@@ -6,7 +6,7 @@
 #include "assets/store/asset-store.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
-#include "present/modern-text.h"
+#include "present/text/modern-text.h"
 #include "ui/frontend-renderer/screen-resources.h"
 
 namespace zq::ui::engine_settings {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 

@@ -4,7 +4,7 @@
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/radar.h"
 

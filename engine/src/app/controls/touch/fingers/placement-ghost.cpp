@@ -6,7 +6,7 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/order-panel-host.h"
+#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"

@@ -8,7 +8,7 @@
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"

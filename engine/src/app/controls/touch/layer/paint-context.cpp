@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/controls/pad/pad-glyphs.h"
-#include "present/game-text.h"
+#include "present/text/game-text.h"
 
 namespace zq::app::touch_paint {
 namespace {

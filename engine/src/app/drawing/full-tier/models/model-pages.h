@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/drawing/full-tier/card/card-pages.h"
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq::app::full {
 

@@ -6,7 +6,7 @@
 #include "app/drawing/full-tier/models/emitter.h"
 #include "data/legacy-defs.h"
 #include "present/model/model-faces.h"
-#include "present/model/model-shadows.h"
+#include "present/model/shadows/model-shadows.h"
 
 namespace zq::app::full {
 namespace {

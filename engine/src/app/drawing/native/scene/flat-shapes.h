@@ -5,7 +5,7 @@
 #include <map>
 #include <unordered_map>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "render/scene/scene.h"
 
 namespace zq::app {

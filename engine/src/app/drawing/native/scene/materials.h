@@ -9,7 +9,7 @@
 
 #include "present/model/model-library.h"
 #include "render/packs/material-pack.h"
-#include "render/packs/visual-pack.h"
+#include "render/packs/units/visual-pack.h"
 #include "render/packs/world-profile.h"
 
 namespace zq::app {

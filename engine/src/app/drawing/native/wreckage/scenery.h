@@ -6,7 +6,7 @@
 #include <unordered_map>
 
 #include "app/drawing/native/scene/bindings.h"
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "render/visuals/scenery.h"
 
 namespace zq {

@@ -16,8 +16,8 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "present/modern-text.h"
 #include "present/pictures/pcx-files.h"
+#include "present/text/modern-text.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/drawing/output/pixels/tiled-texture.h"
-#include "app/drawing/renderer/scale-filters.h"
+#include "app/drawing/renderer/tiers/scale-filters.h"
 
 namespace zq::app {
 

@@ -6,10 +6,10 @@
 #include <string_view>
 
 #include "app/drawing/accelerated/memory-watch.h"
-#include "app/drawing/renderer/fault-watches.h"
+#include "app/drawing/renderer/records/fault-watches.h"
+#include "app/drawing/renderer/records/renderer-records.h"
 #include "app/drawing/renderer/renderer-notices.h"
-#include "app/drawing/renderer/renderer-records.h"
-#include "app/drawing/renderer/tier-policy.h"
+#include "app/drawing/renderer/tiers/tier-policy.h"
 #include "platform/memory/memory-samples.h"
 #include "ui/screens/screen.h"
 

@@ -11,9 +11,9 @@
 #include "app/match/hud/active-palette.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "assets/store/asset-store.h"
-#include "present/bitmap-text.h"
 #include "present/colour-tables.h"
 #include "present/pictures/pcx-files.h"
+#include "present/text/bitmap-text.h"
 
 namespace zq::app {
 namespace {

@@ -4,7 +4,7 @@
 #include <exception>
 
 #include "app/core/options/options.h"
-#include "app/drawing/renderer/tier-policy.h"
+#include "app/drawing/renderer/tiers/tier-policy.h"
 #include "platform/launchers/steam-deck.h"
 #include "platform/machine.h"
 #include "platform/storage/preferences.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "formats/png.h"
+#include "formats/pictures/png.h"
 
 // The bytes of the file, as they are.
 asm(".section .rodata\n"

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"

@@ -11,7 +11,7 @@
 #include "app/drawing/scene/world-pixels.h"
 #include "app/match/hud/active-palette.h"
 #include "assets/store/asset-store.h"
-#include "formats/palette.h"
+#include "formats/pictures/palette.h"
 
 namespace zq::app {
 namespace {

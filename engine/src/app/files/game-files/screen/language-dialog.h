@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "app/files/game-files/sheet-window.h"
-#include "app/files/game-folder/start-language.h"
+#include "app/files/game-folder/chooser/start-language.h"
 
 namespace zq::app {
 

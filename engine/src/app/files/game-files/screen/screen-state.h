@@ -9,7 +9,7 @@
 #include "app/files/game-files/sheet-pointer.h"
 #include "app/files/game-files/sheet-window.h"
 #include "app/files/game-files/staging/copied-by-hand.h"
-#include "app/files/game-folder/start-language.h"
+#include "app/files/game-folder/chooser/start-language.h"
 #include "ui/game-files/screen-input.h"
 
 namespace zq::app {

@@ -4,7 +4,7 @@
 
 #include "app/files/game-files/game-parts.h"
 #include "app/files/game-files/staging/import-paths.h"
-#include "app/files/game-folder/mod-choice.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "data/mods/mod-profile.h"
 
 namespace zq::app::game_files {

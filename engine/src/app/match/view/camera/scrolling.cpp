@@ -12,7 +12,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"

@@ -2,7 +2,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/hud-paint.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/radar.h"
 #include "app/screens/settings/profile-layers.h"

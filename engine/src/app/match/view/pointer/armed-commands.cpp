@@ -6,12 +6,12 @@
 
 #include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/hud-pages.h"
-#include "app/match/hud/order-panel-host.h"
+#include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"
-#include "ui/hud/order-commands.h"
+#include "ui/hud/orders/order-commands.h"
 
 namespace zq::app {
 namespace {

@@ -4,7 +4,7 @@
 #include <array>
 #include <string_view>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq::app {
 

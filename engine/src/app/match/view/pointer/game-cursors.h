@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq::app {
 

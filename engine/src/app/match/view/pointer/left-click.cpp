@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/view/pointer/armed-commands.h"

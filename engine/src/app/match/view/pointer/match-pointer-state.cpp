@@ -13,7 +13,7 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/battle-panels/unit-info.h"
-#include "app/match/hud/hud-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"

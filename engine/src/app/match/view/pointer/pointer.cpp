@@ -3,8 +3,8 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/hud-pages.h"
 #include "app/match/hud/match-hud.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/armed-commands.h"

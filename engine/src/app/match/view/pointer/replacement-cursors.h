@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 
 namespace zq::app::replacement_cursors {
 

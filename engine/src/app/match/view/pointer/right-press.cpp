@@ -11,7 +11,7 @@
 #include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/mouse-look.h"

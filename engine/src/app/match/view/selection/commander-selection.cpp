@@ -4,7 +4,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/radar.h"

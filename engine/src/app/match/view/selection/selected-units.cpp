@@ -9,7 +9,7 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"

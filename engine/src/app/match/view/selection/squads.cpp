@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/build-pages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"

@@ -2,7 +2,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/setup/seating.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/setup/selected-map.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"

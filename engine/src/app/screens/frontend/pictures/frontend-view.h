@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "formats/gaf.h"
+#include "formats/pictures/gaf.h"
 #include "present/world/viewport.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/menu-sparks.h"

@@ -6,9 +6,9 @@
 
 #include "ui/campaign/presentation-briefing.h"
 #include "ui/campaign/presentation-campaign.h"
+#include "ui/presentation/panels/presentation-menu.h"
+#include "ui/presentation/panels/presentation-panel.h"
 #include "ui/presentation/presentation-loading.h"
-#include "ui/presentation/presentation-menu.h"
-#include "ui/presentation/presentation-panel.h"
 
 union SDL_Event;
 struct SDL_Renderer;

@@ -8,7 +8,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/game-directory.h"
-#include "app/files/game-folder/mod-settings.h"
+#include "app/files/game-folder/mods/mod-settings.h"
 #include "app/screens/settings/settings-state.h"
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"

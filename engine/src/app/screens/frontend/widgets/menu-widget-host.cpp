@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effect-sprites.h"
+#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"

@@ -1,0 +1,51 @@
+// Effect sprites: sequences of sprite files by name, and the explosions that weapons name.
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "app/drawing/scene/effects/gaf-frame-cache.h"
+#include "formats/pictures/gaf.h"
+
+namespace zq::app {
+
+class Runtime;
+struct WorldDrawList;
+
+// A file of explosions. What can't be read is told once and not tried again.
+struct ExplosionFile {
+  std::string path;
+  formats::gaf::Archive archive;                          // without pixels
+  std::map<std::size_t, formats::gaf::Sequence> decoded;  // by place in the archive
+  std::set<std::size_t> failed;                           // the same
+  bool frame_by_frame = false;                            // too large to be decoded as a whole
+  bool reported = false;                                  // a frame of it could not be decoded
+};
+
+struct EffectSprites {
+  std::set<std::string> failed_files;               // told once and not tried again
+  formats::gaf::Archive effects;                    // "FX.GAF", for all matches of the run
+  std::map<std::string, ExplosionFile> explosions;  // by name in lower case
+  std::map<const formats::gaf::Sequence*, ExplosionFile*> frame_by_frame;
+  GafFrameCache frames{32u << 20};
+};
+
+// The first of that name, in any case; null when there is none.
+const formats::gaf::Sequence* gaf_sequence(const formats::gaf::Archive& archive, std::string_view name);
+
+// Adds the sequences of a file. A missing file adds nothing; a damaged one is told on the error stream.
+void append_gaf_file(Runtime&, formats::gaf::Archive& archive, const std::string& path);
+
+void load_effect_archive(Runtime&);  // once in a run
+void load_explosion_gaf(Runtime&, const std::string& name);
+// Of a weapon's file; no name, or "fx", means the effects themselves. Null when there is none.
+// Frames of large files come without pixels: see `EffectSprites::frame_by_frame`.
+const formats::gaf::Sequence* explosion_sequence(Runtime&, std::string_view file, std::string_view sequence);
+
+// A frame as a plain picture. It stays while the list keeps it; null when it can't be decoded.
+const formats::gaf::RenderedFrame* effect_frame(Runtime&, WorldDrawList& list, const formats::gaf::Sequence& sequence,
+                                                u32 frame);
+
+}  // namespace zq::app

@@ -1,0 +1,35 @@
+// Order panel host: how the rules of the side column reach the open page, the match and the sounds.
+#pragma once
+
+#include <string_view>
+
+#include "ui/hud/orders/order-panel.h"
+
+namespace zq::app {
+
+class Runtime;
+
+// Each is good for the call that it is handed to.
+ui::hud::UnitTable order_panel_table(Runtime&);
+ui::hud::PanelControls order_panel_controls(Runtime&);
+ui::hud::HudEvents order_panel_events(Runtime&);
+ui::hud::PanelLoader order_panel_loader(Runtime&);
+ui::hud::BuildPanelHost build_panel_host(Runtime&);
+
+// The state lies partly in the match, where the rules of selection change it.
+ui::hud::OrderPanelState order_panel_load(Runtime&);
+void order_panel_store(Runtime&, const ui::hud::OrderPanelState& state);
+ui::hud::SelectionSummary summarize_order_panel(Runtime&, ui::hud::OrderPanelState& state);
+
+void show_match_orders_page(Runtime&);
+void toggle_order_button(Runtime&, std::size_t gadget);
+
+std::string_view match_hud_action(std::string_view gadget);  // its name without that of the side
+bool order_command_available(Runtime&, std::string_view command);
+
+// A change of a standing order or a switch; false for an order that the unit doesn't know.
+bool give_state_order(Runtime&, u16 unit, const char* order, i32 value);
+// Any kind of order, as the console gives it: to the selected units, at the unit under the pointer if it takes one.
+void issue_group_mission(Runtime&, u8 kind, i32 value, i32 second_value);
+
+}  // namespace zq::app

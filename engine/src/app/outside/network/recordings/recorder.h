@@ -1,0 +1,29 @@
+// Recorder: whether a match between machines is recorded, into which file, and what its replay must find again.
+#pragma once
+
+#include <memory>
+
+#include "app/match/setup/seats/shared-seats.h"
+#include "netgame/recording/recording-writer.h"
+
+namespace zq::ui::frontend_multiplayer {
+struct Lobby;
+struct UnitSync;
+}  // namespace zq::ui::frontend_multiplayer
+
+namespace zq::app {
+
+class Runtime;
+
+// None when neither the command line, the player nor the mod asks for one, or when the file cannot be made: the match
+// is played all the same.
+std::unique_ptr<session::demo::RecordingWriter> begin_recording(Runtime&, const SharedStart& start,
+                                                                const ui::frontend_multiplayer::Lobby& lobby);
+void finish_recording(session::demo::RecordingWriter& writer, u32 tick);
+
+u32 rules_digest(const Runtime&);
+u32 selected_map_hash(Runtime&);  // as the battle room compares it; 0 when it can't be told
+// Of the files of the units that `sync` allows; of all without one.
+u32 unit_table_digest(const Runtime&, const ui::frontend_multiplayer::UnitSync* sync);
+
+}  // namespace zq::app

@@ -1,0 +1,41 @@
+#include "ui/frontend-renderer/colours/panel-shading.h"
+
+#include <algorithm>
+
+#include "ui/frontend-renderer/colours/palette-index.h"
+#include "ui/frontend-renderer/text/text-recolouring.h"
+
+namespace zq::ui::frontend_renderer {
+namespace {
+
+constexpr std::size_t shade_bytes = 32 * 256, shade_row = 8;
+
+struct Shading {
+  PaletteIndex& index;
+  std::span<const u8> row;
+  const u8* key;
+
+  const u8* operator()(const u8* pixel) const {
+    return key && std::equal(pixel, pixel + 3, key) ? pixel : index.colour(row[index(pixel)]);
+  }
+};
+
+}  // namespace
+
+void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes& palette, std::span<const u8> shade,
+                       const u8* key) {
+  const Rect32 area = clip_to(surface, rect);
+  const std::size_t pixels = std::size_t{surface.width} * surface.height;
+  if (shade.size() != shade_bytes || surface.pixels.size() != pixels * 3) return;
+  if (area.right < area.left || area.bottom < area.top) return;
+  thread_local PaletteIndex index;
+  index.use(palette);
+  Shading shading{index, shade.subspan(shade_row * 256, 256), key};
+  recolour_text(surface, area, [&shading](Rgb colour) { return rgb_of(shading(&colour.red)); });
+  for (i32 y = area.top; y <= area.bottom; ++y) {
+    u8* row = &surface.pixels[static_cast<std::size_t>(y) * surface.width * 3];
+    for (i32 x = area.left; x <= area.right; ++x) std::copy_n(shading(row + x * 3), 3, row + x * 3);
+  }
+}
+
+}  // namespace zq::ui::frontend_renderer
