@@ -11,6 +11,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/selection/selection.h"
+#include "ui/console/console.h"
 
 namespace zq::app {
 namespace {
@@ -103,6 +104,7 @@ void spawn_busy_combat(Runtime& runtime, Centre centre) {
   const u16 transport = spawn_actor(runtime, local, "ARMATLAS", centre.x - 40, centre.z + 120);
   const u16 passenger = spawn_actor(runtime, local, "ARMPW", centre.x - 16, centre.z + 120);
   match.issue_load(transport, passenger, false);
+  match.world.game_options |= ui::console::selection_boxes;
   sim::selection::select_all(match.world, selection_hooks(runtime));
   adopt_selected_units(runtime);
 }
