@@ -13,6 +13,7 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/active-palette.h"
 #include "present/world/viewport.h"
+#include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -84,7 +85,8 @@ world::FogOptions match_fog_options(Runtime& runtime) {
   const FogOverride forced = match_fog(runtime).forced;
   if (forced != FogOverride::as_played) return {forced == FogOverride::on, forced == FogOverride::on};
   const u8 rules = runtime.match->state.world->sight_rules;
-  return {.line_of_sight = (rules & 2) != 0, .mapping = (rules & 1) != 0};
+  return {.line_of_sight = (rules & sim::match_runtime::needs_line_of_sight) != 0,
+          .mapping = (rules & sim::match_runtime::map_starts_unmapped) != 0};
 }
 
 void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::BattlefieldViewport& view) {

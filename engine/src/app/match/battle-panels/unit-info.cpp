@@ -22,6 +22,7 @@
 #include "ui/frontend-renderer/panel-face.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/readouts.h"
 #include "ui/hud/unit-texts.h"
 
@@ -71,7 +72,7 @@ Gadget* gadget_named(UnitInfoPanel& panel, std::string_view name) {
 void add_label(UnitInfoPanel& panel, std::string text, i32 x, i32 y) {
   if (text.empty()) return;
   Gadget label;
-  label.common.id = 5;
+  label.common.id = ui::gui_layout::kinds::label;
   label.common.xpos = static_cast<i16>(x);
   label.common.ypos = static_cast<i16>(y);
   label.common.width = static_cast<i16>(std::max(panel.place.w - x, 1));
@@ -83,13 +84,13 @@ void add_label(UnitInfoPanel& panel, std::string text, i32 x, i32 y) {
 }
 
 void write_texts(UnitInfoPanel& panel, const UnitDef& unit) {
-  constexpr i32 heading_x = 130, label_x = 140, value_x = 240, first_row = 32, row_height = 15, ticks_per_second = 30;
+  constexpr i32 heading_x = 130, label_x = 140, value_x = 240, first_row = 32, row_height = 15;
   if (Gadget* name = gadget_named(panel, "NAME")) {
     if (auto* label = std::get_if<ui::gui_layout::LabelFields>(&name->fields))
       label->text = data::languages::unit_display_name(unit);
   }
   i32 y = first_row;
-  for (const auto& [label, value] : ui::hud::unit_properties(unit, ticks_per_second, translate_ui)) {
+  for (const auto& [label, value] : ui::hud::unit_properties(unit, match_clock_scale, translate_ui)) {
     add_label(panel, label, value.empty() ? heading_x : label_x, y);
     add_label(panel, value, value_x, y);
     y += row_height;

@@ -16,6 +16,7 @@
 #include "app/match/console/match-options.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/setup/match-sight.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/setup/unit-types.h"
 #include "app/match/view/radar.h"
@@ -82,10 +83,7 @@ void fill_picture_and_sound(ConsoleHost& host) {
     present::model::set_model_light(renderer, x, y, z);
     console_displays(of(user)).light = renderer.light;
   };
-  host.reset_sight = [](void* user, bool clear_mapping) {
-    match_of(user).reset_sight_buffers(clear_mapping);
-    reset_sight_presentation(of(user), clear_mapping);
-  };
+  host.reset_sight = [](void* user, bool clear_mapping) { reset_match_sight(of(user), clear_mapping); };
   host.logo_count = [](void* user) { return frontend_hosts(of(user)).color_frame_count(); };
   host.play_track = [](void* user, i32 track) { music_cd_play(of(user), track); };
   host.stop_track = [](void* user) { music_cd_stop(of(user)); };

@@ -35,6 +35,7 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/gadgets/gadget-kinds.h"
 #include "ui/gadgets/layout-input.h"
 
 namespace zq::app {
@@ -43,7 +44,7 @@ namespace {
 using ui::frontend_renderer::ButtonCondition;
 using ui::frontend_renderer::ButtonPresentation;
 
-constexpr u8 button_kind = 1;
+namespace kinds = ui::gui_layout::kinds;
 
 ButtonCondition match_button_condition(Runtime& runtime, std::size_t gadget, bool shows_status) {
   const HudPage& page = hud_page(runtime);
@@ -58,7 +59,7 @@ std::vector<ButtonPresentation> buttons_of(Runtime& runtime) {
   std::vector<ButtonPresentation> buttons;
   const auto& gadgets = hud_gadgets(runtime);
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
-    if (gadgets[i].common.id != button_kind) continue;
+    if (gadgets[i].common.id != kinds::button) continue;
     ButtonPresentation& button = buttons.emplace_back();
     button.gadget = gadgets[i].common.name;
     if (hud_page(runtime).blank) {
@@ -151,7 +152,7 @@ void hover_match_hud(Runtime& runtime, f32 x, f32 y) {
   }
   for (std::size_t i = gadgets.size(); i-- > 1;) {
     const auto area = ui::gui_input::gadget_geometry(gadgets, i);
-    if (gadgets[i].common.id != button_kind || !gadgets[i].common.active || !area ||
+    if (gadgets[i].common.id != kinds::button || !gadgets[i].common.active || !area ||
         !base::geometry::rect_contains_point(&*area, point.x, point.y) || !match_gadget_usable(runtime, i)) {
       continue;
     }

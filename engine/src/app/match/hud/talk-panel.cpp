@@ -20,6 +20,7 @@
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -28,7 +29,7 @@ using ui::frontend_renderer::ScaledText;
 using ui::gui_layout::Gadget;
 using ui::hud::HudRect;
 
-constexpr u8 text_field_kind = 3;
+namespace kinds = ui::gui_layout::kinds;
 constexpr i32 picture_rows = 480, margin = 2;  // around the letters
 
 const TalkPanel& ensure_talk_panel(Runtime& runtime) {
@@ -55,7 +56,7 @@ HudRect place_of(const TalkPanel& talk, const Gadget& gadget) {
 std::optional<HudRect> chat_text_box(Runtime& runtime) {
   const TalkPanel& talk = ensure_talk_panel(runtime);
   for (std::size_t i = 1; i < talk.layout.size(); ++i) {
-    if (talk.layout[i].common.id == text_field_kind) return place_of(talk, talk.layout[i]);
+    if (talk.layout[i].common.id == kinds::text_box) return place_of(talk, talk.layout[i]);
   }
   return {};
 }
@@ -115,7 +116,7 @@ bool line_shown(Runtime& runtime) { return chat_open(runtime) && match_label_fon
 void draw_panel_art(Runtime& runtime, const TalkPanel& talk) {
   for (const Gadget& gadget : std::span{talk.layout}.subspan(1)) {
     const auto* frame = formats::gaf::frame_at(gaf_sequence(talk.sprites, gadget.common.name), 0);
-    if (gadget.common.id == text_field_kind || !frame) continue;
+    if (gadget.common.id == kinds::text_box || !frame) continue;
     const auto picture = formats::gaf::render_normal(*frame);
     if (!picture) continue;
     const HudRect at = place_of(talk, gadget);

@@ -19,9 +19,12 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/languages.h"
+#include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/console/console.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -95,23 +98,27 @@ void draw_logo(Runtime& runtime, const Unit& unit) {
 
 Runtime& program(void* user) { return *static_cast<Runtime*>(user); }
 
-// How much of the weapon that is being made is finished.
-i32 stockpile_percent(const World& world, const Unit& unit, const sim::match_runtime::Match::OrderRecordView& order) {
-  if (order.value >= std::size(unit.weapons)) return 0;
-  const u32 weapon = unit.weapons[order.value].weapon_type;
-  const i32 reload = weapon >= 1 && weapon <= 256 ? world.weapon_defs[weapon - 1].reload_ticks : 0;
-  return reload > 0 ? order.count * 100 / reload : 0;
+// How much is finished of the round that the unit is making for its store.
+i32 stockpile_percent(const sim::match_runtime::Match& match, const Unit& unit) {
+  i32 percent = 0;
+  sim::match_runtime::walk_queue(match.unit_views[unit.index].queue.secondary, [&](const auto& order) {
+    const sim::match_runtime::RuntimeOrder* round = match.runtime_order(&order);
+    if (!round || round->kind != data::mission_types::build_weapon) return true;
+    const auto place = static_cast<std::size_t>(round->work_type);
+    const u32 weapon = place < std::size(unit.weapons) ? unit.weapons[place].weapon_type : 0;
+    const i32 reload = weapon >= 1 && weapon <= 256 ? match.world.weapon_defs[weapon - 1].reload_ticks : 0;
+    if (reload > 0) percent = round->work_progress * 100 / reload;
+    return false;
+  });
+  return percent;
 }
 
 ui::hud::UnitPanelOrder order_of(void* user, const Unit& unit) {
-  constexpr u8 stockpiles = 8;  // of `queue_flags`
-  auto& match = *program(user).match;
-  sim::match_runtime::Match::OrderRecordView head[1], saved[8];
+  const auto& match = *program(user).match;
+  sim::match_runtime::Match::OrderRecordView head[1];
   ui::hud::UnitPanelOrder order;
   if (match.queue_records(unit.index, false, head)) order = {.kind = head[0].kind, .target = head[0].target};
-  const u32 count = std::min<u32>(match.queue_records(unit.index, true, saved), std::size(saved));
-  for (u32 i = 0; i < count && order.stockpile_percent == 0; ++i)
-    if (saved[i].queue_flags & stockpiles) order.stockpile_percent = stockpile_percent(match.world, unit, saved[i]);
+  order.stockpile_percent = stockpile_percent(match, unit);
   return order;
 }
 

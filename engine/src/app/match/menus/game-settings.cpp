@@ -8,6 +8,7 @@
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend/game-settings-sheet.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 
@@ -57,9 +58,9 @@ void open_game_settings_sheet(Runtime& runtime) {
   dialogs::Dialog* sheet =
       open_menu_level(runtime, MatchMenuLevel::game_settings, "GAMEOPTIONS.GUI", true, "bitmaps/gamesettings.pcx");
   if (!sheet) return;
-  constexpr u32 centred_text = 2;
   for (const auto& line : ui::frontend::ingame_build_game_settings(game_settings_view(runtime))) {
-    dialog_add_label(*sheet, dialogs::dialog_translate(line.text), line.x, line.y, line.width, centred_text);
+    dialog_add_label(*sheet, dialogs::dialog_translate(line.text), line.x, line.y, line.width,
+                     ui::gui_layout::attrib::centre);
   }
 }
 

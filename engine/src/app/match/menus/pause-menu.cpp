@@ -22,6 +22,7 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/engine-settings/dialog/dialog.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -35,12 +36,11 @@ constexpr std::array<std::string_view, 8> rows{"OK",       "MISSION", "PREFS", "
 // The buttons stand in the order of their use, whatever the game's file says. Its headings no longer fit them.
 void stack_column(Dialog& menu) {
   constexpr i16 first_row = 22, row_step = 41;
-  constexpr u8 image = 12;
   for (auto& gadget : menu.resources.layout) {
     auto& common = gadget.common;
     const auto row = std::ranges::find(rows, common.name);
     if (row != rows.end()) common.ypos = static_cast<i16>(first_row + row_step * (row - rows.begin()));
-    if (common.name == "TEXT" || common.id == image) common.active = 0;
+    if (common.name == "TEXT" || common.id == ui::gui_layout::kinds::image) common.active = 0;
   }
 }
 

@@ -13,6 +13,8 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/player-setups.h"
+#include "ui/console/console.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
@@ -33,10 +35,10 @@ constexpr struct {
   const char *gadget, *command;
   bool of_setup;  // else of the match's options
   u16 bit;
-} switches[] = {{"EN_SHAREMETAL", "+sharemetal", true, 2},
-                {"EN_SHAREENERGY", "+shareenergy", true, 4},
-                {"EN_SHOOTALL", "+shootall", false, 0x400},
-                {"EN_NOSHAKE", "+noshake", false, 0x10}};
+} switches[] = {{"EN_SHAREMETAL", "+sharemetal", true, setup_flag::shares_metal},
+                {"EN_SHAREENERGY", "+shareenergy", true, setup_flag::shares_energy},
+                {"EN_SHOOTALL", "+shootall", false, ui::console::shoot_all},
+                {"EN_NOSHAKE", "+noshake", false, ui::console::no_shake}};
 constexpr struct Threshold {
   const char *bar, *label, *command;
   f32 Player::*value, Player::*storage;
@@ -108,8 +110,9 @@ void bind_bar(GadgetPanel& panel, const char* name, i32 amount, i32 most) {
 void prepare_share_dialog_extras(Runtime& runtime, GadgetPanel& panel) {
   const World& world = runtime.match->world;
   const Player& own = own_player(runtime);
+  const PlayerSetupInfo* setup = sim::scenario::setup_of(world, own);
   for (const auto& box : switches) {
-    const u16 bits = box.of_setup ? world.setups[world.local_player].flags : world.game_options;
+    const u16 bits = !box.of_setup ? world.game_options : setup ? setup->flags : u16{0};
     tick_team_box(runtime, box.gadget, bits & box.bit);
   }
   for (const Threshold& threshold : thresholds) {

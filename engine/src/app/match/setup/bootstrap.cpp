@@ -41,6 +41,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
 #include "ui/battle-panels/kill-board.h"
+#include "ui/console/console.h"
 #include "ui/hud/unit-texts.h"
 
 namespace zq::app {
@@ -265,12 +266,16 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   const auto rules = session_rules(runtime, request);
   World& world = runtime.match->world;
   world.ai_difficulty = preferences.difficulty;
-  constexpr u16 cheats = 0x380;  // double and half shots and the full radar end with their match
+  // These end with their match.
+  constexpr u16 cheats = ui::console::double_shot | ui::console::half_shot | ui::console::full_radar;
   world.game_options = preferences.display_flags & static_cast<u16>(~cheats);
   seed_match_options(runtime);
   sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
                                     static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
-  if (spectator) world.sight_rules &= static_cast<u8>(~3u);  // who only looks on sees everything
+  if (spectator) {  // who only looks on sees everything
+    using namespace sim::match_runtime;
+    world.sight_rules &= static_cast<u8>(~(map_starts_unmapped | needs_line_of_sight));
+  }
   match_content(runtime).local_watches = spectator;
   match_content(runtime).lobby_options = runtime.options.switches.lobby_lock;
   call_hook_or_raise(runtime.extension, &Extension::match_game, world);

@@ -17,6 +17,7 @@
 #include "app/match/view/radar.h"
 #include "platform/storage/files.h"
 #include "present/pictures/bmp-strips.h"
+#include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -41,8 +42,8 @@ struct KeptSight {
   }
 
   void put_back(Match& match) const {
-    constexpr u8 fog_up_to_date = 8, refill_radar = 4;
-    match.world.sight_rules = rules & static_cast<u8>(~fog_up_to_date);
+    constexpr u8 refill_radar = 4;
+    match.world.sight_rules = rules & static_cast<u8>(~sim::match_runtime::fog_picture_valid);
     match.world.redraw_flags |= refill_radar;
     match.sight_grid.mapped = mapped;
     match.coverage_grids = coverage;
@@ -109,7 +110,7 @@ struct PosterScene::Kept {
 };
 
 PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
-  constexpr u8 hiding_rules = 3;
+  constexpr u8 hiding_rules = sim::match_runtime::map_starts_unmapped | sim::match_runtime::needs_line_of_sight;
   World& world = runtime.match->world;
   ensure_radar_surfaces(runtime);
   kept_.reset(new Kept{std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match},

@@ -19,6 +19,7 @@
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
+#include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/build-menu.h"
 
@@ -241,7 +242,7 @@ bool match_gadget_usable(Runtime& runtime, std::size_t gadget) {
 }
 
 void refresh_build_page(Runtime& runtime, bool validate) {
-  constexpr u8 button_kind = 1, builds = ui::hud::builds_unit | ui::hud::builds_weapon;
+  constexpr u8 builds = ui::hud::builds_unit | ui::hud::builds_weapon;
   HudPage& page = hud_page(runtime);
   page.captions.assign(page.states.size(), {});
   const PanelUnit shown = shown_unit(runtime);
@@ -250,7 +251,7 @@ void refresh_build_page(Runtime& runtime, bool validate) {
   std::vector<ui::hud::BuildPageRecord> records(gadgets.size());
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     const auto& common = gadgets[i].common;
-    if (common.id != button_kind || !(common.commonattribs & builds)) continue;
+    if (common.id != ui::gui_layout::kinds::button || !(common.commonattribs & builds)) continue;
     records[i] = {common.name.c_str(), common.commonattribs, page.states[i].grayedout, {}};
   }
   const ui::hud::QueueCounts counts{&runtime, build_panel_host(runtime).type_index,

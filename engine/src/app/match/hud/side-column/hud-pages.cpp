@@ -16,6 +16,7 @@
 #include "formats/decoded.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/screen-art.h"
+#include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/side-pages.h"
 
 namespace zq::app {
@@ -29,8 +30,10 @@ using ui::gui_layout::ButtonFields;
 using ui::gui_layout::Gadget;
 using ui::gui_layout::Layout;
 
-constexpr u8 button_kind = 1, image_kind = 12;
-constexpr u32 shows_status = 0x100;  // of `attribs`: the button's picture is that of its state
+namespace attrib = ui::gui_layout::attrib;
+namespace kinds = ui::gui_layout::kinds;
+
+constexpr u32 shows_status = attrib::art_cycle;  // the button's picture is that of its state
 constexpr i32 column_width = 128, bar_height = 32, picture_width = 640, picture_rows = 480, first_bar_column = 129;
 
 const Sequence* find_sequence(const ui::frontend_renderer::ScreenResources& resources, std::string_view name) {
@@ -122,7 +125,7 @@ void draw_page_art(HudPage& page, Surface& surface) {
   }
   for (std::size_t i = 1; i < layout.size(); ++i) {
     const auto& common = layout[i].common;
-    if (common.id != image_kind || !common.active) continue;
+    if (common.id != kinds::image || !common.active) continue;
     if (const auto art = first_frame(page, common.name)) draw_art(surface, page, *art, common.xpos, common.ypos);
   }
 }
@@ -288,7 +291,7 @@ const MatchGadgetState* match_gadget_state(Runtime& runtime, std::size_t gadget)
   const HudPage& page = hud_page(runtime);
   if (gadget >= page.states.size()) return nullptr;
   const auto& common = page.resources.layout[gadget].common;
-  return common.id == button_kind && (common.attribs & shows_status) ? &page.states[gadget] : nullptr;
+  return common.id == kinds::button && (common.attribs & shows_status) ? &page.states[gadget] : nullptr;
 }
 
 std::optional<u64> match_status_frame(Runtime& runtime, std::size_t gadget) {
@@ -302,7 +305,6 @@ std::optional<u64> match_status_frame(Runtime& runtime, std::size_t gadget) {
 }
 
 std::optional<u64> greyed_picture_frame(Runtime& runtime, std::size_t gadget) {
-  constexpr u32 stays_as_it_is = 0x1800;
   const HudPage& page = hud_page(runtime);
   const Gadget& button = page.resources.layout[gadget];
   const auto* fields = std::get_if<ButtonFields>(&button.fields);
@@ -311,7 +313,7 @@ std::optional<u64> greyed_picture_frame(Runtime& runtime, std::size_t gadget) {
   if (!sequence || sequence->frames.empty()) return {};
   const i32 last = static_cast<i32>(sequence->frames.size()) - 1;
   if (button.common.attribs & shows_status) return static_cast<u64>(last);
-  if (button.common.attribs & stays_as_it_is) return 0;
+  if (button.common.attribs & attrib::arrows) return 0;
   return static_cast<u64>(std::min(last, std::max<i32>(0, fields->status) + 2));
 }
 

@@ -23,6 +23,7 @@
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
 namespace {
@@ -63,7 +64,7 @@ void link_download(void* user, i32 gadget, const char* unit_name) {
   if (place(gadget) >= gadgets.size()) return;
   auto& common = gadgets[place(gadget)].common;
   common.name = unit_name;
-  common.commonattribs = 4;
+  common.commonattribs = ui::hud::builds_unit;
   common.gaffile = true;
   grey_match_gadget(runtime, place(gadget), false);
 }
@@ -278,7 +279,7 @@ bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) 
 }
 
 void issue_group_mission(Runtime& runtime, u8 kind, i32 value, i32 second_value) {
-  constexpr u32 has_target = 0x200;  // of `order_kind_flags`
+  constexpr u32 has_target = sim::simulation_state::order_flag::has_target << 8;
   if (net_input_suspended(runtime)) return;
   if (!runtime.match || kind == 0 || kind >= data::mission_types::mission_type_count) return;
   auto& match = *runtime.match;

@@ -11,6 +11,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"
+#include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/order-commands.h"
 
 namespace zq::app {
@@ -18,7 +19,8 @@ namespace {
 
 using sim::gameplay_input::OrderCommand;
 
-constexpr u32 lamp = 0x10, sticky = 0x40, shows_status = 0x100;  // of a button's `attribs`
+namespace attrib = ui::gui_layout::attrib;
+namespace kinds = ui::gui_layout::kinds;
 
 struct Command {
   OrderCommand order;
@@ -65,7 +67,7 @@ void light_alone(HudPage& page, std::size_t gadget, bool lit) {
   const auto& gadgets = page.resources.layout;
   const u8 group = gadgets[gadget].common.assoc;
   for (std::size_t i = 1; i < page.states.size() && group != 0; ++i) {
-    if (gadgets[i].common.id == 1 && gadgets[i].common.assoc == group) page.states[i].status = 0;
+    if (gadgets[i].common.id == kinds::button && gadgets[i].common.assoc == group) page.states[i].status = 0;
   }
   page.states[gadget].status = lit;
 }
@@ -85,7 +87,7 @@ bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
   HudPage& page = hud_page(runtime);
   if (gadget >= page.states.size() || !runtime.match) return false;
   const auto& common = page.resources.layout[gadget].common;
-  const bool on = (common.attribs & sticky) && page.states[gadget].status == 0;
+  const bool on = (common.attribs & attrib::toggle) && page.states[gadget].status == 0;
   if (!run_command(runtime, common.name.c_str(), on)) return false;
   light_alone(page, gadget, on);
   return true;
@@ -99,7 +101,9 @@ bool arm_match_command(Runtime& runtime, std::string_view name, bool toggle) {
   HudPage& page = hud_page(runtime);
   for (std::size_t i = 1; i < page.states.size(); ++i) {
     const auto& common = page.resources.layout[i].common;
-    if (common.id != 1 || (common.attribs & shows_status) || ui::hud::order_button_of(common.name) != button) continue;
+    if (common.id != kinds::button || (common.attribs & attrib::art_cycle) ||
+        ui::hud::order_button_of(common.name) != button)
+      continue;
     page.states[i].status = armed;
     return press_match_command_button(runtime, i);
   }
@@ -110,8 +114,8 @@ bool match_command_lit(Runtime& runtime, std::size_t gadget) {
   const HudPage& page = hud_page(runtime);
   if (gadget >= page.states.size()) return false;
   const auto& common = page.resources.layout[gadget].common;
-  return common.id == 1 && (common.attribs & (lamp | sticky)) && !(common.attribs & shows_status) &&
-         page.states[gadget].status != 0;
+  return common.id == kinds::button && (common.attribs & (attrib::radio | attrib::toggle)) &&
+         !(common.attribs & attrib::art_cycle) && page.states[gadget].status != 0;
 }
 
 bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.key_state & held_shift) != 0; }
@@ -129,7 +133,7 @@ void reset_match_command(Runtime& runtime) {
       gadgets, [](const auto& gadget) { return gadget.common.name.find("STOP") != std::string::npos; });
   for (std::size_t i = 1; i < page->states.size() && stop != gadgets.end(); ++i) {
     const auto& common = gadgets[i].common;
-    if (common.id == 1 && common.assoc == stop->common.assoc && !(common.attribs & shows_status)) {
+    if (common.id == kinds::button && common.assoc == stop->common.assoc && !(common.attribs & attrib::art_cycle)) {
       page->states[i].status = 0;
     }
   }
