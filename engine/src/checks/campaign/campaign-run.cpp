@@ -21,11 +21,12 @@
 namespace zq::app {
 namespace {
 
-constexpr std::size_t ticks_between_reports = 300;
-constexpr i32 ongoing = 0, victory = 1, defeat = 2;
+using sim::scenario::Outcome;
 
-const char* outcome_word(i32 outcome) {
-  return outcome == victory ? "victory" : outcome == defeat ? "defeat" : "ongoing";
+constexpr std::size_t ticks_between_reports = 300;
+
+const char* outcome_word(Outcome outcome) {
+  return outcome == Outcome::victory ? "victory" : outcome == Outcome::defeat ? "defeat" : "ongoing";
 }
 
 struct UnitCounts {
@@ -54,7 +55,7 @@ struct PlayedMission {
   std::string name;
   UnitCounts start;
   std::size_t base = 0;  // the tick of the run that is its tick 0
-  i32 outcome = ongoing;
+  Outcome outcome = Outcome::none;
   std::size_t outcome_tick = 0;
 };
 
@@ -119,8 +120,8 @@ class CampaignRun {
 
   // True once for each mission.
   bool notice_outcome() {
-    const i32 outcome = runtime_.match->outcome;
-    if (mission_.outcome != ongoing || (outcome != victory && outcome != defeat)) return false;
+    const auto outcome = static_cast<Outcome>(runtime_.match->outcome);
+    if (mission_.outcome != Outcome::none || (outcome != Outcome::victory && outcome != Outcome::defeat)) return false;
     mission_.outcome = outcome;
     mission_.outcome_tick = mission_tick();
     std::printf("campaign outcome: %s at tick %zu\n", outcome_word(outcome), mission_tick());

@@ -13,6 +13,7 @@
 #include "checks/console/console-driver.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/sight/visibility-state.h"
 #include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
@@ -22,7 +23,8 @@ namespace fs = std::filesystem;
 using namespace ui::console;
 using data::campaign::SessionKind;
 
-constexpr u8 mapping = 1, line_of_sight = 2, sight_bits = 7;
+using namespace sim::visibility_state::sight_flag;
+constexpr u8 sight_bits = mapping | line_of_sight | altitude;
 
 // Those that answer a text say what they have seen.
 struct CheatCheck : ConsoleDriver {
@@ -66,7 +68,8 @@ struct CheatCheck : ConsoleDriver {
     require(unit, "player ", +player, " has no live unit");
     NativeOfflineServices& services = match_services(runtime).offline;
     for (i32 i = 0; i < 8; ++i) services.pump_announcements();
-    services.enqueue_announcement(match.slots[unit->index], 1);
+    services.enqueue_announcement(match.slots[unit->index],
+                                  static_cast<u32>(audio::game_audio::UnitAnnouncementCategory::select));
     return std::ranges::count(services.pump_announcements(), unit->index, &audio::game_audio::UnitAnnouncement::unit);
   }
 

@@ -7,6 +7,7 @@
 #include "checks/console/console-stats-check.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "data/legacy-defs.h"
+#include "sim/rules/features/feature-plots.h"
 
 namespace zq::app {
 namespace {
@@ -98,9 +99,9 @@ void check_console_cursor_commands(Runtime& runtime) {
   check.require(!check.first_unit_of(slot), "+kill left a simulated player's unit alive");
   check.require(!check.match.scenario.enabled, "+kill left the victory and defeat tests on");
 
-  constexpr u8 owner_bits = 0x78;
   enter_at_cursor("+feature ", feature.name);
-  check.require(plot.feature == 0 && (plot.flags & owner_bits), "+feature did not place at the cursor cell");
+  check.require(plot.feature == 0 && (plot.flags & sim::feature_runtime::owner_bits),
+                "+feature did not place at the cursor cell");
   enter_at_cursor("+burnone");
   check.require(plot.feature == feature_word::none, "+burnone left the feature at the cursor");
 }

@@ -9,6 +9,7 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "present/world/debug-grid.h"
+#include "sim/rules/sight/visibility-state.h"
 #include "ui/display-layout/layout-mapping.h"
 
 namespace zq::app {
@@ -156,13 +157,15 @@ void check_debug_status_line(Runtime& runtime) {
 
 void check_console_debug_commands(Runtime& runtime) {
   const ConsoleDriver check{runtime, "console check"};
-  const u8 sight = std::exchange(check.world.sight_rules, check.world.sight_rules & 4);  // no fog lies on the lines
+  using namespace sim::visibility_state::sight_flag;
+  // No fog lies on the lines.
+  const u8 sight = std::exchange(check.world.sight_rules, check.world.sight_rules & altitude);
   const MapPoint camera = match_camera(runtime).position;
   look_at_steepest_slope(check);
   check_contours(check);
   set_camera(runtime, camera);
   check_profile_bars(check);
-  check.world.sight_rules = sight & 7;
+  check.world.sight_rules = sight & (mapping | line_of_sight | altitude);
   check_tick_time(check);
   check_crash_gate(check);
 }

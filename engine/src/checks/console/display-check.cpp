@@ -19,6 +19,7 @@
 #include "checks/console/console-driver.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "ui/frontend-state/preferences.h"
 #include "ui/hud/game-time.h"
 
 namespace zq::app {
@@ -26,7 +27,7 @@ namespace {
 
 using ui::console::clock_shown;
 
-constexpr u16 feature_shadows = 0x10, dithered_fog = 0x40;
+namespace visual = ui::frontend_state::initialization::visual;
 
 struct Toggle {
   const char* command;
@@ -34,12 +35,12 @@ struct Toggle {
   const char* key;
   bool saved, drops_cache, redraws;
 };
-constexpr Toggle toggles[] = {{"+shading", 0x20, "Shading", true, true, true},
-                              {"+antialias", 2, "Anti-Alias", true, true, true},
-                              {"+shadow", 4, "Shadows", true, true, true},
-                              {"+tshadow", 8, "VehicleShadows", false, false, true},
-                              {"+fshadow", feature_shadows, "FeatureShadows", false, false, true},
-                              {"+dither", dithered_fog, "DitheredFog", true, false, false}};
+constexpr Toggle toggles[] = {{"+shading", visual::shading, "Shading", true, true, true},
+                              {"+antialias", visual::anti_aliasing, "Anti-Alias", true, true, true},
+                              {"+shadow", visual::shadows, "Shadows", true, true, true},
+                              {"+tshadow", visual::vehicle_shadows, "VehicleShadows", false, false, true},
+                              {"+fshadow", visual::feature_shadows, "FeatureShadows", false, false, true},
+                              {"+dither", visual::dithered_fog, "DitheredFog", true, false, false}};
 
 struct DisplayCheck : ConsoleDriver {
   explicit DisplayCheck(Runtime& program) : ConsoleDriver(program, "console display check") {}
@@ -184,7 +185,7 @@ struct DisplayCheck : ConsoleDriver {
   void check_fog() const {
     enter("+dither");
     redraw();
-    require(match_fog(runtime).shading.dithered == display(dithered_fog), "the fog did not follow +dither");
+    require(match_fog(runtime).shading.dithered == display(visual::dithered_fog), "the fog did not follow +dither");
     enter("+dither");
   }
 

@@ -33,7 +33,7 @@ void check_saved_numbers(const ConsoleDriver& check) {
   save();
   check.require(check.saved("scrollspeed") == entry.scroll_speed, "+scrollspeed did not save the restored speed");
 
-  constexpr u16 speech = 0x40;
+  constexpr u16 speech = ui::frontend_state::initialization::sound::speech;
   const bool speaks = entry.sound_flags & speech;
   check.require(world.view.sound_flags == entry.sound_flags, "the match did not start from the saved sound flags");
   world.view.sound_flags ^= speech;

@@ -12,6 +12,7 @@
 #include "data/mods/mod-hacks.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/mods-page.h"
+#include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {
 namespace {
@@ -22,7 +23,8 @@ using settings::Lock;
 using settings::Page;
 using settings::Setting;
 
-const std::string mod_key = "zaqmire.mod-directory", picked_key = "zaqmire.picked-mod-directory";
+const std::string mod_key{ui::engine_settings::mod_directory_key},
+    picked_key{ui::engine_settings::picked_mod_directory_key};
 
 void click_ok(SettingsDriver& driver) { driver.click_control(control::ok, "OK", "OK"); }
 void click_cancel(SettingsDriver& driver) { driver.click_control(control::cancel, "CANCEL", "Cancel"); }

@@ -23,6 +23,7 @@
 #include "checks/mods/install-driver.h"
 #include "checks/settings-clicks.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
+#include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {
 namespace {
@@ -32,7 +33,7 @@ using mod_install::Answer;
 using ui::engine_settings::Dialog;
 using ui::engine_settings::DialogAction;
 
-constexpr const char* mod_key = "zaqmire.mod-directory";
+const std::string mod_key{ui::engine_settings::mod_directory_key};
 constexpr const char* no_such_hack = "hacks:\n  example.no-such-hack: true\n";
 
 void write(const fs::path& file, const std::string& text) {

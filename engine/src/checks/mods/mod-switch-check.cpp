@@ -18,6 +18,7 @@
 #include "checks/settings-clicks.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/mods-page.h"
+#include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {
 namespace {
@@ -26,7 +27,7 @@ namespace fs = std::filesystem;
 using namespace ui::engine_settings;
 
 constexpr u32 switches = 10;
-constexpr const char* mod_key = "zaqmire.mod-directory";
+const std::string mod_key{ui::engine_settings::mod_directory_key};
 
 constexpr std::array<const char*, 3> ids{"", "switch-check-alpha", "switch-check-beta"};  // played in turn
 

@@ -40,6 +40,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
+#include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {
 namespace {
@@ -49,7 +50,7 @@ using ui::engine_settings::Dialog;
 using ui::engine_settings::DialogAction;
 using ui::engine_settings::DialogKey;
 
-constexpr const char* mod_key = "zaqmire.mod-directory";
+const std::string mod_key{ui::engine_settings::mod_directory_key};
 constexpr const char* panels = "WARNCHECKINT";
 constexpr const char* font = "WARNCHECKFNT";
 constexpr int played_ticks = 300, frames_of_the_menu = 4;
@@ -348,8 +349,7 @@ struct WarningCheck {
     close_for_good(SDLK_RETURN);
     std::puts(
         "mod warning check: a commander whose unit the catalog drops and a side's missing panels warned as missing, "
-        "and "
-        "nothing else");
+        "and nothing else");
     switch_to("whole");
   }
 

@@ -24,6 +24,7 @@
 #include "checks/hud/finished-structure.h"
 #include "checks/navigation/navigation-walk.h"
 #include "sim/match-runtime/match.h"
+#include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
 namespace {
@@ -46,13 +47,12 @@ u16 place_commander(const NavigationWalk& walk) {
 }
 
 void judge_build_buttons(const NavigationWalk& walk) {
-  constexpr u8 builds_a_unit = 4;
   Runtime& runtime = walk.runtime;
   const auto& gadgets = hud_gadgets(runtime);
   u32 buttons = 0, greyed = 0;
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadgets[i].fields);
-    if (!button || !(gadgets[i].common.commonattribs & builds_a_unit)) continue;
+    if (!button || !(gadgets[i].common.commonattribs & ui::hud::builds_unit)) continue;
     const std::string& name = gadgets[i].common.name;
     const bool listed = type_named(runtime, name) != 0;
     walk.require(hud_page(runtime).states[i].grayedout != listed,

@@ -125,12 +125,15 @@ struct WithoutMapsCheck : ScreenDriver {
     show_mission_briefing(runtime);
     start_campaign_mission(runtime);
     require(runtime.state.screen == Screen::match && runtime.match, "the last mission did not start");
-    runtime.match->outcome = 1;
+    runtime.match->outcome = static_cast<i32>(sim::scenario::Outcome::victory);
     const auto play_while = [this](Screen screen) {
       for (i32 frames = 0; frames < 2000 && runtime.state.screen == screen; ++frames) {
         std::optional<u32>& clock = runtime.endgame.make().pinned_clock;
         clock = clock.value_or(0) + 1;
-        screen == Screen::campaign_end&& frames % 30 == 29 ? press({SDLK_SPACE}) : idle_tick(runtime);
+        if (screen == Screen::campaign_end && frames % 30 == 29)
+          press({SDLK_SPACE});
+        else
+          idle_tick(runtime);
       }
     };
     play_while(Screen::match);
