@@ -1,4 +1,4 @@
-#include "platform/storage/token-lock.h"
+#include "platform/processes/token-lock.h"
 
 #include <gtest/gtest.h>
 

@@ -10,18 +10,25 @@ namespace {
 using game_math::Extended;
 using game_math::to_extended;
 
-constexpr u32 tolerated_lag = 899;  // ticks; beyond it the game waits for the slowest
-constexpr u32 hopeless_lag = 3572;
+// Ticks. Beyond the tolerated lag the game waits for the slowest peer: it slows down evenly, and would stand still at
+// `standstill_lag`, but from the hopeless one on it keeps creeping.
+constexpr i32 tolerated_lag = 899, hopeless_lag = 3572, standstill_lag = 3600;
 constexpr i32 most_ticks = 5;  // in one frame
 
+// So many frames on balance lower the speed by one, or raise it again.
+constexpr i16 frames_to_slow_down = 11, frames_to_speed_up = 101;
+
+constexpr u8 remote_player = 3;  // `PeerClock::kind`
+constexpr u16 found_now = 256;   // in `Timing::slowest_peer`
+
 void find_slowest_peer(Timing& timing) {
-  if (timing.slowest_peer >> 8 == 1) timing.slowest_peer &= 0xFF;
+  if (timing.slowest_peer / found_now == 1) timing.slowest_peer %= found_now;
   i32 lowest = static_cast<i32>(timing.tick);
   for (u16 i = 0; i < timing.peers.size(); ++i) {
     const PeerClock& peer = timing.peers[i];
-    if (peer.present != 1 || peer.kind != 3 || peer.live == 0 || peer.tick >= lowest) continue;
+    if (peer.present != 1 || peer.kind != remote_player || peer.live == 0 || peer.tick >= lowest) continue;
     lowest = peer.tick;
-    timing.slowest_peer = static_cast<u16>(256 + i);
+    timing.slowest_peer = static_cast<u16>(found_now + i);
   }
   timing.peer_lag = timing.tick - static_cast<u32>(lowest);
 }
@@ -31,13 +38,14 @@ Extended tick_rate(Timing& timing) {
   const auto precision = static_cast<game_math::Precision>(timing.precision);
   const Extended rate = multiply(to_extended(i32{timing.speed}), to_extended(0.1), precision);
   timing.flags &= ~Timing::held_back;
-  if (static_cast<i32>(timing.peer_lag) <= static_cast<i32>(tolerated_lag)) return rate;
+  if (static_cast<i32>(timing.peer_lag) <= tolerated_lag) return rate;
 
   timing.flags |= Timing::held_back;
-  const i32 left = 3600 - static_cast<i32>(timing.peer_lag);
-  const Extended hold = timing.peer_lag > hopeless_lag
-                            ? to_extended(0.01)
-                            : multiply(to_extended(left), to_extended(1.0 / 2700), precision);
+  const i32 left = standstill_lag - static_cast<i32>(timing.peer_lag);
+  const Extended hold =
+      timing.peer_lag > u32{hopeless_lag}
+          ? to_extended(0.01)
+          : multiply(to_extended(left), to_extended(1.0 / (standstill_lag - tolerated_lag - 1)), precision);
   return multiply(hold, rate, precision);
 }
 
@@ -49,11 +57,11 @@ void pace(Timing& timing) {
   if (paused) return;
   if (over_budget) {
     timing.due_ticks = most_ticks;
-    if (++timing.pace_counter < 11) return;
+    if (++timing.pace_counter < frames_to_slow_down) return;
     timing.pace_counter = 0;
     if (timing.speed >= 2) --timing.speed;
   } else {
-    if (--timing.pace_counter > -101) return;
+    if (--timing.pace_counter > -frames_to_speed_up) return;
     timing.pace_counter = 0;
     if (timing.speed < timing.chosen_speed) ++timing.speed;
   }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
+
 namespace zq::data::mission_types {
 namespace {
 
@@ -76,11 +78,9 @@ constexpr std::string_view names[mission_type_count] = {
     "WaitForAttack",
 };
 
-constexpr char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
-
 constexpr bool before(std::string_view a, std::string_view b) {
   return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
-                                      [](char x, char y) { return lower(x) < lower(y); });
+                                      [](char x, char y) { return base::lower(x) < base::lower(y); });
 }
 static_assert(std::is_sorted(std::begin(names), std::end(names), before));
 static_assert(names[capture] == "Capture" && names[move_ground] == "Move_Ground" && names[stop] == "Stop" &&

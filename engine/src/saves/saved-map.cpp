@@ -10,16 +10,20 @@
 #include "data/persist/bank.h"
 #include "data/persist/byte-stream.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::data::persist {
 namespace {
 
 using sim::feature_runtime::Angles;
+using sim::feature_runtime::has_record;
+using sim::feature_runtime::owner_bits;
+using sim::feature_runtime::owner_shift;
 using sim::feature_runtime::PlacedFeature;
 using sim::match_runtime::Match;
 
-constexpr u8 has_record = 1, owner_bits = 0x78, owner_shift = 3, kept_record_flags = 0xF0;
+constexpr u8 kept_record_flags = 0xF0;
 constexpr std::size_t type_name_bytes = 128;
 constexpr const char* cut_short = "a saved feature is truncated";
 

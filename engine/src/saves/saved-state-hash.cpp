@@ -14,6 +14,7 @@
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/scripts/script-state.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/features/feature-plots.h"
 
 namespace zq::sim::trace {
 
@@ -27,7 +28,6 @@ using Bytes = data::persist::RuntimeBytesWriter;
 // Marks that follow from everything else, or that last no longer than a tick.
 constexpr u32 saved_flags = 0x03FFEFFF;
 constexpr u8 saved_activation = 0x0F, saved_weapon_flags = 0x1F;
-constexpr u8 plot_owner = 0x78;
 
 void add_player(Bytes& out, const World& world, const Player& p) {
   out.add(p.player_id, p.controller, p.energy, p.metal);
@@ -104,7 +104,7 @@ u64 match_state_hash(const Match& match, const base::game_loop::Timing& timing, 
   }
   add_units(state, match);
   for (const MapPlot& plot : match.state.plot_records) {
-    state.add(plot.height, static_cast<u8>(plot.flags & plot_owner));
+    state.add(plot.height, static_cast<u8>(plot.flags & feature_runtime::owner_bits));
   }
   for (u16 mask : match.sight_grid.mapped) state.add(mask);
   state.add(view_x, view_y);

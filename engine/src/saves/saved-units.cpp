@@ -27,7 +27,8 @@ constexpr i32 units_version = 17;
 constexpr std::size_t unit_record_bytes = 184, type_name_bytes = 32;
 constexpr u8 no_piece = 255, saved_script_state = 0x0F, saved_weapon_flags = 0x1F;
 constexpr u8 yard_open = 4;
-constexpr u32 low_flags = 0xFFF, flag_13 = 1u << 13, high_flags = 0xFFFu << 14;  // what is saved of `state_flags`
+// What is saved of `state_flags`: all but `exposed` and the highest, which a new unit of the type has anyway.
+constexpr u32 low_flags = 0xFFF, high_flags = 0xFFFu << 14;
 constexpr const char* cut_short = "a saved unit is truncated";
 
 std::string unit_blob(u16 unit, const char* what) {
@@ -92,11 +93,11 @@ void visit(UnitRecord& r, Visitor&& value) {
 
 u32 pack_flags(const Unit& unit) {
   const u32 flags = unit.state_flags;
-  return (unit.activation_extra & saved_script_state) | (flags & low_flags) << 4 | (flags & flag_13 ? 1u << 16 : 0) |
-         (flags & high_flags) << 6;
+  return (unit.activation_extra & saved_script_state) | (flags & low_flags) << 4 |
+         (flags & unit_state::completed ? 1u << 16 : 0) | (flags & high_flags) << 6;
 }
 u32 unpack_flags(u32 packed) {
-  return (packed >> 4 & low_flags) | (packed >> 16 & 1 ? flag_13 : 0) | (packed >> 6 & high_flags);
+  return (packed >> 4 & low_flags) | (packed >> 16 & 1 ? unit_state::completed : 0) | (packed >> 6 & high_flags);
 }
 
 u16 live_unit(const World& world, u32 index) {
@@ -254,7 +255,7 @@ class UnitReader {
     unit.death_cause = r.death_cause;
     unit.activation = static_cast<u8>(r.activation);
     unit.activation_extra = static_cast<u8>(r.flags & saved_script_state);
-    constexpr u32 saved = low_flags | flag_13 | high_flags;
+    constexpr u32 saved = low_flags | unit_state::completed | high_flags;
     unit.state_flags = (unit.state_flags & ~saved) | unpack_flags(r.flags);
   }
 

@@ -36,13 +36,6 @@ bool known_trailer(std::string trailer) {
 
 }  // namespace
 
-u64 ArchiveBuffer::read_at(u64 offset, std::span<u8> output) {
-  if (offset >= bytes_.size()) return 0;
-  const u64 count = std::min<u64>(output.size(), bytes_.size() - offset);
-  std::copy_n(bytes_.begin() + static_cast<i64>(offset), count, output.begin());
-  return count;
-}
-
 struct HpiArchive::State {
   std::unique_ptr<ArchiveSource> source;
   u64 length = 0;

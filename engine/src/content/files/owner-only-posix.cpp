@@ -14,10 +14,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-bool is_component(const std::string& name) {
-  return !name.empty() && name != "." && name != ".." && name.find_first_of("/\0", 0, 2) == name.npos;
-}
-
 bool is_normal(const fs::path& path) {
   return path.is_absolute() && path.native() == path.lexically_normal().native() &&
          path.native().find('\0') == std::string::npos;

@@ -20,9 +20,7 @@ namespace fs = std::filesystem;
 constexpr mode_t owner_file = 0600, owner_directory = 0700;
 
 void require_component(const std::string& name) {
-  if (name.empty() || name == "." || name == ".." || name.find_first_of("/\0", 0, 2) != name.npos) {
-    throw std::runtime_error("Unsafe import path component");
-  }
+  if (!is_component(name)) throw std::runtime_error("Unsafe import path component");
 }
 
 struct stat status_of(const Descriptor& entry) {
@@ -52,6 +50,10 @@ std::runtime_error failure(const std::string& what, int error_number) {
 std::runtime_error refused_entry() {
   return std::runtime_error(
       "Import paths must be regular files or directories without reparse points or file hard links");
+}
+
+bool is_component(const std::string& name) {
+  return !name.empty() && name != "." && name != ".." && name.find_first_of("/\0", 0, 2) == name.npos;
 }
 
 EntryKind kind_at(const Descriptor& directory, const std::string& name) {

@@ -39,6 +39,8 @@ enum class EntryKind : zq::u8 { missing, link, directory, file };
 EntryKind kind_at(const Descriptor& directory, const std::string& name);
 std::vector<std::string> names_in(const Descriptor& directory);  // sorted
 
+bool is_component(const std::string& name);  // one name, and not a way up or through
+
 // `name` is one component. `flags` are those of open(2); when that fails, so does the result, and `errno` says why.
 Descriptor relative_open(const Descriptor& directory, const std::string& name, int flags);
 // Only a plain file. Throws `failure` with `what` when it can't be opened.

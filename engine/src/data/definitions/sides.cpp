@@ -37,7 +37,7 @@ bool read_rectangles(const tdf::Block* section, SideDef& side, std::string& erro
 
 }  // namespace
 
-bool side_table_load(const tdf::OwnedDocument& document, SideTable& table, const FontResolver* fonts) {
+bool side_table_load(const tdf::OwnedDocument& document, SideTable& table) {
   table = {};
   for (u32 i = 0; i < max_sides; ++i) {
     const tdf::Block* section = tdf::find_child(&document.root, ("SIDE" + std::to_string(i)).c_str());
@@ -55,17 +55,16 @@ bool side_table_load(const tdf::OwnedDocument& document, SideTable& table, const
     side.metal_color = keys.whole<i32>("metalcolor");
     side.index = static_cast<i32>(i);
     if (!read_rectangles(section, side, table.error)) return false;
-    if (fonts && fonts->resolve && side.font[0]) side.font_handle = fonts->resolve(fonts->context, side.font);
     ++table.count;
   }
   return true;
 }
 
-bool load_side_data(const Files& files, SideTable& table, const char* word, const FontResolver* fonts) {
+bool load_side_data(const Files& files, SideTable& table, const char* word) {
   char path[256];
   build_variant_path(files, path, sizeof path, directory_name(DataDirectory::gamedata), "sidedata", "TDF", word);
   tdf::OwnedDocument document;
-  return load_tdf_file(files, path, document) && side_table_load(document, table, fonts);
+  return load_tdf_file(files, path, document) && side_table_load(document, table);
 }
 
 bool side_file_path(const Files& files, const SideTable& table, u32 side, SideFile file, const char* word, char* buffer,

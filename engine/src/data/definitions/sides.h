@@ -24,16 +24,9 @@ struct SideTable {
   std::string error;
 };
 
-// Makes a font of its name. Answers a handle.
-struct FontResolver {
-  void* context = nullptr;
-  u32 (*resolve)(void* context, const char* name) = nullptr;
-};
-
 // False when a side lacks one of its rectangles; the table's error then names it.
-bool side_table_load(const formats::tdf::OwnedDocument& document, SideTable& table,
-                     const FontResolver* fonts = nullptr);
-bool load_side_data(const Files& files, SideTable& table, const char* word, const FontResolver* fonts = nullptr);
+bool side_table_load(const formats::tdf::OwnedDocument& document, SideTable& table);
+bool load_side_data(const Files& files, SideTable& table, const char* word);
 
 enum class SideFile : u8 { gaf, font };
 

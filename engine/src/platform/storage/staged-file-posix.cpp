@@ -8,20 +8,13 @@
 #include <cerrno>
 #include <cstdio>
 
+#include "platform/storage/files.h"
 #include "platform/storage/staged-file.h"
 
 namespace zq::platform {
 namespace {
 
 constexpr std::size_t piece_bytes = 1'048'576;
-
-void flush_folder_of(const std::filesystem::path& target) {
-  const auto parent = target.parent_path();
-  const int folder = open(parent.empty() ? "." : parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (folder < 0) return;
-  fsync(folder);  // the new contents are in place whatever this answers
-  close(folder);
-}
 
 }  // namespace
 
@@ -61,7 +54,7 @@ bool StagedFile::replace(const std::filesystem::path& target, bool flush_folder)
   if (lstat(target.c_str(), &old) == 0 && S_ISREG(old.st_mode)) chmod(path_.c_str(), old.st_mode & 07777);
   if (std::rename(path_.c_str(), target.c_str()) != 0) return false;
   armed_ = false;
-  if (flush_folder) flush_folder_of(target);
+  if (flush_folder) flush_names(target.has_parent_path() ? target.parent_path() : ".");
   return true;
 }
 

@@ -1,4 +1,5 @@
 // Token lock: a lock that whoever shows the holder's token may pass, and an event that wakes a worker.
+// For work that goes on in another thread under the same token; what stays in one thread takes a recursive mutex.
 #pragma once
 
 #include <atomic>
