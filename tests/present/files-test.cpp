@@ -147,9 +147,6 @@ TEST(PcxFiles, SayWhatIsWrongWithAFile) {
     file[at] = value;
     return file;
   };
-  std::vector<u8> short_rows(sound.begin(), sound.begin() + 130);
-  short_rows.resize(900);
-  std::fill(short_rows.begin() + 130, short_rows.end(), u8{255});  // runs of nothing but the end
   const struct {
     std::vector<u8> file;
     PcxStatus status;

@@ -130,7 +130,7 @@ TEST(ModelLibrary, FindsTexturesAndTheirFrames) {
 }
 
 TEST(ModelImages, TheNearerPieceShowsWithAnyOptions) {
-  for (const u16 options : {0, display_antialiased | 0, display_shaded | 0}) {
+  for (const u16 options : std::initializer_list<u16>{0, display_antialiased, display_shaded}) {
     Scene scene;
     scene.renderer.display_flags = options;
     scene.draw();

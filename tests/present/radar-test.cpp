@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "data/legacy-defs.h"
+#include "present/model/model-renderer.h"
 #include "present/world/camera.h"
 #include "present/world/feature-plans.h"
 #include "present/world/radar-picture.h"
@@ -220,7 +221,7 @@ TEST(FeaturePlans, ShadowsComeBeforeTheirFeature) {
   world.feature_def_count = 1;
   plots[5].feature = 0;
   plots[5].height = plots[6].height = 16;
-  world.view.display_flags = 0x10;
+  world.view.display_flags = model::display_feature_shadows;
   using model::FeatureLayer;
   const auto plan = model::plan_feature_draw(world, 1, 1);
   EXPECT_EQ(plan.x, 16 + 16 + 128);

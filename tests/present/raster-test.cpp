@@ -5,6 +5,7 @@
 #include "present/polygons.h"
 #include "present/rectangles.h"
 #include "present/text/bitmap-text.h"
+#include "present/texture-rows.h"
 #include "test-display.h"
 
 namespace zq::present {
@@ -205,6 +206,19 @@ TEST(BitmapText, CutsWhatIsTooWideAndLeavesOutWhatIsClipped) {
   EXPECT_EQ(drawn(to), 0u);
   draw_text(&to.surface, "AAAAA", 0, 1, 7);
   EXPECT_EQ(drawn(to), 4u * 3);
+}
+
+TEST(TextureRows, ReadAlongALine) {
+  std::vector<u8> texture(32 * 32);
+  for (std::size_t i = 0; i < texture.size(); ++i) texture[i] = static_cast<u8>(i / 32 * 8 + i % 32 / 4);
+  std::array<u8, 6> out;
+  sample_texture_row_w32(out.data(), texture.data(), 6, 0x8000, 0x18000, 0x40000, 0x10000);
+  EXPECT_EQ(out, (std::array<u8, 6>{8, 17, 26, 35, 44, 53}));
+
+  auto surface = create_surface(11, 6);
+  for (std::size_t i = 0; i < surface.storage.size(); ++i) surface.storage[i] = static_cast<u8>(i);
+  sample_surface_line(out.data(), surface.surface, 10, 5, 0, 0, 6);
+  EXPECT_EQ(out, (std::array<u8, 6>{65, 53, 40, 27, 14, 1}));
 }
 
 }  // namespace

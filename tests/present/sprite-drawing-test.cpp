@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "present/sprites/depth-sprites.h"
 #include "present/sprites/lens-sprites.h"
 #include "present/sprites/row-codec.h"
 #include "test-display.h"
@@ -214,6 +215,27 @@ TEST(RowCodec, DamagedRowsStopTheDrawing) {
   std::array<u8, 8> out{};
   EXPECT_FALSE(decode_rle_rows(out.data(), 4, {}, sound, {0, 0, 3, 1}));
   EXPECT_EQ(out[3], 5) << "the rows before it are drawn";
+}
+
+TEST(DepthSprites, ShowWhatIsNearer) {
+  test::TestDisplay display;
+  auto from = create_two_plane_sprite(3, 1), to = create_two_plane_sprite(4, 1);
+  from.storage = {1, 2, 0, 10, 10, 10};
+  to.storage = {9, 9, 9, 9, 50, 15, 16, 0};
+  composite_depth_sprite(from.sprite, to.sprite, 1, 0, 5);
+  EXPECT_EQ(to.storage, (std::vector<u8>{9, 1, 9, 9, 50, 15, 16, 0}));
+  composite_depth_sprite(from.sprite, to.sprite, -1, 0, 255);
+  EXPECT_EQ(to.storage[0], 9);
+  auto narrow = create_two_plane_sprite(2, 2);
+  narrow.storage = {9, 9, 9, 9, 0, 0, 0, 0};
+  composite_depth_sprite(from.sprite, narrow.sprite, 1, 0, 0);
+  EXPECT_EQ(narrow.storage, (std::vector<u8>{9, 1, 9, 9, 0, 10, 0, 0})) << "cut at the edge";
+
+  tint_sprite_below_depth(to.sprite, 15);
+  EXPECT_EQ(to.storage[1], display.context.blue_table[1]);
+  EXPECT_EQ(to.storage[2], 9);
+  clear_sprite_below_depth(to.sprite, 15);
+  EXPECT_EQ(to.storage, (std::vector<u8>{9, 0, 9, 0, 50, 15, 16, 0}));
 }
 
 }  // namespace

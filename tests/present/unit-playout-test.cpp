@@ -22,7 +22,7 @@ struct Match {
     world.unit_count = 2;
     Player& player = world.players[1];
     player.active = 1;
-    player.controller = 3;
+    player.controller = controller::remote;
     player.first_slot = player.last_slot = 2;
     player.first_unit = player.last_unit = 1;
     units[1].type_index = 1;
@@ -97,7 +97,7 @@ TEST(UnitPlayout, KnowsOnlyPlayersElsewhere) {
   EXPECT_FALSE(match.playout.unit_pose(0, {}));
   EXPECT_FALSE(match.playout.unit_pose(2, {}));
   EXPECT_FALSE(match.playout.owner(10).present);
-  match.world.players[1].controller = 2;
+  match.world.players[1].controller = controller::computer;
   match.step();
   EXPECT_FALSE(match.playout.unit_pose(1, {}));
   EXPECT_FALSE(match.playout.owner(1).present);

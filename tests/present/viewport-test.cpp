@@ -6,6 +6,7 @@
 
 #include "formats/tnt.h"
 #include "platform/processes/job-pool.h"
+#include "present/world/display-modes.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -106,6 +107,15 @@ TEST(Viewport, FindsTheWayBetweenScreenAndMap) {
   EXPECT_EQ(screen_span(view, 10), 25);
   view.scale = 0.25f;
   EXPECT_EQ(screen_span(view, 1), 1);
+}
+
+TEST(DisplayModes, GoRoundInOrder) {
+  DisplayMode modes[]{{800, 600, 1}, {640, 480, 2}, {320, 200, 3}, {640, 400, 4}, {1024, 768, 5}}, next;
+  EXPECT_TRUE(cycle_display_mode(modes, 5, 1024, 768, false, next));
+  EXPECT_EQ(next.detail, 2u);
+  EXPECT_TRUE(cycle_display_mode(modes, 3, 640, 480, true, next));
+  EXPECT_EQ(next.detail, 5u);
+  EXPECT_FALSE(cycle_display_mode(modes, 3, 640, 400, true, next));
 }
 
 }  // namespace

@@ -17,6 +17,9 @@ void present_back_buffer(DisplayContext& context) {
   context.present_hook(context.user_data, back.pixels, back.pitch, back.width, back.height, context.palette);
 }
 
+// Each request but the first has its flag one bit higher.
+constexpr u16 all_requests = 0x3FF, foreign_flags = 0xF000;
+
 enum TableSlot : std::size_t { alpha, shade, light, gray, blue };
 
 void load_table(DisplayContext& context, u8*& table, TableSlot slot, std::size_t size) {
@@ -124,7 +127,7 @@ void draw_frame() {
 }
 
 void reset_view_defaults(DisplayContext& context) {
-  context.requested_flags &= 0xFC00;
+  context.requested_flags &= static_cast<u16>(~all_requests);
   context.requested_width = 640;
   context.requested_height = 480;
   context.gamma = 1;
@@ -137,7 +140,8 @@ bool start_display(DisplayContext& context) {
   context.active_in_use = false;
   context.width = context.requested_width;
   context.height = context.requested_height;
-  context.flags = static_cast<u16>((context.flags & 0xF002) | ((asked & 0x3FE) << 1) | session_active);
+  context.flags = static_cast<u16>((context.flags & (display_acquired | foreign_flags)) |
+                                   ((asked & all_requests & ~request_acquire) << 1) | session_active);
   const auto start_table = [&](u16 bit, auto load, auto free) {
     (context.flags & bit) ? load(context) : free(context);
   };

@@ -281,6 +281,17 @@ TEST_F(MatchConsoleTest, EachDebugGridLooksDifferent) {
   EXPECT_TRUE(picture() == seen.front());
 }
 
+TEST_F(MatchConsoleTest, TheGridOfContentsShowsWhereAYardIsSolid) {
+  unlock();
+  key(SDLK_F11, SDL_SCANCODE_F11);
+  for (int mode = 1; mode <= 2; ++mode) key(SDLK_M, SDL_SCANCODE_M);
+  render_match_surface(*runtime);
+  const std::vector<u8> plain = match_pictures(*runtime).battlefield.pixels;
+  for (auto& plot : runtime->match->spatial_world.plots) plot.plot_flags |= sim::spatial_state::yard_solid_mark;
+  render_match_surface(*runtime);
+  EXPECT_FALSE(match_pictures(*runtime).battlefield.pixels == plain);
+}
+
 TEST(DebugGridRandom, RepeatsItselfWithinATick) {
   DebugGridRandom random;
   const auto draw = [&random](u32 tick) {

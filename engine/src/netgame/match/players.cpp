@@ -1,14 +1,14 @@
 // What players decide during a match between machines: speed, pause, alliances, teams and what they share.
 #include <cstring>
 
+#include "netgame/lobby-records.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::netgame::match {
 namespace {
 
-constexpr u8 no_team = 5;
-constexpr u16 allied_victory = 2, highest_speed = 100;
+constexpr u16 highest_speed = 100;
 constexpr u8 share_flags =
     setup_flag::shares_metal | setup_flag::shares_energy | setup_flag::shares_mapping | setup_flag::shares_radar;
 constexpr u16 host_options = setup_option::watchers_allowed | setup_option::closed;
@@ -142,7 +142,7 @@ Verdict apply(NetMatch& net, Sender sender, const Setup& record) {
   if ((told.flags & setup_flag::host) && !is_host(net, sender)) return {"it is not the host"};
   PlayerSetupInfo& setup = setup_of(net, player);
   setup.flags = with_bits<u8>(setup.flags, told.flags, share_flags);
-  setup.flags2 = with_bits<u16>(setup.flags2, told.flags2, allied_victory);
+  setup.flags2 = with_bits<u16>(setup.flags2, told.flags2, setup_flag2::allied_victory);
   setup.options = setup.options | (told.options & setup_option::watching);
   if (is_host(net, sender)) setup.options = with_bits<u16>(setup.options, told.options, host_options);
   if (!net.rules.keep_remote_colours && told.colour < player_count) setup.colour = told.colour;

@@ -16,7 +16,7 @@ using netgame::MessageReader;
 using Bytes = std::span<const u8>;
 
 constexpr u32 latest_tick = INT32_MAX;
-constexpr u8 side_count = 5, no_team = 5;
+constexpr u8 side_count = 5;
 
 constexpr const char* cut_short = "the recording is cut short";
 constexpr const char* damaged = "the recording is damaged";
@@ -81,7 +81,7 @@ bool read_player(MessageReader in, RecordingHeader& header) {
   for (u8 other = 0; other < player_count; ++other) player.allies[other] = in.get<u8>() != 0;
   in.text(sizeof player.name - 1).copy(player.name, sizeof player.name);
   PlayerSetupInfo& setup = header.setups[seat] = in.get<PlayerSetupInfo>();
-  return in.whole() && player.team <= no_team && start >= -1 && start < i8{player_count} &&
+  return in.whole() && player.team <= netgame::no_team && start >= -1 && start < i8{player_count} &&
          netgame::accept_setup(setup, side_count);
 }
 

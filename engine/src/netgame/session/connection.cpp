@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "netgame/lobby-net.h"
+#include "netgame/lobby-records.h"
 #include "netgame/session/engine.h"
 #include "netgame/session/socket-host.h"
 
@@ -114,7 +115,7 @@ void net_connection_send_from(NetConnection& connection, u32 from, u32 to, const
                               bool alone) {
   if (!net_connection_in_session(connection) || !record || length == 0) return;
   dplay::Engine& engine = *connection.driver.engine;
-  if (record[0] == launch_record_kind && engine.state == dplay::EngineState::hosting)
+  if (record[0] == lobby_kind::launch && engine.state == dplay::EngineState::hosting)
     engine.session.flags |= dplay::session_started_flag;
   if (connection.driver.observe_lobby_message)
     observe(connection, from, from == connection.local_player,

@@ -3,17 +3,13 @@
 
 #include "base/little-endian.h"
 #include "netgame/session/engine-players.h"
+#include "sim/match-runtime/legacy-records.h"
 
 namespace zq::netgame::dplay {
 namespace {
 
-constexpr u32 seat_count = 10;
-
 // The battle room's options, as it publishes them in the session's data.
-constexpr std::size_t options_offset = 2;
-constexpr u16 option_started = 1 << 4;
-constexpr u16 option_watchers = 1 << 7;
-constexpr u16 option_closed = 1 << 15;
+constexpr std::size_t options_offset = offsetof(PlayerSetupInfo, options) - offsetof(PlayerSetupInfo, memory);
 
 u64 next_random(Engine& engine) {
   u64 x = engine.random += 0x9E3779B97F4A7C15;
@@ -31,7 +27,7 @@ u32 fresh_id(Engine& engine) {
 u16 options_of(const Engine& engine) { return base::load<u16>(engine.session.data.data() + options_offset); }
 
 bool has_started(const Engine& engine) {
-  return (engine.session.flags & session_started_flag) || (options_of(engine) & option_started);
+  return (engine.session.flags & session_started_flag) || (options_of(engine) & setup_option::started);
 }
 
 bool has_entries_left(const Engine& engine, int count) {
@@ -40,13 +36,13 @@ bool has_entries_left(const Engine& engine, int count) {
 
 Refusal judge_newcomer(const Engine& engine, const Message& message) {
   const PlayerRequest& request = message.request;
-  const u32 limit = engine.session.max_players ? std::min(engine.session.max_players, seat_count) : seat_count;
+  const u32 limit = engine.session.max_players ? std::min(engine.session.max_players, player_count) : player_count;
   if (message.version != protocol_version) return version_differs;
   if (request.instance != engine.session.instance) return host_has_left;
-  if (has_started(engine) || (options_of(engine) & option_closed)) return game_closed;
+  if (has_started(engine) || (options_of(engine) & setup_option::closed)) return game_closed;
   if (!engine.password.empty() && request.password != engine.password) return wrong_password;
   if (count_players(engine) >= limit || !has_entries_left(engine, 2)) return game_full;
-  if (request.watch && !(options_of(engine) & option_watchers)) return no_watching;
+  if (request.watch && !(options_of(engine) & setup_option::watchers_allowed)) return no_watching;
   return admitted;
 }
 
@@ -141,7 +137,7 @@ void answer_search(Engine& engine, const Address& from) {
 
 PendingRequest add_player_as_host(Engine& engine, u32 machine, const std::string& name) {
   if (has_started(engine)) return {.result = game_closed};
-  if (count_players(engine) >= seat_count || !has_entries_left(engine, 1)) return {.result = game_full};
+  if (count_players(engine) >= player_count || !has_entries_left(engine, 1)) return {.result = game_full};
   const EnginePlayer& player = enter_on_machine(engine, machine, name);
   announce(engine, player, machine);
   if (!player.local) {

@@ -1,14 +1,13 @@
 // Packet layer: gathers records into frames for each machine, and takes arriving frames apart.
 #include "netgame/session/packet-layer.h"
 
+#include "netgame/lobby-records.h"
 #include "netgame/session/engine.h"
 #include "netgame/session/message-bytes.h"
 
 namespace zq::netgame::match {
 namespace {
 
-constexpr u8 ping_record = 2, chat_record = 5, keep_alive_record = 6;
-constexpr std::size_t ping_bytes = 13, ping_echo_offset = 5;
 // With so many records held back, a frame leaves whatever the send-error percentage says.
 constexpr std::size_t most_records_held = 20000;
 
@@ -23,7 +22,7 @@ bool draw_loss(PacketLayer& layer) {
 // Anything else changes the world, and a machine that missed it would differ for ever.
 bool may_be_lost(const WaitingRecord& record) {
   const u8 kind = record.bytes.front();
-  return kind == ping_record || kind == chat_record || kind == keep_alive_record;
+  return kind == lobby_kind::ping || kind == lobby_kind::chat || kind == lobby_kind::keep_alive;
 }
 
 // Takes from `records` as many as one frame holds; they go from one player to one player.
@@ -83,13 +82,14 @@ u32 addressed_player(const dplay::Engine& engine, u32 to) {
 
 void answer_ping(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEvent& frame, std::vector<u8> ping,
                  u32 now_ms) {
-  ping[ping_echo_offset] = 1;
+  ping[offsetof(PingRecord, echo)] = 1;
   if (packet_layer_queue(layer, engine, addressed_player(engine, frame.to), frame.player, ping, false))
     flush_stream(layer, engine, layer.outboxes[frame.machine].stream, now_ms);
 }
 
-bool is_ping(std::span<const u8> record) {
-  return record[0] == ping_record && record.size() == ping_bytes && base::load<u32>(&record[ping_echo_offset]) == 0;
+bool asks_for_echo(std::span<const u8> record) {
+  PingRecord ping;
+  return record[0] == lobby_kind::ping && read_record(record, ping) && ping.echo == 0;
 }
 
 bool is_newest(PacketLayer& layer, u32 sender, u32 number) {
@@ -108,7 +108,7 @@ void take_frame(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEv
   ++(records ? layer.traffic.frames_received : layer.traffic.frames_refused);
   if (!records || (event.datagram && !is_newest(layer, event.player, number))) return;
   for (auto& record : *records) {
-    if (is_ping(record)) answer_ping(layer, engine, event, record, now_ms);
+    if (asks_for_echo(record)) answer_ping(layer, engine, event, record, now_ms);
     layer.arrivals.push_back({.player = event.player,
                               .machine = event.machine,
                               .to = event.to,

@@ -6,9 +6,9 @@
 #include <memory>
 #include <thread>
 
+#include "netgame/lobby-records.h"
 #include "netgame/session/engine.h"
 #include "netgame/session/sockets.h"
-#include "sim/match-runtime/legacy-records.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -17,7 +17,6 @@ using namespace ui::frontend_multiplayer;
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr int seat_count = 10;
 constexpr u32 wait_step_ms = 5;
 constexpr auto longest_search = 700ms;   // for the first answer
 constexpr auto search_afterglow = 20ms;  // for the others on a local network
@@ -75,8 +74,9 @@ void begin_session(NetConnection& connection, u32 player, const Player* seats) {
   packet_layer_start(connection.packets, player, net_connection_time(connection));
   if (!seats) return;
   connection.team_of = [seats](u32 id) {
-    const Player* seat = std::ranges::find(seats, seats + seat_count, static_cast<i32>(id), &Player::network_id);
-    return seat == seats + seat_count ? unknown_team : seat->team;
+    const Player* const end = seats + player_count;
+    const Player* const seat = std::ranges::find(seats, end, static_cast<i32>(id), &Player::network_id);
+    return seat == end ? unknown_team : seat->team;
   };
 }
 
@@ -198,7 +198,7 @@ bool receive(void* context, LobbyEvent* event) {
   for (Arrival arrival; !connection.pass_ended && net_connection_receive(connection, arrival);) {
     if (arrival.record.size() > max_lobby_message) continue;
     *event = event_of(connection, arrival);
-    connection.pass_ended = event->hosts && event->length > 0 && event->payload[0] == launch_record_kind;
+    connection.pass_ended = event->hosts && event->length > 0 && event->payload[0] == lobby_kind::launch;
     return true;
   }
   return connection.in_pass = connection.pass_ended = false;

@@ -1,6 +1,7 @@
 // Driver publishing: what is chosen in the battle room is told to the online room too, up to the start.
 #include <cstring>
 
+#include "netgame/lobby-records.h"
 #include "network/relay/driver-state.h"
 #include "network/rooms/active-relay.h"
 
@@ -13,14 +14,14 @@ using json::object;
 using json::string;
 namespace option = zq::setup_option;
 
-constexpr u8 setup_record_kind = 32;
-constexpr u8 computer_state = 2;
-constexpr u8 side_count = 2, colour_count = 10, team_limit = 10;
+namespace lobby_kind = zq::netgame::lobby_kind;
+
+constexpr u8 side_count = 2, team_limit = 10;
 constexpr u16 max_unit_limit = 5000;
 constexpr u64 resource_unit = 100;
 
 bool is_chosen(const Driver::Setup& setup) {
-  return setup.record.side < side_count && setup.record.colour < colour_count;
+  return setup.record.side < side_count && setup.record.colour < zq::netgame::colour_count;
 }
 
 Node player_of(const Driver::Setup& setup) {
@@ -39,11 +40,10 @@ std::string map_name_in_utf8(const zq::PlayerSetupInfo& record) {
 }
 
 Node settings_of(const Driver& driver, const zq::PlayerSetupInfo& own) {
-  constexpr int victory_shift = 11;
   constexpr const char* victories[] = {"annihilation", "commander", "deathmatch", "annihilation"};
   std::vector<Node> computers;
   for (const auto& [id, setup] : driver.setups) {
-    if (id == driver.own_player_id || setup.record.state != computer_state || !is_chosen(setup)) continue;
+    if (id == driver.own_player_id || setup.record.state != zq::controller::computer || !is_chosen(setup)) continue;
     json::set(computers.emplace_back(player_of(setup)), "difficulty", string("medium"));
   }
   return object({{"map", string(map_name_in_utf8(own))},
@@ -51,7 +51,7 @@ Node settings_of(const Driver& driver, const zq::PlayerSetupInfo& own) {
                  {"unitLimit", number(own.max_units)},
                  {"startingMetal", number(own.metal * resource_unit)},
                  {"startingEnergy", number(own.energy * resource_unit)},
-                 {"victory", string(victories[own.options >> victory_shift & 3])},
+                 {"victory", string(victories[(own.options & option::commander_mask) >> option::commander_shift])},
                  {"computerPlayers", json::list(std::move(computers))}});
 }
 
@@ -92,11 +92,11 @@ void Driver::publish_setup() {
 
 void Driver::observe(u32 player, bool local, u8 team, std::span<const u8> message) {
   if (message.empty() || publishing_suspended) return;
-  if (message[0] == zq::netgame::match::launch_record_kind && local && owns_room()) {
+  if (message[0] == lobby_kind::launch && local && owns_room()) {
     start_requested = true;
-  } else if (message[0] == setup_record_kind && message.size() == 1 + sizeof(zq::PlayerSetupInfo)) {
+  } else if (zq::netgame::PlayerInfoRecord told; message[0] == lobby_kind::player_info && read_record(message, told)) {
     Setup& setup = setups[player];
-    std::memcpy(&setup.record, &message[1], sizeof setup.record);
+    setup.record = told.setup;
     setup.team = team;
     if (local) {
       own_player_id = player;

@@ -51,7 +51,7 @@ bool sound_credentials(const json::Node& answer) {
   return valid_hex(json::text(answer, "roomId"), room_id_bytes) &&
          valid_hex(json::text(answer, "token"), token_bytes) && participant_id_of(answer, "participantId") != 0 &&
          json::integer(answer, "protocolVersion", version) && version == online_protocol_version &&
-         (!code || code->kind == json::string("").kind);
+         (!code || code->kind == zq::formats::zqscript::NodeKind::string);
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ FrameHeader frame_header(const base::FileView& file, u32 at) {
           file.dword(at + 16)};
 }
 
-// The offset of sequence `i`, of which a negative number means none.
+// A negative number means none.
 i32 sequence_count(const base::FileView& file) { return std::max<i32>(static_cast<i16>(file.word(4)), 0); }
 
 bool row_is_sound(std::span<const u8> runs, u32 width) {

@@ -9,11 +9,10 @@
 namespace zq::present::unit_playout {
 namespace {
 
-constexpr u8 player_here = 1, computer_here = 2;
 constexpr u32 longest_step = 64;  // ticks that one observation may count
 constexpr i32 largest_step_back = 30;
-constexpr i64 unit_48 = 48 << 16;   // a jump on the screen that is smoothed away
-constexpr f64 fade_time = 491'520;  // 7.5 ticks
+constexpr i64 longest_slide = 48 << 16;  // 16.16 world units; what is farther away is jumped to
+constexpr f64 fade_time = 491'520;       // 7.5 ticks
 
 UnitPose pose_of(const Unit& unit) {
   return {{unit.x, unit.y, unit.z}, unit.heading, static_cast<u16>(unit.pitch), static_cast<u16>(unit.roll)};
@@ -69,7 +68,7 @@ void Playout::observe(const World& world, const std::array<i32, player_count>& p
   for (u8 player = 0; player < player_count; ++player) {
     const Player& record = world.players[player];
     Clock& clock = clocks_[player];
-    if (!record.active || record.controller == player_here || record.controller == computer_here) {
+    if (!record.active || record.controller == controller::human || record.controller == controller::computer) {
       if (clock.active) forget_player(player);
       continue;
     }
@@ -123,7 +122,7 @@ void Playout::record_units(const World& world, const Hooks& hooks, u8 player, bo
       cut = cut || (track.places[i].cut && track.places[i].tick > clock.previous_tick);
     if (cut) continue;
     const FixedVec3 now = track_pose(track, clock.tick, clock.frame_position).position;
-    if (std::hypot(shown.x - now.x, shown.z - now.z) <= unit_48)
+    if (std::hypot(shown.x - now.x, shown.z - now.z) <= longest_slide)
       track.correction = {shown.x - now.x, shown.y - now.y, shown.z - now.z};
   }
 }
@@ -132,7 +131,7 @@ bool Playout::jumps(const Place& from, const Place& to, i64 speed) {
   if (from.carried != to.carried) return true;
   const FixedVec3 &a = from.pose.position, &b = to.pose.position;
   const i64 distance = std::max({std::abs(i64{b.x} - a.x), std::abs(i64{b.y} - a.y), std::abs(i64{b.z} - a.z)});
-  return distance - std::max(to.tick - from.tick, 1) * speed > std::min(2 * speed, unit_48);
+  return distance - std::max(to.tick - from.tick, 1) * speed > std::min(2 * speed, longest_slide);
 }
 
 // True when the track began anew or ended.

@@ -10,6 +10,7 @@ namespace {
 
 constexpr i32 left_edge = 128, upper_edge = 32, plot = 16;
 constexpr u8 goal_mark = 4;
+constexpr u8 yard_solid = 2;  // in MapPlot::flags
 enum InterfaceColour : u32 { dark = 0, second = 4, below_sea = 13, bright = 15 };
 constexpr std::array<u32, 3> movement_class_colours{4, 14, 10};
 
@@ -82,7 +83,7 @@ struct Grid {
                      static_cast<u8>(cell.occupant ? cell.occupant : cell.feature - 56));
     }
     if (cell.air_occupant) diagonals(p, static_cast<u8>(cell.air_occupant));
-    if (!(cell.flags & 2)) return;
+    if (!(cell.flags & yard_solid)) return;
     const auto middle = [&](std::size_t a, std::size_t b, i32 dx, i32 dy) {
       return PolygonVertex{(p[a].x + p[b].x) / 2 + dx, (p[a].y + p[b].y) / 2 + dy};
     };

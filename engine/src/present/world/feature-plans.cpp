@@ -2,6 +2,7 @@
 
 #include "data/legacy-defs.h"
 #include "present/model/model-renderer.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::present::model {
@@ -36,7 +37,7 @@ FeatureDrawPlan plan_feature_draw(const World& world, i32 column, i32 row) {
 
   const auto flag = [&def](u32 bit) { return static_cast<u8>(def.flags >> bit & 1); };
   const bool shadows = world.view.display_flags & display_feature_shadows;
-  if (!(cell->flags & 1)) {
+  if (!(cell->flags & sim::feature_runtime::has_record)) {
     if (def.seq_name_shadow && shadows) add(plan, {FeatureLayer::shadow, flag(1), flag(3)});
     if (def.seq_name) add(plan, {FeatureLayer::body, flag(1), flag(2)});
   } else if (flag(0)) {

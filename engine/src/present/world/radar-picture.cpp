@@ -76,7 +76,7 @@ struct Marker {
   void rings(const Unit& unit, i32 x, i32 y) const {
     if (!unit.def_index || unit.def_index > world.unit_def_count) return;
     const UnitDef& def = world.unit_defs[unit.def_index - 1];
-    const bool switched_off = (def.ability_flags & unit_ability_on_off) && !(unit.activation & 1);
+    const bool switched_off = (def.ability_flags & unit_ability_on_off) && !(unit.activation & activation_bit::active);
     if (!switched_off) {
       for (const i16 radius : {def.radar_distance, def.sonar_distance})
         if (radius) ring(x, y, radius, sensor);

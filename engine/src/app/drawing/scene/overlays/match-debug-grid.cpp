@@ -18,6 +18,7 @@ namespace zq::app {
 struct DebugGridState {
   DebugGridRandom random;
   std::optional<formats::fnt::Font> font;  // from the first text on; without letters when the game has none
+  std::vector<MapPlot> plots;              // with the marks of yards
 };
 
 namespace {
@@ -136,6 +137,15 @@ struct RouteKnowledge {
   }
 };
 
+// The map's own plots don't know where a yard is solid.
+const MapPlot* plots_with_yards(const sim::match_runtime::Match& match, std::vector<MapPlot>& plots) {
+  using sim::spatial_state::yard_solid_mark;
+  const auto& marked = match.spatial_world.plots;
+  plots.assign(match.world.plots, match.world.plots + marked.size());
+  for (std::size_t i = 0; i < plots.size(); ++i) plots[i].flags |= marked[i].plot_flags & yard_solid_mark;
+  return plots.data();
+}
+
 }  // namespace
 
 void start_debug_grid_draw(DebugGridRandom& random, u32 tick) {
@@ -166,7 +176,7 @@ void draw_match_debug_grid(Runtime& runtime, MatchModels& models, const SceneVie
   RouteKnowledge routes{runtime};
   DebugGridSources sources;
   sources.mode = mode;
-  sources.cells = world.plots;
+  sources.cells = mode == DebugGrid::contents ? plots_with_yards(match, console.grid->plots) : world.plots;
   sources.view_columns = view.visible_width / plot + 1;
   sources.view_bottom = upper_edge + view.visible_height + highest;
   if (world.viewing_player < player_count) sources.coverage = match.player_coverage(world.viewing_player);
