@@ -63,7 +63,8 @@ struct Battlefield {
       unit.unit.x = static_cast<i32>(random() % width) << 16;
       unit.unit.z = static_cast<i32>(random() % height) << 16;
       unit.unit.heading = static_cast<u16>(random());
-      unit.instance.pieces[2].flags = 5;  // the lantern moves
+      unit.instance.pieces[2].flags =
+          sim::model_runtime::piece_visible | sim::model_runtime::piece_shaded;  // the lantern moves
     }
     sight.width = sight.height = 128;
     sight.mapped.assign(128 * 128, 1);

@@ -12,6 +12,7 @@ namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
 using Status = Transfer::Status;
 
+// Programs that steer the game know its texts, so these speak of Windows on every system, as those of the endpoint do.
 bool refuse(std::string& error, std::string_view text) {
   error = text;
   return false;

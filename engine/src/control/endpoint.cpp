@@ -11,6 +11,7 @@ namespace {
 namespace fs = std::filesystem;
 using kry::content::files::FolderRefusal;
 
+// Here as in the client the texts speak of Windows on every system: programs that steer the game know them.
 constexpr const char* unsafe_path = "Control path must be absolute without dot components or reparse points";
 
 std::optional<std::string> new_instance_id() {

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "control/adapter/command.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -57,9 +58,9 @@ void check_production(const AdapterState& adapter, const Command& command, const
 }
 
 void check_stockpile(const AdapterState& adapter, const Command& command, const Unit& actor) {
-  constexpr u8 has_weapon = 1 << 1;
   const UnitWeapon& weapon = actor.weapons[command.weapon_slot];
-  require_able(stockpile_weapon(adapter.world(), weapon.weapon_type) && (weapon.weapon_flags & has_weapon),
+  require_able(stockpile_weapon(adapter.world(), weapon.weapon_type) &&
+                   (weapon.weapon_flags & sim::combat_state::WeaponSlot::has_weapon),
                "The loaded weapon cannot currently stockpile rounds.");
   const i32 queued = stockpile_queued(adapter, actor, command.weapon_slot);
   if (command.verb == Verb::stockpile) {

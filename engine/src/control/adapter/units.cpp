@@ -3,15 +3,15 @@
 #include <cstdio>
 
 #include "control/adapter/queries.h"
+#include "sim/rules/economy/unit-activation.h"
 
 namespace zq::app::local_control {
 namespace {
 
-constexpr u8 switched_on = 1 << 0, cloaked = 1 << 2;  // of `Unit::activation`
+using sim::unit_activation::active, sim::unit_activation::cloaked;
 
 Node unit_state_record(const AdapterState& adapter, const Unit& unit) {
-  Node state =
-      object({{"active", boolean(unit.activation & switched_on)}, {"cloaked", boolean(unit.activation & cloaked)}});
+  Node state = object({{"active", boolean(unit.activation & active)}, {"cloaked", boolean(unit.activation & cloaked)}});
   if (!owned(adapter, unit)) return state;
   put(state, "cloak_requested", boolean(unit.state_flags & unit_state::cloak_wanted));
   put(state, "move", integer(unit.state_flags >> unit_state::move_order_shift & 3));

@@ -15,8 +15,6 @@ namespace fs = std::filesystem;
 constexpr std::uint64_t max_manifest_bytes = 65536, max_pixels = 1 << 24, max_resident_bytes = 192 << 20;
 constexpr unsigned manifest_values = 17;
 constexpr double radians_to_the_degree = 0.0174532925199433;
-constexpr float brightest_lighting = 60000;
-constexpr std::uint16_t half_one = 0x3C00, half_infinity = 0x7C00;  // negative values lie above infinity
 
 std::string_view required(const tdf::Block& section, const std::string& key) {
   const std::string_view text = value_of(section, key.c_str());
@@ -63,19 +61,6 @@ fs::path image_path(const fs::path& folder, std::string_view written) {
   return image;
 }
 
-// Also refuses the values that no panorama may hold.
-float brightest(const LinearPanorama& panorama) {
-  std::uint16_t most = 0;
-  for (std::size_t k = 0; k < panorama.pixels.size(); k += 4) {
-    most = std::max({most, panorama.pixels[k], panorama.pixels[k + 1], panorama.pixels[k + 2]});
-    refuse_unless(most < half_infinity && panorama.pixels[k + 3] == half_one,
-                  "half-float image must be finite, nonnegative and opaque");
-  }
-  const int exponent = most >> 10, mantissa = most & 1023;
-  return (exponent ? std::ldexp(1024.0f + mantissa, exponent - 25) : std::ldexp(1.0f * mantissa, -24)) *
-         panorama.restore;
-}
-
 std::shared_ptr<const LinearPanorama> panorama(const fs::path& folder, const tdf::Block& section,
                                                const std::string& key, std::uint64_t& resident_bytes) {
   const double width = number(section, key + "-width", 2, 8192), height = number(section, key + "-height", 1, 4096);
@@ -94,8 +79,8 @@ std::shared_ptr<const LinearPanorama> panorama(const fs::path& folder, const tdf
   result.pixels.resize(values);
   refuse_unless(read_exactly(image, {reinterpret_cast<char*>(result.pixels.data()), bytes}) == FileRead::complete,
                 "image read did not match checked size");
-  const float peak = brightest(result);
-  refuse_unless(key != "lighting" || peak <= brightest_lighting,
+  const float peak = or_refuse(peak_radiance(result), "half-float image must be finite, nonnegative and opaque");
+  refuse_unless(key != "lighting" || peak <= brightest_half,
                 "solar-separated lighting exceeds the half-float probe range");
   return std::make_shared<const LinearPanorama>(std::move(result));
 }
@@ -125,6 +110,19 @@ PhotographicEnvironment read_environment(const fs::path& folder, const fs::path&
 }
 
 }  // namespace
+
+std::optional<float> peak_radiance(const LinearPanorama& panorama) {
+  // As whole numbers, half floats that are not negative keep their order. The negative ones lie above infinity.
+  constexpr std::uint16_t one = 0x3C00, infinity = 0x7C00;
+  std::uint16_t most = 0;
+  for (std::size_t k = 0; k < panorama.pixels.size(); k += 4) {
+    most = std::max({most, panorama.pixels[k], panorama.pixels[k + 1], panorama.pixels[k + 2]});
+    if (most >= infinity || panorama.pixels[k + 3] != one) return std::nullopt;
+  }
+  const int exponent = most >> 10, mantissa = most & 1023;
+  return std::ldexp(static_cast<float>(exponent ? 1024 + mantissa : mantissa), std::max(exponent, 1) - 25) *
+         panorama.restore;
+}
 
 std::shared_ptr<const PhotographicEnvironment> load_photographic_environment(const fs::path& folder) {
   const fs::path manifest = folder / "environment.tdf";

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "render/scene/math.h"
@@ -16,6 +17,12 @@ struct LinearPanorama {
   std::vector<std::uint16_t> pixels{};  // half floats: red, green, blue, alpha
   float restore = 1;                    // a power of two; the radiance is the stored value times this
 };
+
+// Light that is kept in half floats is no brighter. It leaves some room below the largest of them.
+inline constexpr float brightest_half = 60000;
+
+// The greatest radiance of any colour; nothing when a value is negative or not finite, or an alpha is not 1.
+std::optional<float> peak_radiance(const LinearPanorama& panorama);
 
 struct PhotographicEnvironment {
   std::shared_ptr<const LinearPanorama> visible{}, lighting{};

@@ -25,7 +25,7 @@ float4 environment_pixel(TonePixel input) : SV_TARGET {
 }
 
 #if KRY_ENVIRONMENT_REFERENCE_SAMPLES
-// What device/environment-samples.cpp prepares, worked out here instead.
+// What device/light/environment-samples.cpp prepares, worked out here instead.
 float radical_inverse(uint index) { return reversebits(index) * 2.3283064365386963e-10; }
 
 float4 filter_sample(uint index) {

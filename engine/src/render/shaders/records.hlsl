@@ -1,5 +1,5 @@
 // What all programs share: the switches of the variants, the constant records and the registers.
-// The files of this folder are joined into one text, in the order of device/shader-text.cpp.
+// The files of this folder are joined into one text, in the order of device/shaders/shader-text.cpp.
 
 #ifndef KRY_PHYSICAL_PATH
 #define KRY_PHYSICAL_PATH 1

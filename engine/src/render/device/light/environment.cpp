@@ -6,13 +6,6 @@ namespace kry::render::d3d11 {
 namespace {
 
 constexpr std::size_t most_panorama_bytes = 192 << 20, most_panorama_pixels = 1 << 24;
-constexpr float brightest_half = 60000;  // with some room below the largest half float
-constexpr std::uint16_t half_one = 0x3c00, half_infinity = 0x7c00;
-
-float decode_half(std::uint16_t bits) {
-  const int exponent = bits >> 10, mantissa = bits & 1023;
-  return std::ldexp(static_cast<float>(exponent ? 1024 + mantissa : mantissa), std::max(exponent, 1) - 25);
-}
 
 bool valid_shape(const LinearPanorama& p) {
   const std::size_t pixels = std::size_t{p.width} * p.height;
@@ -22,17 +15,11 @@ bool valid_shape(const LinearPanorama& p) {
 
 Ref<ID3D11ShaderResourceView> panorama(const LinearPanorama& p, float& peak, bool lighting, const Uploads& uploads) {
   if (!valid_shape(p)) throw std::runtime_error("Invalid linear environment panorama");
-  std::uint16_t largest = 0;  // half floats that are not negative have the order of their bits
-  for (std::size_t i = 0; i < p.pixels.size(); ++i) {
-    const bool alpha = i % 4 == 3;
-    if (alpha ? p.pixels[i] != half_one : p.pixels[i] >= half_infinity)
-      throw std::runtime_error("Environment panorama must be finite, nonnegative and opaque");
-    if (!alpha) largest = std::max(largest, p.pixels[i]);
-  }
-  const float radiance = decode_half(largest) * p.restore;
-  if (lighting && radiance > brightest_half)
+  const auto radiance = peak_radiance(p);
+  if (!radiance) throw std::runtime_error("Environment panorama must be finite, nonnegative and opaque");
+  if (lighting && *radiance > brightest_half)
     throw std::runtime_error("Lighting panorama exceeds the half-float probe range");
-  peak = std::max(peak, radiance);
+  peak = std::max(peak, *radiance);
   return uploads.image(p.width, p.height, DXGI_FORMAT_R16G16B16A16_FLOAT, p.pixels.data(), p.width * 8, true);
 }
 
