@@ -12,6 +12,7 @@
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/frontend-renderer/text/text-recolouring.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -19,13 +20,12 @@ namespace {
 using gui_layout::ButtonFields;
 using gui_layout::Gadget;
 
-constexpr u8 button_kind = 1, list_kind = 2, label_kind = 5, image_kind = 6;
 constexpr std::size_t colour_table_bytes = 32 * 256;
 
-namespace attrib {
-constexpr u32 left = 1, centre = 2, right = 4, stretched = 0x400;
-constexpr u32 check_box = 0x80, art_cycle = 0x100, arrows = 0x1800;
-}  // namespace attrib
+namespace attrib = gui_layout::attrib;
+namespace kinds = gui_layout::kinds;
+constexpr u32 alignment = attrib::left | attrib::centre | attrib::right;
+constexpr u32 stretches = 0x400;  // an attribute of buttons without a text
 
 struct Colours {
   const PaletteBytes& palette;    // of the picture behind the screen, if it has one
@@ -192,7 +192,7 @@ void draw_caption(Surface& surface, const Colours& colours, const Gadget& gadget
 
   // No stray letters of captions that change.
   const i32 letter = fields->stages ? quick_key_offset(text, look.quick_key) : quick_key_letter(text, look.quick_key);
-  if (letter < 0 || (gadget.common.attribs & 7) != attrib::centre || look.greyed()) return;
+  if (letter < 0 || (gadget.common.attribs & alignment) != attrib::centre || look.greyed()) return;
   const auto span = fnt_game_text_character_span({font, text, look.modern_text}, static_cast<std::size_t>(letter));
   if (!span) return;
   const Rect32 underline{x + span->first, y + line - 1, x + span->second - 1, y + line - 1};
@@ -240,7 +240,7 @@ void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
   if (look.condition == ButtonCondition::hidden) return;
   const auto& c = gadget.common;
   const auto* fields = std::get_if<ButtonFields>(&gadget.fields);
-  const bool stretched = (c.attribs & attrib::stretched) && (!fields || fields->text.empty());
+  const bool stretched = (c.attribs & stretches) && (!fields || fields->text.empty());
   const ButtonSprite sprite = resolve_button_sprite(colours.screen, gadget, presentation);
   if (!sprite.sequence || sprite.sequence->frames.empty()) {
     if (stretched) return;
@@ -272,13 +272,13 @@ void draw_gadget(Surface& surface, const Colours& colours, const Gadget& gadget,
                  std::span<const ButtonPresentation> buttons, std::span<const ListPresentation> lists) {
   if (!gadget.common.active) return;
   const ButtonPresentation* presentation = find(buttons, gadget.common.name);
-  if (gadget.common.id == button_kind) {
+  if (gadget.common.id == kinds::button) {
     draw_button(surface, colours, gadget, presentation);
-  } else if (gadget.common.id == label_kind) {
+  } else if (gadget.common.id == kinds::label) {
     draw_label(surface, colours, gadget);
-  } else if (gadget.common.id == image_kind && presentation) {
+  } else if (gadget.common.id == kinds::hot_surface && presentation) {
     draw_image(surface, colours, gadget, *presentation);
-  } else if (gadget.common.id == list_kind) {
+  } else if (gadget.common.id == kinds::list_box) {
     if (const ListPresentation* list = find(lists, gadget.common.name)) draw_list(surface, colours, gadget, *list);
   }
 }
@@ -307,7 +307,8 @@ void render_gadgets_onto(Surface& surface, const ScreenResources& screen, std::s
       picture == PanelPicture::alone ? Rect32{0, 0, root.width - 1, root.height - 1} : area_of(screen.layout.front());
   for (const Gadget& gadget : screen.layout) {
     const ButtonPresentation* presentation = find(buttons, gadget.common.name);
-    const bool glows = gadget.common.id != list_kind && gadget.common.id != 3 && gadget.common.id != label_kind;
+    const bool glows =
+        gadget.common.id != kinds::list_box && gadget.common.id != kinds::text_box && gadget.common.id != kinds::label;
     if (!presentation || !presentation->focused || !glows || screen.light.size() != colour_table_bytes) continue;
     draw_focus_glow(surface, area_of(gadget), panel, colours.palette, screen.light);
   }

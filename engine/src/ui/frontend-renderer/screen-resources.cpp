@@ -11,6 +11,7 @@
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "ui/frontend-renderer/screen-art.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {
@@ -20,8 +21,10 @@ using formats::gaf::Archive;
 using formats::gaf::Sequence;
 using gui_layout::Gadget;
 
-constexpr u8 button_kind = 1, label_kind = 5;
-constexpr u32 no_fallback_sprite = 0x8 | 0x10, check_box = 0x80, one_stage_sprite = 0x4000;
+namespace attrib = gui_layout::attrib;
+namespace kinds = gui_layout::kinds;
+
+constexpr u32 no_fallback_sprite = attrib::release_toggle | attrib::radio;
 constexpr std::size_t palette_bytes = 1024, colour_table_bytes = 32 * 256;
 constexpr std::string_view main_menu_picture = "bitmaps/frontendx.pcx";
 
@@ -95,11 +98,11 @@ const Sequence* find_sequence(const Archive& archive, std::string_view name) {
 }
 
 std::string shared_button_name(const Gadget& gadget) {
-  if (gadget.common.attribs & check_box) return "CHECKBOX";
+  if (gadget.common.attribs & attrib::check_box) return "CHECKBOX";
   const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
   if (!button || !button->stages) return "BUTTONS0";
   const bool one_sprite =
-      button->text == "Off|On" || button->stages == 1 || (gadget.common.attribs & one_stage_sprite) != 0;
+      button->text == "Off|On" || button->stages == 1 || (gadget.common.attribs & attrib::two_stages) != 0;
   return "stagebuttn" + (one_sprite ? std::string{"1"} : std::to_string(button->stages));
 }
 
@@ -180,8 +183,8 @@ ScreenResources load_main_menu(const AssetStore& assets, MainMenuLayout layout) 
 void bind_screen_buttons(ScreenResources& screen, std::size_t first) {
   for (std::size_t i = first; i < screen.layout.size(); ++i) {
     gui_layout::CommonFields& common = screen.layout[i].common;
-    if (common.id == button_kind || common.id == label_kind) common.colorf = 0;
-    if (common.id == button_kind) common.colorb = 0;
+    if (common.id == kinds::button || common.id == kinds::label) common.colorf = 0;
+    if (common.id == kinds::button) common.colorb = 0;
   }
   fit_buttons_to_frames(screen, first);
 }
@@ -189,7 +192,7 @@ void bind_screen_buttons(ScreenResources& screen, std::size_t first) {
 void fit_buttons_to_frames(ScreenResources& screen, std::size_t first) {
   for (std::size_t i = first; i < screen.layout.size(); ++i) {
     Gadget& gadget = screen.layout[i];
-    if (gadget.common.id != button_kind || (gadget.common.attribs & no_fallback_sprite)) continue;
+    if (gadget.common.id != kinds::button || (gadget.common.attribs & no_fallback_sprite)) continue;
     const ButtonSprite sprite = resolve_button_sprite(screen, gadget, nullptr);
     if (!sprite.sequence || sprite.frame >= sprite.sequence->frames.size()) continue;
     gadget.common.width = static_cast<i16>(sprite.sequence->frames[sprite.frame].width);

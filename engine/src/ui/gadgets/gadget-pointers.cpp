@@ -107,7 +107,12 @@ void step_linked_scroll_bar(GadgetPanel& panel, i32 index) {
   const GadgetRecord& arrow = gadget_at(panel, index);
   if (!(arrow.attribs & attrib::arrows)) return;
   const i32 bar = gui_layout::find_group_member(panel.owner->records, index, kinds::scroll_bar);
-  if (bar) arrow.attribs& attrib::back_arrow ? step_scroll_back(panel, bar) : step_scroll_forward(panel, bar);
+  if (!bar) return;
+  if (arrow.attribs & attrib::back_arrow) {
+    step_scroll_back(panel, bar);
+  } else {
+    step_scroll_forward(panel, bar);
+  }
 }
 
 void repeat_held_arrow(GadgetPanel& panel, i32 index) {

@@ -4,15 +4,17 @@
 #include <cmath>
 #include <string>
 
+#include "ui/gadgets/gadget-kinds.h"
+
 namespace zq::ui::hud {
 
 using gui_layout::Gadget;
 
 const Gadget* page_origin(const gui_layout::Layout& layout) {
-  constexpr u8 panel_kind = 0;
   const auto named = std::ranges::find(layout, std::string{"HEADER"}, [](const Gadget& g) { return g.common.name; });
   if (named != layout.end()) return &*named;
-  const auto panel = std::ranges::find(layout, panel_kind, [](const Gadget& g) { return g.common.id; });
+  const auto panel =
+      std::ranges::find(layout, u8{gui_layout::kinds::panel_header}, [](const Gadget& g) { return g.common.id; });
   return panel != layout.end() ? &*panel : nullptr;
 }
 
