@@ -16,7 +16,7 @@ using enum ScriptFunction;
 constexpr const char* no_script_text = "This unit has no script.";
 constexpr std::size_t most_kept_events = 1 << 16;  // a window may stay open all day, and nobody take them
 
-constexpr std::pair<ScriptFunction, const char*> all_situations[] = {
+constexpr std::pair<ScriptFunction, const char*> kSituations[] = {
     {activate, "Activate"},
     {deactivate, "Deactivate"},
     {start_building, "Start building"},
@@ -76,7 +76,7 @@ bool has_function(const UnitModel& unit, ScriptFunction function) {
 
 ScriptedUnit::ScriptedUnit(std::shared_ptr<const UnitModel> unit, const zq::formats::gaf::Archive* sprites)
     : model(std::move(unit)), effects(sprites) {
-  for (const auto& [function, label] : all_situations) {
+  for (const auto& [function, label] : kSituations) {
     if (has_function(*model, function)) situations.push_back({function, label, engine_call(function).name});
   }
   start();
