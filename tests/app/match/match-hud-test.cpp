@@ -201,6 +201,21 @@ TEST_F(MatchHud, TheColumnIsBareWhileNothingIsSelected) {
   EXPECT_TRUE(std::equal(bare.begin(), bare.end(), art.pixels.begin() + std::ptrdiff_t{140} * art.width * 3));
 }
 
+TEST_F(MatchHud, ABarShowsHowFarAStockpiledRoundIs) {
+  const auto bar_pixels = [&] {
+    render_match_surface(*runtime);
+    const auto& hud = match_pictures(*runtime).hud;
+    const auto& bar = hud_look(*runtime).layout.second_damage_bar;
+    const auto row = hud.pixels.begin() + (std::ptrdiff_t{bar.y} * hud.width + bar.x) * 3;
+    return std::vector<u8>{row, row + std::ptrdiff_t{bar.w} * 3};
+  };
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit(), 100, 100), 0, 0);
+  const auto before = bar_pixels();
+  runtime->match->issue_build_weapon(commander, 0, 1);
+  ticks(world().weapon_defs[unit().weapons[0].weapon_type - 1].reload_ticks / 2);
+  EXPECT_NE(bar_pixels(), before);
+}
+
 TEST_F(MatchHud, AmountsGlideByTheClockAndNotByFrames) {
   hud_look(*runtime).readout = {};
   frame_clock(*runtime).pending_eases = 0;
