@@ -170,7 +170,7 @@ void check_navigation(Runtime& runtime) {
   exercise_click(runtime, "Skirmish");
   require_menu(walk, Screen::skirmish, "navigation check did not reach SKIRMISH.GUI");
 
-  const MatchBootstrap match = walk_through_skirmishes(walk);
+  const FirstSkirmish match = walk_through_skirmishes(walk);
   check_launch_services(runtime);
   const i32 capacity = visit_map_selection(walk);
   std::puts("navigation check: MAINMENU.GUI -> SINGLE.GUI -> SKIRMISH.GUI");

@@ -25,12 +25,12 @@ struct NavigationWalk {
 };
 
 // What the first skirmish was built from.
-struct MatchBootstrap {
+struct FirstSkirmish {
   i32 start_positions = 0;
   std::size_t unit_types = 0;
 };
 
-MatchBootstrap walk_through_skirmishes(const NavigationWalk&);  // from the skirmish menu, and back to it
-void walk_through_campaign(const NavigationWalk&);              // from any menu to that of any mission
+FirstSkirmish walk_through_skirmishes(const NavigationWalk&);  // from the skirmish menu, and back to it
+void walk_through_campaign(const NavigationWalk&);             // from any menu to that of any mission
 
 }  // namespace zq::app

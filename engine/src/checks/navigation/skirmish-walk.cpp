@@ -162,7 +162,7 @@ void use_the_panels(const NavigationWalk& walk) {
 
 }  // namespace
 
-MatchBootstrap walk_through_skirmishes(const NavigationWalk& walk) {
+FirstSkirmish walk_through_skirmishes(const NavigationWalk& walk) {
   Runtime& runtime = walk.runtime;
   walk.select_fixture_map(land_map);
   walk.keep_picture("native-skirmish.ppm");
@@ -170,7 +170,7 @@ MatchBootstrap walk_through_skirmishes(const NavigationWalk& walk) {
   const i32 start_positions = map_player_capacity(runtime, 2);
   walk.require(start_positions >= 2, "navigation check selected map lacks two start positions");
   walk.start_match("navigation check Start did not enter a real match");
-  const MatchBootstrap bootstrap{start_positions, match_content(runtime).loaded_types.size() - 1};
+  const FirstSkirmish bootstrap{start_positions, match_content(runtime).loaded_types.size() - 1};
 
   play_on_land(walk);
   play_on_islands(walk);
