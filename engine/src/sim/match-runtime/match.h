@@ -194,7 +194,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   unit_health::ParalysisHooks weapon_target_hooks();
   void release_tracked_weapons(Slot&, u32 weapon);  // 3: all weapons
 
-  // --- match-placement.cpp ---
+  // --- land/placement.cpp ---
   void place_unit(Slot&, i32 x, i32 y, i32 z, u8 layer);
   const formats::objects3d::UnitTypeBounds* bounds_for(const UnitView& unit);
   // Brings the unit's record in `spatial_world` up to date.
@@ -218,7 +218,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   };
   std::vector<NanoLaser> nano_lasers();
 
-  // --- match-sight.cpp ---
+  // --- land/sight.cpp ---
   visibility_state::SightContext sight_context();
   std::span<const i8> player_coverage(u8 player);
   bool point_visible(u8 player, const FixedVec3& point);
@@ -478,7 +478,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void wake_target_observers(UnitView& unit, u32 bits);
   void release_air_driver(u16 unit);
 
-  // --- Shots: rules/match-projectiles.cpp, match-detonation.cpp, match-projectile-damage.cpp ---
+  // --- Shots: rules/weapons/match-projectiles.cpp, match-detonation.cpp, match-projectile-damage.cpp ---
   void update_projectiles();
   void place_shot(Projectile& record, Slot& shooter, u32 weapon, const weapon_execution::ProjectileLaunch& launch,
                   const FixedVec3& source, const FixedVec3* target, u16 target_unit, i32 intercept, u16 piece);
@@ -495,12 +495,12 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void record_shot_reaction(Slot& shooter, i32 others, i32 own);
   i32 apply_projectile_damage(Projectile& record, Slot& target, f32 scale);
 
-  // --- Economy: rules/match-economy.cpp. Each credit answers what was credited ---
+  // --- Economy: rules/economy/match-economy.cpp. Each credit answers what was credited ---
   f32 credit_metal(zq::Unit& unit, f32 amount, const unit_health::IncomeMultipliers* table = nullptr);
   f32 credit_energy(zq::Unit& unit, f32 amount, const unit_health::IncomeMultipliers* table = nullptr);
   void update_player_economy(u8 player);
 
-  // --- Knowledge: rules/match-allied-sight.cpp, match-detection.cpp ---
+  // --- Knowledge: rules/sight/match-allied-sight.cpp, match-detection.cpp ---
   void add_allied_sight_state();
   void follow_alliances_in_sight();
   bool owner_allies(const zq::Unit& unit, u8 viewer) const;
@@ -512,14 +512,14 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   bool jammer_jams(const zq::Player& viewer, const zq::Unit& jammer) const;
   void refresh_player_knowledge(u8 player);
 
-  // --- Units that other machines move: orders/tick-host-movement.cpp ---
+  // --- Units that other machines move: orders/units/tick-host-movement.cpp ---
   void step_mirrored_movement(u16 unit);
   void refresh_mirrored_height(u16 unit);
   void set_mirrored_air_goal(u16 unit, const air::AirGoal* goal);
   void set_movement_layer(u16 unit, u8 layer);
   void set_movement_layer(Slot& slot, ground_orders::GroundRuntime& runtime, u8 layer);
 
-  // --- match-dynamics-*.cpp ---
+  // --- dynamics ---
   bool configure_modern_dynamics(const rigid_dynamics::WorldConfig& config, ModernDynamicsMode mode);
   bool supported_physical_type(u16 type) const;
   bool physical_support_available(u16 unit) const;
