@@ -47,7 +47,7 @@ using sim::gameplay_input::UnitOrder;
 using Order = sim::match_runtime::Match::OrderRecordView;
 
 constexpr const char* orders_button = "ARMORDERS";
-constexpr const char* map = "lowland";
+constexpr const char* map = "Lowland";
 constexpr u64 frame_ns = 100'000'000;  // three ticks
 constexpr u32 longest_match = 6'000;   // ticks
 
