@@ -109,7 +109,7 @@ TEST_F(Screens, ALaunchedHostGetsItsRoomAsTheLauncherSetIt) {
   EXPECT_EQ(control("COMMANDER").stage, 2);
   EXPECT_EQ(control("LOSTYPE").stage, 1);
   EXPECT_EQ(local_player(host.lobby).team, 3);
-  EXPECT_STREQ(local_info(host.lobby).map_name, "mesa");
+  EXPECT_STREQ(local_info(host.lobby).map_name, "Mesa");
   EXPECT_FALSE(press("MAPPING"));
   press("SIDE0");
   EXPECT_EQ(local_info(host.lobby).side, 1);
