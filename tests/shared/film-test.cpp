@@ -10,6 +10,7 @@ namespace zq::test {
 namespace {
 
 using testing::AllOf;
+using testing::AnyOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -76,7 +77,9 @@ struct DuelFilm : CheckedProgram {
 TEST_F(DuelFilm, ShowsBothSidesTheFightAndTheCommandersDeath) {
   record_duel();
   ASSERT_TRUE(director("--generate-script duel.bmd --resolution 160x90")) << log;
-  EXPECT_THAT(log, AllOf(HasSubstr("director: tick 0: commander:0 "), HasSubstr(": commander:1 "), HasSubstr(": hot:"),
+  // A long fight leaves no time for his commander before he falls.
+  const auto other_side = AnyOf(HasSubstr(": commander:1 "), HasSubstr(": army:1 "));
+  EXPECT_THAT(log, AllOf(HasSubstr("director: tick 0: commander:0 "), other_side, HasSubstr(": hot:"),
                          HasSubstr(": ending:"), Not(HasSubstr("warning"))));
   const auto text = read_file(folder / "duel.zqscript");
   formats::zqscript::Script script;
