@@ -7,7 +7,7 @@
 #include <random>
 #include <vector>
 
-#include "base/wide.h"
+#include "base/exact/wide.h"
 
 namespace zq::base::game_math {
 namespace {

@@ -4,9 +4,9 @@
 #include "content/destination.h"
 #include "content/import-content.h"
 #include "content/installed-content.h"
-#include "support/interruption.h"
 #include "support/pe-program.h"
 #include "support/places.h"
+#include "support/programs/interruption.h"
 
 using namespace kry::content;
 using testing::ElementsAre;

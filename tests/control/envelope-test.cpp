@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "control/responder.h"
-#include "support/control-client.h"
+#include "support/programs/control-client.h"
 
 namespace zq::test {
 namespace {

@@ -6,9 +6,9 @@
 
 #include "assets/store/asset-store.h"
 #include "support/command.h"
-#include "support/control-client.h"
-#include "support/controlled-game.h"
 #include "support/folder-tree.h"
+#include "support/programs/control-client.h"
+#include "support/programs/controlled-game.h"
 #include "support/virtual-display.h"
 
 namespace zq::test {

@@ -11,9 +11,9 @@
 
 #include "control/discovery.h"
 #include "platform/processes/process.h"
-#include "support/control-client.h"
 #include "support/folder-tree.h"
 #include "support/places.h"
+#include "support/programs/control-client.h"
 
 namespace zq::test {
 namespace {

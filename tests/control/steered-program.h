@@ -8,8 +8,8 @@
 #include "app/outside/control/local-control.h"
 #include "assets/store/asset-store.h"
 #include "sim/match-runtime/match.h"
-#include "support/control-client.h"
 #include "support/places.h"
+#include "support/programs/control-client.h"
 
 namespace zq::test {
 

@@ -8,7 +8,7 @@
 #include "platform/forms/loop.h"
 #include "support/command.h"
 #include "support/hand.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 #include "support/virtual-display.h"
 
 namespace kry::editor {

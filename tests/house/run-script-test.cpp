@@ -5,7 +5,7 @@
 
 #include "support/command.h"
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 
 namespace zq::test {
 namespace {

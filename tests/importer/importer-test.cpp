@@ -10,7 +10,7 @@
 #include "support/command.h"
 #include "support/hand.h"
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 #include "support/virtual-display.h"
 
 namespace kry::importer {

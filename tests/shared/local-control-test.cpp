@@ -1,9 +1,9 @@
 // Local control may look at a match between machines and at its replay, but change neither.
 #include <gtest/gtest.h>
 
-#include "support/control-client.h"
-#include "support/controlled-game.h"
 #include "support/player/machine.h"
+#include "support/programs/control-client.h"
+#include "support/programs/controlled-game.h"
 
 namespace zq::test {
 namespace {

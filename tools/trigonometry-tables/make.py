@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Prints engine/src/base/trigonometry-tables.cpp: python3 make.py >engine/src/base/trigonometry-tables.cpp
+"""Prints engine/src/base/exact/trigonometry-tables.cpp: python3 make.py >engine/src/base/exact/trigonometry-tables.cpp
 
 Works in plain integers with 400 fraction bits, so it needs nothing but Python itself.
 """
@@ -57,7 +57,7 @@ def table(name, values):
 
 
 print("""// Made by tools/trigonometry-tables/make.py; every entry is the exact value rounded to nearest.
-#include "base/trigonometry-tables.h"
+#include "base/exact/trigonometry-tables.h"
 
 namespace zq::base::game_math {""")
 table("odd_reciprocals", [ONE // (2 * k + 1) for k in range(16)])

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "base/extended.h"
+#include "base/exact/extended.h"
 
 namespace zq::base::game_loop {
 namespace {

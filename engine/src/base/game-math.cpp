@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <memory>
 
-#include "base/wide.h"
+#include "base/exact/wide.h"
 
 namespace zq::base::game_math {
 namespace {

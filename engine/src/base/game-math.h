@@ -5,9 +5,9 @@
 #include <optional>
 #include <utility>
 
-#include "base/extended.h"
+#include "base/exact/extended.h"
+#include "base/exact/trigonometry.h"
 #include "base/numbers.h"
-#include "base/trigonometry.h"
 
 namespace zq::base::game_math {
 

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "bindings.h"
-#include "context.h"
+#include "context/context.h"
 #include "formats.h"
 
 namespace direct3d11::native {

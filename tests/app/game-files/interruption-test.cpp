@@ -1,6 +1,6 @@
 // The program is killed before each change that an import makes on the disk. Nothing of the player's may be lost, and
 // the next start must find a game folder that is whole.
-#include "support/interruption.h"
+#include "support/programs/interruption.h"
 
 #include "app/files/game-files/staging/staging-folder.h"
 #include "import-ground.h"

@@ -5,8 +5,8 @@
 
 #include "checks/motion/camera-curve.h"
 #include "checks/motion/recorder.h"
-#include "support/control-client.h"
 #include "support/places.h"
+#include "support/programs/control-client.h"
 
 namespace zq::app::motion_clearance {
 namespace {

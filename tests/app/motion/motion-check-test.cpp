@@ -13,8 +13,8 @@
 #include "checks/motion/exact-words.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match.h"
-#include "support/control-client.h"
-#include "support/started-program.h"
+#include "support/programs/control-client.h"
+#include "support/programs/started-program.h"
 #include "support/virtual-display.h"
 
 namespace zq::app {

@@ -9,7 +9,7 @@
 #include "control/documents.h"
 #include "native-match.h"
 #include "support/command.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 #include "ui/hud/health-bars.h"
 
 using namespace zq;

@@ -8,7 +8,7 @@
 #include "render/scene/quality.h"
 #include "support/hand.h"
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 #include "support/virtual-display.h"
 
 namespace zq::app {

@@ -4,7 +4,7 @@
 
 #include "support/hand.h"
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 #include "support/virtual-display.h"
 
 namespace zq::test {

@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 #include "support/virtual-display.h"
 
 namespace zq::test {

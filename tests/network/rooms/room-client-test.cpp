@@ -10,7 +10,7 @@
 #include "support/command.h"
 #include "support/online/room-service.h"
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 
 namespace kry::network::windows {
 namespace {

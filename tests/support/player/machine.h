@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 
 namespace zq::test {
 

@@ -1,6 +1,6 @@
 // The screens before the battle room, and the panels that all of them are made of.
 #include "hub.h"
-#include "ui/multiplayer/panel-loading.h"
+#include "ui/multiplayer/panels/loading.h"
 
 using namespace zq;
 using namespace zq::ui::frontend_multiplayer;

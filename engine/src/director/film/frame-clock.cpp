@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "audio/offline/clips.h"
-#include "base/wide.h"
+#include "base/exact/wide.h"
 
 namespace zq::media::director {
 namespace {

@@ -1,7 +1,7 @@
 // Connection screens: the way to the battle room, from the choice of a network to a game that is joined or hosted.
 #pragma once
 
-#include "ui/multiplayer/panel.h"
+#include "ui/multiplayer/panels/panel.h"
 #include "ui/multiplayer/room/lobby.h"
 
 namespace zq::ui::frontend_multiplayer {

@@ -8,7 +8,7 @@
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
-#include "ui/multiplayer/panel-loading.h"
+#include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/chat.h"
 
 namespace zq::ui::frontend_multiplayer {

@@ -6,7 +6,7 @@
 #include "data/asset-files.h"
 #include "data/definitions/sides.h"
 #include "ui/multiplayer/host-services.h"
-#include "ui/multiplayer/panel-loading.h"
+#include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/room/teams.h"
 #include "ui/multiplayer/screen-input.h"

@@ -9,8 +9,8 @@
 #include "netgame/unit-checksums.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/multiplayer/connection-screens.h"
-#include "ui/multiplayer/restrictions.h"
-#include "ui/multiplayer/side-panels.h"
+#include "ui/multiplayer/panels/restrictions.h"
+#include "ui/multiplayer/panels/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
 

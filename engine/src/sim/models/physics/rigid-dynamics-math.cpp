@@ -3,8 +3,8 @@
 #include <limits>
 #include <stdexcept>
 
+#include "base/exact/trigonometry.h"
 #include "base/game-math.h"
-#include "base/trigonometry.h"
 #include "sim/models/physics/rigid-dynamics-rotations.h"
 
 namespace zq::sim::rigid_dynamics {

@@ -1,12 +1,12 @@
 // What the battle room shows: a row for each seat, the host's options, the map and the chat.
 #include <algorithm>
 
+#include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/room/seating.h"
 #include "ui/multiplayer/room/teams.h"
-#include "ui/multiplayer/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

@@ -1,7 +1,7 @@
 // The battle room's screen: rows of seats, the host's options, the chat and the start button.
 #pragma once
 
-#include "ui/multiplayer/panel.h"
+#include "ui/multiplayer/panels/panel.h"
 #include "ui/multiplayer/room/lobby.h"
 
 namespace zq::ui::frontend_multiplayer {

@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "netgame/machine-groups.h"
+#include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/room-screen.h"
-#include "ui/multiplayer/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

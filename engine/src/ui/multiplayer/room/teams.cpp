@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ui/multiplayer/panel.h"
+#include "ui/multiplayer/panels/panel.h"
 #include "ui/multiplayer/room/messages.h"
 
 namespace zq::ui::frontend_multiplayer {

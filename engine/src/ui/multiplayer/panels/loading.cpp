@@ -1,4 +1,4 @@
-#include "ui/multiplayer/panel-loading.h"
+#include "ui/multiplayer/panels/loading.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "ui/multiplayer/panel.h"
+#include "ui/multiplayer/panels/panel.h"
 
 #include <algorithm>
 

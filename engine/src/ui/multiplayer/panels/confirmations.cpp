@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/seating.h"
-#include "ui/multiplayer/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

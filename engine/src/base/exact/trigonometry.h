@@ -1,7 +1,7 @@
 // Trigonometry: angles, lengths and sines that are bit for bit the same on every machine.
 #pragma once
 
-#include "base/extended.h"
+#include "base/exact/extended.h"
 
 namespace zq::base::game_math {
 

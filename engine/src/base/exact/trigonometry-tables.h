@@ -1,7 +1,7 @@
 // Trigonometry tables: the steps between which angles and their sines are found.
 #pragma once
 
-#include "base/wide.h"
+#include "base/exact/wide.h"
 
 namespace zq::base::game_math {
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "ui/gadgets/lists/scroll-lists.h"
-#include "ui/multiplayer/panel.h"
+#include "ui/multiplayer/panels/panel.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

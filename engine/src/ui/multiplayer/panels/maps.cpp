@@ -5,8 +5,8 @@
 #include "data/campaigns/campaign.h"
 #include "formats/tnt.h"
 #include "present/model/textures/textured-quads.h"
+#include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/messages.h"
-#include "ui/multiplayer/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

@@ -1,7 +1,7 @@
 // Wide: 128-bit significands that carry the steps between exact input and rounded result.
 #pragma once
 
-#include "base/extended.h"
+#include "base/exact/extended.h"
 
 namespace zq::base::game_math {
 

@@ -1,4 +1,4 @@
-#include "base/wide.h"
+#include "base/exact/wide.h"
 
 #include <bit>
 

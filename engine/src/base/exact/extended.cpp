@@ -1,9 +1,9 @@
-#include "base/extended.h"
+#include "base/exact/extended.h"
 
 #include <bit>
 #include <cmath>
 
-#include "base/wide.h"
+#include "base/exact/wide.h"
 
 namespace zq::base::game_math {
 namespace {

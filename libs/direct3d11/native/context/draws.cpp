@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "context.h"
+#include "context/context.h"
 
 namespace direct3d11::native {
 namespace {

@@ -1,4 +1,4 @@
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 
 #include <fcntl.h>
 #include <signal.h>

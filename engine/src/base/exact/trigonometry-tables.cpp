@@ -1,5 +1,5 @@
 // Made by tools/trigonometry-tables/make.py; every entry is the exact value rounded to nearest.
-#include "base/trigonometry-tables.h"
+#include "base/exact/trigonometry-tables.h"
 
 namespace zq::base::game_math {
 

@@ -3,7 +3,7 @@
 
 #include "control/discovery.h"
 #include "support/places.h"
-#include "support/started-program.h"
+#include "support/programs/started-program.h"
 
 namespace zq::test {
 

@@ -1,4 +1,4 @@
-#include "support/controlled-game.h"
+#include "support/programs/controlled-game.h"
 
 #include <chrono>
 #include <stdexcept>

@@ -1,7 +1,7 @@
 // Copies: into resources, between them, and back to the processor.
 #include <cstring>
 
-#include "context.h"
+#include "context/context.h"
 #include "formats.h"
 
 namespace direct3d11::native {

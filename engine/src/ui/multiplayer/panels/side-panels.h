@@ -1,7 +1,7 @@
 // Side panels: what can lie over the battle room. A function that answers true wants its panel closed.
 #pragma once
 
-#include "ui/multiplayer/panel.h"
+#include "ui/multiplayer/panels/panel.h"
 #include "ui/multiplayer/room/lobby.h"
 
 namespace zq::ui::frontend_multiplayer {

@@ -1,10 +1,10 @@
 // The control panel and the allies panel, over the seats of a battle room.
 #include "base/ascii.h"
+#include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/seating.h"
 #include "ui/multiplayer/room/teams.h"
-#include "ui/multiplayer/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

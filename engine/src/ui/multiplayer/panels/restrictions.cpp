@@ -1,4 +1,4 @@
-#include "ui/multiplayer/restrictions.h"
+#include "ui/multiplayer/panels/restrictions.h"
 
 #include <algorithm>
 

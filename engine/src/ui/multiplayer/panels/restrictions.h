@@ -1,7 +1,7 @@
 // Restrictions: the host caps how many of each unit a player may have; the others see what he decided.
 #pragma once
 
-#include "ui/multiplayer/panel.h"
+#include "ui/multiplayer/panels/panel.h"
 #include "ui/multiplayer/room/lobby.h"
 
 namespace zq::ui::frontend_multiplayer {

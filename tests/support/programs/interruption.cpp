@@ -1,4 +1,4 @@
-#include "support/interruption.h"
+#include "support/programs/interruption.h"
 
 #include <fcntl.h>
 #include <signal.h>

@@ -1,11 +1,11 @@
-#include "base/trigonometry.h"
+#include "base/exact/trigonometry.h"
 
 #include <array>
 #include <bit>
 #include <cmath>
 
-#include "base/trigonometry-tables.h"
-#include "base/wide.h"
+#include "base/exact/trigonometry-tables.h"
+#include "base/exact/wide.h"
 
 namespace zq::base::game_math {
 namespace {

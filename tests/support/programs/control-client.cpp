@@ -1,4 +1,4 @@
-#include "support/control-client.h"
+#include "support/programs/control-client.h"
 
 #include <chrono>
 #include <stdexcept>
