@@ -167,6 +167,21 @@ TEST(ModelImages, AreBuiltAnewOnlyWhenSomethingShows) {
   EXPECT_EQ(state.image_generation, 4u) << "moving pieces are no part of it";
 }
 
+TEST(ModelImages, AreThereAsSoonAsAUnitIsFinished) {
+  for (const u32 building : {0u, u32{unit_state::structure}})
+    for (const u8 keeps_depth : {0, 1}) {
+      Scene scene;
+      scene.barge.unit.state_flags = building;
+      scene.barge.unit.state_flags2 = keeps_depth;
+      scene.barge.unit.build_remaining = 0.5f;
+      scene.draw();
+      scene.draw();
+      scene.barge.unit.build_remaining = 0;
+      scene.draw();  // it stands still and turns nothing
+      EXPECT_NE(scene.barge.state.image.sprite.pixels, nullptr) << building << ' ' << int(keeps_depth);
+    }
+}
+
 TEST(ModelShadows, LieBesideTheUnitAndNeverOnIt) {
   Scene scene;
   scene.draw();

@@ -94,6 +94,7 @@ DrawDecision prepare_linked_draw(ModelRenderer& renderer, const ModelRef& ref, b
   update_linked_transforms(renderer, ref);
   if (state.built_unfinished && !under_construction(*ref.unit)) {
     free_image(state.image);
+    state.frames_valid = 0;
     state.built_unfinished = false;
   }
   const auto note_image = [&state] {
