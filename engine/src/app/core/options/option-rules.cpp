@@ -13,72 +13,7 @@
 namespace zq::app {
 namespace {
 
-// What can't stand beside the making or the rendering of a director script.
-constexpr const char* beside_director_scripts[] = {"--seed",
-                                                   "--capture-video",
-                                                   "--showcase",
-                                                   "--benchmark",
-                                                   "--frames",
-                                                   "--snapshot",
-                                                   "--match-ticks",
-                                                   "--frame-rate",
-                                                   "--campaign",
-                                                   "--load",
-                                                   "--save-after",
-                                                   "--save-file",
-                                                   "--camera",
-                                                   "--zoom",
-                                                   "--combat",
-                                                   "--busy-combat",
-                                                   "--stage",
-                                                   "--reclaim-check",
-                                                   "--give-orders",
-                                                   "--check-navigation",
-                                                   "--check-terminal-session",
-                                                   "--check-match-dialogs",
-                                                   "--check-load-save",
-                                                   "--check-frontend-controls",
-                                                   "--check-movie-routes",
-                                                   "--check-scroll-bars",
-                                                   "--check-options-volumes",
-                                                   "--check-saved-volumes",
-                                                   "--check-briefing-narration",
-                                                   "--check-audio-routing",
-                                                   "--check-match-layers",
-                                                   "--check-render-tiers",
-                                                   "--check-match-orders",
-                                                   "--check-factory-orders",
-                                                   "--check-unit-speech",
-                                                   "--check-download-builds",
-                                                   "--check-stockpile-builds",
-                                                   "--check-unit-page-memory",
-                                                   "--check-side-column",
-                                                   "--check-match-bars",
-                                                   "--check-unit-pages",
-                                                   "--check-kill-board",
-                                                   "--check-paused-save",
-                                                   "--check-unit-language",
-                                                   "--check-patrol-reclaim",
-                                                   "--check-reclaim-cursor",
-                                                   "--check-pointer-interfaces",
-                                                   "--check-touch-controls",
-                                                   "--check-pad-controls",
-                                                   "--check-multiplayer-menu",
-                                                   "--check-director-view",
-                                                   "--check-ground-view",
-                                                   "--check-director-render",
-                                                   "--check-interpolation",
-                                                   "--check-unit-playout",
-                                                   "--check-continuous-motion",
-                                                   "--check-engine-settings",
-                                                   "--check-user-folder",
-                                                   "--check-mod-switch",
-                                                   "--check-mod-warning",
-                                                   "--check-mod-install",
-                                                   "--install-mod",
-                                                   "--check-renderer-ladder"};
-
-// What can't stand beside the check of the game-files screen.
+// What can't stand beside the check of the game-files screen. A refusal names the first in this order.
 constexpr const char* beside_game_files_check[] = {"--game-dir",
                                                    "--choose-game-dir",
                                                    "--archive",
@@ -134,49 +69,6 @@ constexpr const char* beside_game_files_check[] = {"--game-dir",
                                                    "--check-pad-controls",
                                                    "--check-multiplayer-menu"};
 
-// Checks whose match takes one tick a frame, whatever the time.
-constexpr const char* fixed_clock_options[] = {
-    "--check-navigation",        "--check-terminal-session", "--check-match-dialogs",     "--check-load-save",
-    "--check-frontend-controls", "--check-scroll-bars",      "--check-options-volumes",   "--check-saved-volumes",
-    "--check-match-layers",      "--check-render-tiers",     "--check-match-orders",      "--check-factory-orders",
-    "--check-unit-speech",       "--check-download-builds",  "--check-stockpile-builds",  "--check-unit-page-memory",
-    "--check-side-column",       "--check-match-bars",       "--check-ground-view",       "--check-engine-settings",
-    "--check-user-folder",       "--check-mod-switch",       "--check-mod-warning",       "--check-mod-install",
-    "--check-renderer-ladder",   "--check-unit-pages",       "--check-kill-board",        "--check-paused-save",
-    "--check-unit-language",     "--check-patrol-reclaim",   "--check-reclaim-cursor",    "--check-pointer-interfaces",
-    "--check-touch-controls",    "--check-pad-controls",     "--check-director-view",     "--check-director-render",
-    "--check-interpolation",     "--check-unit-playout",     "--check-continuous-motion", "--headless-check"};
-
-constexpr const char* beside_continuous_motion[] = {"--check-interpolation",
-                                                    "--check-unit-playout",
-                                                    "--render-script",
-                                                    "--generate-script",
-                                                    "--local-control",
-                                                    "--stage",
-                                                    "--showcase",
-                                                    "--combat",
-                                                    "--match-ticks",
-                                                    "--benchmark",
-                                                    "--save-after",
-                                                    "--load",
-                                                    "--capture-video",
-                                                    "--campaign"};
-
-constexpr const char* windowless_refuses[] = {"--capture-video", "--snapshot", "--stage",         "--match-ticks",
-                                              "--save-after",    "--mission",  "--native-density"};
-
-// Runs that nobody watches, besides those with a fixed clock.
-constexpr const char* unattended_options[] = {"--check-navigation",
-                                              "--check-multiplayer-menu",
-                                              "--check-briefing-narration",
-                                              "--check-audio-routing",
-                                              "--benchmark",
-                                              "--frames",
-                                              "--snapshot",
-                                              "--showcase",
-                                              "--windowless-control",
-                                              "--check-game-files"};
-
 struct Rules {
   Options& options;
   const ArgumentWalk& command_line;
@@ -185,6 +77,7 @@ struct Rules {
   bool exclusive = false;  // a check or a benchmark, not the game
 
   bool given(const char* name) const { return option_given(options, name); }
+  const char* first_given(u8 trait) const { return app::first_given(options, trait); }
   const char* first_given(std::span<const char* const> names) const {
     for (const char* name : names) {
       if (given(name)) return name;
@@ -244,7 +137,7 @@ void Rules::check_continuous_motion() {
   refuse_if(!given("--continuous-motion-output") || (phase != "calibrate" && phase != "verify"),
             "--check-continuous-motion needs --continuous-motion-output and --continuous-motion-phase "
             "calibrate|verify");
-  refuse_if(first_given(beside_continuous_motion), "continuous motion requires an exclusive diagnostic run");
+  refuse_if(first_given(run_trait::no_motion_check), "continuous motion requires an exclusive diagnostic run");
 }
 
 void Rules::check_director_scripts() {
@@ -256,7 +149,7 @@ void Rules::check_director_scripts() {
   if (!generate && !render) return;
   refuse_if(render && options.resolution_given,
             "--render-script takes the frame size from the script, not from --resolution");
-  if (const char* other = first_given(beside_director_scripts)) {
+  if (const char* other = first_given(run_trait::no_script)) {
     refuse_if(true, std::string(render ? "--render-script" : "--generate-script") + " cannot be used with " + other);
   }
   options.skip_intro = options.headless_check = true;
@@ -301,10 +194,8 @@ void Rules::derive_clock_and_audience() {
   refuse_if(options.check_movie_routes && (!options.mute || options.headless_check || options.windowless_control ||
                                            options.frames || options.skip_intro || options.switches.direct_launch != 0),
             "--check-movie-routes requires --mute, native complete startup playback");
-  options.fixed_clock = first_given(fixed_clock_options) != nullptr;
-  static constexpr const char* other_checks[] = {"--check-multiplayer-menu", "--check-briefing-narration",
-                                                 "--check-audio-routing", "--check-movie-routes", "--benchmark"};
-  exclusive = options.fixed_clock || first_given(other_checks);
+  options.fixed_clock = first_given(run_trait::fixed_clock) != nullptr;
+  exclusive = options.fixed_clock || first_given(run_trait::diagnostic);
 }
 
 void Rules::check_local_control() {
@@ -314,7 +205,7 @@ void Rules::check_local_control() {
   refuse_if(options.windowless_control && options.workbench,
             "--workbench drives a visible game's camera and selection, not a windowless one");
   if (options.windowless_control) {
-    refuse_if(first_given(windowless_refuses) || requests.full_screen,
+    refuse_if(first_given(run_trait::shown) || requests.full_screen,
               "--windowless-control uses socket lifecycle requests, without visual captures or scripted scenes");
     options.skip_intro = options.mute = true;
     options.hardware_acceleration = ui::engine_settings::HardwareAcceleration::off;
@@ -324,7 +215,7 @@ void Rules::check_local_control() {
   }
   refuse_if(showcase && exclusive, "--showcase plays in a window; it is not a check or benchmark");
   if (showcase && !options.seed) options.seed = 1;
-  options.unattended = options.fixed_clock || first_given(unattended_options) || requests.automated;
+  options.unattended = options.fixed_clock || first_given(run_trait::unattended) || requests.automated;
   options.full_screen = given("--capture-video") || options.unattended || options.switches.d_switch_flag != 0
                             ? requests.full_screen
                             : true;

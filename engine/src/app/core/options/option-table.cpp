@@ -13,10 +13,14 @@ using Walk = ArgumentWalk;
 
 // An option without a value that sets one member.
 template <bool Options::*Member>
-constexpr OptionRow flag(const char* name) {
-  return {name, [](Options& o, Walk&) { o.*Member = true; }, [](const Options& o) { return o.*Member; }};
+constexpr OptionRow flag(const char* name, u8 run = 0) {
+  return {name, [](Options& o, Walk&) { o.*Member = true; }, [](const Options& o) { return o.*Member; }, run};
 }
 
+using namespace run_trait;
+constexpr u8 self_check = no_script | fixed_clock;
+
+// Where several options are refused beside a director script, the first in this order is named.
 constexpr OptionRow rows[] = {
     // Game data and folders.
     {"--game-dir", [](Options& o, Walk& w) { o.game_dir = path_from_utf8(w.next_value()); },
@@ -46,8 +50,6 @@ constexpr OptionRow rows[] = {
     flag<&Options::base_game>("--base-game"),
     flag<&Options::print_profile>("--print-profile"),
     flag<&Options::accept_unimplemented_hacks>("--accept-unimplemented-hacks"),
-    {"--install-mod", [](Options& o, Walk& w) { o.install_mods.push_back(mod_package_path(w.next_value())); },
-     [](const Options& o) { return !o.install_mods.empty(); }},
     // Start, window and input.
     flag<&Options::skip_intro>("--skip-intro"),
     flag<&Options::mute>("--mute"),
@@ -58,7 +60,7 @@ constexpr OptionRow rows[] = {
        o.max_fps_given = true;
      },
      [](const Options& o) { return o.max_fps_given; }},
-    flag<&Options::native_density>("--native-density"),
+    flag<&Options::native_density>("--native-density", shown),
     flag<&Options::touch_controls>("--touch-controls"),
     flag<&Options::reverse_wheel_zoom>("--reverse-wheel-zoom"),
     flag<&Options::debug_order_lines>("--debug-order-lines"),
@@ -72,7 +74,7 @@ constexpr OptionRow rows[] = {
      },
      [](const Options&) { return false; }},
     // Local control.
-    flag<&Options::local_control>("--local-control"),
+    flag<&Options::local_control>("--local-control", no_motion_check),
     {"--control-socket",
      [](Options& o, Walk& w) {
        o.control_socket = path_from_utf8(w.next_value());
@@ -80,25 +82,39 @@ constexpr OptionRow rows[] = {
      },
      [](const Options& o) { return !o.control_socket.empty(); }},
     {"--windowless-control", [](Options& o, Walk&) { o.local_control = o.windowless_control = true; },
-     [](const Options& o) { return o.windowless_control; }},
+     [](const Options& o) { return o.windowless_control; }, unattended},
     {"--workbench", [](Options& o, Walk&) { o.local_control = o.workbench = true; },
      [](const Options& o) { return o.workbench; }},
-    // Runs without a player, benchmarks and their scene.
-    flag<&Options::headless_check>("--headless-check"),
-    {"--frames", [](Options& o, Walk& w) { o.frames = parse_count(w.next_value()); },
-     [](const Options& o) { return o.frames.has_value(); }},
-    {"--snapshot", [](Options& o, Walk& w) { o.snapshot = w.next_value(); },
-     [](const Options& o) { return !o.snapshot.empty(); }},
+    // Runs that are filmed or measured, or have no player.
+    {"--seed", [](Options& o, Walk& w) { o.seed = parse_seed(w.next_value()); },
+     [](const Options& o) { return o.seed.has_value(); }, no_script},
+    {"--capture-video", [](Options& o, Walk& w) { o.capture_video = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.capture_video.empty(); }, no_script | no_motion_check | shown},
+    {"--showcase", [](Options& o, Walk& w) { o.showcase = parse_showcase(w.next_value()); },
+     [](const Options& o) { return o.showcase != Showcase::none; }, no_script | unattended | no_motion_check},
+    {"--showcase-seconds",
+     [](Options& o, Walk& w) {
+       const u64 seconds = parse_count(w.next_value());
+       if (seconds < 1 || seconds > 3600) throw std::runtime_error("--showcase-seconds expects 1 through 3600");
+       o.showcase_seconds = static_cast<i32>(seconds);
+     },
+     [](const Options& o) { return o.showcase_seconds != 60; }},
     {"--benchmark", [](Options& o, Walk& w) { o.benchmark_frames = parse_count(w.next_value()); },
-     [](const Options& o) { return o.benchmark_frames.has_value(); }},
+     [](const Options& o) { return o.benchmark_frames.has_value(); },
+     no_script | diagnostic | unattended | no_motion_check},
+    flag<&Options::headless_check>("--headless-check", fixed_clock),
+    {"--frames", [](Options& o, Walk& w) { o.frames = parse_count(w.next_value()); },
+     [](const Options& o) { return o.frames.has_value(); }, no_script | unattended},
+    {"--snapshot", [](Options& o, Walk& w) { o.snapshot = w.next_value(); },
+     [](const Options& o) { return !o.snapshot.empty(); }, no_script | unattended | shown},
     {"--match-ticks", [](Options& o, Walk& w) { o.match_ticks = parse_count(w.next_value()); },
-     [](const Options& o) { return o.match_ticks.has_value(); }},
+     [](const Options& o) { return o.match_ticks.has_value(); }, no_script | no_motion_check | shown},
     {"--frame-rate",
      [](Options& o, Walk& w) {
        o.frame_rate =
            parse_frame_rate(w.next_value(), 1, false, "--frame-rate expects frames a second from 1 through 1000");
      },
-     [](const Options& o) { return o.frame_rate.has_value(); }},
+     [](const Options& o) { return o.frame_rate.has_value(); }, no_script},
     {"--frame-log", [](Options& o, Walk& w) { o.frame_log = path_from_utf8(w.next_value()); },
      [](const Options& o) { return !o.frame_log.empty(); }},
     flag<&Options::scroll_camera>("--scroll-camera"),
@@ -106,36 +122,35 @@ constexpr OptionRow rows[] = {
     flag<&Options::follow>("--follow"),
     {"--frame-clock", [](Options& o, Walk& w) { o.frame_clock = parse_frame_clock(w.next_value()); },
      [](const Options& o) { return o.frame_clock.has_value(); }},
-    {"--resolution", [](Options& o, Walk& w) { parse_resolution(w.next_value(), o); },
-     [](const Options& o) { return o.resolution_given; }},
-    {"--zoom", [](Options& o, Walk& w) { o.zoom = parse_zoom(w.next_value()); },
-     [](const Options& o) { return o.zoom != 1.0f; }},
-    {"--camera", [](Options& o, Walk& w) { o.camera = parse_camera(w.next_value()); },
-     [](const Options& o) { return o.camera.has_value(); }},
-    {"--combat", [](Options& o, Walk& w) { o.combat_units = parse_count(w.next_value()); },
-     [](const Options& o) { return o.combat_units != 0; }},
-    flag<&Options::busy_combat>("--busy-combat"),
-    {"--stage", [](Options& o, Walk& w) { o.stage = w.next_value(); },
-     [](const Options& o) { return !o.stage.empty(); }},
-    flag<&Options::reclaim_check>("--reclaim-check"),
-    // Campaigns, saved games and seeds.
+    // Campaigns and saved games.
     {"--campaign", [](Options& o, Walk& w) { o.campaign = w.next_value(); },
-     [](const Options& o) { return !o.campaign.empty() || o.mission.has_value(); }},
+     [](const Options& o) { return !o.campaign.empty() || o.mission.has_value(); }, no_script | no_motion_check},
     {"--mission", [](Options& o, Walk& w) { o.mission = parse_count(w.next_value()); },
-     [](const Options& o) { return o.mission.has_value(); }},
+     [](const Options& o) { return o.mission.has_value(); }, shown},
     flag<&Options::past_outcome>("--past-outcome"),
     {"--restart-at", [](Options& o, Walk& w) { o.restart_at = parse_count(w.next_value()); },
      [](const Options& o) { return o.restart_at.has_value(); }},
-    {"--save-after", [](Options& o, Walk& w) { o.save_after = parse_count(w.next_value()); },
-     [](const Options& o) { return o.save_after.has_value(); }},
-    {"--save-file", [](Options& o, Walk& w) { o.save_file = w.next_value(); },
-     [](const Options& o) { return !o.save_file.empty(); }},
     {"--load", [](Options& o, Walk& w) { o.load_file = w.next_value(); },
-     [](const Options& o) { return !o.load_file.empty(); }},
-    flag<&Options::give_orders>("--give-orders"),
-    {"--seed", [](Options& o, Walk& w) { o.seed = parse_seed(w.next_value()); },
-     [](const Options& o) { return o.seed.has_value(); }},
-    // Traces, captures and director scripts.
+     [](const Options& o) { return !o.load_file.empty(); }, no_script | no_motion_check},
+    {"--save-after", [](Options& o, Walk& w) { o.save_after = parse_count(w.next_value()); },
+     [](const Options& o) { return o.save_after.has_value(); }, no_script | no_motion_check | shown},
+    {"--save-file", [](Options& o, Walk& w) { o.save_file = w.next_value(); },
+     [](const Options& o) { return !o.save_file.empty(); }, no_script},
+    // The scene of such a run.
+    {"--resolution", [](Options& o, Walk& w) { parse_resolution(w.next_value(), o); },
+     [](const Options& o) { return o.resolution_given; }},
+    {"--camera", [](Options& o, Walk& w) { o.camera = parse_camera(w.next_value()); },
+     [](const Options& o) { return o.camera.has_value(); }, no_script},
+    {"--zoom", [](Options& o, Walk& w) { o.zoom = parse_zoom(w.next_value()); },
+     [](const Options& o) { return o.zoom != 1.0f; }, no_script},
+    {"--combat", [](Options& o, Walk& w) { o.combat_units = parse_count(w.next_value()); },
+     [](const Options& o) { return o.combat_units != 0; }, no_script | no_motion_check},
+    flag<&Options::busy_combat>("--busy-combat", no_script),
+    {"--stage", [](Options& o, Walk& w) { o.stage = w.next_value(); },
+     [](const Options& o) { return !o.stage.empty(); }, no_script | no_motion_check | shown},
+    flag<&Options::reclaim_check>("--reclaim-check", no_script),
+    flag<&Options::give_orders>("--give-orders", no_script),
+    // Traces and director scripts.
     {"--trace-digest", [](Options& o, Walk& w) { o.trace_digest = w.next_value(); },
      [](const Options& o) { return !o.trace_digest.empty(); }},
     {"--trace-units", [](Options& o, Walk& w) { o.trace_units = w.next_value(); },
@@ -144,21 +159,10 @@ constexpr OptionRow rows[] = {
      [](const Options& o) { return !o.trace_lookups.empty(); }},
     {"--trace-resources", [](Options& o, Walk& w) { o.trace_resources = path_from_utf8(w.next_value()); },
      [](const Options& o) { return !o.trace_resources.empty(); }},
-    {"--capture-video", [](Options& o, Walk& w) { o.capture_video = path_from_utf8(w.next_value()); },
-     [](const Options& o) { return !o.capture_video.empty(); }},
-    {"--showcase", [](Options& o, Walk& w) { o.showcase = parse_showcase(w.next_value()); },
-     [](const Options& o) { return o.showcase != Showcase::none; }},
-    {"--showcase-seconds",
-     [](Options& o, Walk& w) {
-       const u64 seconds = parse_count(w.next_value());
-       if (seconds < 1 || seconds > 3600) throw std::runtime_error("--showcase-seconds expects 1 through 3600");
-       o.showcase_seconds = static_cast<i32>(seconds);
-     },
-     [](const Options& o) { return o.showcase_seconds != 60; }},
     {"--generate-script", [](Options& o, Walk& w) { o.generate_script = path_from_utf8(w.next_value()); },
-     [](const Options& o) { return !o.generate_script.empty(); }},
+     [](const Options& o) { return !o.generate_script.empty(); }, no_motion_check},
     {"--render-script", [](Options& o, Walk& w) { o.render_script = path_from_utf8(w.next_value()); },
-     [](const Options& o) { return !o.render_script.empty(); }},
+     [](const Options& o) { return !o.render_script.empty(); }, no_motion_check},
     {"--output", [](Options& o, Walk& w) { o.output = path_from_utf8(w.next_value()); },
      [](const Options& o) { return !o.output.empty(); }},
     {"--chunks", [](Options& o, Walk& w) { o.chunks = parse_chunks(w.next_value()); },
@@ -166,54 +170,57 @@ constexpr OptionRow rows[] = {
     {"--stills", [](Options& o, Walk& w) { o.stills = parse_stills(w.next_value()); },
      [](const Options& o) { return !o.stills.empty(); }},
     // Self-checks.
-    flag<&Options::check_navigation>("--check-navigation"),
-    flag<&Options::check_terminal_session>("--check-terminal-session"),
-    flag<&Options::check_match_dialogs>("--check-match-dialogs"),
-    flag<&Options::check_load_save>("--check-load-save"),
-    flag<&Options::check_frontend_controls>("--check-frontend-controls"),
-    flag<&Options::check_movie_routes>("--check-movie-routes"),
-    flag<&Options::check_scroll_bars>("--check-scroll-bars"),
-    flag<&Options::check_options_volumes>("--check-options-volumes"),
-    flag<&Options::check_saved_volumes>("--check-saved-volumes"),
-    flag<&Options::check_briefing_narration>("--check-briefing-narration"),
-    flag<&Options::check_audio_routing>("--check-audio-routing"),
-    flag<&Options::check_match_layers>("--check-match-layers"),
-    flag<&Options::check_render_tiers>("--check-render-tiers"),
-    flag<&Options::check_match_orders>("--check-match-orders"),
-    flag<&Options::check_factory_orders>("--check-factory-orders"),
-    flag<&Options::check_unit_speech>("--check-unit-speech"),
-    flag<&Options::check_download_builds>("--check-download-builds"),
-    flag<&Options::check_stockpile_builds>("--check-stockpile-builds"),
-    flag<&Options::check_unit_page_memory>("--check-unit-page-memory"),
-    flag<&Options::check_side_column>("--check-side-column"),
-    flag<&Options::check_match_bars>("--check-match-bars"),
-    flag<&Options::check_kill_board>("--check-kill-board"),
-    flag<&Options::check_paused_save>("--check-paused-save"),
-    flag<&Options::check_patrol_reclaim>("--check-patrol-reclaim"),
-    flag<&Options::check_reclaim_cursor>("--check-reclaim-cursor"),
-    flag<&Options::check_pointer_interfaces>("--check-pointer-interfaces"),
-    flag<&Options::check_touch_controls>("--check-touch-controls"),
-    flag<&Options::check_pad_controls>("--check-pad-controls"),
-    flag<&Options::check_game_files>("--check-game-files"),
-    flag<&Options::check_multiplayer_menu>("--check-multiplayer-menu"),
-    flag<&Options::check_director_view>("--check-director-view"),
-    flag<&Options::check_ground_view>("--check-ground-view"),
-    flag<&Options::check_director_render>("--check-director-render"),
-    flag<&Options::check_interpolation>("--check-interpolation"),
-    flag<&Options::check_unit_playout>("--check-unit-playout"),
-    flag<&Options::check_engine_settings>("--check-engine-settings"),
-    flag<&Options::check_user_folder>("--check-user-folder"),
-    flag<&Options::check_mod_switch>("--check-mod-switch"),
-    flag<&Options::check_mod_warning>("--check-mod-warning"),
-    flag<&Options::check_mod_install>("--check-mod-install"),
-    flag<&Options::check_renderer_ladder>("--check-renderer-ladder"),
+    flag<&Options::check_navigation>("--check-navigation", self_check),
+    flag<&Options::check_terminal_session>("--check-terminal-session", self_check),
+    flag<&Options::check_match_dialogs>("--check-match-dialogs", self_check),
+    flag<&Options::check_load_save>("--check-load-save", self_check),
+    flag<&Options::check_frontend_controls>("--check-frontend-controls", self_check),
+    flag<&Options::check_movie_routes>("--check-movie-routes", no_script | diagnostic),
+    flag<&Options::check_scroll_bars>("--check-scroll-bars", self_check),
+    flag<&Options::check_options_volumes>("--check-options-volumes", self_check),
+    flag<&Options::check_saved_volumes>("--check-saved-volumes", self_check),
+    flag<&Options::check_briefing_narration>("--check-briefing-narration", no_script | diagnostic | unattended),
+    flag<&Options::check_audio_routing>("--check-audio-routing", no_script | diagnostic | unattended),
+    flag<&Options::check_match_layers>("--check-match-layers", self_check),
+    flag<&Options::check_render_tiers>("--check-render-tiers", self_check),
+    flag<&Options::check_match_orders>("--check-match-orders", self_check),
+    flag<&Options::check_factory_orders>("--check-factory-orders", self_check),
+    flag<&Options::check_unit_speech>("--check-unit-speech", self_check),
+    flag<&Options::check_download_builds>("--check-download-builds", self_check),
+    flag<&Options::check_stockpile_builds>("--check-stockpile-builds", self_check),
+    flag<&Options::check_unit_page_memory>("--check-unit-page-memory", self_check),
+    flag<&Options::check_side_column>("--check-side-column", self_check),
+    flag<&Options::check_match_bars>("--check-match-bars", self_check),
     {"--check-unit-pages", [](Options& o, Walk& w) { o.check_unit_pages = w.next_value(); },
-     [](const Options& o) { return !o.check_unit_pages.empty(); }},
+     [](const Options& o) { return !o.check_unit_pages.empty(); }, self_check},
+    flag<&Options::check_kill_board>("--check-kill-board", self_check),
+    flag<&Options::check_paused_save>("--check-paused-save", self_check),
     {"--check-unit-language", [](Options& o, Walk& w) { o.check_unit_language = w.next_value(); },
-     [](const Options& o) { return !o.check_unit_language.empty(); }},
+     [](const Options& o) { return !o.check_unit_language.empty(); }, self_check},
+    flag<&Options::check_patrol_reclaim>("--check-patrol-reclaim", self_check),
+    flag<&Options::check_reclaim_cursor>("--check-reclaim-cursor", self_check),
+    flag<&Options::check_pointer_interfaces>("--check-pointer-interfaces", self_check),
+    flag<&Options::check_touch_controls>("--check-touch-controls", self_check),
+    flag<&Options::check_pad_controls>("--check-pad-controls", self_check),
+    flag<&Options::check_multiplayer_menu>("--check-multiplayer-menu", no_script | diagnostic | unattended),
+    flag<&Options::check_director_view>("--check-director-view", self_check),
+    flag<&Options::check_ground_view>("--check-ground-view", self_check),
+    flag<&Options::check_director_render>("--check-director-render", self_check),
+    flag<&Options::check_interpolation>("--check-interpolation", self_check | no_motion_check),
+    flag<&Options::check_unit_playout>("--check-unit-playout", self_check | no_motion_check),
     {"--check-continuous-motion",
      [](Options& o, Walk& w) { o.continuous_motion_fixture = path_from_utf8(w.next_value()); },
-     [](const Options& o) { return !o.continuous_motion_fixture.empty(); }},
+     [](const Options& o) { return !o.continuous_motion_fixture.empty(); }, self_check},
+    flag<&Options::check_engine_settings>("--check-engine-settings", self_check),
+    flag<&Options::check_user_folder>("--check-user-folder", self_check),
+    flag<&Options::check_mod_switch>("--check-mod-switch", self_check),
+    flag<&Options::check_mod_warning>("--check-mod-warning", self_check),
+    flag<&Options::check_mod_install>("--check-mod-install", self_check),
+    {"--install-mod", [](Options& o, Walk& w) { o.install_mods.push_back(mod_package_path(w.next_value())); },
+     [](const Options& o) { return !o.install_mods.empty(); }, no_script},
+    flag<&Options::check_renderer_ladder>("--check-renderer-ladder", self_check),
+    flag<&Options::check_game_files>("--check-game-files", unattended),
+    // What belongs to self-checks.
     {"--continuous-motion-output",
      [](Options& o, Walk& w) { o.continuous_motion_output = path_from_utf8(w.next_value()); },
      [](const Options& o) { return !o.continuous_motion_output.empty(); }},
@@ -262,5 +269,12 @@ const OptionRow* find_option(std::string_view name) {
 }
 
 bool option_given(const Options& options, std::string_view name) { return find_option(name)->given(options); }
+
+const char* first_given(const Options& options, u8 trait) {
+  for (const OptionRow& row : rows) {
+    if ((row.run & trait) && row.given(options)) return row.name;
+  }
+  return nullptr;
+}
 
 }  // namespace zq::app
