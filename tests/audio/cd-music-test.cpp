@@ -135,6 +135,18 @@ TEST_F(CdMusic, AChangeOfMindEndsTheFade) {
   EXPECT_EQ(host.music_track(), 9) << "silent music fades at once";
 }
 
+TEST_F(CdMusic, ADiscThatIsOpenedAnewKnowsNoOldFade) {
+  for (const u32 wait : {6u, 60u}) {  // in the fade, then in the silence behind it
+    battle({9});
+    mixer.cd.music_kind = battle_music;
+    cd_set_music_kind(mixer, calm_music);
+    host.wait(wait);
+    cd_close(mixer);
+    cd_open(mixer);
+    EXPECT_TRUE(host.timers.empty()) << wait;
+  }
+}
+
 TEST_F(CdMusic, TheMenuHasNoMusicOfItsKind) {
   battle({9});
   cd_play_track(mixer, 2);

@@ -77,6 +77,13 @@ TEST_F(MusicHostTest, PlaysThroughAMatch) {
   host->park_while_inactive(true);
   EXPECT_EQ(cd_music_kind(host->mixer), battle_music);
   EXPECT_TRUE(heard() == 300 || heard() == 500);
+
+  match.paused = true;
+  host->step(choices, false, &match);
+  host->park_while_inactive(false);
+  host->park_while_inactive(true);
+  host->step(choices, false, &match);
+  EXPECT_EQ(heard(), 0) << "the match is still paused";
   host->main_menu();
   EXPECT_EQ(heard(), 0);
   EXPECT_GT(flushes, 0);

@@ -156,6 +156,13 @@ TEST_F(Settings, TheGamesOwnScreensChangeThemToo) {
   EXPECT_NE(preferences().sound_flags, sound);
   click("UNDO");
   EXPECT_EQ(preferences().sound_flags, sound);
+
+  constexpr u16 keeps_volumes = ui::frontend_state::initialization::sound::restore_volume;
+  preferences().sound_flags |= keeps_volumes;
+  frontend_session(*runtime).placed_sounds = true;
+  click("RESTORE");
+  EXPECT_TRUE(preferences().sound_flags & keeps_volumes) << "no page shows this one";
+  EXPECT_FALSE(frontend_session(*runtime).placed_sounds);
   click("VISUALS");
   click("SHADING");
   EXPECT_EQ(preferences().visual_flags & ui::frontend_state::initialization::visual::shading, 0);

@@ -181,6 +181,7 @@ void MusicHost::park_while_inactive(bool window_active) {
     mixer.cd.music_kind = *parked_kind_;  // nothing has to fade out
     cd_set_disc_change_callback(mixer, music_on_disc_change, &session);
     parked_kind_.reset();
+    paused_ = false;  // it plays from the start of a track; in a paused match the next step pauses it
   }
 }
 

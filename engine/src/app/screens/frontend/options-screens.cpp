@@ -47,11 +47,13 @@ class Host final : public ui::frontend::OptionsHost {
   }
   void sound_off() override { sounds(runtime_).player.stop_all(); }
   void restore_sound_defaults() override {
-    audio::game_audio::SoundOptions restored;
     auto& preferences = frontend_session(runtime_).preferences;
-    preferences.fx_volume = static_cast<i32>(restored.effects_volume);
-    preferences.sound_flags = restored.flags;
-    preferences.unit_chat = restored.unit_chat;
+    audio::game_audio::SoundOptions options{.flags = preferences.sound_flags};
+    audio::game_audio::restore_sound_options(options);
+    preferences.fx_volume = static_cast<i32>(options.effects_volume);
+    preferences.sound_flags = options.flags;
+    preferences.unit_chat = options.unit_chat;
+    frontend_session(runtime_).placed_sounds = options.sound_3d != 0;
   }
   std::vector<present::world_renderer::DisplayMode> display_modes() override {
     std::vector<present::world_renderer::DisplayMode> modes;

@@ -9,9 +9,12 @@ namespace {
 
 bool open_device(const MusicDevice& music) { return music.open && music.open(music.user); }
 
-// Until the player says otherwise the kinds 1 to 4 take turns.
+// Until the player says otherwise the kinds 1 to 4 take turns. The timers of a fade stay, for `cd_stop` to cancel.
 void reset_disc(CdState& cd) {
-  cd = {.play_mode = PlayMode::in_order, .playlist_track = 1};
+  cd = {.play_mode = PlayMode::in_order,
+        .playlist_track = 1,
+        .fade_timer = cd.fade_timer,
+        .fade_end_timer = cd.fade_end_timer};
   for (std::size_t i = 0; i < cd.track_kinds.size(); ++i) cd.track_kinds[i] = static_cast<u8>(i % 4 + 1);
 }
 
