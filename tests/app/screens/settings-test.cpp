@@ -134,6 +134,24 @@ TEST_F(Settings, OpenOnlyOnceAndOnlyByAWholeClick) {
   EXPECT_EQ(engine_settings_dialog(*runtime), dialog);
 }
 
+TEST_F(Settings, TheKeyThatClosesThemReachesNoMenuWhileItIsHeld) {
+  load(*runtime, Screen::single_player);
+  key(SDLK_COMMA, SDL_KMOD_LCTRL);
+  ASSERT_NE(engine_settings_dialog(*runtime), nullptr);
+  SDL_Event escape{};
+  escape.type = SDL_EVENT_KEY_DOWN;
+  escape.key.key = SDLK_ESCAPE;
+  send(escape);
+  ASSERT_EQ(engine_settings_dialog(*runtime), nullptr);
+  escape.key.repeat = true;
+  send(escape);
+  EXPECT_EQ(runtime->state.screen, Screen::single_player);
+  escape.type = SDL_EVENT_KEY_UP;
+  send(escape);
+  key(SDLK_ESCAPE);
+  EXPECT_EQ(runtime->state.screen, Screen::main_menu);
+}
+
 TEST_F(Settings, DeveloperModeChangesTheRules) {
   EXPECT_EQ(mod_profile(*runtime), nullptr);
   ui::engine_settings::EngineSettings settings = engine_settings(*runtime);

@@ -79,11 +79,6 @@ i32 button_event(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   EngineSettingsMenuState& state = host(context);
   const ScreenInput& input = *context.input;
-  if (state.held_key && input.key == state.held_key &&
-      (input.kind == ScreenInputKind::key_down || input.kind == ScreenInputKind::key_up)) {
-    if (input.kind == ScreenInputKind::key_up) state.held_key = 0;
-    return 1;
-  }
   if (state.dialog_open || !button_shown(runtime)) {
     state.hovered = state.pressed = false;
     return 0;
@@ -128,12 +123,17 @@ void take_action(Runtime& runtime, DialogAction action, i32 key) {
 i32 dialog_event(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   EngineSettingsMenuState& state = host(context);
+  const ScreenInput& input = *context.input;
+  if (state.held_key && input.key == state.held_key &&
+      (input.kind == ScreenInputKind::key_down || input.kind == ScreenInputKind::key_up)) {
+    if (input.kind == ScreenInputKind::key_up) state.held_key = 0;
+    return 1;
+  }
   if (!state.dialog_open || context.screen != state.opened_on) return 0;
   if (!engine_settings_dialog(runtime)) {
     state.dialog_open = false;
     return 0;
   }
-  const ScreenInput& input = *context.input;
   const i32 x = trunc_i32(std::floor(input.x)) - dialog_place.x, y = trunc_i32(std::floor(input.y)) - dialog_place.y;
   take_action(runtime, settings_dialog_input(runtime, input, x, y, 1),
               input.kind == ScreenInputKind::key_down ? input.key : 0);
