@@ -4,6 +4,9 @@
 
 #include <numbers>
 
+#include "app/controls/touch/layer/paint-context.h"
+#include "present/text/game-text.h"
+
 using namespace zq;
 using namespace zq::app::touch_paint;
 
@@ -70,4 +73,32 @@ TEST_F(Painting, StaysInsideItsClip) {
   painter.reset_clip();
   painter.outline_rect({0, 0, 6, 4}, 9, red);
   EXPECT_EQ(alpha(3, 2), 255) << "a line as thick as the box fills it";
+}
+
+// The interface writes "Build" for "BUILD" once it has pictures of its own.
+TEST_F(Painting, FontsCanWriteAllTextsOfTheTouchControls) {
+  static bool modern;
+  present::GameTextHooks hooks;
+  hooks.settings = [](void*) { return present::GameTextSettings{{}, false, modern}; };
+  present::set_game_text_hooks(hooks);
+  const auto fonts = FontStack::open(platform::text_font::bundled_font_directory());
+  ASSERT_TRUE(fonts);
+  const HudState hud;
+  const Frame frame;
+  const PaintContext context{painter, fonts.get(), {1, 1}, 1, [](const std::string& text) { return text; }, hud, frame};
+  const struct {
+    std::string text, plain, in_sentence_case;
+  } cases[] = {
+      {status_hint(TapAction::move, TapAction::attack), "TAP: MOVE · ENEMY: ATTACK", "Tap: move · enemy: attack"},
+      {"TAP A TARGET · ✕ TAKES IT BACK", "TAP A TARGET · ✕ TAKES IT BACK", "Tap a target · ✕ takes it back"},
+      {"Place Sp\xE4her", "Place Späher", "Place späher"},
+  };
+  for (const auto& c : cases) {
+    for (const bool now : {false, true}) {
+      modern = now;
+      EXPECT_EQ(context.caption_words(c.text), modern ? c.in_sentence_case : c.plain);
+      EXPECT_GT(context.text_width(context.caption_words(c.text), 10), 50) << c.plain << modern;
+    }
+  }
+  present::set_game_text_hooks({});
 }

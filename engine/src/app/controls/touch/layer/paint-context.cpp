@@ -57,8 +57,11 @@ bool PaintContext::pressed(Control control, u8 item) const {
   return std::ranges::any_of(hud.pressed_looks, [&](const ControlRect& look) { return look.same_as({control, item}); });
 }
 
+// The program's own texts are UTF-8. Names and translations of the game may be in its code page; the fonts want UTF-8.
 std::string PaintContext::caption_words(std::string_view english) const {
-  return english.empty() ? "" : present::interface_caption(translate(std::string{english}));
+  if (english.empty()) return {};
+  const std::string words = present::decode_game_text(translate(std::string{english}), true);
+  return present::game_text_settings().modern_interface ? present::sentence_case_caption(words) : words;
 }
 
 i32 PaintContext::pixel_size(f32 points) const { return std::max(6, trunc_i32(std::round(pt(points)))); }
