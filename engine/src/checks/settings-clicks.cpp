@@ -22,8 +22,6 @@ namespace {
 using ui::engine_settings::Dialog;
 using ui::engine_settings::SourceRect;
 
-constexpr MapPoint dialog_corner{menu_dialog_x, menu_dialog_y};
-
 Dialog& open_dialog(Runtime& runtime) {
   Dialog* dialog = engine_settings_dialog(runtime);
   if (!dialog) throw std::runtime_error("Options did not open");
@@ -31,12 +29,7 @@ Dialog& open_dialog(Runtime& runtime) {
 }
 
 void click_part(Runtime& runtime, const SourceRect& part) {
-  const i32 x = part.x + part.width / 2, y = part.y + part.height / 2;
-  if (runtime.state.screen != Screen::match)
-    return click_check_point(runtime, {dialog_corner.x + x, dialog_corner.y + y});
-  const auto place = engine_settings_match_rect(runtime);
-  click_check_point(runtime, {place.x + (2 * x + 1) * place.width / (2 * ui::engine_settings::dialog_width),
-                              place.y + (2 * y + 1) * place.height / (2 * ui::engine_settings::dialog_height)});
+  click_check_point(runtime, settings_point(runtime, part.x + part.width / 2, part.y + part.height / 2));
 }
 
 bool seen_whole(const SourceRect& part) {
@@ -88,6 +81,13 @@ std::size_t row_of(const Dialog& dialog, i32 mod) {
 }
 
 }  // namespace
+
+MapPoint settings_point(const Runtime& runtime, i32 x, i32 y) {
+  if (runtime.state.screen != Screen::match) return {menu_dialog_x + x, menu_dialog_y + y};
+  const auto place = engine_settings_match_rect(runtime);
+  return {place.x + (2 * x + 1) * place.width / (2 * ui::engine_settings::dialog_width),
+          place.y + (2 * y + 1) * place.height / (2 * ui::engine_settings::dialog_height)};
+}
 
 void open_settings_page(Runtime& runtime, ui::engine_settings::Page page) {
   request_engine_settings(runtime);

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "base/numbers.h"
+#include "app/match/view/camera/match-camera.h"
 
 namespace zq::ui::engine_settings {
 struct Dialog;
@@ -14,6 +14,8 @@ enum class Setting : u8;
 namespace zq::app {
 
 class Runtime;
+
+MapPoint settings_point(const Runtime&, i32 x, i32 y);  // on the frame, from the dialog's own pixels
 
 // All throw when the dialog doesn't show what is to be clicked.
 void open_settings_page(Runtime&, ui::engine_settings::Page page);

@@ -67,14 +67,8 @@ struct Sweep {
   }
 
   void escape() {
-    SDL_Event key{};
-    key.type = SDL_EVENT_KEY_DOWN;
-    key.key.scancode = SDL_SCANCODE_ESCAPE;
-    key.key.key = SDLK_ESCAPE;
-    key.key.down = true;
-    bool running = true;
-    dispatch_event(runtime, key, running);
-    require(running && runtime.state.screen == Screen::new_campaign, "Escape did not return to campaign setup");
+    press_check_key(runtime, SDLK_ESCAPE);
+    require(runtime.state.screen == Screen::new_campaign, "Escape did not return to campaign setup");
     capture(0, "escape-return");
   }
 

@@ -9,6 +9,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "checks/match-units.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/selection/selection.h"
 #include "ui/console/console.h"
@@ -40,10 +41,6 @@ const Unit* first_unit(const World& world, u8 player) {
 
 u8 opponent_of(const World& world) { return world.local_player == 0 ? 1 : 0; }
 
-u16 type_named(Runtime& runtime, const char* name) {
-  return sim::unit_spawn::find_type_index(match_content(runtime).type_names, name);
-}
-
 u16 spawn(Match& match, u8 player, u16 type, const FixedVec3& position, u16 slot = 0) {
   const sim::unit_spawn::Request request{.player = player,
                                          .type = type,
@@ -55,10 +52,6 @@ u16 spawn(Match& match, u8 player, u16 type, const FixedVec3& position, u16 slot
                                          .slot = slot};
   const auto* made = match.create(request);
   return made ? made->index : u16{0};
-}
-
-FixedVec3 on_ground(Match& match, i32 x, i32 z) {
-  return {fixed(x), fixed(match.sample_terrain_height(fixed(x), fixed(z))), fixed(z)};
 }
 
 // A game without the army's kind of unit sends copies of the player's own first one.

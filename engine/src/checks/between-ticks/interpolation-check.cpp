@@ -20,7 +20,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "base/sha256.h"
 #include "checks/benchmark/combat-armies.h"
-#include "checks/headless/headless-match.h"
+#include "checks/skirmish-view.h"
 #include "saves/saved-state-hash.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/match.h"
@@ -181,28 +181,17 @@ void keep_evidence(Runtime& runtime) {
   }
 }
 
-void leave_fight(Runtime& runtime) {
-  if (match_camera(runtime).tracking) stop_match_tracking(runtime);
-  leave_match(runtime);
-  load(runtime, Screen::main_menu);
-}
-
 }  // namespace
 
 void fail(const std::string& message) { throw std::runtime_error("interpolation check: " + message); }
 
 void prepare_fight(Runtime& runtime) {
-  constexpr f32 least_zoom = 0.5f;
-  const Options& options = runtime.options;
-  start_benchmark_skirmish(runtime);
-  lay_out_match(runtime, options.resolution_width, options.resolution_height);
-  MatchCamera& camera = match_camera(runtime);
-  camera.zoom = camera.target_zoom = std::clamp(options.zoom, least_zoom, MatchCamera::greatest_zoom);
+  start_skirmish_view(runtime);
   spawn_combat_armies(runtime, army);
 }
 
 void reset_fight(Runtime& runtime) {
-  leave_fight(runtime);
+  leave_for_main_menu(runtime);
   prepare_fight(runtime);
 }
 
@@ -258,7 +247,7 @@ void check_interpolation(Runtime& runtime) {
       "without them\n",
       static_cast<unsigned long long>(between), times.moving_units);
   std::fflush(stdout);
-  leave_fight(runtime);
+  leave_for_main_menu(runtime);
 }
 
 }  // namespace zq::app

@@ -13,9 +13,9 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
 #include "checks/between-ticks/interpolation-check.h"
+#include "checks/match-units.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app::interpolation_check {
@@ -23,12 +23,10 @@ namespace {
 
 using present::world_renderer::Surface;
 
-constexpr const char* runner_names[] = {"ARMFAV", "CORFAV", "ARMFLASH"};
 constexpr i32 border = 64, tile_side = 32;
 constexpr u32 frames_a_tick = 4, series_ticks = 30;
 
 constexpr i32 whole(i32 fixed) { return fixed >> 16; }
-constexpr i32 fixed(i32 value) { return value * 65536; }
 
 struct Box {
   i32 left = INT_MAX, top = INT_MAX, right = INT_MIN, bottom = INT_MIN;
@@ -73,26 +71,6 @@ Box measure(const Runner& runner, f32 alpha) {
   return box;
 }
 
-FixedVec3 on_ground(Runtime& runtime, i32 x, i32 z) {
-  return {fixed(x), fixed(runtime.match->sample_terrain_height(fixed(x), fixed(z))), fixed(z)};
-}
-
-u16 make_runner(Runtime& runtime, i32 x, i32 z) {
-  const FixedVec3 place = on_ground(runtime, x, z);
-  for (const char* name : runner_names) {
-    const u16 type = sim::unit_spawn::find_type_index(match_content(runtime).type_names, name);
-    if (!type) continue;
-    const sim::unit_spawn::Request request{.player = runtime.match->world.local_player,
-                                           .type = type,
-                                           .x = place.x,
-                                           .y = place.y,
-                                           .z = place.z,
-                                           .finished = 1};
-    if (const auto* made = runtime.match->create(request)) return made->index;
-  }
-  return 0;
-}
-
 // A fast unit beside the commander, or the commander where the game has none.
 Runner send_runner(Runtime& runtime) {
   const World& world = runtime.match->world;
@@ -102,10 +80,10 @@ Runner send_runner(Runtime& runtime) {
   if (commander == units.end()) fail("found no local commander");
   const i32 x = std::max(std::min(whole(commander->x) - 260, last_x), border),
             z = std::min(whole(commander->z) + 170, last_z);
-  const u16 made = make_runner(runtime, x, z);
+  const u16 made = add_runner(runtime, on_ground(*runtime.match, x, z));
   Runner runner{runtime, made ? made : commander->index, {}};
   const i32 goal = std::max(std::min(whole(runner.unit().x) + 600, last_x), border);
-  runtime.match->issue_ground_move(runner.number, on_ground(runtime, goal, whole(runner.unit().z)), false);
+  runtime.match->issue_ground_move(runner.number, on_ground(*runtime.match, goal, whole(runner.unit().z)), false);
   return runner;
 }
 

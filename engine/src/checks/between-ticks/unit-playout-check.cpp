@@ -18,7 +18,6 @@
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/match-clock.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -27,7 +26,8 @@
 #include "base/sha256.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/between-ticks/frame-run.h"
-#include "checks/headless/headless-match.h"
+#include "checks/match-units.h"
+#include "checks/skirmish-view.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -53,9 +53,6 @@ struct Direction {
 };
 
 FixedVec3 place_of(const Unit& unit) { return {unit.x, unit.y, unit.z}; }
-FixedVec3 on_ground(sim::match_runtime::Match& match, i32 x, i32 z) {
-  return {fixed(x), fixed(match.sample_terrain_height(fixed(x), fixed(z))), fixed(z)};
-}
 
 u16 create(sim::match_runtime::Match& match, u8 player, u16 type, const FixedVec3& place) {
   const auto* made =
@@ -68,16 +65,6 @@ struct Runner {
   u16 unit = 0, type = 0;
   Direction way;
 };
-
-u16 create_runner(Runtime& runtime, const FixedVec3& place) {
-  sim::match_runtime::Match& match = *runtime.match;
-  for (const char* name : {"ARMFAV", "CORFAV", "ARMFLASH"}) {
-    const u16 type = sim::unit_spawn::find_type_index(match_content(runtime).type_names, name);
-    if (!type) continue;
-    if (const u16 unit = create(match, match.world.local_player, type, place)) return unit;
-  }
-  fail("found no runner type to make");
-}
 
 Runner send_runner(Runtime& runtime) {
   sim::match_runtime::Match& match = *runtime.match;
@@ -94,25 +81,15 @@ Runner send_runner(Runtime& runtime) {
   const auto& [room, way] = *std::ranges::max_element(ways, {}, [](const auto& one) { return one.first; });
   if (room < room_needed)
     fail("the map leaves the runners " + std::to_string(room) + " pixels, not " + std::to_string(room_needed));
-  const u16 unit = create_runner(runtime, on_ground(match, x, z));
+  const u16 unit = add_runner(runtime, on_ground(match, x, z));
+  if (!unit) fail("found no runner type to make");
   match.issue_ground_move(unit, on_ground(match, x + run_length * way.x, z + run_length * way.z), false);
   return {unit, world.units[unit].type_index, way};
 }
 
-void start_skirmish_view(Runtime& runtime) {
-  constexpr f32 least_zoom = 0.5f;
-  const Options& options = runtime.options;
-  start_benchmark_skirmish(runtime);
-  lay_out_match(runtime, options.resolution_width, options.resolution_height);
-  MatchCamera& camera = match_camera(runtime);
-  camera.zoom = camera.target_zoom = std::clamp(options.zoom, least_zoom, MatchCamera::greatest_zoom);
-}
-
 void leave_skirmish(Runtime& runtime) {
-  if (match_camera(runtime).tracking) stop_match_tracking(runtime);
   frame_clock(runtime).fixed_time.reset();
-  leave_match(runtime);
-  load(runtime, Screen::main_menu);
+  leave_for_main_menu(runtime);
 }
 
 // Frames at 120 a second of a clock of their own.

@@ -13,11 +13,11 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/outside/stage/stage-input.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "checks/match-units.h"
 #include "data/legacy-defs.h"
 
 namespace zq::app {
@@ -94,9 +94,7 @@ Unit* ConsoleDriver::first_unit_of(u8 player) const {
   return first_unit([player](const Unit& unit) { return unit.player_id == player; });
 }
 
-u16 ConsoleDriver::solar_type() const {
-  return sim::unit_spawn::find_type_index(match_content(runtime).type_names, "ARMSOLAR");
-}
+u16 ConsoleDriver::solar_type() const { return type_named(runtime, "ARMSOLAR"); }
 
 u8 ConsoleDriver::computer_player() const {
   for (u8 player = 0; player < player_count; ++player) {

@@ -8,6 +8,7 @@
 #include "app/screens/settings/match-placement.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
+#include "checks/settings-clicks.h"
 #include "ui/engine-settings/dialog/mods-page.h"
 
 namespace zq::app {
@@ -36,7 +37,7 @@ i32 press_locked(SettingsDriver& driver, const std::function<bool(i32 control)>&
       continue;
     ++count;
     for (const i32 x : {rect.x + rect.width - 2, rect.x + 1}) {
-      click_check_point(driver.runtime, driver.on_frame(x, rect.y + rect.height / 2));
+      click_check_point(driver.runtime, settings_point(driver.runtime, x, rect.y + rect.height / 2));
       driver.require(driver.is_open() && dialog.focused == focused && dialog.question_row == settings::no_question &&
                          driver.live() == before,
                      fault);
@@ -136,7 +137,7 @@ void wheel_stays_in_dialog(SettingsDriver& driver) {
   const TallSection tall{driver};
   const f32 zoom = match_camera(driver.runtime).target_zoom;
   const Surface before = presented_frame(driver.runtime);
-  driver.turn_wheel(driver.on_frame(240, 162), -1);
+  driver.turn_wheel(settings_point(driver.runtime, 240, 162), -1);
   driver.require(driver.scroll() == 24, "a notch of the wheel did not scroll the dialog");
   driver.require(match_camera(driver.runtime).target_zoom == zoom, "the wheel over the dialog zoomed the battlefield");
   driver.require(differing_pixels(before, presented_frame(driver.runtime), settings_dialog_rect(driver.runtime.layout)),

@@ -17,6 +17,7 @@
 #include "checks/engine-settings/layer-diagnostic.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
+#include "checks/frames/pixels.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -37,9 +38,6 @@ const std::filesystem::path reports = "local/reports";
 bool within(const Rect& inner, const Rect& outer) {
   return inner.width > 0 && inner.height > 0 && inner.x >= outer.x && inner.y >= outer.y &&
          inner.x + inner.width <= outer.x + outer.width && inner.y + inner.height <= outer.y + outer.height;
-}
-const u8* pixel_at(const Surface& picture, i32 x, i32 y) {
-  return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
 }
 // Below the open dialog. Each share is rounded down by itself, as SDL's own renderer does it.
 u8 darkened(u8 value, u8 colour) { return static_cast<u8>(value * 127 / 255 + colour * 128 / 255); }

@@ -13,6 +13,7 @@
 #include "app/screens/settings/menu-host.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
+#include "checks/settings-clicks.h"
 #include "ui/engine-settings/dialog/rows.h"
 
 namespace zq::app {
@@ -123,7 +124,7 @@ void DialogCheck::walk_sections() {
 void DialogCheck::scroll_tall_section() {
   constexpr i32 notch = 24, page = 200;
   const TallSection tall{driver_};
-  const MapPoint centre = driver_.on_frame(240, 162);
+  const MapPoint centre = settings_point(driver_.runtime, 240, 162);
   const i32 end = driver_.scroll_limit(), focused = driver_.dialog().focused;
   const auto wheel = [&](MapPoint at, f32 notches, i32 scroll, const char* text) {
     driver_.turn_wheel(at, notches);

@@ -11,6 +11,7 @@
 #include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
 #include "checks/aspects/native-aspects.h"
+#include "checks/settings-clicks.h"
 #include "ui/engine-settings/dialog/rows.h"
 #include "ui/frontend-state/preferences.h"
 
@@ -119,12 +120,6 @@ i32 SettingsDriver::row(Setting setting) const {
 i32 SettingsDriver::scroll() const { return open_rows(dialog()).scrolling.scroll; }
 i32 SettingsDriver::scroll_limit() const { return open_rows(dialog()).scrolling.limit; }
 
-MapPoint SettingsDriver::on_frame(i32 x, i32 y) const {
-  if (runtime.state.screen != Screen::match) return {menu_dialog_x + x, menu_dialog_y + y};
-  const auto rect = settings_dialog_rect(runtime.layout);
-  return {rect.x + x * rect.width / settings::dialog_width, rect.y + y * rect.height / settings::dialog_height};
-}
-
 // --- Hands ---
 
 void SettingsDriver::resize_window(MapSize size) {
@@ -175,7 +170,8 @@ void SettingsDriver::open_page(settings::Page page) {
 
 void SettingsDriver::click_part(const std::optional<Part>& part, const std::string& what) {
   require(part.has_value(), "the dialog shows no " + what);
-  click_check_point(runtime, on_frame(part->rect.x + part->rect.width / 2, part->rect.y + part->rect.height / 2));
+  click_check_point(runtime,
+                    settings_point(runtime, part->rect.x + part->rect.width / 2, part->rect.y + part->rect.height / 2));
 }
 
 void SettingsDriver::click_control(i32 control, std::string_view text, const std::string& what) {

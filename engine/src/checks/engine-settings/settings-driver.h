@@ -76,7 +76,6 @@ class SettingsDriver : public ScreenDriver {
   i32 row(settings::Setting setting) const;  // its control on the open page
   i32 scroll() const;
   i32 scroll_limit() const;
-  MapPoint on_frame(i32 x, i32 y) const;  // from the dialog's own pixels
 
   // --- Hands; none lets a frame go by ---
   void resize_window(MapSize size);

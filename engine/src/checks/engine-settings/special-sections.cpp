@@ -302,7 +302,8 @@ void settings_check::touch_section(SettingsDriver& driver) {
   driver.require(off && driver.live().touch_haptics, "Haptics is not On");
 
   const i32 reach = finger_reach(runtime, 1);
-  const MapPoint beside = driver.on_frame(off->rect.x - 2 * reach / 3 - 1, off->rect.y + off->rect.height / 2);
+  const MapPoint beside =
+      settings_point(driver.runtime, off->rect.x - 2 * reach / 3 - 1, off->rect.y + off->rect.height / 2);
   click_check_point(runtime, beside);
   driver.require(driver.live().touch_haptics, "a mouse press beside Haptics' switch took it");
   tap_with_finger(driver, {beside.x - reach, beside.y});

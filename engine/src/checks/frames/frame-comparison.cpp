@@ -105,12 +105,11 @@ void write_png(const std::filesystem::path& path, const FramePicture& frame) {
   image.height = frame.height;
   image.pixels = frame.pixels;
   std::vector<u8> bytes;
-  if (!formats::png::write(image, bytes))
-    throw std::runtime_error("render tiers check: cannot encode " + path_to_utf8(path));
+  if (!formats::png::write(image, bytes)) throw std::runtime_error("cannot encode " + path_to_utf8(path));
   std::ofstream file{path, std::ios::binary};
   file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
   file.close();
-  if (!file) throw std::runtime_error("render tiers check: cannot write " + path_to_utf8(path));
+  if (!file) throw std::runtime_error("cannot write " + path_to_utf8(path));
 }
 
 std::string zoom_text(f32 zoom) {

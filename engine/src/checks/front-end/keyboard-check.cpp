@@ -12,6 +12,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "assets/store/asset-store.h"
 #include "base/scoped-value.h"
+#include "checks/frames/pixels.h"
 #include "checks/front-end/menu-captures.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -83,10 +84,9 @@ void KeyboardCheck::check_focus_outline(const std::string& label, const std::str
   for (i32 y = 0; y < outline.height; ++y) {
     const bool edge = y == 0 || y == outline.height - 1;
     for (i32 x = 0; x < outline.width; x += edge ? 1 : outline.width - 1) {
-      const std::size_t at =
-          (static_cast<std::size_t>(outline.y + y) * focused.width + static_cast<std::size_t>(outline.x + x)) * 3;
-      wrong += !std::equal(outline_colour, outline_colour + 3, &focused.pixels[at]);
-      changed += !std::equal(&plain.pixels[at], &plain.pixels[at] + 3, &focused.pixels[at]);
+      const u8* shown = pixel_at(focused, outline.x + x, outline.y + y);
+      wrong += !std::equal(outline_colour, outline_colour + 3, shown);
+      changed += !std::equal(shown, shown + 3, pixel_at(plain, outline.x + x, outline.y + y));
     }
   }
   require(changed && !wrong, joined(label, " draws ", name, "'s native focus outline wrongly at ", wrong, " pixels"));
@@ -152,7 +152,7 @@ u64 differing_focus(const Surface& focused, const Surface& unfocused, const Rect
       const auto ring = static_cast<std::size_t>(std::max(across, down));
       if (ring >= ring_levels.size()) continue;
       ++ring_pixels;
-      u8* pixel = &expected.pixels[(static_cast<std::size_t>(y) * expected.width + static_cast<std::size_t>(x)) * 3];
+      u8* pixel = pixel_at(expected, x, y);
       u8 index = ui::frontend_renderer::nearest_index(palette, pixel);
       for (i32 edges = across == down ? 2 : 1; edges > 0; --edges) index = light[ring_levels[ring] * 256 + index];
       std::copy_n(&palette[index * std::size_t{4}], 3, pixel);

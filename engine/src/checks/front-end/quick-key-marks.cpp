@@ -4,6 +4,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "base/ascii.h"
 #include "base/scoped-value.h"
+#include "checks/frames/pixels.h"
 #include "checks/front-end/menu-captures.h"
 #include "formats/pictures/palette.h"
 #include "ui/presentation/presentation-style.h"
@@ -13,10 +14,6 @@ namespace {
 
 constexpr i32 badge_margin = 7, badge_height = 12;  // of the game's own pixels
 constexpr i32 narrowest_with_badge = 95;
-
-std::size_t byte_at(const Surface& picture, i32 x, i32 y) {
-  return (static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3;
-}
 
 // The caption is in the middle of the button, and the line on the last row of its text.
 void require_underline(const MenuCaptures& captures, const std::string& name, std::string_view caption,
@@ -36,8 +33,7 @@ void require_underline(const MenuCaptures& captures, const std::string& name, st
       left >= 0 && row >= 0 && end <= static_cast<i32>(picture.width) && row < static_cast<i32>(picture.height),
       name + "'s source underline leaves the frame");
   bool underlined = end > left;
-  for (i32 x = left; x < end; ++x)
-    underlined &= std::equal(colour, colour + 3, &picture.pixels[byte_at(picture, x, row)]);
+  for (i32 x = left; x < end; ++x) underlined &= std::equal(colour, colour + 3, pixel_at(picture, x, row));
   driver.require(underlined, joined(name, " does not underline its quick key ", caption[letter]));
 }
 

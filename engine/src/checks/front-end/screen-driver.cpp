@@ -40,8 +40,7 @@ u64 differing_pixels(const Surface& a, const Surface& b, const Rect& area) {
   u64 count = 0;
   for (i32 y = std::max(area.y, 0); y < bottom; ++y) {
     for (i32 x = std::max(area.x, 0); x < right; ++x) {
-      const std::size_t at = (static_cast<std::size_t>(y) * a.width + static_cast<std::size_t>(x)) * 3;
-      count += !std::equal(&a.pixels[at], &a.pixels[at] + 3, &b.pixels[at]);
+      count += colour_at(a, x, y) != colour_at(b, x, y);
     }
   }
   return count;

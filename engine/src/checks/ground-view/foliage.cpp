@@ -17,6 +17,7 @@
 #include "checks/campaign/headless-campaign.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/ground-view/evidence.h"
+#include "checks/skirmish-view.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 
@@ -169,7 +170,7 @@ void capture_foliage(Runtime& runtime, Evidence& evidence) {
       "native foliage capture: %zu registered tree types, %zu occurrences, %u actual campaign frames at close zoom; "
       "simulation unchanged; visual inspection pending\n",
       trees.size(), occurrences, frames);
-  end_match(runtime);
+  leave_for_main_menu(runtime);
 }
 
 }  // namespace zq::app::ground_view

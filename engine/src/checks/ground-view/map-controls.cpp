@@ -14,6 +14,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/ground-view/staging.h"
+#include "checks/skirmish-view.h"
 
 namespace zq::app::ground_view {
 namespace {
@@ -123,7 +124,7 @@ void check_map_controls(Runtime& runtime) {
   require(press_with_alt(runtime, SDLK_HOME), "cannot reset the map view after wheel checks");
   require(!metal_map_tilted(runtime) && std::abs(metal_map_pitch(runtime) - map_pitch) < 0.0001f,
           "Option+Home did not restore the overhead map angle");
-  end_match(runtime);
+  leave_for_main_menu(runtime);
   std::puts(
       "native wheel check: off-center terrain anchors held within one pixel across four overhead and four tilted "
       "views, flipped direction and sidebar exclusion; simulation unchanged");

@@ -5,7 +5,8 @@
 #include "app/drawing/native/statistics.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/match-clock.h"
-#include "app/match/setup/match-content.h"
+#include "checks/match-units.h"
+#include "checks/skirmish-view.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/health/unit-health.h"
@@ -43,7 +44,7 @@ Observation observe(Runtime& runtime) {
 // With just so much damage that its script bursts it into fragments.
 void shatter_a_trooper(Runtime& runtime) {
   sim::match_runtime::Match& match = *runtime.match;
-  const u16 type = sim::unit_spawn::find_type_index(match_content(runtime).type_names, "ARMPW");
+  const u16 type = type_named(runtime, "ARMPW");
   const std::span units{match.world.units, match.world.unit_count};
   const auto trooper = std::ranges::find_if(units, [&](const Unit& unit) {
     return unit.type_index == type && unit.player_id == match.world.local_player && lives(unit) && unit.health >= 1;
@@ -124,7 +125,7 @@ void play_pass(Runtime& runtime, Proof& proof, Pass pass) {
   if (pass == undrawn_pass) choose_captured_ticks(proof);
   if (pass == map_pass && proof.evidence.kept()) keep_last_map(runtime, proof.evidence);
   if (pass == ground_pass) end_on_ground(runtime, proof.panel);
-  end_match(runtime);
+  leave_for_main_menu(runtime);
 }
 
 }  // namespace zq::app::ground_view

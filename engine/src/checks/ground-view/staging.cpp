@@ -8,7 +8,6 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
@@ -17,6 +16,7 @@
 #include "checks/benchmark/combat-armies.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/headless/headless-match.h"
+#include "checks/match-units.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app::ground_view {
@@ -39,8 +39,7 @@ void begin_battle(Runtime& runtime) {
   lay_out_match(runtime, runtime.options.resolution_width, runtime.options.resolution_height);
   set_check_zoom(runtime, 1);
   for (const char* name : {"ARMPW", "CORAK"})
-    require(sim::unit_spawn::find_type_index(match_content(runtime).type_names, name),
-            "the owned Trooper and Raider assets are required");
+    require(type_named(runtime, name), "the owned Trooper and Raider assets are required");
   spawn_combat_armies(runtime, army_size);
   lift_fog(runtime);
   require(metal_active(runtime), "native 3D presentation is unavailable");
@@ -52,12 +51,6 @@ void lift_fog(Runtime& runtime) {
   runtime.match->world.sight_rules &= static_cast<u8>(~mapping_and_line_of_sight);
   reset_sight_presentation(runtime, false);
   render_match_surface(runtime);
-}
-
-void end_match(Runtime& runtime) {
-  if (match_camera(runtime).tracking) stop_match_tracking(runtime);
-  leave_match(runtime);
-  load(runtime, Screen::main_menu);
 }
 
 void drain_events(const char* when_closed) {

@@ -28,7 +28,6 @@ BattleState battle_state(Runtime&);  // wherever the view is
 
 void begin_battle(Runtime&);  // of two armies, without fog
 void lift_fog(Runtime&);      // and draws the match
-void end_match(Runtime&);
 
 void drain_events(const char* when_closed);
 // Between two ticks. With `picture` it waits for the frame and reads it back.

@@ -20,6 +20,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/benchmark/combat-armies.h"
+#include "checks/skirmish-view.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
@@ -79,10 +80,8 @@ void set_match_zoom_from_options(Runtime& runtime) {
 }
 
 std::optional<ReclaimCheck> prepare_headless_match(Runtime& runtime) {
-  start_benchmark_skirmish(runtime);
   const Options& options = runtime.options;
-  lay_out_match(runtime, options.resolution_width, options.resolution_height);
-  set_match_zoom_from_options(runtime);
+  start_skirmish_view(runtime);
   if (options.combat_units) spawn_combat_armies(runtime, options.combat_units);
   if (!options.stage.empty()) apply_stage(runtime);
   if (options.camera) set_camera(runtime, {options.camera->x, options.camera->z});

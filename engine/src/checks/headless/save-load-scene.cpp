@@ -5,8 +5,8 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/setup/match-content.h"
 #include "checks/hud/finished-structure.h"
+#include "checks/match-units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/features/feature-runtime.h"
@@ -53,7 +53,7 @@ class Scene {
 
  private:
   u16 type(const std::string& name) const {
-    const u16 found = sim::unit_spawn::find_type_index(match_content(runtime_).type_names, name.c_str());
+    const u16 found = type_named(runtime_, name);
     if (!found) throw std::runtime_error("saveload orders lack " + name);
     return found;
   }

@@ -18,6 +18,7 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/headless/headless-match.h"
+#include "checks/match-units.h"
 #include "checks/synthetic-clicks.h"
 #include "ui/display-layout/layout-mapping.h"
 
@@ -62,9 +63,7 @@ void HudCheck::start_skirmish() const {
   apply_output_mode(runtime);
 }
 
-u16 HudCheck::type(std::string_view name) const {
-  return sim::unit_spawn::find_type_index(match_content(runtime).type_names, name);
-}
+u16 HudCheck::type(std::string_view name) const { return type_named(runtime, name); }
 
 std::string HudCheck::type_name(u16 number) const {
   return match_content(runtime).type_names.at(unit(number).type_index);

@@ -10,6 +10,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "assets/store/asset-store.h"
+#include "checks/frames/pixels.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
 #include "checks/synthetic-clicks.h"
@@ -32,16 +33,12 @@ struct BarArt {
   RenderedFrame top, plain;
 };
 
-const u8* pixel_of(const Surface& picture, i32 x, i32 y) {
-  return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
-}
-
 i32 black_columns(const Surface& frame, i32 first_column, i32 first_row, i32 rows) {
   i32 count = 0;
   for (i32 x = first_column; x < static_cast<i32>(frame.width); ++x) {
     bool black = true;
     for (i32 y = first_row; y < first_row + rows && black; ++y)
-      black = std::ranges::count(std::span{pixel_of(frame, x, y), 3}, 0) == 3;
+      black = std::ranges::count(std::span{pixel_at(frame, x, y), 3}, 0) == 3;
     count += black;
   }
   return count;
@@ -127,7 +124,7 @@ struct BarsCheck : HudCheck {
     for (i32 row = 0; row < std::min<i32>(art.height, bar_rows); ++row) {
       const auto place = static_cast<std::size_t>(row * art.width + column);
       const u8* colour = &hud_look(runtime).palette[art.pixels[place] * std::size_t{4}];
-      count += art.mask[place] && !std::equal(colour, colour + 3, pixel_of(hud, x, top + row));
+      count += art.mask[place] && !std::equal(colour, colour + 3, pixel_at(hud, x, top + row));
     }
     return count;
   }

@@ -6,6 +6,7 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
 #include "assets/store/asset-store.h"
+#include "checks/frames/frame-comparison.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
 #include "checks/match-dialogs/panel-clicks.h"
@@ -32,8 +33,7 @@ std::string in_quotes(std::string_view text) { return "'" + std::string{text} + 
 
 bool differs_at(const Surface& a, const Surface& b, i32 x, i32 y) {
   if (x < 0 || y < 0 || x >= static_cast<i32>(a.width) || y >= static_cast<i32>(a.height)) return false;
-  const std::size_t at = (static_cast<std::size_t>(y) * a.width + static_cast<std::size_t>(x)) * 3;
-  return !std::equal(&a.pixels[at], &a.pixels[at] + 3, &b.pixels[at]);
+  return colour_at(a, x, y) != colour_at(b, x, y);
 }
 
 // In a line of text that begins at `line`.

@@ -1,6 +1,5 @@
 // The walk over a unit's pages: each is drawn as its file has it, and every button on it takes a click.
 #include <algorithm>
-#include <fstream>
 
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/hud-strips.h"
@@ -9,9 +8,9 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "checks/frames/frame-comparison.h"
 #include "checks/hud/unit-pages-run.h"
 #include "checks/synthetic-clicks.h"
-#include "formats/pictures/png.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/hud/orders/build-menu.h"
 
@@ -24,19 +23,6 @@ using std::to_string;
 constexpr u8 button_kind = 1, image_kind = 12;
 constexpr i32 last_column = 129;  // of the column's art
 constexpr std::size_t most_pages = 16;
-
-bool write_png(const std::filesystem::path& path, const Surface& picture) {
-  formats::png::Image image;
-  image.width = picture.width;
-  image.height = picture.height;
-  image.pixels = picture.pixels;
-  std::vector<u8> bytes;
-  if (!formats::png::write(image, bytes)) return false;
-  std::ofstream file{path, std::ios::binary};
-  file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-  file.close();
-  return !file.fail();
-}
 
 bool turns_pages(std::string_view name) {
   return std::ranges::any_of(std::array{"PREV", "NEXT", "ORDERS", "BUILD"},
@@ -104,7 +90,7 @@ struct PageWalk {
     ui::frontend_renderer::stretch(column, whole, frame, whole);
     write_ppm(report_folder / (name + ".ppm"), column);
     if (word != "page1" || (run.size != "1920x1080" && run.size != "1280x720")) return;
-    if (!write_png(report_folder / (name + ".png"), frame)) run.record_failure("could not write " + name + ".png");
+    write_png(report_folder / (name + ".png"), frame);
   }
 
   // False when the click has turned the page.

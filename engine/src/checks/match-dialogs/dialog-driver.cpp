@@ -21,6 +21,7 @@
 #include "assets/store/asset-store.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/campaign/end-screen-steps.h"
+#include "checks/frames/pixels.h"
 #include "checks/headless/headless-match.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
@@ -30,10 +31,6 @@ namespace {
 
 Area area_of(const Rect32& rect) {
   return {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1};
-}
-
-const u8* pixel_at(const Surface& picture, i32 x, i32 y) {
-  return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
 }
 
 }  // namespace

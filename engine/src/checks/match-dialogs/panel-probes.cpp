@@ -9,6 +9,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/text/game-text.h"
 #include "base/scoped-value.h"
+#include "checks/frames/pixels.h"
 #include "checks/front-end/keyboard-check.h"
 #include "formats/pictures/gaf.h"
 #include "formats/pictures/palette.h"
@@ -40,10 +41,6 @@ Area area_on_frame(const Gadget& gadget) {
 Area own_panel_area() {
   const auto& panel = top().root().common;
   return {panel.xpos, panel.ypos, panel.width, panel.height};
-}
-
-const u8* pixel_in(const Surface& picture, i32 x, i32 y) {
-  return &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3];
 }
 
 f64 shown_scale(Runtime& runtime) {
@@ -114,7 +111,7 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
   const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
   bool exact = inside > 0;
   for (i32 y = line.y; y < line.y + line.height; ++y) {
-    for (i32 x = line.x; x < line.x + line.width; ++x) exact &= std::equal(colour, colour + 3, pixel_in(with, x, y));
+    for (i32 x = line.x; x < line.x + line.width; ++x) exact &= std::equal(colour, colour + 3, pixel_at(with, x, y));
   }
   driver.require(exact, whose + " does not draw its exact underline " + key.letter);
 }
@@ -173,7 +170,7 @@ void verify_colours(DialogDriver& driver, const std::string& label) {
   i64 foreign = 0;
   for (i32 y = shown.y; y < shown.y + shown.height; ++y) {
     for (i32 x = shown.x; x < shown.x + shown.width; ++x) {
-      const u8* pixel = pixel_in(frame, x, y);
+      const u8* pixel = pixel_at(frame, x, y);
       foreign += !std::equal(pixel, pixel + 3, nearest.colour(nearest(pixel)));
     }
   }
@@ -200,7 +197,7 @@ void verify_face(DialogDriver& driver, const std::string& label, const char* wha
   MapPoint first_wrong;
   for (i32 row = shown.y; row < shown.y + shown.height; ++row) {
     for (i32 column = shown.x; column < shown.x + shown.width; ++column) {
-      const u8* pixel = pixel_in(frame, column, row);
+      const u8* pixel = pixel_at(frame, column, row);
       const i32 x = trunc_i32(column / scale), y = trunc_i32(row / scale);
       if (std::ranges::any_of(covered, [&](const Area& area) { return area.contains(x, y); })) continue;
       const std::optional<u8> index = expected(x - panel.x, y - panel.y);
@@ -254,8 +251,7 @@ Surface shown_dialogs(Runtime& runtime) {
     for (i32 x = panel.x; x < panel.x + panel.width; ++x) {
       const i32 column = first_canvas_pixel(x, scale), row = first_canvas_pixel(y, scale);
       if (!whole_area(frame).contains(column, row)) continue;
-      std::copy_n(pixel_in(frame, column, row), 3,
-                  &picture.pixels[(static_cast<std::size_t>(y) * picture.width + static_cast<std::size_t>(x)) * 3]);
+      std::copy_n(pixel_at(frame, column, row), 3, pixel_at(picture, x, y));
     }
   }
   return picture;
@@ -359,7 +355,7 @@ void verify_painted_panel(DialogDriver& driver, const std::string& label, const 
     for (i32 x = 0; x < shown.width; ++x) {
       if (settings.contains(shown.x + x, shown.y + y)) continue;
       wrong +=
-          !std::equal(pixel_in(painted, x, y), pixel_in(painted, x, y) + 3, pixel_in(frame, shown.x + x, shown.y + y));
+          !std::equal(pixel_at(painted, x, y), pixel_at(painted, x, y) + 3, pixel_at(frame, shown.x + x, shown.y + y));
     }
   }
   driver.require(!wrong, joined(label, " differs from its exact native panel frame at ", wrong, " pixels"));
@@ -369,11 +365,11 @@ void verify_painted_title(DialogDriver& driver, const std::string& label, const 
   constexpr i32 rim = 6, rows = 12, least_pixels = 40;
   const Area panel = driver.panel_area();
   const Area title = Area{panel.x + rim, panel.y + rim, panel.width - 2 * rim, rows}.within(frame.width, frame.height);
-  const u8* ground = pixel_in(frame, title.x, title.y);
+  const u8* ground = pixel_at(frame, title.x, title.y);
   i32 letters = 0;
   for (i32 y = title.y; y < title.y + title.height; ++y) {
     for (i32 x = title.x; x < title.x + title.width; ++x) {
-      letters += !std::equal(ground, ground + 3, pixel_in(frame, x, y));
+      letters += !std::equal(ground, ground + 3, pixel_at(frame, x, y));
     }
   }
   driver.require(letters >= least_pixels, label + " has no title");

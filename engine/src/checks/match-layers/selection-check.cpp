@@ -11,7 +11,6 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/side-hud.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -20,6 +19,7 @@
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-check.h"
 #include "checks/match-layers/match-layers-check.h"
+#include "checks/match-units.h"
 #include "checks/synthetic-clicks.h"
 #include "present/model/model-renderer.h"
 #include "sim/match-runtime/units/unit-instance.h"
@@ -62,8 +62,7 @@ OutlineCount count_outline(const FramePicture& picture, const Corners& corners, 
 std::vector<u16> gather_units(Runtime& runtime) {
   std::vector<u16> units{first_local_unit(runtime)};
   if (units[0] == 0) throw std::runtime_error("selection check found no local unit");
-  const u16 walker = sim::unit_spawn::find_type_index(match_content(runtime).type_names,
-                                                      match_side_prefix(runtime) == "cor" ? "CORAK" : "ARMPW");
+  const u16 walker = type_named(runtime, match_side_prefix(runtime) == "cor" ? "CORAK" : "ARMPW");
   if (walker == 0) throw std::runtime_error("selection check lacks the side's walker");
   const Unit& middle = runtime.match->world.units[units[0]];
   for (const i32 aside : {-40, 40}) {

@@ -8,7 +8,6 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
@@ -22,16 +21,13 @@
 #include "checks/frames/presented-frames.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/hud/finished-structure.h"
+#include "checks/match-units.h"
 #include "checks/navigation/navigation-walk.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
 namespace {
-
-u16 type_named(Runtime& runtime, std::string_view name) {
-  return sim::unit_spawn::find_type_index(match_content(runtime).type_names, name);
-}
 
 u16 place_commander(const NavigationWalk& walk) {
   constexpr i32 whole_part = ~0xFFFF, beside = 64 << 16;

@@ -15,6 +15,7 @@
 #include "checks/frames/presented-frames.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-layers/match-layers-check.h"
+#include "checks/match-units.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/navigation/navigation-walk.h"
 #include "checks/navigation/victory-check.h"
@@ -27,10 +28,6 @@ namespace {
 
 constexpr const char *land_map = "embar plateau", *water_map = "hundred reefs";
 constexpr i32 short_way = 64 << 16;
-
-u16 type_named(Runtime& runtime, const char* name) {
-  return sim::unit_spawn::find_type_index(match_content(runtime).type_names, name);
-}
 
 void run_ticks(Runtime& runtime, i32 count) {
   for (i32 tick = 0; tick < count; ++tick) step_match_simulation(runtime);

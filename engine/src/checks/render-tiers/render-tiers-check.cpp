@@ -7,7 +7,6 @@
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/match/match-clock.h"
-#include "app/match/setup/match-content.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/apply-settings.h"
 #include "checks/benchmark/combat-armies.h"
@@ -15,6 +14,7 @@
 #include "checks/frames/scene-scale-checks.h"
 #include "checks/full-tier/full-tier-cases.h"
 #include "checks/headless/headless-match.h"
+#include "checks/match-units.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 #include "checks/self-checks.h"
@@ -103,8 +103,7 @@ void check_loading_screen(const TierCheck& check) {
 }
 
 void start_fight(Runtime& runtime) {
-  const auto& names = match_content(runtime).type_names;
-  if (sim::unit_spawn::find_type_index(names, "ARMPW") && sim::unit_spawn::find_type_index(names, "CORAK")) {
+  if (type_named(runtime, "ARMPW") && type_named(runtime, "CORAK")) {
     spawn_combat_armies(runtime, 10);
   } else {
     tell_render_tiers("the data has no fight's units; the match's own are drawn");

@@ -6,10 +6,10 @@
 #include "app/core/text/modern-fonts.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/whiteboard.h"
 #include "app/screens/text/game-text.h"
+#include "checks/match-units.h"
 #include "checks/visual-rules/visual-rules-check.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
@@ -136,7 +136,7 @@ bool check_marker_label(const RuleCheck& check) {
 
 u16 building_type(Runtime& runtime) {
   for (const char* name : {"ARMSOLAR", "CORSOLAR", "ARMMSTOR", "CORMSTOR"}) {
-    if (const u16 type = sim::unit_spawn::find_type_index(match_content(runtime).type_names, name)) return type;
+    if (const u16 type = type_named(runtime, name)) return type;
   }
   return 0;
 }
