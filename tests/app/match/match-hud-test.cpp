@@ -1,5 +1,6 @@
 // The side column of a match of the fixture game, worked with the mouse.
 #include "../match-mouse.h"
+#include "app/drawing/output/match-fog.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -236,9 +237,14 @@ TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
   runtime->match->reset_sight_buffers(true);
   reset_sight_presentation(*runtime, true);
   const auto before = explored();
+  match_fog(*runtime).forced = FogOverride::off;
+  reset_sight_presentation(*runtime, false);
+  const auto without_fog = explored();
+  EXPECT_GT(without_fog, before);
+  match_fog(*runtime).forced = FogOverride::as_played;
   world().sight_rules &= static_cast<u8>(~1u);
   reset_sight_presentation(*runtime, false);
-  EXPECT_GT(explored(), before);
+  EXPECT_EQ(explored(), without_fog);
 }
 
 TEST_F(MatchHud, GivesAnyKindOfOrderToTheSelection) {

@@ -82,8 +82,9 @@ MatchFog& match_fog(Runtime& runtime) {
 
 world::FogOptions match_fog_options(Runtime& runtime) {
   if (!runtime.match) return {};
-  const FogOverride forced = match_fog(runtime).forced;
-  if (forced != FogOverride::as_played) return {forced == FogOverride::on, forced == FogOverride::on};
+  const MatchFog* fog = runtime.fog.get();
+  if (fog && fog->forced != FogOverride::as_played)
+    return {fog->forced == FogOverride::on, fog->forced == FogOverride::on};
   const u8 rules = runtime.match->state.world->sight_rules;
   return {.line_of_sight = (rules & sim::match_runtime::needs_line_of_sight) != 0,
           .mapping = (rules & sim::match_runtime::map_starts_unmapped) != 0};

@@ -7,6 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/draw-jobs.h"
+#include "app/drawing/output/match-fog.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -27,8 +28,6 @@ namespace zq::app {
 namespace {
 
 namespace renderer = present::world_renderer;
-
-constexpr u8 maps = 1, line_of_sight = 2;  // of `World::sight_rules`
 
 RadarState& radar_state(Runtime& runtime) { return runtime.radar.make(); }
 
@@ -88,8 +87,9 @@ void gather_knowledge(Runtime& runtime, RadarState& radar) {
   const i32 columns = std::max(1, world.width_cells / 2), rows = std::max(1, world.height_cells / 2);
   const i32 width = match.sight_grid.width, height = match.sight_grid.height;
   const u8 watcher = world.viewing_player;
-  const bool mapping = (world.sight_rules & maps) && width > 0 && height > 0;
-  const bool sight = (world.sight_rules & line_of_sight) && width > 0 && height > 0;
+  const renderer::FogOptions fog = match_fog_options(runtime);  // the battlefield's
+  const bool mapping = fog.mapping && width > 0 && height > 0;
+  const bool sight = fog.line_of_sight && width > 0 && height > 0;
   const auto cells = static_cast<std::size_t>(columns * rows);
   radar.explored.assign(cells, mapping ? 0 : 0xFFFF);
   radar.seen.assign(cells, sight ? 0 : 1);
