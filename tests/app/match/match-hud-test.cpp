@@ -2,6 +2,7 @@
 #include "../match-mouse.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/pacing/frame-pacing.h"
+#include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/build-pages.h"
@@ -226,6 +227,18 @@ TEST_F(MatchHud, AmountsGlideByTheClockAndNotByFrames) {
   frame_clock(*runtime).pending_eases = 3;
   render_match_surface(*runtime);
   EXPECT_EQ(hud_look(*runtime).readout.energy, 329);
+}
+
+TEST_F(MatchHud, TheRadarShowsGroundOutOfSightAsLightAsItIs) {
+  const RadarState& radar = *runtime->radar.get();
+  const Palette& palette = match_models(*runtime).palette;
+  const auto light = [&](u8 colour) {
+    const PaletteEntry& entry = palette[colour];
+    return (entry.red + entry.green + entry.blue) / 3;
+  };
+  ASSERT_FALSE(radar.surfaces.picture.storage.empty());
+  for (const u8 colour : radar.surfaces.picture.storage)
+    ASSERT_NEAR(light(radar.shades[colour]), light(colour), 10) << "colour " << int{colour};
 }
 
 TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {

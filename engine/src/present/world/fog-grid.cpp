@@ -267,4 +267,13 @@ void build_gray_levels(const Palette& palette, std::array<u8, 256>& levels) {
         find_nearest_sorted_color(palette, values.data(), order.data(), level, level, level);
 }
 
+std::array<u8, 256> greyed_colours(const Palette& palette) {
+  std::array<u8, 256> levels{}, greyed{};
+  build_gray_levels(palette, levels);
+  std::ranges::transform(palette, greyed.begin(), [&](const PaletteEntry& entry) {
+    return levels[static_cast<std::size_t>(entry.red + entry.green + entry.blue) / 3];
+  });
+  return greyed;
+}
+
 }  // namespace zq::present::world_renderer

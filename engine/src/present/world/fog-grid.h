@@ -68,5 +68,7 @@ void draw_fog_grid(Surface& surface, const FogView& view, const FogGrid& grid, c
 
 // The colour of the palette that is nearest to each grey.
 void build_gray_levels(const Palette& palette, std::array<u8, 256>& levels);
+// For each colour of the palette the one that shows it in grey, as light as it is.
+std::array<u8, 256> greyed_colours(const Palette& palette);
 
 }  // namespace zq::present::world_renderer

@@ -25,19 +25,10 @@ auto timed(u64& sum_ns, Work&& work) {
   return work();
 }
 
-// For each colour the grey of the palette that is as light.
-std::array<u8, 256> gray_table(const Palette& palette) {
-  std::array<u8, 256> levels{}, table{};
-  present::world_renderer::build_gray_levels(palette, levels);
-  std::ranges::transform(palette, table.begin(), [&](const PaletteEntry& entry) {
-    return levels[static_cast<std::size_t>(entry.red + entry.green + entry.blue) / 3];
-  });
-  return table;
-}
-
 Palette greyed(const Palette& palette) {
   Palette grey;
-  std::ranges::transform(gray_table(palette), grey.begin(), [&](u8 index) { return palette[index]; });
+  std::ranges::transform(present::world_renderer::greyed_colours(palette), grey.begin(),
+                         [&](u8 index) { return palette[index]; });
   return grey;
 }
 
@@ -95,7 +86,7 @@ void ensure_palettes(FullPresentationState& full, const Palette& palette, f32 ga
   full.sprite_pages.set_palette(palette, gamma);
   const u64 generation = full.sprite_pages.palette_generation();
   if (std::exchange(full.palette_generation, generation) != generation)
-    full.sprite_pages.set_gray_table(gray_table(palette));
+    full.sprite_pages.set_gray_table(present::world_renderer::greyed_colours(palette));
 }
 
 void ensure_canvas_texture(Runtime& runtime, FullPresentationState& full) {

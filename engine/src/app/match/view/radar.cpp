@@ -203,7 +203,7 @@ bool ensure_radar_surfaces(Runtime& runtime) {
   radar.world = &world;
   load_sprites(runtime, radar);
   const MatchModels& models = match_models(runtime);
-  renderer::build_gray_levels(models.palette, radar.shades);
+  radar.shades = renderer::greyed_colours(models.palette);
   renderer::radar_build_picture(world, radar.surfaces, picture_source(*map, models.display.context));
   enhance_radar_picture(runtime);
   renderer::radar_init_surfaces(world, radar.surfaces);
