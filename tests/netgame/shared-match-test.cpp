@@ -468,6 +468,19 @@ TEST(SharedMatch, TheNextJudgeSettlesWhatTheLastOneLeftInDoubt) {
   }
 }
 
+TEST(SharedMatch, WhoIsBeatenAndWatchesOnIsKnownToHavePlayed) {
+  LinkedMatches all{2};
+  all.tick(30);
+  all[0].game->become_watcher(all[0].game->world.setups[0]);
+  all.tick(5);
+  for (const u32 machine : {0, 1}) {
+    const World& world = all[machine].game->world;
+    EXPECT_TRUE(world.setups[0].options & setup_option::watching) << machine;
+    EXPECT_NE(world.players[0].win_lose_tick, 0) << machine;
+    EXPECT_EQ(world.players[1].win_lose_tick, 0) << machine;
+  }
+}
+
 TEST(SharedMatch, AVoteNeedsMostOfTheOthers) {
   for (const bool agreed : {false, true}) {
     LinkedMatches all{3, flat_setup(), {.votes = true}};

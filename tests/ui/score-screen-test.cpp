@@ -32,7 +32,10 @@ TEST(ScoreScreen, CountsWhoPlayed) {
   world->setups[0].colour = 4;
   add_player(*world, 1, "Watcher");
   world->setups[1].options = setup_option::watching;
-  add_player(*world, 3, "Ben").losses = 3;
+  Player& beaten = add_player(*world, 3, "Ben");
+  beaten.losses = 3;
+  beaten.win_lose_tick = 5000;  // and has watched since
+  world->setups[3].options = setup_option::watching;
   world->game_tick = 6000;
 
   const ScoreSummary summary = build_score_summary(*world, {.kills = 10, .time = -0.5f});

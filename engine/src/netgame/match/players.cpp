@@ -4,6 +4,7 @@
 #include "netgame/lobby-records.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -143,7 +144,9 @@ Verdict apply(NetMatch& net, Sender sender, const Setup& record) {
   PlayerSetupInfo& setup = setup_of(net, player);
   setup.flags = with_bits<u8>(setup.flags, told.flags, share_flags);
   setup.flags2 = with_bits<u16>(setup.flags2, told.flags2, setup_flag2::allied_victory);
-  setup.options = setup.options | (told.options & setup_option::watching);
+  if (told.options & setup_option::watching) {
+    sim::scenario::begin_to_watch(net.match->world, net.match->world.players[player], setup);
+  }
   if (is_host(net, sender)) setup.options = with_bits<u16>(setup.options, told.options, host_options);
   if (!net.rules.keep_remote_colours && told.colour < player_count) setup.colour = told.colour;
   return taken;

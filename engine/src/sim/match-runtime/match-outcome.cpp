@@ -230,7 +230,7 @@ bool Match::respawn_site_clear(u16 type, const FixedVec3& point) {
 void Match::become_watcher(PlayerSetupInfo& setup) {
   constexpr u8 sight_options = 3;
   constexpr u16 shown = 0x10;
-  setup.options = setup.options | scenario::setup_flag::watcher;
+  scenario::begin_to_watch(world, world.players[outcome_view.local], setup);
   world.sight_rules &= static_cast<u8>(~sight_options);
   reset_sight_buffers(true);
   if (replication_hooks.player_status_changed) replication_hooks.player_status_changed(replication_hooks.user);

@@ -1,6 +1,7 @@
 // Player setups: what the machines agreed on before the match.
 #pragma once
 
+#include <algorithm>
 #include <iterator>
 #include <string_view>
 
@@ -40,6 +41,13 @@ inline bool is_side_commander(const World& world, const Unit& unit) {
 inline bool watches(const World& world, const Player& player) {
   const PlayerSetupInfo* const setup = setup_of(world, player);
   return setup && (setup->options & setup_flag::watcher);
+}
+
+// A player who is out of a running match. Unlike those who came to watch, it is still listed when the match is over.
+inline void begin_to_watch(const World& world, Player& player, PlayerSetupInfo& setup) {
+  if (setup.options & setup_flag::watcher) return;
+  setup.options |= setup_flag::watcher;
+  player.win_lose_tick = std::max(world.game_tick, 1);
 }
 
 }  // namespace zq::sim::scenario
