@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "assets/store/asset-store.h"
+#include "support/clipboard.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
@@ -151,6 +152,13 @@ TEST_F(Dialogs, PanelsHaveListsAndTextBoxes) {
   type("My game");
   key(8);
   EXPECT_EQ(ui::gui_input::gadget_text(*record("GAMENAME")), "My gam");
+  {
+    const test::Clipboard clipboard{"Fj\xC3\xB8rd at dawn\nand more"};
+    ScreenInput paste;
+    paste.key = 'v', paste.modifiers = SDL_KMOD_LCTRL;
+    send(paste);
+    EXPECT_EQ(ui::gui_input::gadget_text(*record("GAMENAME")), "Fjrd at") << "letters that can be typed, and one less";
+  }
   key(13);
   EXPECT_EQ(pressed, "LOAD") << "as the panel says";
 }

@@ -1,6 +1,9 @@
 // The screens before the battle room, and the panels that all of them are made of.
 #include "hub.h"
+#include "support/clipboard.h"
 #include "ui/multiplayer/panels/loading.h"
+#include "ui/multiplayer/screen-input.h"
+#include "ui/screens/screen-registry.h"
 
 using namespace zq;
 using namespace zq::ui::frontend_multiplayer;
@@ -69,6 +72,26 @@ TEST_F(Screens, TheGameListSaysWhatCanBeJoined) {
   host.loopback.sessions[0].current_players = 4;
   press("JOINGAME");
   EXPECT_EQ(host.message, "The game is full");
+}
+
+TEST_F(Screens, WhatIsPastedReplacesAName) {
+  const test::Clipboard clipboard{"Grace\r\nHopper"};
+  multiplayer_open(host);
+  press("SELECT");
+  press("NICKNAME");
+  const auto key = [&](i32 code, u16 modifiers) {
+    app::ScreenInput input;
+    input.key = code, input.modifiers = modifiers;
+    screen_event(host, input);
+  };
+  control("NICKNAME").text = "Ada";
+  key('v', 0);
+  EXPECT_EQ(control("NICKNAME").text, "Ada");
+  key('v', SDL_KMOD_LCTRL);
+  EXPECT_EQ(control("NICKNAME").text, "Grace");
+  SDL_SetClipboardText("");
+  key(static_cast<i32>(SDLK_INSERT), SDL_KMOD_RSHIFT);
+  EXPECT_EQ(control("NICKNAME").text, "Grace") << "there is nothing to paste";
 }
 
 TEST_F(Screens, ALaunchedGuestWaitsTwentySecondsForTheHost) {

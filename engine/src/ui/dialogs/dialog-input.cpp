@@ -7,7 +7,9 @@
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/layout-input.h"
+#include "ui/gadgets/panel-input.h"
 #include "ui/screens/screen-registry.h"
+#include "ui/services/clipboard.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {
@@ -41,9 +43,10 @@ void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
 }
 
 // As gadgets know it.
-i32 gadget_key(i32 key) {
+i32 gadget_key(i32 key, u16 modifiers) {
   using gui_input::ControlKey;
   constexpr i32 home = 240, end = 241, delete_forward = 239;
+  if (services::pastes(key, modifiers)) return gui_input::paste_key;
   switch (static_cast<SDL_Keycode>(key)) {
     case SDLK_LEFT:
       return static_cast<i32>(ControlKey::left);
@@ -95,7 +98,7 @@ bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key
 
 void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
   const bool shift = input.modifiers & shift_keys, typing = player_types(dialog);
-  const i32 key = gadget_key(input.key);
+  const i32 key = gadget_key(input.key, input.modifiers);
   const bool letter = key >= space && key < 127, leaves = key == enter || key == escape;
   if (typing && letter) return;  // it comes as text, too
   if (typing ? !leaves : key == tab || key == space || (dialog.kind == DialogKind::panel && key != input.key)) {

@@ -11,6 +11,7 @@
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/gadget-render/panel-drawing.h"
 #include "ui/gadgets/panel-input.h"
+#include "ui/services/clipboard.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {
@@ -114,6 +115,7 @@ void bind_input(DialogPanel& live) {
   hooks.key_down = [](void* host, gui_input::ControlKey key) {
     return key == gui_input::ControlKey::shift && live_of(host).shift;
   };
+  hooks.clipboard_text = [](void*) { return services::clipboard_line(); };
   hooks.poll_pointer = [](void* host, gui_input::PointerEvent& event) {
     if (live_of(host).pointer.empty()) return false;
     event = take(live_of(host).pointer);

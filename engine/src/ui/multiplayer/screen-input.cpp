@@ -7,6 +7,7 @@
 #include "base/ascii.h"
 #include "present/text/game-text.h"
 #include "ui/screens/screen-registry.h"
+#include "ui/services/clipboard.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -119,6 +120,14 @@ void type_text(Control& box, std::string_view utf8) {
   box.text = netgame::cut_chat(box.text + text, longest);
 }
 
+// In the place of an address or a name, but after what stands in a chat line.
+void paste(Control& box) {
+  const std::string line = services::clipboard_line();
+  if (line.empty()) return;
+  if (box.name != "MESSAGE" && box.name != "TALK") box.text.clear();
+  type_text(box, line);
+}
+
 void focus_next_field(Panel& panel, bool backwards) {
   const i32 count = static_cast<i32>(panel.controls.size());
   for (i32 step = 1; step <= count; ++step) {
@@ -159,6 +168,7 @@ void press_quick_key(ScreenHost& host, i32 key) {
 void key_event(ScreenHost& host, const ScreenInput& input) {
   Panel& panel = top(host).panel;
   Control* box = focused(panel, ControlType::text_box);
+  if (box && services::pastes(input.key, input.modifiers)) return paste(*box);
   switch (static_cast<SDL_Keycode>(input.key)) {
     case SDLK_RETURN:
     case SDLK_KP_ENTER:

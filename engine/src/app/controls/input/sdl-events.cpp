@@ -25,6 +25,7 @@
 #include "app/screens/frontend/options-screens.h"
 #include "base/ascii.h"
 #include "ui/controls/keyboard-profile.h"
+#include "ui/services/clipboard.h"
 
 namespace zq::app {
 namespace {
@@ -71,6 +72,16 @@ bool written_by_quick_key(Runtime& runtime, const SDL_Event& event) {
   return key && text.size() == 1 && base::lower(text[0]) == key;
 }
 
+// It comes to the chat line and to the whiteboard as if the player had typed it.
+void paste_into_line(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  if (!ui::services::pastes(static_cast<i32>(key.key), key.mod)) return;
+  const std::string line = ui::services::clipboard_line();
+  SDL_Event typed{};
+  typed.type = SDL_EVENT_TEXT_INPUT;
+  typed.text.text = line.c_str();
+  if (!chat_line_text(runtime, typed)) whiteboard_text(runtime, typed);
+}
+
 void end_run(Runtime& runtime, bool& running) {
   if (is_options_screen(runtime.state.screen)) escape_options_screen(runtime);
   running = false;
@@ -99,6 +110,7 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& arrived, bool& running)
       return close_window(runtime, running);
     case SDL_EVENT_KEY_DOWN:
       hud_page(runtime).quick_key = 0;
+      paste_into_line(runtime, event.key);
       press_key(runtime, event.key);
       break;
     case SDL_EVENT_TEXT_EDITING:

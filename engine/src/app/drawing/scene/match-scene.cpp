@@ -26,7 +26,7 @@
 #include "app/drawing/scene/overlays/match-debug-grid.h"
 #include "app/drawing/scene/scaled-scene.h"
 #include "app/drawing/scene/terrain-picture.h"
-#include "app/match/console/chat-line.h"
+#include "app/match/console/console-lines.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/match-hud.h"
 #include "app/match/match-clock.h"
@@ -302,7 +302,7 @@ void render_match_surface(Runtime& runtime) {
   draw_match_interface(runtime, models, on_battlefield);
   draw_megamap(runtime);
   draw_whiteboard(runtime, on_battlefield);
-  draw_chat_line(runtime);
+  draw_console_lines(runtime);
   draw_commander_placement(runtime);
   draw_frame_stats(runtime);
   {

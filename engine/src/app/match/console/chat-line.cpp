@@ -7,9 +7,7 @@
 #include "app/controls/input/suspended-input.h"
 #include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/console/console-lines.h"
 #include "app/match/console/match-console.h"
-#include "app/match/hud/hud-paint.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/talk-panel.h"
@@ -104,13 +102,6 @@ bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
   std::string longer = runtime.chat.make().text + event.text.text;
   if (typed_game_text(runtime, longer).size() <= longest_text) runtime.chat.make().text = std::move(longer);
   return true;
-}
-
-void draw_chat_line(Runtime& runtime) {
-  paint_on(runtime, PaintLayer::canvas);
-  draw_debug_status_line(runtime);
-  draw_console_clock(runtime);
-  draw_risen_chat_line(runtime);
 }
 
 }  // namespace zq::app

@@ -25,6 +25,4 @@ void submit_chat_line(Runtime&);
 bool chat_line_key(Runtime&, const SDL_KeyboardEvent& key);
 bool chat_line_text(Runtime&, const SDL_Event& event);
 
-void draw_chat_line(Runtime&);  // what of it and of the console lies on the battlefield
-
 }  // namespace zq::app

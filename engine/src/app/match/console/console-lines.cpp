@@ -71,4 +71,10 @@ void draw_debug_status_line(Runtime& runtime) {
         hud_canvas(runtime, 494, row));
 }
 
+void draw_console_lines(Runtime& runtime) {
+  paint_on(runtime, PaintLayer::canvas);
+  draw_console_clock(runtime);
+  draw_debug_status_line(runtime);
+}
+
 }  // namespace zq::app

@@ -18,5 +18,6 @@ std::optional<i32> console_clock_pen_row(Runtime&);      // of the battlefield's
 void draw_console_clock(Runtime&);
 i32 debug_status_row(const formats::fnt::Font& font);  // of the classic screen
 void draw_debug_status_line(Runtime&);
+void draw_console_lines(Runtime&);  // both
 
 }  // namespace zq::app

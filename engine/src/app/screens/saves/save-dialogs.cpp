@@ -23,7 +23,9 @@
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-focus.h"
+#include "ui/gadgets/panel-input.h"
 #include "ui/screens/screen-registry.h"
+#include "ui/services/clipboard.h"
 
 namespace zq::app {
 namespace {
@@ -208,6 +210,11 @@ void type_name(Runtime& runtime, const ScreenInput& input) {
   GadgetPanel* panel = live_panel();
   const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
   if (box < 0) return;
+  if (key != SDLK_UNKNOWN && ui::services::pastes(input.key, input.modifiers)) {
+    set_focus(*panel, box);
+    edit_keystroke(*panel, box, ui::gui_input::paste_key);
+    return;
+  }
   const auto& record = gadget_at(*panel, box);
   const i32 limit = record.kind == ui::gui_layout::kinds::text_box ? record.text_box.max_chars : longest_name;
   std::string name{ui::gui_input::gadget_text(record)};

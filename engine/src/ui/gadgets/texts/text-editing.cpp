@@ -11,7 +11,7 @@ namespace {
 
 constexpr i32 backspace = 8, enter = 13, escape = 27, delete_forward = 239, home = 240, end = 241, first_letter = 32,
               last_letter = 127;
-constexpr i32 paste = 191, other_paste = 238;
+constexpr i32 other_paste_key = 238;
 constexpr i32 caret_room = 4;
 constexpr std::size_t longest_text = 128;
 
@@ -32,10 +32,15 @@ void insert(GadgetPanel& panel, const GadgetRecord& box, std::string& text, char
 
 void take_clipboard(GadgetPanel& panel, const GadgetRecord& box, std::string& text) {
   if (!panel.hooks.clipboard_text) return;
-  text = panel.hooks.clipboard_text(panel.hooks.host);
+  std::string copied = panel.hooks.clipboard_text(panel.hooks.host);
+  copied.resize(std::min(copied.find_first_of("\r\n"), copied.size()));
+  std::erase_if(copied, [&](char letter) {
+    return static_cast<u8>(letter) < first_letter || static_cast<u8>(letter) > last_letter || !accepts(box, letter);
+  });
+  if (copied.empty()) return;
+  text = std::move(copied);
   const auto most = static_cast<std::size_t>(std::max(box.text_box.max_chars - 1, 0));
   text.resize(std::min({text.size(), most, longest_text}));
-  text.resize(std::min(text.find_first_of("\r\n"), text.size()));
   while (!text.empty() && panel_text_width(panel, text) > box.width) text.pop_back();
   panel.caret = static_cast<i32>(text.size());
 }
@@ -62,8 +67,8 @@ void apply_key(GadgetPanel& panel, const GadgetRecord& box, std::string& text, i
     case static_cast<i32>(ControlKey::right):
       panel.caret = std::min(panel.caret + 1, length);
       break;
-    case paste:
-    case other_paste:
+    case paste_key:
+    case other_paste_key:
       take_clipboard(panel, box, text);
       break;
     default:
