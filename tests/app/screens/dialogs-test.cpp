@@ -153,6 +153,7 @@ TEST_F(Dialogs, PanelsHaveListsAndTextBoxes) {
   key(8);
   EXPECT_EQ(ui::gui_input::gadget_text(*record("GAMENAME")), "My gam");
   {
+    record("GAMENAME")->text_box.max_chars = 8;
     const test::Clipboard clipboard{"Fj\xC3\xB8rd at dawn\nand more"};
     ScreenInput paste;
     paste.key = 'v', paste.modifiers = SDL_KMOD_LCTRL;
