@@ -137,6 +137,23 @@ TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
   expect_controls_on_the_window();
 }
 
+TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {
+  for (const char* command : {"MOVE", "PATROL"}) {
+    run.reset();
+    run.begin_with(run.commander);
+    arm_match_command(runtime, command, true);
+    run.step();
+    const Rect banner = run.frame().banner;
+    ASSERT_FALSE(touch_hud::empty(banner));
+    const ArmedCommand armed = run.armed();
+    run.mouse_click({static_cast<f32>(banner.x + 20), centre_of(banner).y});
+    EXPECT_EQ(run.armed(), armed);
+    EXPECT_EQ(queue_text(run.queue_of(run.commander)), "[]");
+    run.mouse_click(run.ground_beside(run.commander, 0, 96));
+    EXPECT_NE(queue_text(run.queue_of(run.commander)), "[]");
+  }
+}
+
 TEST_P(FingersInAMatch, DestroyAUnitOnlyByALongHold) {
   for (const i32 tenths : {1, 8, 11}) {
     run.reset();

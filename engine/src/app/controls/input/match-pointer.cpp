@@ -8,6 +8,7 @@
 
 #include "app/controls/input/input-trace.h"
 #include "app/controls/touch/camera-and-modifiers.h"
+#include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/resource-panel.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -141,10 +142,18 @@ void order_band(Runtime& runtime, const DragCorners& corners) {
   }
 }
 
-// The button that went down on the panel gives no order when it comes up, though the panel may be gone by then.
-bool press_unit_info(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+// A panel of the touch controls, between its buttons.
+bool on_touch_panel(Runtime& runtime, const PointerEvent& pointer) {
+  return !hud_page(runtime).hovered && !radar_contains(runtime, pointer.x, pointer.y) &&
+         placed_hud_covers(runtime, pointer.x, pointer.y);
+}
+
+// The button that went down on one of these panels gives no order when it comes up, though it may be gone by then.
+bool press_panel(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
   bool& pressed = pointer_state(runtime).unit_info_pressed;
-  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) return pressed = click_unit_info(runtime, pointer.x, pointer.y);
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
+    return pressed = click_unit_info(runtime, pointer.x, pointer.y) || on_touch_panel(runtime, pointer);
+  }
   return event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(pressed, false);
 }
 
@@ -202,7 +211,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (press_unit_info(runtime, event, pointer)) return true;
+  if (press_panel(runtime, event, pointer)) return true;
   if (!drag.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
