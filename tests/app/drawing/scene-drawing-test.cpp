@@ -127,6 +127,21 @@ TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
   }
 }
 
+// Such as a long tank below a small transport.
+TEST(SceneDrawing, ALoadShowsWhereItReachesOutOfItsCarrier) {
+  ViewOfCommander view{1};
+  World& world = *view.runtime->match->state.world;
+  const auto units = std::span{world.units, world.unit_count};
+  const auto load = std::ranges::find_if(units, [](const Unit& unit) { return unit.type_index && unit.player_id; });
+  ASSERT_NE(load, units.end());
+  const std::vector<u8> alone = view.picture();
+  Unit& carrier = units[view.index];
+  load->x = carrier.x + 90 * one, load->y = carrier.y, load->z = carrier.z;
+  load->carried_by = view.index;
+  carrier.first_carried = static_cast<u32>(load - units.begin()) + 1;
+  EXPECT_FALSE(view.picture() == alone);
+}
+
 // Without the fix, the pieces that move are painted in full over a unit that is only a frame as yet.
 TEST(SceneDrawing, AModMayKeepMovingPiecesWithinTheNanoframe) {
   ViewOfCommander view{1};

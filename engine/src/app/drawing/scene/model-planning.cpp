@@ -5,6 +5,7 @@
 #include "app/drawing/scene/match-models.h"
 #include "platform/processes/job-pool.h"
 #include "present/model/model-changes.h"
+#include "present/model/model-faces.h"
 #include "present/model/model-images.h"
 #include "present/model/shadows/model-shadows.h"
 
@@ -43,6 +44,17 @@ Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& r
     include(model::frame_of(picture->sprite), at);
     include(model::frame_of(picture->sprite), below);
   }
+  // A long load reaches out on both sides of a small carrier.
+  model::ModelBounds loads;
+  model::each_carried(renderer.world, unit, [&](const Unit& load) {
+    const model::ModelRef carried = renderer.carried_model(renderer.host, load);
+    if (!carried.instance || !carried.unit) return true;
+    const Unit& shown = *carried.unit;
+    model::expand_model_bounds(loads, *carried.instance, shown.x - unit.x, shown.y - unit.y, shown.z - unit.z);
+    return true;
+  });
+  rect = {std::min(rect.left, at.x + loads.x_min), std::min(rect.top, at.y + loads.y_min),
+          std::max(rect.right, at.x + loads.x_max), std::max(rect.bottom, at.y + loads.y_max)};
   return {rect.left - frame_border, rect.top - frame_border, rect.right + frame_border, rect.bottom + frame_border};
 }
 
