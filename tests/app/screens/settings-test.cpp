@@ -1,6 +1,7 @@
 // The settings, changed as a player changes them: over the menus, in a match, and on the game's own screens.
 #include <gmock/gmock.h>
 
+#include <array>
 #include <fstream>
 
 #include "../match-mouse.h"
@@ -9,6 +10,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-summary.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -268,6 +270,24 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
   EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the key closes one thing at a time";
   EXPECT_EQ(world().speed_setting, 10);
+}
+
+TEST_F(SettingsInMatch, BringTheFontOfAnotherLanguage) {
+  const test::TemporaryFolder german;
+  std::filesystem::create_directory(german / "fonts-german");
+  const auto small = runtime->assets.read("fonts/smlfont.fnt").bytes;
+  std::ofstream{german / "fonts-german/comix.fnt", std::ios::binary}.write(reinterpret_cast<const char*>(small.data()),
+                                                                           static_cast<std::streamsize>(small.size()));
+  runtime->assets.prepend_loose_overlay(german.path(), std::array<std::string_view, 1>{"fonts-german/*"});
+
+  const auto english = message_font(*runtime).height;
+  auto settings = engine_settings(*runtime);
+  settings.language = "de";
+  apply_engine_settings(*runtime, settings);
+  EXPECT_NE(message_font(*runtime).height, english);
+  settings.language = "en";
+  apply_engine_settings(*runtime, settings);
+  EXPECT_EQ(message_font(*runtime).height, english);
 }
 
 TEST_F(SettingsInMatch, KeepItsUnitLimitWhenItStartsAgain) {

@@ -23,6 +23,7 @@
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/files/game-files/settings-page.h"
 #include "app/match/console/match-options.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/camera/match-camera.h"
@@ -163,6 +164,8 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   if (now.game_files_backed_up != before.game_files_backed_up)
     apply_game_files_backups(runtime, now.game_files_backed_up);
   set_language_choice(runtime, now.language);
+  if (runtime.match && data_word_for(runtime, now.language) != data_word_for(runtime, before.language))
+    load_hud_fonts(runtime);
 }
 
 void take_live_settings(Runtime& runtime) {

@@ -65,6 +65,13 @@ void load_side_hud(Runtime& runtime) {
   look.side = match_view_side(runtime);
   static_cast<GameColours&>(look) = load_game_colours(runtime.assets);
   load_or_tell(runtime, look, "sidedata HUD", load_layout);
+  load_hud_fonts(runtime);
+}
+
+void load_hud_fonts(Runtime& runtime) {
+  HudLook& look = hud_look(runtime);
+  look.font.reset();
+  look.message_font.reset();
   load_or_tell(runtime, look, "COMIX font", load_message_font);
   load_or_tell(runtime, look, "match font", load_side_font);
   if (!look.font) load_or_tell(runtime, look, "smlfont font", load_small_font);

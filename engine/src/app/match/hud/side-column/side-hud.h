@@ -36,7 +36,8 @@ struct HudLook : GameColours {
 
 HudLook& hud_look(Runtime&);
 
-void load_side_hud(Runtime&);  // when a match is entered; says on the error stream what is missing
+void load_side_hud(Runtime&);   // when a match is entered; says on the error stream what is missing
+void load_hud_fonts(Runtime&);  // anew when the language changes, as the game may have a font for each
 
 const formats::fnt::Font& message_font(Runtime&);  // without letters when the game has none
 std::optional<formats::gaf::RenderedFrame> player_logo_frame(Runtime&, u32 player);  // in the player's colour
