@@ -8,6 +8,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/files/game-folder/mods/profile-report.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
@@ -21,6 +22,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "data/mods/mod-profile.h"
 #include "menu-match.h"
+#include "support/clipboard.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/help-lines.h"
@@ -171,4 +173,12 @@ TEST(ModProfiles, AreCheckedBeforeUse) {
   std::ofstream{folder / "zqmod.yaml"} << "nothing: known";
   EXPECT_THAT([&] { check_mod_profile(folder / "zqmod.yaml", false, stdout); },
               testing::ThrowsMessage<std::runtime_error>(testing::StartsWith("the mod profile cannot be used:\n  ")));
+}
+
+TEST_F(MatchHandling, TheChatLineTakesWhatFitsOfALongText) {
+  const test::Clipboard clipboard{("\xC3\xB8" + std::string(400, 'x')).c_str()};
+  open_chat_line(*runtime);
+  key(SDLK_V, SDL_SCANCODE_V, SDL_KMOD_LCTRL);
+  EXPECT_EQ(runtime->chat.get()->text, "\xC3\xB8" + std::string(254, 'x')) << "the game writes each letter as a byte";
+  close_chat_line(*runtime);
 }

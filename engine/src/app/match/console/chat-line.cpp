@@ -2,7 +2,7 @@
 
 #include <SDL3/SDL.h>
 
-#include <utility>
+#include <algorithm>
 
 #include "app/controls/input/suspended-input.h"
 #include "app/controls/input/text-input.h"
@@ -99,8 +99,10 @@ bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
   }
   if (event.type != SDL_EVENT_TEXT_INPUT) return false;
   composition.clear();
-  std::string longer = runtime.chat.make().text + event.text.text;
-  if (typed_game_text(runtime, longer).size() <= longest_text) runtime.chat.make().text = std::move(longer);
+  std::string& text = runtime.chat.make().text;
+  text += event.text.text;
+  text.resize(std::min(text.size(), 4 * longest_text));  // no character takes more than four bytes
+  while (typed_game_text(runtime, text).size() > longest_text) text.resize(present::last_character_start(text));
   return true;
 }
 
