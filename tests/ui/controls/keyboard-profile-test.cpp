@@ -3,6 +3,7 @@
 
 #include "platform/storage/preferences.h"
 #include "support/places.h"
+#include "support/virtual-display.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/controls/keyboard-panel.h"
 
@@ -112,6 +113,19 @@ TEST(KeyboardPanel, EditsADraftThatCountsOnceItIsSaved) {
   EXPECT_EQ(current_profile(), attack_on_q());
   form.click(save);
   EXPECT_EQ(current_profile(), defaults());
+}
+
+TEST(KeyboardPanel, KeepsItsDraftWhenItIsAskedForAgain) {
+  using enum KeyboardPanel::Id;
+  zq::test::display_of_this_process();
+  const zq::test::TemporaryFolder folder;
+  KeyboardPanel panel{folder / profile_file_name, ""};
+  panel.begin();
+  ASSERT_TRUE(panel.form().show());
+  panel.form().choose(chooser, static_cast<int>(*assigned_to(defaults(), SDL_SCANCODE_Q)));
+  panel.form().click(swap_keys);
+  panel.begin();
+  EXPECT_EQ(panel.form().at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
 }
 
 TEST(KeyboardPanel, AProfileThatCannotBeSavedDoesNotCount) {

@@ -44,6 +44,7 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
 }
 
 void KeyboardPanel::begin() {
+  if (form_.shown()) return;  // beside a running game it can be asked for again
   draft_ = current_profile();
   refresh();
   form_.set_text(status, pending_.empty() ? "Select a command family, then choose a physical key." : pending_);

@@ -14,7 +14,7 @@ class KeyboardPanel {
 
   // `pending`: what went wrong with the file. It is told at every opening, until a profile has been saved.
   KeyboardPanel(std::filesystem::path file, std::string pending);
-  void begin();  // with the current profile; before the form is shown
+  void begin();  // with the current profile; before the form is shown, and without effect while it is
 
   zq::platform::forms::Form& form() { return form_; }
 
