@@ -197,6 +197,13 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   for (const char* button : {"EXIT", "MAINMENU"}) ui::frontend_dialogs::dialog_click(screen_context(*runtime), button);
   ASSERT_EQ(ui::frontend_dialogs::dialog_top()->name, "YESORNO");
   EXPECT_TRUE(menu_is_sharp());
+  const auto question = [&] {
+    return present_match_panel(*runtime, *ui::frontend_dialogs::dialog_top(), {0, 0, 256, 240}, false).pixels;
+  };
+  const auto paused = question();
+  runtime->extension.state = [](void*, const Runtime&) { return unsigned{network_match}; };
+  EXPECT_NE(question(), paused) << "its title must not say that a match between machines is paused";
+  runtime->extension.state = nullptr;
   resume_match_pause(*runtime);
   lay_out_match(*runtime, 5000, 960);
   render_match_surface(*runtime);

@@ -21,6 +21,12 @@ using namespace fltk;
 
 constexpr int text_size = 13, title_size = 20;
 
+// Without the toolkit's arrow, of which this background leaves only a few lines.
+struct DefaultButton : Fl_Return_Button {
+  using Fl_Return_Button::Fl_Return_Button;
+  void draw() override { Fl_Button::draw(); }
+};
+
 // A handler may show, hide or disable the control that the next click or key is meant for. So input waits for it.
 struct Input {
   bool handler_due = false;
@@ -185,7 +191,7 @@ class FltkWindow final : public NativeWindow {
   Fl_Widget* make(const Control& control) {
     switch (control.kind) {
       case Kind::button:
-        return control.style & default_button ? new Fl_Return_Button{0, 0, 1, 1} : new Fl_Button{0, 0, 1, 1};
+        return control.style & default_button ? new DefaultButton{0, 0, 1, 1} : new Fl_Button{0, 0, 1, 1};
       case Kind::check:
         return new Fl_Check_Button{0, 0, 1, 1};
       case Kind::edit:

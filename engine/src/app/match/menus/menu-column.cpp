@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "app/core/extensions/extension.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/match-clock.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
@@ -62,6 +64,10 @@ void set_into_column(Runtime& runtime, dialogs::Dialog& menu) {
   menu.on_open = [file = match_side_file(runtime, data::defs::SideFile::gaf)](ui::gui_input::GadgetPanel& panel) {
     take_button_art(file, panel);
   };
+}
+
+std::string match_menu_title(const Runtime& runtime) {
+  return current_extension_state(runtime) & network_match ? "Options" : "Game paused";  // others go on playing
 }
 
 }  // namespace zq::app

@@ -127,8 +127,7 @@ void show_match_pause_menu(Runtime& runtime) {
   menus.column = menus.end - 1;
   ingame_enter_options(runtime, *menu);
   sync_match_closeup_control(runtime, metal_cinematic_visible(runtime), metal_cinematic_available(runtime));
-  // Others go on playing.
-  runtime.state.status_text = (current_extension_state(runtime) & network_match) ? "Options" : "Game paused";
+  runtime.state.status_text = match_menu_title(runtime);
 }
 
 bool sync_match_closeup_control(Runtime& runtime, bool visible, bool available) {

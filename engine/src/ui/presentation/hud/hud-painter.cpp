@@ -221,12 +221,12 @@ i32 HudPainter::title_rows() const {
   return rows;
 }
 
-void HudPainter::draw_panel() const {
+void HudPainter::draw_panel(const std::string& title) const {
   const SourceRect all = whole(surface), &source = part.source;
   fill_source_rect(surface, as_it_is, all, slate);
   draw_outline(surface, as_it_is, all, edge);
   fill_source_rect(surface, as_it_is, {1, 1, all.width - 2, 1}, bronze);
-  draw_panel_label(place({source.x + 6, source.y + 2, source.width - 12, title_rows()}), "Game paused", bronze, true);
+  draw_panel_label(place({source.x + 6, source.y + 2, source.width - 12, title_rows()}), title, bronze, true);
   for (const gui_layout::Gadget& gadget : std::span{view.screen.layout}.subspan(1)) draw_panel_gadget(gadget);
 }
 

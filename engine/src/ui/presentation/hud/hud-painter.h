@@ -17,7 +17,7 @@ struct HudPainter {
   Surface& surface;
 
   void draw() const;
-  void draw_panel() const;  // the part is one panel of a paused match
+  void draw_panel(const std::string& title) const;  // the part is one panel of the menu
 
  private:
   SourceRect place(const SourceRect& rect) const;  // on the surface, without what lies outside of the part

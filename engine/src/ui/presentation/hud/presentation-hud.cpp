@@ -149,13 +149,13 @@ std::span<const HudRegion> PresentationHud::draw(const HudView& view) {
 }
 
 std::span<const HudRegion> PresentationHud::draw_panel(const ScreenResources& screen,
-                                                       std::span<const ButtonPresentation> buttons,
-                                                       const HudPart& part) {
+                                                       std::span<const ButtonPresentation> buttons, const HudPart& part,
+                                                       const std::string& title) {
   if (!panel_drawable(screen.layout, buttons, part)) return {};
   prepare(panel_, part);
   const Surface nothing_to_copy;
   const HudView view{screen, buttons, nothing_to_copy, {}, {}, {}, {}};
-  HudPainter{view, part, {}, lines_, thumbnails_, panel_.surface}.draw_panel();
+  HudPainter{view, part, {}, lines_, thumbnails_, panel_.surface}.draw_panel(title);
   return {&panel_, 1};
 }
 

@@ -47,10 +47,10 @@ class PresentationHud {
   static std::unique_ptr<PresentationHud> open(std::string& message);  // null with the reason
   // Good until the next call. Nothing for what is out of bounds.
   std::span<const HudRegion> draw(const HudView& view);
-  // One panel of a paused match, whose gadgets have places on the game's picture. Nothing for a panel that isn't the
-  // part's source, or that holds more than buttons, labels and hot surfaces.
+  // One panel of the menu of a match, whose gadgets have places on the game's picture. Nothing for a panel that isn't
+  // the part's source, or that holds more than buttons, labels and hot surfaces.
   std::span<const HudRegion> draw_panel(const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
-                                        const HudPart& part);
+                                        const HudPart& part, const std::string& title = "Game paused");
   HudThumbnails::Statistics picture_cache_statistics() const { return thumbnails_.statistics(); }
 
   explicit PresentationHud(std::unique_ptr<FontStack> fonts) : lines_(std::move(fonts)) {}

@@ -1,6 +1,7 @@
 #include "app/match/hud/high-resolution/panel-presentation.h"
 
 #include "app/match/hud/high-resolution/hud-presentation.h"
+#include "app/match/menus/menu-column.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 
@@ -48,7 +49,8 @@ renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, co
     gadget.height = record.height;
     buttons.push_back(as_shown(dialog, i));
   }
-  const auto regions = painter->draw_panel(screen, buttons, {{root.xpos, root.ypos, root.width, root.height}, place});
+  const auto regions = painter->draw_panel(screen, buttons, {{root.xpos, root.ypos, root.width, root.height}, place},
+                                           match_menu_title(runtime));
   if (regions.empty()) return {};
   renderer::Surface picture = regions.front().surface;
   if (darkened) {
