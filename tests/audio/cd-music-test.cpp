@@ -94,13 +94,13 @@ TEST_F(CdMusic, OtherMusicFadesOutFirst) {
   cd_set_music_kind(mixer, battle_music);
   host.wait(2);
   EXPECT_EQ(host.line(), 32'768 - 3'640);
-  mixer_set_music_volume(mixer, 1, false);
+  mixer_set_music_volume(mixer, 20'000, false);
   EXPECT_EQ(host.line(), 32'768 - 3'640) << "the fade goes on";
   host.wait(16);
   EXPECT_EQ(host.music_track(), 2);
   host.wait(2);
   EXPECT_EQ(host.music_track(), 9);
-  EXPECT_EQ(host.line(), 32'768);
+  EXPECT_EQ(host.line(), 20'000) << "chosen while the music faded";
   EXPECT_TRUE(host.timers.empty());
 
   cd_set_music_kind(mixer, calm_music);
@@ -109,7 +109,23 @@ TEST_F(CdMusic, OtherMusicFadesOutFirst) {
   EXPECT_EQ(host.line(), 0) << "it is quiet for four seconds";
   host.wait(1);
   EXPECT_EQ(host.music_track(), 10);
-  EXPECT_EQ(host.line(), 32'768);
+  EXPECT_EQ(host.line(), 20'000);
+}
+
+TEST_F(CdMusic, AFadeWaitsForAPausedTrack) {
+  for (const u32 wait : {6u, 60u}) {  // in the fade, then in the silence behind it
+    battle({9});
+    cd_play_track(mixer, 9);
+    mixer.cd.music_kind = battle_music;
+    cd_set_music_kind(mixer, calm_music);
+    host.wait(wait);
+    cd_set_paused(mixer, true);
+    host.wait(300);
+    cd_set_paused(mixer, false);
+    host.wait(20 + 120);
+    EXPECT_EQ(host.music_track(), 10) << wait;
+    EXPECT_EQ(host.line(), 32'768) << wait;
+  }
 }
 
 TEST_F(CdMusic, AChangeOfMindEndsTheFade) {

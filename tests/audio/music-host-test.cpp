@@ -89,6 +89,34 @@ TEST_F(MusicHostTest, PlaysThroughAMatch) {
   EXPECT_GT(flushes, 0);
 }
 
+// A match between machines runs on behind another window.
+TEST_F(MusicHostTest, ComesBackAsTheMatchWantsItByThen) {
+  replace_kinds("2 0 3 1 4 0 5 1");
+  const auto host = start();
+  host->main_menu();
+  host->park_while_inactive(false);
+  host->begin_match(0);
+  host->park_while_inactive(true);
+  EXPECT_TRUE(heard() == 200 || heard() == 400) << "the match has begun meanwhile";
+
+  host->park_while_inactive(false);
+  MatchMusic match{.units = 40};
+  for (int period = 0; period < 12; ++period) {
+    for (int hits = 0; hits < 10; ++hits) music_note_hit(host->session, 0, 1);
+    match.tick += 31;
+    host->step(choices, false, &match);
+  }
+  host->park_while_inactive(true);
+  EXPECT_TRUE(heard() == 300 || heard() == 500) << "there is a battle now";
+
+  choices.play_mode = 3;
+  host->step(choices, false, &match);
+  cd_select_playlist_track(host->mixer, 4);
+  host->park_while_inactive(false);
+  host->park_while_inactive(true);
+  EXPECT_EQ(heard(), 500) << "the track that is to be repeated";
+}
+
 TEST_F(MusicHostTest, RemembersTheKindsOfADisc) {
   replace_kinds("2 1");
   auto host = start();

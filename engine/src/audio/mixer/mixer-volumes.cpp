@@ -81,8 +81,8 @@ void mixer_teardown(Mixer& mixer) {
 
 bool mixer_set_music_volume(Mixer& mixer, i32 volume, bool forced) {
   if (!forced) {
-    if (mixer.cd.fade_delta != 0) return true;  // the fade ends at the volume that is remembered
     mixer.music_volume = std::clamp(volume, 0, full_volume);
+    if (mixer.cd.fade_delta != 0) return true;  // heard once the fade is over
   }
   const MusicDevice& music = mixer.music;
   return music.set_aux_volume && music.set_aux_volume(music.user, mixer.cd_line, packed(volume));

@@ -171,16 +171,19 @@ void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMu
 void MusicHost::park_while_inactive(bool window_active) {
   if (!window_active && mixer.cd.open) {
     save_kinds();
-    parked_kind_ = cd_music_kind(mixer);
     cd_close(mixer);
-  } else if (window_active && parked_kind_ && !mixer.cd.open) {
+    parked_ = true;
+  } else if (window_active && parked_ && !mixer.cd.open) {
     const OutputHold hold;
+    // As they are wanted by now: a match between machines begins, fights and ends behind other windows, too.
+    const i32 parked_kind = cd_music_kind(mixer), playlist_track = cd_playlist_track(mixer);
     if (!cd_open(mixer)) report_device();
     cd_set_enabled(mixer, game.cd_music_on());
     cd_set_play_mode(mixer, static_cast<PlayMode>(game.play_mode));
-    mixer.cd.music_kind = *parked_kind_;  // nothing has to fade out
+    cd_select_playlist_track(mixer, playlist_track);
+    mixer.cd.music_kind = parked_kind;  // nothing has to fade out
     cd_set_disc_change_callback(mixer, music_on_disc_change, &session);
-    parked_kind_.reset();
+    parked_ = false;
     paused_ = false;  // it plays from the start of a track; in a paused match the next step pauses it
   }
 }

@@ -90,7 +90,7 @@ class MusicHost {
   bool panel_open_ = false;
   bool settings_open_ = false;
   std::array<u8, track_kind_count> saved_kinds_{};
-  std::optional<i32> parked_kind_;
+  bool parked_ = false;  // closed until the window is in front again
 };
 
 // The rows of the settings dialog.

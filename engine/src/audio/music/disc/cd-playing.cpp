@@ -187,6 +187,7 @@ void cd_set_music_kind(Mixer& mixer, i32 kind) {
 void cd_on_fade_step(void* argument) {
   Mixer& mixer = *static_cast<Mixer*>(argument);
   CdState& cd = mixer.cd;
+  if (cd.state == CdPlayState::paused) return;  // nothing could follow the fade, and the track would go on unheard
   cd.fade_level += cd.fade_delta;
   if (cd.fade_level > 0) {
     mixer_set_music_volume(mixer, cd.fade_level, true);
@@ -206,6 +207,7 @@ void cd_on_fade_step(void* argument) {
 
 void cd_on_fade_end(void* argument) {
   Mixer& mixer = *static_cast<Mixer*>(argument);
+  if (mixer.cd.state == CdPlayState::paused) return;  // the timer comes again
   cancel_timer(mixer, mixer.cd.fade_end_timer);
   cd_advance(mixer);
 }
