@@ -3,6 +3,7 @@
 
 #include <fstream>
 
+#include "../output-window.h"
 #include "app/drawing/output/hud-strips.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
@@ -181,4 +182,19 @@ TEST_F(MatchHandling, TheChatLineTakesWhatFitsOfALongText) {
   key(SDLK_V, SDL_SCANCODE_V, SDL_KMOD_LCTRL);
   EXPECT_EQ(runtime->chat.get()->text, "\xC3\xB8" + std::string(254, 'x')) << "the game writes each letter as a byte";
   close_chat_line(*runtime);
+}
+
+TEST_F(MatchHandling, TheChatLineTakesLettersAgainAfterTheSaveDialog) {
+  const test::HiddenWindow screen{640, 480};
+  runtime->sdl.window = screen.window;
+  open_chat_line(*runtime);
+  tap(SDLK_F2);
+  press({"SAVEGAME", "CANCEL"});
+  resume_match_pause(*runtime);
+  EXPECT_TRUE(SDL_TextInputActive(screen.window));
+  close_chat_line(*runtime);
+  tap(SDLK_F2);
+  press({"SAVEGAME", "CANCEL"});
+  EXPECT_FALSE(SDL_TextInputActive(screen.window));
+  runtime->sdl.window = nullptr;
 }
