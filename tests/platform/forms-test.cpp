@@ -141,6 +141,19 @@ TEST(FormsOnADisplay, AClickInAnOpenListIsNotOneOnWhatLiesBelow) {
   EXPECT_EQ(form.at(colour).selection, 1);
 }
 
+TEST(FormsOnADisplay, AFormIsNoLargerThanTheScreenUnlessItHasToBe) {
+  Form form{{.title = "Large", .w = 9000, .h = 9000, .min_w = 300, .min_h = 6000}};
+  test::Hand hand{test::display_of_this_process().name(), [] { wait(2); }};
+  int told = 0;
+  form.on_size = [&](int w, int) { told = w; };
+  ASSERT_TRUE(form.show());
+  hand.await("Large");
+  EXPECT_GE(told, 300);
+  EXPECT_LT(told, 6000);
+  EXPECT_EQ(form.setup().w, told);
+  EXPECT_EQ(form.setup().h, 6000);
+}
+
 TEST_F(ShownForm, TypingGoesOnAfterEverythingWasDisabled) {
   hand.click(100, 55);
   hand.type("ac");

@@ -79,6 +79,7 @@ class FltkWindow final : public NativeWindow {
 
   void show(std::uintptr_t owner, bool activate) override {
     if (form_.parent()) return show_docked();
+    if (form_.setup().min_w && !shown()) fit_screen();
     window_.show();
     if (owner) XSetTransientForHint(fl_display, handle(), owner);
     if (!activate) {
@@ -296,6 +297,16 @@ class FltkWindow final : public NativeWindow {
     XGetWindowAttributes(fl_display, handle(), &attributes);
     XSelectInput(fl_display, handle(), attributes.your_event_mask & ~(KeyPressMask | KeyReleaseMask));
     window_.cursor(FL_CURSOR_ARROW);
+  }
+
+  // The size that a form begins with may be more than a small screen has.
+  void fit_screen() {
+    Rect area;
+    Fl::screen_work_area(area.x, area.y, area.w, area.h, window_.x(), window_.y());
+    const int w = std::min(window_.w(), std::max(area.w, form_.setup().min_w));
+    const int h = std::min(window_.h(), std::max(area.h, form_.setup().min_h + top_));
+    if (w == window_.w() && h == window_.h()) return;
+    window_.resize(area.x + std::max((area.w - w) / 2, 0), area.y + std::max((area.h - h) / 2, 0), w, h);
   }
 
   void follow_size() {
