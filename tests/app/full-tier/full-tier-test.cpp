@@ -1,5 +1,6 @@
 // The program in the full tier: how it gets there, what it shows, and how it falls back.
 #include "app/drawing/accelerated/accelerated-tier.h"
+#include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/scene/match-models.h"
@@ -10,6 +11,7 @@
 #include "card-match.h"
 #include "checks/frames/presented-frames.h"
 #include "present/keyed-picture.h"
+#include "support/command.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -56,7 +58,14 @@ TEST_F(CardMatch, TheCardShowsTheBattleAsTheProcessorDoes) {
   EXPECT_FLOAT_EQ(least_match_zoom(*runtime), 1.0f / 6);
 
   // Whoever wants a picture of the match gets all of it, not the canvas.
+  const std::filesystem::path snapshot = folder / "match.ppm";
+  write_shown_match(*runtime, snapshot);
+  Picture whole;
   ensure_screen_world(*runtime);
+  compose_match_frame(*runtime, whole);
+  const std::vector<u8> written = test::read_file(snapshot);
+  ASSERT_GT(written.size(), whole.pixels.size());
+  EXPECT_TRUE(std::equal(whole.pixels.rbegin(), whole.pixels.rend(), written.rbegin()));
   const Picture for_screenshot = match_pictures(*runtime).battlefield;
   const Picture by_processor = frame(Tier::basic);
   EXPECT_TRUE(for_screenshot.pixels == match_pictures(*runtime).battlefield.pixels);

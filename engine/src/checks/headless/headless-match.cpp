@@ -7,7 +7,6 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/render.h"
@@ -89,10 +88,7 @@ std::optional<ReclaimCheck> prepare_headless_match(Runtime& runtime) {
 }
 
 void write_shown_match(Runtime& runtime, const std::filesystem::path& file) {
-  if (file.empty()) return;
-  present::world_renderer::Surface picture;
-  metal_active(runtime) ? capture_metal_frame(runtime, picture) : compose_match_frame(runtime, picture);
-  write_ppm(file, picture);
+  if (!file.empty()) write_ppm(file, match_frame_to_keep(runtime));
 }
 
 void write_match_snapshot(Runtime& runtime) { write_shown_match(runtime, runtime.options.snapshot); }
