@@ -272,6 +272,8 @@ void SdlWavPlayer::stop_loop() {
   impl_->loop = {};
 }
 
+bool SdlWavPlayer::loop_playing() const { return impl_->loop_stream != nullptr; }
+
 bool SdlWavPlayer::play_stream(std::string_view resource, u32 silence_milliseconds, std::string& error) {
   stop_stream();
   ConvertedSound sound;
@@ -304,7 +306,7 @@ void SdlWavPlayer::stop_all() {
 
 bool SdlWavPlayer::playing() const {
   const auto heard = [](const SoundBuffer* voice) { return sounds(voice->stream); };
-  return impl_->loop_stream || stream_busy() || std::any_of(impl_->voices.begin(), impl_->voices.end(), heard);
+  return loop_playing() || stream_busy() || std::any_of(impl_->voices.begin(), impl_->voices.end(), heard);
 }
 
 void SdlWavPlayer::set_volume(u32 wave_volume, u32 effects_level) {

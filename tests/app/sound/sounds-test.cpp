@@ -7,6 +7,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
+#include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "audio/test-output.h"
@@ -66,6 +68,19 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   preferences.music_flags = 0;
   app::step_music(runtime);
   EXPECT_FALSE(heard());
+}
+
+TEST_F(ProgramSounds, TheMenuHasItsLoopAgainOnceSoundsAreOn) {
+  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
+  app::start_menu_music(runtime);
+  auto settings = app::engine_settings_state(runtime).settings;
+  for (const int mode : {0, 1, 0, 2}) {
+    settings.game_options.sound_mode = mode;
+    app::apply_engine_settings(runtime, settings);
+    EXPECT_EQ(heard(), mode != 0) << mode;
+    app::start_menu_music(runtime);
+    EXPECT_EQ(heard(), mode != 0) << "back in the menu";
+  }
 }
 
 TEST_F(ProgramSounds, AMutedProgramIsSilent) {

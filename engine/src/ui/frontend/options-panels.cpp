@@ -218,7 +218,7 @@ OptionsAnswer click_sound(Panel& panel, OptionsContext& context) {
     const u16 mode = static_cast<u16>(panel_stage(panel, "MODE")) & options::sound::mode_mask;
     set_bits(preferences.sound_flags, options::sound::mode_mask, false);
     set_bits(preferences.sound_flags, mode, true);
-    if (!mode) context.host.sound_off();
+    mode ? context.host.apply() : context.host.sound_off();
     context.store.audio_mode(mode == 2 ? options::AudioMode::placed : options::AudioMode::plain);
     show_sound_mode(panel, preferences);
   } else if (panel_selected_is(panel, "SPEECH")) {

@@ -1,6 +1,7 @@
 #include "app/screens/frontend/widgets/menu-sounds.h"
 
 #include "app/core/runtime/runtime.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 
@@ -9,6 +10,13 @@ namespace zq::app {
 void start_menu_music(Runtime& runtime) {
   music_main_menu(runtime);
   if (!sounds(runtime).menu_loop) play_alternate_sound(runtime, "BGM");
+}
+
+void resume_menu_loop(Runtime& runtime) {
+  const Sounds& all = sounds(runtime);
+  const bool on =
+      frontend_session(runtime).preferences.sound_flags & ui::frontend_state::initialization::sound::mode_mask;
+  if (on && all.menu_loop && !all.player.loop_playing()) play_alternate_sound(runtime, "BGM");
 }
 
 void stop_menu_music(Runtime& runtime) {

@@ -8,7 +8,8 @@ namespace zq::app {
 class Runtime;
 
 void start_menu_music(Runtime&);
-void stop_menu_music(Runtime&);  // a match begins
+void stop_menu_music(Runtime&);   // a match begins
+void resume_menu_loop(Runtime&);  // once the sounds that the player had switched off are on again
 // Never over the menu's music.
 void play_menu_voice(Runtime&, std::string_view name);
 
