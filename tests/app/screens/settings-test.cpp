@@ -20,6 +20,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
+#include "audio/test-output.h"
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/png.h"
 #include "support/settings-parts.h"
@@ -194,6 +195,26 @@ TEST_F(Settings, TheGamesOwnScreensChangeThemToo) {
   click("SHADING");
   click("CANCEL");
   EXPECT_EQ(preferences().visual_flags & ui::frontend_state::initialization::visual::shading, 0) << "taken back";
+}
+
+TEST_F(Settings, TheMusicPageShowsWhatCanBeUsed) {
+  const test::TestOutput output;
+  options.mute = false;
+  start();
+  load(*runtime, Screen::music);
+  const auto button = [this](const char* name) {
+    return std::get<ui::gui_layout::ButtonFields>(widget(*runtime, name)->fields);
+  };
+  for (const bool on : {false, true}) {
+    click("NOTRAK");
+    EXPECT_EQ(button("CDPLAY").grayedout == 0, on);
+    EXPECT_EQ(button("TRACKTYPE").grayedout == 0, on) << "music plays by its kind";
+  }
+  click("TRACKMODE");
+  EXPECT_NE(button("TRACKTYPE").grayedout, 0);
+  click("RESTORE");
+  EXPECT_EQ(button("TRACKTYPE").grayedout, 0);
+  runtime.reset();  // before its output goes
 }
 
 TEST_F(Settings, OpenThePlayersFolders) {

@@ -18,6 +18,7 @@
 #include "audio/music/music-host.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "ui/frontend/options-panels.h"
 #include "ui/frontend/panel.h"
 
 namespace zq::app {
@@ -213,6 +214,7 @@ bool music_panel_clicked(Runtime& runtime, ui::frontend::Panel& panel) {
   if (!music_panel_clicked(*host, name, control.stage, kind)) return false;
   const audio::MusicChoices choices = host->choices();
   keep_choices(runtime, choices);
+  ui::frontend::options_update_cd_controls(panel, frontend_session(runtime).preferences);
   if (auto* slider = name == "RESTORE" ? panel_control(panel, "MUSICVOL") : nullptr) {
     slider_set_value(slider->slider, choices.volume);
   }

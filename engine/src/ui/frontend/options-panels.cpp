@@ -154,15 +154,9 @@ void enter_speeds(Panel& panel, OptionsContext& context) {
 
 void enter_music(Panel& panel, OptionsContext& context) {
   const Preferences& preferences = context.preferences;
-  const bool on = (preferences.music_flags & options::music_mode) != 0;
-  constexpr u8 by_situation = 4;
   choose_tab(panel, "MUSIC");
   bind_slider(panel, "MUSICVOL", 64, preferences.music_volume, change_music_volume);
-  panel_set_stage(panel, "NOTRAK", on);
-  panel_set_stage(panel, "TRACKMODE", static_cast<u8>(std::max(preferences.cd_mode - 1, 0)));
-  panel_set_disabled(panel, "MUSICVOL", !on);
-  for (const char* name : {"CDPREV", "CDSTOP", "CDPLAY", "CDNEXT", "TRACKMODE"}) panel_set_grayed(panel, name, !on);
-  panel_set_grayed(panel, "TRACKTYPE", !on || preferences.cd_mode != by_situation);
+  options_update_cd_controls(panel, preferences);
 }
 
 // --- Clicks ---
@@ -276,6 +270,16 @@ std::string_view options_panel_background(OptionsPanel page) {
   static constexpr std::string_view pictures[] = {"options4x",   "optsound4x",     "optvisual4x",
                                                   "optvisual4x", "optinterface4x", "optmusic4x"};
   return pictures[static_cast<std::size_t>(page)];
+}
+
+void options_update_cd_controls(Panel& panel, const Preferences& preferences) {
+  const bool on = (preferences.music_flags & options::music_mode) != 0;
+  constexpr u8 by_situation = 4;
+  panel_set_stage(panel, "NOTRAK", on);
+  panel_set_stage(panel, "TRACKMODE", static_cast<u8>(std::max(preferences.cd_mode - 1, 0)));
+  panel_set_disabled(panel, "MUSICVOL", !on);
+  for (const char* name : {"CDPREV", "CDSTOP", "CDPLAY", "CDNEXT", "TRACKMODE"}) panel_set_grayed(panel, name, !on);
+  panel_set_grayed(panel, "TRACKTYPE", !on || preferences.cd_mode != by_situation);
 }
 
 void options_enter(OptionsPanel page, Panel& panel, OptionsContext& context) {

@@ -57,6 +57,8 @@ std::string_view options_panel_background(OptionsPanel page);
 
 // Sets up a page that was just loaded.
 void options_enter(OptionsPanel page, Panel& panel, OptionsContext& context);
+// Which of the music page's controls can be used, and how the music plays. Also after each click on that page.
+void options_update_cd_controls(Panel& panel, const frontend_state::initialization::Preferences& preferences);
 // The panel says what was clicked. Sliders tell their own changes through `Control::on_change`.
 OptionsAnswer options_click(OptionsPanel page, Panel& panel, OptionsContext& context);
 
