@@ -3,6 +3,7 @@
 
 #include "../quiet-program.h"
 #include "app/match/view/match-entry.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
 #include "audio/music/music-host.h"
@@ -50,6 +51,16 @@ TEST_F(MatchSounds, FightsOfThePlayerStirTheMusic) {
   start_skirmish(*runtime, run_unit_limit(*runtime));
   step_music(*runtime);
   EXPECT_TRUE(match_tells_music_of_combat(*runtime)) << "the next match, too";
+}
+
+TEST_F(MatchSounds, TheSettingsBeginWithTheTrackThatPlays) {
+  audio::Mixer& mixer = music_host(*runtime)->mixer;
+  ASSERT_EQ(audio::cd_select_track(mixer, 2), 2);
+  audio::cd_set_track_type(mixer, 2, 3);
+  open_engine_settings_dialog(*runtime, ui::engine_settings::DialogKind::engine);
+  const auto& shown = engine_settings_dialog(*runtime)->initial.game_options;
+  EXPECT_EQ(shown.music_track, 2);
+  EXPECT_EQ(shown.track_category, 3);
 }
 
 TEST_F(MatchSounds, BriefingsAreReadAloudUntilTheyAreLeft) {

@@ -206,7 +206,6 @@ void open_mod_options(Runtime& runtime) {
 }
 
 void open_engine_options(Runtime& runtime) {
-  begin_settings_music(runtime);
   EngineSettingsState& state = engine_settings_state(runtime);
   if (runtime.match) state.zoom_at_open = match_camera(runtime).target_zoom;
   state.unit_limit_at_open = next_game_unit_limit(runtime);
@@ -264,6 +263,7 @@ bool take_mod_options_action(Runtime& runtime, DialogAction action) {
 }  // namespace
 
 void open_engine_settings_dialog(Runtime& runtime, DialogKind kind) {
+  if (kind != DialogKind::mod_options) begin_settings_music(runtime);  // first: it finds the track that is shown
   take_live_settings(runtime);
   kind == DialogKind::mod_options ? open_mod_options(runtime) : open_engine_options(runtime);
 }
