@@ -52,6 +52,7 @@ bool Subject::accepts(const Value& candidate, const ValueSpec& spec) const {
   Value checked;
   if (registry::check_value(spec, candidate, parameter.name, checked)) return false;
   if (item >= 0) {
+    if (!parameter.spec.increasing && !parameter.spec.unique) return true;  // the other items don't matter
     Value list = value();
     if (static_cast<std::size_t>(item) >= list.items.size()) return true;
     list.items[static_cast<std::size_t>(item)] = candidate;
@@ -186,22 +187,22 @@ ParameterScale number_scale(const Subject& subject) {
   const i32 exponent = decimal_step(most - least);
   const f64 unit = std::pow(10.0, exponent);
 
+  const i64 first = trunc_i64(std::ceil(least / unit)), last = trunc_i64(std::floor(most / unit));
   std::vector<Value> stops;
-  const auto add = [&](const Value& candidate) {
-    if (candidate.type == ValueType::number && subject.accepts(candidate, spec)) stops.push_back(candidate);
-  };
-  for (i64 i = trunc_i64(std::ceil(least / unit)), last = trunc_i64(std::floor(most / unit)); i <= last; ++i) {
+  stops.reserve(static_cast<std::size_t>(std::max<i64>(last - first, 0)) + 8);  // and some that are known
+  for (i64 i = first; i <= last; ++i) {
     Number number = formats::zqmod::number_from_integer(i);
     if (i) number.exponent += exponent;
     number.is_integer = number.exponent >= 0;
-    add(make_number(number));
+    if (Value stop = make_number(number); subject.accepts(stop, spec)) stops.push_back(std::move(stop));
   }
-  for (const Value& known : subject.known_values()) add(known);
-  std::stable_sort(stops.begin(), stops.end(),
-                   [](const Value& a, const Value& b) { return compare_numbers(a.number, b.number) < 0; });
-  stops.erase(std::unique(stops.begin(), stops.end(),
-                          [](const Value& a, const Value& b) { return compare_numbers(a.number, b.number) == 0; }),
-              stops.end());
+  for (const Value& known : subject.known_values()) {
+    if (known.type != ValueType::number || !subject.accepts(known, spec)) continue;
+    const auto place = std::lower_bound(stops.begin(), stops.end(), known, [](const Value& a, const Value& b) {
+      return compare_numbers(a.number, b.number) < 0;
+    });
+    if (place == stops.end() || compare_numbers(place->number, known.number) != 0) stops.insert(place, known);
+  }
   return list_scale(std::move(stops), subject.part_of(subject.value()));
 }
 

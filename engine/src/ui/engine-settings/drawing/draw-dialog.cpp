@@ -62,6 +62,7 @@ void draw_footer(const TextBrush& brush, const Dialog& dialog) {
 }
 
 void draw_choices(const TextBrush& brush, const Dialog& dialog) {
+  if (dialog.open_choice_row == control::none) return;
   const ScrolledRows rows = open_rows(dialog);
   const auto list = open_list(dialog, rows);
   if (!list) return;
