@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/core/options/names.h"
+#include "app/files/mod-packages/install-texts.h"
 #include "app/files/mods/hand-over.h"
 #include "app/files/mods/install-queue.h"
 #include "app/files/user-folder/opened-files.h"
@@ -59,6 +60,18 @@ TEST(ModPackages, NamesMustWorkOnEverySystem) {
   EXPECT_EQ(version_folder_part(std::string(31, 'a') + "--b"), std::string(31, 'a'));
   EXPECT_TRUE(names_mod_package("/mods/X.ZqMoD"));
   EXPECT_FALSE(names_mod_package(".zqmod"));
+}
+
+// The prompt is made anew in every frame, and fingers seldom land right on its button.
+TEST(ModPackages, UnpackingIsCancelledByAFingerBesideTheButton) {
+  using namespace ui::engine_settings;
+  Prompt shown = unpacking_prompt({}, 1, 4, nullptr).prompt;
+  const PlacedNotice placed = place_prompt(shown, nullptr);
+  const SourceRect& cancel = placed.button_rects.at(0);
+  const i32 x = cancel.x - 3, y = cancel.y - 3;
+  notice_finger_down(shown, placed, x, y, 10);
+  shown = unpacking_prompt({}, 2, 4, &shown).prompt;
+  EXPECT_EQ(notice_pointer_up(shown, placed, x, y).button, 0);
 }
 
 TEST(ModPackages, WaitOnceEach) {

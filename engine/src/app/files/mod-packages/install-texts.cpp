@@ -199,12 +199,19 @@ std::string refusal_text(const Problem& problem) {
   return tr("It cannot be read.");
 }
 
-ModPrompt unpacking_prompt(const Incoming& mod, u64 done, u64 total) {
+ModPrompt unpacking_prompt(const Incoming& mod, u64 done, u64 total, const ui::engine_settings::Prompt* before) {
   PromptWriter writer{"INSTALLING MOD"};
   writer.say("Unpacking {title} {version}...", {{"title", mod.title}, {"version", mod.version}});
   writer.say("{done} of {total}", {{"done", size_text(done)}, {"total", size_text(total)}});
   const u64 whole = ui::engine_settings::whole_progress;
-  writer.made.prompt.progress = static_cast<i32>(total ? done * whole / total : whole);
+  ui::engine_settings::Prompt& prompt = writer.made.prompt;
+  prompt.progress = static_cast<i32>(total ? done * whole / total : whole);
+  if (before) {
+    prompt.hovered = before->hovered;
+    prompt.pressed = before->pressed;
+    prompt.finger_offset_x = before->finger_offset_x;
+    prompt.finger_offset_y = before->finger_offset_y;
+  }
   writer.add_button("CANCEL", Answer::cancel);
   return writer.finish(Answer::cancel, Answer::cancel, Answer::cancel);
 }

@@ -17,7 +17,8 @@ struct ModPrompt {
 
 std::string refusal_text(const Problem& problem);
 
-ModPrompt unpacking_prompt(const Incoming& mod, u64 done, u64 total);
+// `before`: the prompt in whose place it comes, whose button the player may be pressing.
+ModPrompt unpacking_prompt(const Incoming& mod, u64 done, u64 total, const ui::engine_settings::Prompt* before);
 ModPrompt placing_prompt();
 // `reloads`: the mod is being played.
 ModPrompt question_prompt(const InstallPlan& plan, const Incoming& mod, const std::string& file,

@@ -123,12 +123,8 @@ struct Installer {
   // --- While it is unpacked ---
 
   void show_progress() {
-    ModPrompt prompt = unpacking_prompt(state.incoming, state.unpacking->done_bytes(), state.unpacking->total_bytes());
-    if (state.shown) {  // the pointer may be on its button
-      prompt.prompt.hovered = state.shown->prompt.hovered;
-      prompt.prompt.pressed = state.shown->prompt.pressed;
-    }
-    state.shown = std::move(prompt);
+    state.shown = unpacking_prompt(state.incoming, state.unpacking->done_bytes(), state.unpacking->total_bytes(),
+                                   state.shown ? &state.shown->prompt : nullptr);
   }
 
   void go_on_unpacking() {
