@@ -31,6 +31,7 @@ constexpr const char* files =
     "ai/default.txt "
     "maps/multiplay.tdf camps/useonly/fxall.tdf Data/1.zrb Data/2.zrb Data/3.zrb Data/4.zrb Data/5.zrb "
     "music/02.wav music/03.wav music/04.wav music/05.wav music/06.wav music/07.wav music/08.wav music/09.wav "
+    "music/replacement-kinds.txt "
     "fonts/comix.fnt fonts/smlfont.fnt fonts/fxafont.fnt fonts/fxcfont.fnt";
 
 struct Sequences {

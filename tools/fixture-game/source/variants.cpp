@@ -75,7 +75,7 @@ Files import_sources(const Game& game) {
   }
   disc["disc/brunma1.hpi"] = archive_file(game.packed, 0);
   for (const auto& [path, data] : game.loose) {
-    if (path.starts_with("music/")) disc["disc/" + path] = data;
+    if (path.starts_with("music/") && path.ends_with(".wav")) disc["disc/" + path] = data;
   }
   // What "game" would be if it could be played.
   Files installed;

@@ -28,8 +28,11 @@ void play(std::vector<float>& out, float start, float length, float pitch, float
   }
 }
 
+bool is_battle(int track) { return track % 2 != 0; }
+
 std::vector<float> piece(int track) {
-  const float beat = track % 2 ? 0.25f : 0.36f;  // battle and calm by turns
+  const bool battle = is_battle(track);
+  const float beat = battle ? 0.25f : 0.36f;
   constexpr int beats = 24;
   std::vector<float> out(static_cast<std::size_t>(beat * beats * sound_rate));
   Dice dice(static_cast<std::uint32_t>(track) * 17);
@@ -39,8 +42,8 @@ std::vector<float> piece(int track) {
     const float at = beat * static_cast<float>(b);
     const int root = roots[(b / 6 + track) % 4] - 7;
     if (b % 3 == 0) play(out, at, beat * 3, note(root), 0.22f, 0.5f);
-    if (track % 2 || b % 6 == 0) play(out, at, 0.16f, b % 2 ? 58.0f : 72.0f, 0.3f, 0);
-    if (dice.unit() < (track % 2 ? 0.8f : 0.55f)) {
+    if (battle || b % 6 == 0) play(out, at, 0.16f, b % 2 ? 58.0f : 72.0f, 0.3f, 0);
+    if (dice.unit() < (battle ? 0.8f : 0.55f)) {
       step = std::clamp(step + dice.below(5) - 2, 3, 14);
       play(out, at, beat * 1.8f, note(step), 0.16f, 0.3f);
     }
@@ -51,8 +54,14 @@ std::vector<float> piece(int track) {
 }  // namespace
 
 void add_music(Game& game) {
-  for (int track = 2; track <= 9; ++track)
-    game.loose["music/0" + std::to_string(track) + ".wav"] = wave_file(piece(track));
+  std::string kinds;
+  for (int track = 2; track <= 9; ++track) {
+    const std::string number = std::to_string(track);
+    game.loose["music/0" + number + ".wav"] = wave_file(piece(track));
+    kinds += number + (is_battle(track) ? " 1\n" : " 0\n");
+  }
+  // Without it the engine takes all but the last for battle music.
+  game.loose["music/replacement-kinds.txt"] = Bytes(kinds.begin(), kinds.end());
 }
 
 }  // namespace fixture
