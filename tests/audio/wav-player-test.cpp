@@ -100,6 +100,15 @@ TEST_F(WavPlayer, ANinthEffectEndsTheOldest) {
   expect_heard(1020, 1020);  // all but the first
 }
 
+TEST_F(WavPlayer, RapidFireLeavesOtherSoundsAlone) {
+  player.set_volume(65'535, 64);
+  const auto explosion = add("explosion.wav", 1000, 10'000), shot = add("shot.wav", 10, 10'000);
+  ASSERT_TRUE(player.play_resource(explosion, error)) << error;
+  for (int i = 0; i < 12; ++i) ASSERT_TRUE(player.play_resource(shot, error)) << error;
+  EXPECT_EQ(player.effect_voices(), 5u) << "a shot is heard four times at once";
+  expect_heard(1040, 1040);
+}
+
 TEST_F(WavPlayer, TheLoopHasNoSeam) {
   player.set_volume(65'535, 64);
   std::vector<i16> ramp(1000);

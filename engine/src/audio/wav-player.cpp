@@ -236,6 +236,7 @@ bool SdlWavPlayer::play_placed(std::string_view resource, i32 volume, const Spat
     buffer.stream.reset();
     return false;
   }
+  std::erase(impl_->voices, &buffer);  // what it played before has given way
   impl_->voices.push_back(&buffer);
   routing_probe::started("wav-effect", resource, sound.frames(), sides.left, sides.right);
   error.clear();
