@@ -44,9 +44,9 @@ struct MainMenu : testing::Test, QuietProgram {
       while (runtime->mod_install.get()->stage == ModInstallState::Stage::unpacking);
     }
   }
-  void key(SDL_Keycode code) {
+  void key(SDL_Keycode code, const std::vector<u32>& types = {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP}) {
     bool running = true;
-    for (const u32 type : {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP}) {
+    for (const u32 type : types) {
       SDL_Event event{};
       event.type = type;
       event.key.key = code;
@@ -102,6 +102,11 @@ TEST_F(MainMenu, TellsWhichGameWasFoundAndRemembersIt) {
   start();
   frames();
   EXPECT_THAT(told(), HasSubstr("GAME FOLDER FOUND|Brunmark was found in your Steam library.|/games/brunmark|"));
+  key(SDLK_TAB);
+  key(SDLK_SPACE, {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP});
+  EXPECT_EQ(runtime->user_folder.get()->opened_folders.size(), 1u) << "a key that is held opens it once";
+  key(SDLK_SPACE);
+  EXPECT_EQ(runtime->user_folder.get()->opened_folders.size(), 2u);
   runtime.reset();
   const auto again = resolve_game_directory(
       {.stored = stored_game_directory(platform::preferences::load(*options.preferences_file))},

@@ -40,7 +40,6 @@ i32 take_input(const ScreenContext& context, void*) {
     play_interface_sound(runtime, "Options");
     state.shown.reset();
   } else if (input.button == 1) {
-    state.held_key = 0;  // the notice stays, and may be asked again
     state.shown->note = open_player_folder(runtime, state.folder).message;
   }
   return input.taken;
