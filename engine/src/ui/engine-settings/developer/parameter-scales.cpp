@@ -44,23 +44,29 @@ struct Subject {
     return has_item ? whole.items[static_cast<std::size_t>(item)] : whole;
   }
 
+  bool tied_to_others() const;  // to other items or parameters
   bool accepts(const Value& candidate, const ValueSpec& spec) const;
   std::vector<Value> known_values() const;
 };
 
+bool Subject::tied_to_others() const {
+  if (item >= 0) return parameter.spec.increasing || parameter.spec.unique;
+  const auto constraints = registry::constraints_of(entry);
+  return std::any_of(constraints.begin(), constraints.end(),
+                     [this](const registry::Constraint& c) { return c.left == index || c.right == index; });
+}
+
 bool Subject::accepts(const Value& candidate, const ValueSpec& spec) const {
   Value checked;
   if (registry::check_value(spec, candidate, parameter.name, checked)) return false;
+  if (!tied_to_others()) return true;
   if (item >= 0) {
-    if (!parameter.spec.increasing && !parameter.spec.unique) return true;  // the other items don't matter
     Value list = value();
     if (static_cast<std::size_t>(item) >= list.items.size()) return true;
     list.items[static_cast<std::size_t>(item)] = candidate;
     return !registry::check_value(parameter.spec, list, parameter.name, checked);
   }
   const auto constraints = registry::constraints_of(entry);
-  const auto names_this = [this](const registry::Constraint& c) { return c.left == index || c.right == index; };
-  if (std::none_of(constraints.begin(), constraints.end(), names_this)) return true;
   std::vector<Value> values = state.values;
   values[index] = candidate;
   return std::all_of(constraints.begin(), constraints.end(),
@@ -190,11 +196,14 @@ ParameterScale number_scale(const Subject& subject) {
   const i64 first = trunc_i64(std::ceil(least / unit)), last = trunc_i64(std::floor(most / unit));
   std::vector<Value> stops;
   stops.reserve(static_cast<std::size_t>(std::max<i64>(last - first, 0)) + 8);  // and some that are known
+  // Between the limits anything goes, unless there is more to heed than them.
+  const bool only_limits = !spec.step && !subject.tied_to_others();
   for (i64 i = first; i <= last; ++i) {
     Number number = formats::zqmod::number_from_integer(i);
     if (i) number.exponent += exponent;
     number.is_integer = number.exponent >= 0;
-    if (Value stop = make_number(number); subject.accepts(stop, spec)) stops.push_back(std::move(stop));
+    Value stop = make_number(number);
+    if ((only_limits && i > first && i < last) || subject.accepts(stop, spec)) stops.push_back(std::move(stop));
   }
   for (const Value& known : subject.known_values()) {
     if (known.type != ValueType::number || !subject.accepts(known, spec)) continue;
