@@ -8,6 +8,7 @@
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/match-hotkeys.h"
 #include "app/program/frame.h"
 #include "checks/headless/headless-match.h"
 #include "checks/pad/pad-run.h"
@@ -109,6 +110,18 @@ TEST_F(PluggedDeck, ItRumblesOnceItHasRefusedAPulse) {
   play_pad_haptic(run.runtime, Haptic{});
   EXPECT_EQ(run.deck.log.effects.size(), 1u);
   EXPECT_FALSE(run.deck.log.rumbles.empty());
+}
+
+TEST_F(PluggedDeck, AKeysPlaceCountsWhereThereAreNoLatinLetters) {
+  const auto follows_after = [this](SDL_Keycode in_the_place_of_t) {
+    stop_match_tracking(run.runtime);
+    SDL_Event event = made_key_event(in_the_place_of_t, SDL_KMOD_NONE, true);
+    event.key.scancode = SDL_SCANCODE_T;
+    handle_match_hotkey(run.runtime, event.key);
+    return match_camera(run.runtime).tracked_unit == run.commander;
+  };
+  EXPECT_TRUE(follows_after(U'\u0435')) << "as on a Russian keyboard";
+  EXPECT_FALSE(follows_after(SDLK_G)) << "as on a Colemak one";
 }
 
 // A pad's buttons stand for commands, not for keys; and what is written stays as it is typed.

@@ -132,6 +132,8 @@ const bool registered = register_rows({
     Row{"TouchOnAPhone", "--resolution 844x390 --mod-dir mod --check-touch-controls", "the megamap's map "}.after(
         visual_rules_mod),
     Row{"TouchOnALargeScreen", "--resolution 1920x1080 --check-touch-controls"},
+    // Other letters lie in the places of D and T there.
+    Row{"TouchWithAColemakKeyboard", "--check-touch-controls"}.after("setxkbmap us -variant colemak").on_a_display(),
     Row{"PadControls", "--check-pad-controls"},
     Row{"PadControlsOnADisplay", "--check-pad-controls"}.on_a_display().never_saying("no mouse focus"),
     Row{"PadControlsIn3D", "--check-pad-controls"}.with("KRY_RENDERER=native").with("KRY_GRAPHICS_PRESET=low"),

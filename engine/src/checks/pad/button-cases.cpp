@@ -265,8 +265,16 @@ void case_view_and_menu(PadRun& run) {
   run.down(back);
   run.tap(west);
   const bool paused = run.paused();  // by X, not by View's release
+  const i32 speed = run.match().world.game_speed;
+  run.tap(dpad_up);
+  const i32 raised = run.match().world.game_speed;
+  run.tap(dpad_down);
+  const i32 lowered = run.match().world.game_speed;
   run.up(back);
   expect(paused, "View held with X did not pause (game layer)");
+  expect(raised == speed + 1 && lowered == speed, "View held with D-pad up and down changed the speed from " +
+                                                      std::to_string(speed) + " to " + std::to_string(raised) +
+                                                      " and " + std::to_string(lowered));
   expect(!unit_info_open(run.runtime), "View's release after the game layer gave its tap too");
   run.paused() = false;
   check_menu(run);

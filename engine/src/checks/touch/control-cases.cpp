@@ -112,6 +112,10 @@ void case_select_menu(TouchRun& run) {
   expect(run.selected({run.commander, run.troopers[0], run.troopers[2]}, {}),
          "SELECT's All did not select every unit (Ctrl+A)");
   expect(run.hud().sheet == Sheet::none, "SELECT's menu stayed open after a pick");
+  run.select_alone(0);
+  run.tap(Control::select, "SELECT");
+  run.tap(Control::menu_item, "SELECT's On screen", 4);
+  expect(run.selected(run.commander), "SELECT's On screen did not select the commander in view (Ctrl+S)");
 }
 
 void case_ignored_devices(TouchRun& run) {

@@ -2,14 +2,27 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
+
 #include "app/controls/input/dispatch.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-hud.h"
 #include "app/match/view/match-hotkeys.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
+#include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
+namespace {
+
+// The game knows some of its keys by their place, too. On the player's keyboard other ones may lie there.
+SDL_Scancode place_of(u32 key) {
+  const auto own = std::ranges::find(kry::controls::commands(), key, &kry::controls::Command::keycode);
+  if (own != kry::controls::commands().end()) return own->scancode;
+  return key == SDLK_PLUS ? SDL_SCANCODE_EQUALS : SDL_GetScancodeFromKey(key, nullptr);
+}
+
+}  // namespace
 
 void dispatch_made_event(Runtime& runtime, SDL_Event& event, bool* running) {
   bool goes_on = true;
@@ -41,7 +54,7 @@ SDL_Event made_key_event(u32 key, u16 modifiers, bool down) {
   SDL_Event event{};
   event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
   event.common.timestamp = SDL_GetTicksNS();
-  event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
+  event.key.scancode = place_of(key);
   event.key.key = key;
   event.key.mod = modifiers;
   event.key.down = down;

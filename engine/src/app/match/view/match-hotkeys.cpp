@@ -48,7 +48,9 @@ struct Key {
   const SDL_KeyboardEvent& event;
 
   bool is(SDL_Keycode code) const { return event.key == code; }
-  bool is(SDL_Keycode code, SDL_Scancode place) const { return event.key == code || event.scancode == place; }
+  // The place is for keyboards without Latin letters. On others it may have another one: S lies in the place of D.
+  bool is(SDL_Keycode code, SDL_Scancode place) const { return is(code) || (event.scancode == place && !letter()); }
+  bool letter() const { return event.key >= SDLK_A && event.key <= SDLK_Z; }
   bool enter() const { return is(SDLK_RETURN) || is(SDLK_KP_ENTER); }
   bool control() const { return event.mod & SDL_KMOD_CTRL; }
   bool shift() const { return event.mod & SDL_KMOD_SHIFT; }
