@@ -130,3 +130,16 @@ TEST_F(MatchMouse, MessagesStandOnBlackWhereThePlayerChoseIt) {
   view_settings(*runtime).chat_backdrop = true;
   EXPECT_TRUE(black_beside_text());
 }
+
+TEST(GameSpeedKeys, GoByTheirSignBeforeTheirPlace) {
+  const auto step = [](SDL_Keycode sign, SDL_Scancode place) {
+    SDL_KeyboardEvent key{};
+    key.key = sign;
+    key.scancode = place;
+    return game_speed_key_step(key);
+  };
+  EXPECT_EQ(step(SDLK_PLUS, SDL_SCANCODE_MINUS), 1) << "as on a Swedish keyboard";
+  EXPECT_EQ(step(SDLK_MINUS, SDL_SCANCODE_SLASH), -1);
+  EXPECT_EQ(step(0xDF, SDL_SCANCODE_MINUS), -1) << "as on a German one";
+  EXPECT_EQ(step(SDLK_SLASH, SDL_SCANCODE_SLASH), 0);
+}

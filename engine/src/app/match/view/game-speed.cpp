@@ -51,11 +51,12 @@ void change_speed(Runtime& runtime, Change&& change) {
 
 }  // namespace
 
+// By the sign first: where an English keyboard has its minus, a Swedish one has the plus.
 i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
-  const auto is = [&key](SDL_Keycode code, SDL_Scancode place) { return key.key == code || key.scancode == place; };
-  if (is(SDLK_MINUS, SDL_SCANCODE_MINUS) || is(SDLK_KP_MINUS, SDL_SCANCODE_KP_MINUS)) return -1;
-  if (is(SDLK_EQUALS, SDL_SCANCODE_EQUALS) || is(SDLK_KP_PLUS, SDL_SCANCODE_KP_PLUS)) return 1;
-  return key.key == SDLK_PLUS;
+  if (key.key == SDLK_MINUS || key.key == SDLK_KP_MINUS) return -1;
+  if (key.key == SDLK_PLUS || key.key == SDLK_EQUALS || key.key == SDLK_KP_PLUS) return 1;
+  if (key.scancode == SDL_SCANCODE_MINUS || key.scancode == SDL_SCANCODE_KP_MINUS) return -1;
+  return key.scancode == SDL_SCANCODE_EQUALS || key.scancode == SDL_SCANCODE_KP_PLUS;
 }
 
 Range game_speed_range(Runtime& runtime) {
