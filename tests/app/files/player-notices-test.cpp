@@ -8,6 +8,7 @@
 
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
+#include "app/core/services/platform-hooks.h"
 #include "app/files/game-folder/game-directory.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/install-queue.h"
@@ -113,6 +114,33 @@ TEST_F(MainMenu, TellsWhichGameWasFoundAndRemembersIt) {
       {[](Notice, const std::string&) {}, [](const fs::path& path) { return inspect_game_install(path, {}); }});
   ASSERT_TRUE(again);
   EXPECT_EQ(again->folder, options.game_dir);
+}
+
+// As where the system lends files instead of letting programs read them.
+TEST_F(MainMenu, InstallsWhatTheDeviceMadeOfAPackage) {
+  const std::string copy = (folder / "copy.zip").string();
+  std::vector<std::string> released;
+  PlatformHooks hooks;
+  hooks.open_package = [&](const std::string& package, std::string& path, std::string& error) {
+    path = copy;
+    error = "it is locked";
+    return package.ends_with("tanks.zqmod");
+  };
+  hooks.release_package = [&](const std::string& path) { released.push_back(path); };
+  set_platform_hooks(hooks);
+  start();
+  pack_mod(copy, "1.0");
+  mod_install::post_mod_file(folder / "tanks.zqmod");
+  frames(6);
+  EXPECT_EQ(asked(), "MOD INSTALLED");
+  EXPECT_THAT(released, ElementsAre(copy));
+  key(SDLK_ESCAPE);
+
+  mod_install::post_mod_file(folder / "locked.zqmod");
+  frames();
+  EXPECT_EQ(asked(), "MOD NOT INSTALLED");
+  EXPECT_EQ(released.size(), 1u);
+  set_platform_hooks({});
 }
 
 TEST_F(MainMenu, InstallsModPackages) {

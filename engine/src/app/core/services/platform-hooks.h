@@ -26,6 +26,10 @@ struct PlatformHooks {
   std::function<void(SDL_Window* window)> window_ready;
   // True when the device shows the folder, else `error` says why not.
   std::function<bool(const std::string& folder, std::string& error)> open_folder;
+  // A mod's package that the program can't read where it lies: `copy` may name another file to read in its place, which
+  // is released when the package is done with. False refuses the package, and `error` says why.
+  std::function<bool(const std::string& package, std::string& copy, std::string& error)> open_package;
+  std::function<void(const std::string& copy)> release_package;
 };
 
 const PlatformHooks& platform_hooks();

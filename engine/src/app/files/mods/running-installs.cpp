@@ -6,6 +6,7 @@
 
 #include "app/core/options/names.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/mod-packages/pending-change.h"
@@ -71,7 +72,12 @@ struct Installer {
     state.unpacking.reset();
     state.placing = false;
     state.package.reset();
+    release_copy();
     finish_mod_file();
+  }
+  void release_copy() {
+    const fs::path copy = std::exchange(state.opened_copy, {});
+    if (!copy.empty() && platform_hooks().release_package) platform_hooks().release_package(path_to_utf8(copy));
   }
   void refuse(const Problem& problem, bool nothing_changed = false) {
     log(refusal_text(problem) + (problem.detail.empty() ? "" : " (" + problem.detail + ")"));
@@ -86,16 +92,30 @@ struct Installer {
 
   // --- A package that waits ---
 
+  // Some devices let nobody read a file where it lies.
+  bool open_copy(std::string& error) {
+    const std::string name = path_to_utf8(state.file);
+    std::string copy;
+    if (platform_hooks().open_package && !platform_hooks().open_package(name, copy, error)) return false;
+    if (copy != name) state.opened_copy = path_from_utf8(copy);
+    return true;
+  }
+
   void open(fs::path file) {
     state.file = std::move(file);
     log_line("opening " + path_to_utf8(state.file));
     Problem problem;
-    state.package = open_package(state.file,
+    if (!open_copy(problem.detail)) {
+      problem.kind = Refusal::unreadable;
+      return refuse(problem);
+    }
+    state.package = open_package(state.opened_copy.empty() ? state.file : state.opened_copy,
                                  {.accept_unimplemented_hacks = runtime.options.accept_unimplemented_hacks,
                                   .preferences = &runtime.preferences.make().values,
                                   .game_folder = runtime.options.game_dir},
                                  problem);
     if (!state.package) return refuse(problem);
+    state.package->file_name = path_to_utf8(state.file.filename());
     for (const std::string& warning : state.package->warnings) log(warning);
     if (state.package->kept_version_left_out) log("its own .backup folder is left out");
     state.incoming = mod_version(*state.package->profile);

@@ -22,6 +22,7 @@ struct ModInstallState {
 
   // The package at hand.
   std::filesystem::path file;
+  std::filesystem::path opened_copy;  // that the device made of it, else empty
   std::optional<mod_install::Package> package;
   mod_install::Incoming incoming;
   mod_install::InstallPlan plan;
