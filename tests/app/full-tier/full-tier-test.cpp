@@ -2,6 +2,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/match-pictures.h"
+#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/scaled-scene.h"
@@ -107,6 +108,22 @@ TEST_F(CardMatch, ARefusedFrameIsShownByTheBasicTierUntilThePlayerAsksAgain) {
   EXPECT_TRUE(full().facts.drawn);
   teardown_match(*runtime);
   EXPECT_EQ(full().executor.texture_bytes(), 0u);
+}
+
+TEST_F(CardMatch, ABattleTooLargeForOneFrameIsShownByTheProcessorWhileItLasts) {
+  world().sight_rules &= ~3;
+  const Picture by_card = frame();
+  full().world_quads.assign(card::most_vertices / 4, {{0, 0, 1, 1}, {0, 0, 0, 0}, card::Blend::alpha});
+  Picture shown;
+  output_layers(*runtime).capture_target = &shown;
+  present_match_layers(*runtime);
+  output_layers(*runtime).capture_target = nullptr;
+  EXPECT_FALSE(full().facts.drawn);
+  EXPECT_LT(difference(by_card, shown), 0.01);
+  EXPECT_EQ(host.tier_inputs.full_failure, FullDrop::none);
+
+  frame();
+  EXPECT_TRUE(full().facts.drawn);
 }
 
 TEST_F(CardMatch, TheSettingChangesTheTierInARunningMatch) {

@@ -45,7 +45,8 @@ void upload_layers(Runtime& runtime, FullPresentationState& full) {
   full.facts.canvas_ns = steady_now_ns() - began;
 }
 
-void draw_battlefield(Runtime& runtime, FullPresentationState& full) {
+// False when there is more to draw than a frame may hold.
+bool draw_battlefield(Runtime& runtime, FullPresentationState& full) {
   const MapPoint corner = battlefield_corner(runtime);
   const MapSize size = battlefield_size(runtime);
   const card::Rect viewport{corner.x, corner.y, size.width, size.height};
@@ -56,6 +57,7 @@ void draw_battlefield(Runtime& runtime, FullPresentationState& full) {
   facts.world_quads = append_world_quads(full.frame, full.world_quads, viewport);
   const u64 built = steady_now_ns();
   facts.build_ns = built - began - facts.stage_ns;
+  if (overfull(full.frame)) return false;
 
   if (render_fault_due(runtime, RenderFaultPoint::card))
     throw full::CardError{"the card refused the frame: forced by --render-fault card"};
@@ -68,6 +70,7 @@ void draw_battlefield(Runtime& runtime, FullPresentationState& full) {
   facts.batches = static_cast<u32>(full.frame.batches.size());
   ++full.frames_drawn;
   note_path_drawn(runtime, renderer_state::AcceleratedPath::full);
+  return true;
 }
 
 bool present_frame(Runtime& runtime, FullPresentationState& full, bool dialogs) {
@@ -81,7 +84,7 @@ bool present_frame(Runtime& runtime, FullPresentationState& full, bool dialogs) 
   const ProfileSpan profiled{frame_clock(runtime).profile.present};
   clear_match_frame(runtime);
   draw_accelerated_hud_strips(runtime);
-  draw_battlefield(runtime, full);
+  if (!draw_battlefield(runtime, full)) return false;  // no fault of the card's: the next frame may be smaller
   const SDL_FRect place = battlefield_place(runtime);
   draw_one_to_one(runtime.sdl.renderer, full.canvas.layer.texture, nullptr, &place, one_to_one_scale_mode(runtime));
   finish_match_layers(runtime, dialogs, upload_began);

@@ -164,6 +164,8 @@ bool count_draw(CardFrame& frame, const Batch& batch, u32 first) {
   return true;
 }
 
+bool overfull(const CardFrame& frame) { return !check_counts(frame).empty(); }
+
 std::string check_frame(const CardFrame& frame) {
   if (std::string fault = check_counts(frame); !fault.empty()) return fault;
   if (std::string fault = check_vertices(frame); !fault.empty()) return fault;

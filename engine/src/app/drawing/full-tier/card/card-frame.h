@@ -86,6 +86,7 @@ void append_quad(CardFrame& frame, const std::array<Vertex, 4>& corners);
 // Draws the indices from `first` on in the manner of `batch`. True when that took a new batch.
 bool count_draw(CardFrame& frame, const Batch& batch, u32 first);
 
+bool overfull(const CardFrame& frame);            // it holds more than any may
 std::string check_frame(const CardFrame& frame);  // the first fault; empty when it has none
 std::string batch_name(std::size_t position);     // how a text about that batch begins
 
