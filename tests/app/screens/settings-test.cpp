@@ -234,6 +234,17 @@ TEST_F(Settings, OpenThePlayersFolders) {
   const auto& own = user_folder(*runtime);
   EXPECT_THAT(runtime->user_folder.get()->opened_folders,
               testing::ElementsAre(own / "Saves", own / "Screenshots", own / "Mods"));
+
+  key(SDLK_TAB);
+  SDL_Event space{};
+  space.key.key = SDLK_SPACE;
+  for (const u32 type : {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP}) {
+    space.type = type;
+    send(space);
+  }
+  EXPECT_EQ(runtime->user_folder.get()->opened_folders.size(), 4u) << "a key that is held presses once";
+  key(SDLK_SPACE);
+  EXPECT_EQ(runtime->user_folder.get()->opened_folders.size(), 5u);
 }
 
 TEST(ModSummaries, TellWhatAFolderSays) {

@@ -26,7 +26,7 @@ namespace zq::app {
 struct EngineSettingsMatchState {
   bool hovered = false, pressed = false;  // the button
   bool dialog_open = false;
-  std::optional<i32> held_key;  // closed the dialog, and is not to reach the match
+  std::optional<i32> held_key;  // closed the dialog or pressed one of its controls: its repeats do nothing
 
   bool stale = true;      // the dialog's picture
   bool uploaded = false;  // to its texture
@@ -84,6 +84,7 @@ void take_dialog_input(Runtime& runtime, const ScreenInput& input) {
   const auto [x, y] = settings_dialog_point(runtime.layout, input.x, input.y);
   take_action(runtime, settings_dialog_input(runtime, input, x, y, static_cast<f64>(rect.width) / dialog_width),
               key ? std::optional{input.key} : std::nullopt);
+  if (key && input.key == static_cast<i32>(SDLK_SPACE)) host(runtime).held_key = input.key;
 }
 
 i32 take_button_input(Runtime& runtime, const ScreenInput& input) {

@@ -135,8 +135,9 @@ i32 dialog_event(const ScreenContext& context, void*) {
     return 0;
   }
   const i32 x = trunc_i32(std::floor(input.x)) - dialog_place.x, y = trunc_i32(std::floor(input.y)) - dialog_place.y;
-  take_action(runtime, settings_dialog_input(runtime, input, x, y, 1),
-              input.kind == ScreenInputKind::key_down ? input.key : 0);
+  const i32 key = input.kind == ScreenInputKind::key_down ? input.key : 0;
+  take_action(runtime, settings_dialog_input(runtime, input, x, y, 1), key);
+  if (key == static_cast<i32>(SDLK_SPACE)) state.held_key = key;
   return 1;
 }
 
