@@ -10,6 +10,7 @@
 #include "app/program/startup/lookup-log.h"
 #include "app/program/startup/mod-switch-memory.h"
 #include "app/program/startup/program-entry.h"
+#include "app/program/startup/start-pass.h"
 #include "platform/storage/preferences.h"
 #include "support/command.h"
 #include "support/places.h"
@@ -107,6 +108,26 @@ TEST_F(Program, PrintsWhatAModSays) {
   const Ended played = run({"--game-dir", game, "--mod-dir", mod, "--headless-check", "--skip-intro"});
   EXPECT_EQ(played.exit_code, 0) << played.errors;
   EXPECT_TRUE(holds(played.output, "zaqmire: mod profile winter 2.0 resolved, sim hash ")) << played.output;
+}
+
+TEST_F(Program, StartsWithoutAChosenModThatBroke) {
+  write(folder / "mod/zqmod.yaml", "format: nonsense\n");
+  const std::string mod = (folder / "mod").string();
+  write(folder / "preferences.conf");
+  platform::preferences::save(folder / "preferences.conf", {{"zaqmire.mod-directory", mod}});
+  const Ended chosen = run({"--game-dir", game, "--headless-check", "--skip-intro"});
+  EXPECT_EQ(chosen.exit_code, 0) << chosen.errors;
+  EXPECT_TRUE(holds(chosen.errors, "The mod folder chosen earlier can no longer be played:\n\n" + mod))
+      << chosen.errors;
+  const Ended named = run({"--game-dir", game, "--mod-dir", mod, "--headless-check", "--skip-intro"});
+  EXPECT_EQ(named.exit_code, 1) << "whoever names a mod wants to know why it fails";
+}
+
+TEST(StartPass, AsksForTheGameFolderOnlyOnce) {
+  Options options;
+  options.choose_game_dir = true;
+  EXPECT_TRUE(options_of_pass(options, 0).choose_game_dir);
+  EXPECT_FALSE(options_of_pass(options, 1).choose_game_dir) << "a change of the mod would ask for the folder again";
 }
 
 TEST_F(Program, UsesWhatLiesBesideIt) {

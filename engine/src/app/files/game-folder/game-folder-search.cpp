@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <system_error>
+#include <utility>
 
 #include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
@@ -29,15 +30,19 @@ struct NativeHost {
   std::string data_folder_problem;  // why there is none
   platform::preferences::Map preferences;
   ModChoice mod;
+  bool unattended, interactive;
+  bool mod_was_named;             // on the command line, so that it's that mod or nothing
+  bool told_of_lost_mod = false;  // once is enough
 
-  NativeHost(const Options& options, bool unattended, bool interactive) {
+  NativeHost(const Options& options, bool nobody_answers, bool may_ask)
+      : unattended(nobody_answers), interactive(may_ask), mod_was_named(!options.mod_dir.empty()) {
     // A run that nobody watches must not depend on what a player once chose.
     if (!unattended || options.preferences_file) {
       preferences = platform::preferences::load(preference_file(options.preferences_file));
     }
     mod = {chosen_mod_directory(options.mod_dir, options.base_game, preferences), options.mod_file,
            options.accept_unimplemented_hacks, &preferences};
-    if (options.mod_dir.empty()) drop_vanished_mod(unattended, interactive);
+    if (!mod_was_named) drop_vanished_mod();
     try {
       data_folder = data_folder_of(options);
     } catch (const std::exception& error) {
@@ -45,26 +50,47 @@ struct NativeHost {
     }
   }
 
-  GameInstall inspect(const fs::path& folder) const {
-    GameInstall install = inspect_game_install(folder, mod, {data_folder});
+  GameInstall inspect_with(const ModChoice& choice, const fs::path& folder) const {
+    GameInstall install = inspect_game_install(folder, choice, {data_folder});
     if (install.demo.outcome == DemoSetup::Outcome::failed && !data_folder_problem.empty()) {
       install.demo.problem += " (" + data_folder_problem + ")";
     }
     return install;
   }
 
-  void drop_vanished_mod(bool unattended, bool interactive) {
+  // A mod that was chosen earlier and has broken since must not keep the player out of the game: only the game's
+  // settings can choose another.
+  GameInstall inspect(const fs::path& folder) {
+    GameInstall install = inspect_with(mod, folder);
+    if (usable(install) || mod_was_named || mod.mod_folder.empty()) return install;
+    ModChoice no_mod = mod;
+    no_mod.mod_folder.clear();
+    GameInstall alone = inspect_with(no_mod, folder);
+    if (usable(alone)) {
+      tell_of_lost_mod("played", "\n\n" + describe_install_problem(install));
+      return alone;
+    }
+    const bool lacks_files_only = install.profile_errors.empty() && !alone.archives.empty();
+    return lacks_files_only ? install : alone;
+  }
+
+  void drop_vanished_mod() {
     std::error_code error;
     if (mod.mod_folder.empty() || fs::is_directory(mod.mod_folder, error)) return;
-    const std::string message = "The mod folder chosen earlier can no longer be found:\n\n" +
-                                path_to_utf8(mod.mod_folder) +
+    tell_of_lost_mod("found");
+    mod.mod_folder.clear();
+  }
+
+  void tell_of_lost_mod(const char* what_fails, const std::string& reason = {}) {
+    if (std::exchange(told_of_lost_mod, true)) return;
+    const std::string message = std::string{"The mod folder chosen earlier can no longer be "} + what_fails + ":\n\n" +
+                                path_to_utf8(mod.mod_folder) + reason +
                                 "\n\nThe game starts without it; choose a mod again in the Zaqmire settings.";
     if (unattended) {
       std::fprintf(stderr, "zaqmire: %s\n", message.c_str());
     } else if (interactive) {
       dialogs.tell(Notice::info, message);
     }
-    mod.mod_folder.clear();
   }
 
   GameDirectoryHost callbacks() {

@@ -96,11 +96,8 @@ int run_passes(const Options& options, const Extension& extension) {
   ModSwitchMemory memory;
   for (u32 pass = 0;; ++pass) {
     settle_mods_folder(options);
-    Options of_pass = options;
-    of_pass.start_pass = pass;
-    of_pass.native_density_forced = false;
-    if (pass > 0) of_pass.skip_intro = true;
-    const int result = run_once(std::move(of_pass), {extension, display, game_files, lookups.get(), memory});
+    const int result =
+        run_once(options_of_pass(options, pass), {extension, display, game_files, lookups.get(), memory});
     if (result != start_again) return result;
     finish_mod_change_between_runs();
   }

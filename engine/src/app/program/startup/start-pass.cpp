@@ -152,6 +152,16 @@ int find_game_and_play(Options options, const StartPassHost& host) {
 
 }  // namespace
 
+Options options_of_pass(Options options, u32 pass) {
+  options.start_pass = pass;
+  options.native_density_forced = false;
+  if (pass > 0) {
+    options.skip_intro = true;
+    options.choose_game_dir = false;  // the folder is remembered
+  }
+  return options;
+}
+
 int run_once(Options options, const StartPassHost& host) {
   const LoadingPhase whole{"startup.run-once"};
   const bool check_game_files = options.check_game_files;

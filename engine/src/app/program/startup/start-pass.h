@@ -29,6 +29,9 @@ struct StartPassHost {
   ModSwitchMemory& mod_switches;
 };
 
+// What the command line asks of a pass. What the player has seen or answered in the first one doesn't come again.
+Options options_of_pass(Options options, u32 pass);
+
 // The program's exit code, or `start_again`.
 int run_once(Options options, const StartPassHost& host);
 

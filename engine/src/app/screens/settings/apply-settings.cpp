@@ -80,7 +80,7 @@ void forget_stale_picked_folder(Runtime& runtime) {
     store.changed = true;
 }
 
-// A stored mod that is gone is not played, but not forgotten either until the player chooses.
+// A stored mod that is gone or broken is not played, but not forgotten either until the player chooses.
 void settle_mod_folder(const Options& options, EngineSettingsState& state, EngineSettings& stored) {
   state.missing_mod_directory.clear();
   std::string& folder = stored.mod_directory;
@@ -89,7 +89,8 @@ void settle_mod_folder(const Options& options, EngineSettingsState& state, Engin
     return;
   }
   std::error_code error;
-  if (!folder.empty() && folder != state.mods.active_folder && !fs::is_directory(path_from_utf8(folder), error))
+  const std::string& active = state.mods.active_folder;
+  if (!folder.empty() && folder != active && (active.empty() || !fs::is_directory(path_from_utf8(folder), error)))
     state.missing_mod_directory = std::exchange(folder, {});
 }
 

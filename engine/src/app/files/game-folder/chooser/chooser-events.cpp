@@ -81,8 +81,9 @@ void ChooserScreen::take_key(const SDL_KeyboardEvent& key) {
       return press_key(Key::right);
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
-    case SDLK_SPACE:
-      return press_key(Key::activate);
+    case SDLK_SPACE:  // held down, it would go on into the first folder of each folder
+      if (!key.repeat) press_key(Key::activate);
+      return;
     case SDLK_ESCAPE:
       return press_key(Key::back);
     case SDLK_TAB:
