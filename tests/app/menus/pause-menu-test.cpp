@@ -1,6 +1,7 @@
 // The menu of a match and the panels that it leads to.
 #include <fstream>
 
+#include "app/drawing/output/render.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
@@ -123,6 +124,7 @@ TEST_F(PauseMenu, AMatchThatIsOnlyWatchedCannotBeSaved) {
 
 TEST_F(PauseMenu, ARestartBeginsAnewAtTheChosenDifficulty) {
   const i32 difficulty = world().ai_difficulty;
+  lay_out_match(*runtime, 1280, 960);
   ticks(5);
   tap(SDLK_F2);
   press({"EXIT", "RESTART"});
@@ -132,6 +134,10 @@ TEST_F(PauseMenu, ARestartBeginsAnewAtTheChosenDifficulty) {
   EXPECT_EQ(world().game_tick, 0);
   EXPECT_EQ(world().ai_difficulty, (difficulty + 1) % 3);
   EXPECT_TRUE(match_clock_steps(*runtime));
+  const MapSize seen = visible_map_size(*runtime);
+  const MapPoint corner = match_camera(*runtime).position;
+  EXPECT_EQ(corner.x + seen.width / 2, unit().x >> 16) << "the view begins at the commander";
+  EXPECT_EQ(corner.y + seen.height / 2, unit().z >> 16);
 
   selected_map(*runtime).name = "gone";
   restart_match(*runtime);

@@ -281,7 +281,7 @@ TEST_F(Menus, AMapIsChosen) {
   EXPECT_EQ(text("MapName"), first) << "it was only looked at";
 
   click("SelectMap");
-  for (int i = 0; i < 2; ++i) dispatch_event(*runtime, wheel, running);
+  for (const SDL_Keycode code : {SDLK_UP, SDLK_DOWN, SDLK_DOWN}) key(code);
   click("LOAD");
   EXPECT_EQ(screen(), Screen::skirmish);
   EXPECT_EQ(text("MapName"), third);

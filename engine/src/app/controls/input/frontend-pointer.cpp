@@ -11,7 +11,6 @@
 #include "app/screens/campaign/campaign-panels.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
@@ -114,10 +113,7 @@ void take_frontend_pointer(Runtime& runtime, const SDL_Event& event) {
 void turn_wheel(Runtime& runtime, const SDL_Event& event) {
   const i32 step = event.wheel.y > 0 ? -1 : event.wheel.y < 0 ? 1 : 0;
   if (runtime.state.screen == Screen::any_mission) return turn_missions(runtime, step);
-  const FrontendSession& session = frontend_session(runtime);
-  if (runtime.state.screen != Screen::map_selection || session.modal_maps.empty()) return;
-  const i32 last = static_cast<i32>(session.modal_maps.size()) - 1;
-  preview_map_index(runtime, std::clamp(session.modal_row + step, 0, last));
+  if (runtime.state.screen == Screen::map_selection) step_map_row(runtime, step);
 }
 
 bool frontend_gadget_pressable(Runtime& runtime, std::size_t index) {

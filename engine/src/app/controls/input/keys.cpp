@@ -142,6 +142,9 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (runtime.state.screen == Screen::load_game && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
     return step_saved_game_row(runtime, key.key == SDLK_DOWN);
   }
+  if (runtime.state.screen == Screen::map_selection && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
+    return step_map_row(runtime, key.key == SDLK_DOWN ? 1 : -1);
+  }
   if (runtime.state.screen == Screen::load_game && enter) {
     if (!key.repeat) click_load_screen(runtime, "LOAD");
     return;

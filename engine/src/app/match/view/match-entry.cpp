@@ -1,5 +1,7 @@
 #include "app/match/view/match-entry.h"
 
+#include <utility>
+
 #include "app/controls/touch/finger-dispatch.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
@@ -50,9 +52,11 @@ void enter_match_view(Runtime& runtime) {
   stop_menu_music(runtime);
   load_effect_archive(runtime);
   runtime.state.screen = Screen::match;
+  // The match set the camera as for the usual frame, before it was known how much the window shows.
+  const auto last_layout = std::exchange(runtime.layout, {});  // the last match's, after a restart
   const MapSize planned = visible_map_size(runtime);
+  runtime.layout = last_layout;
   switch_output_mode(runtime);
-  // The match set the camera before it was known how much the window shows.
   const MapSize shown = visible_map_size(runtime);
   const MapPoint corner = match_camera(runtime).position;
   set_camera(runtime, {corner.x + (planned.width - shown.width) / 2, corner.y + (planned.height - shown.height) / 2});

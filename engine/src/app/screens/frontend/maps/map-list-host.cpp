@@ -76,6 +76,13 @@ void preview_map_index(Runtime& runtime, i64 row) {
   rebuild_surface(runtime);
 }
 
+void step_map_row(Runtime& runtime, i32 step) {
+  const FrontendSession& session = frontend_session(runtime);
+  if (session.modal_maps.empty()) return;
+  const i32 last = static_cast<i32>(session.modal_maps.size()) - 1;
+  preview_map_index(runtime, std::clamp(session.modal_row + step, 0, last));
+}
+
 void select_map_row_at(Runtime& runtime, f32 y) {
   const ui::gui_layout::Gadget* list = widget(runtime, map_names);
   if (!list) return;
