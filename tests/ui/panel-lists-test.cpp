@@ -61,6 +61,24 @@ TEST_F(PanelList, StepsOverHeadings) {
   EXPECT_EQ(ui::gui_layout::record_string((*this)["TEXT"], ui::gui_layout::text_position), "line 9");
 }
 
+TEST_F(PanelList, ShowsTheLineThatTheKeysChoose) {
+  for (const i16 item_height : {0, 20}) {
+    for (const i16 height : {40, 44}) {
+      (*this)["LIST"].height = height;
+      list().item_height = item_height;
+      fill(10);
+      for (const bool down : {true, false}) {
+        for (i32 step = 1; step < 10; ++step) {
+          down ? list_select_next(panel, 1) : list_select_previous(panel, 1);
+          EXPECT_EQ(list().selected, down ? step : 9 - step) << height << ", " << item_height;
+          EXPECT_LE(list().top_line, std::min(list().selected, list().last_top)) << height << ", " << item_height;
+          EXPECT_LT(list().selected, list().top_line + height / list().item_height) << height << ", " << item_height;
+        }
+      }
+    }
+  }
+}
+
 TEST_F(PanelList, FollowsThePointer) {
   fill(10);
   pointer = {{20, 33, 1, message::left_press}};

@@ -76,6 +76,30 @@ TEST_F(ListWithBar, AHeldArrowWaitsAndThenGoesOn) {
   }
 }
 
+TEST(ScrollLists, TheArrowKeysReachEveryRowAndShowIt) {
+  constexpr i32 line = 9, count = 40;
+  for (const i16 row_height : {0, 10, 24}) {
+    for (i16 height = 60; height < 84; ++height) {
+      SCOPED_TRACE(std::to_string(height) + " pixels, rows of " + std::to_string(row_height));
+      ScrollList list;
+      list.height = height, list.pitch = row_height, list.active = true;
+      scroll_list_fill(list, count, line);
+      const auto shown = [&] {
+        return list.selected >= list.top && list.selected < list.top + height / list.pitch && list.top <= list.last_top;
+      };
+      for (i32 row = 1; row < count; ++row) {
+        ASSERT_TRUE(scroll_list_step(list, nullptr, line, true)) << row;
+        ASSERT_TRUE(list.selected == row && shown()) << row;
+      }
+      EXPECT_FALSE(scroll_list_step(list, nullptr, line, true)) << "the end";
+      for (i32 row = count - 2; row >= 0; --row) {
+        ASSERT_TRUE(scroll_list_step(list, nullptr, line, false)) << row;
+        ASSERT_TRUE(list.selected == row && shown()) << row;
+      }
+    }
+  }
+}
+
 TEST(ScrollBars, ValuesAreRoundedUp) {
   const struct {
     u32 value;

@@ -19,12 +19,16 @@ std::string_view text_of(const GadgetRecord& list) {
   return list.list.text ? std::string_view{list.list.text, list.list.text_length} : std::string_view{};
 }
 
-i32 rows_of(const GadgetPanel& panel, const GadgetRecord& list) {
-  return (list.height - 2) / std::max(panel_line_height(panel) + 1, 1);
+i32 pitch_of(const GadgetPanel& panel, const GadgetRecord& list) {
+  return std::max(list.list.item_height ? list.list.item_height : panel_line_height(panel) + 1, 1);
+}
+// The last page reaches to the last line, however little of its height is missing.
+bool line_visible(const GadgetPanel& panel, const GadgetRecord& list, i32 line) {
+  const i32 top = list.list.top_line, rows = std::max((list.height - 2) / pitch_of(panel, list), 1);
+  return line >= top && (line < top + rows || top >= list.list.last_top);
 }
 bool selection_visible(const GadgetPanel& panel, const GadgetRecord& list) {
-  const i32 selected = list.list.selected, top = list.list.top_line;
-  return selected >= top && selected < top + rows_of(panel, list);
+  return line_visible(panel, list, list.list.selected);
 }
 
 void show_list(GadgetPanel& panel, i32 index) {
@@ -47,7 +51,7 @@ struct ListArea {
   i32 pitch, rows;
 };
 ListArea area_of(const GadgetPanel& panel, const GadgetRecord& list) {
-  const i32 pitch = std::max(list.list.item_height ? list.list.item_height : panel_line_height(panel) + 1, 1);
+  const i32 pitch = pitch_of(panel, list);
   const Rect32 box = gui_layout::panel_relative_rect(list);
   return {box.left, box.top + 2, box.right, box.bottom - 3, pitch, (list.height - 2) / pitch};
 }
@@ -210,9 +214,9 @@ void list_select_previous(GadgetPanel& panel, i32 index) {
 void list_select_next(GadgetPanel& panel, i32 index) {
   GadgetRecord& list = gadget_at(panel, index);
   if (!selection_visible(panel, list)) return scroll_to_selection(panel, index);
-  const i32 rows = rows_of(panel, list), line = list.list.selected + 1;
+  const i32 line = list.list.selected + 1;
   if (line >= list.list.line_count) return;
-  if (line >= list.list.top_line + rows) ++list.list.top_line;
+  if (!line_visible(panel, list, line)) ++list.list.top_line;
   select_line(list, line);
   show_list(panel, index);
 }

@@ -7,8 +7,12 @@ namespace {
 
 constexpr i32 least_knob = 10, most_rows = 32'767;
 
+i32 rows_shown(const ScrollList& list, i32 line) {
+  return std::max((list.height - 2) / scroll_list_pitch(list, line), 1);
+}
+// The last page reaches to the last row, however little of its height is missing.
 bool visible(const ScrollList& list, i32 line, i32 row) {
-  return row >= list.top && row < list.top + scroll_list_page_rows(list, line);
+  return row >= list.top && (row < list.top + rows_shown(list, line) || list.top >= list.last_top);
 }
 
 }  // namespace
@@ -50,15 +54,13 @@ void scroll_list_select(ScrollList& list, ScrollBar* bar, i32 line, i32 row) {
 
 bool scroll_list_step(ScrollList& list, ScrollBar* bar, i32 line, bool forward) {
   if (!list.count) return false;
-  const i32 rows = scroll_list_page_rows(list, line);
   if (!visible(list, line, list.selected)) {
     scroll_list_select(list, bar, line, list.selected);
     return false;
   }
   if (forward) {
-    if (list.selected + 1 == rows + list.last_top || list.selected + 1 >= list.count) return false;
-    if (list.selected == list.top + rows - 1) ++list.top;
-    ++list.selected;
+    if (list.selected + 1 >= list.count) return false;
+    if (!visible(list, line, ++list.selected)) ++list.top;
   } else {
     if (!list.selected) return false;
     if (list.selected == list.top) --list.top;
