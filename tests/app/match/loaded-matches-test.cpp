@@ -6,6 +6,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
+#include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -218,6 +219,19 @@ TEST_F(LoadedMatches, TheRowsOfTheSkirmishScreenDoNotMatter) {
     ASSERT_TRUE(load()) << saved_with;
     EXPECT_EQ(match_world_digest(*runtime), world) << saved_with;
   }
+}
+
+TEST_F(LoadedMatches, BeginAnewWithTheSameAllies) {
+  start_program(4, 2);
+  start_benchmark_skirmish(*runtime);
+  const auto allied = [&](int one, int other) { return match().world.players[one].allies[other] != 0; };
+  ASSERT_TRUE(allied(0, 1) && !allied(0, 2));
+  save();
+  ASSERT_TRUE(load());
+  restart_match(*runtime);
+  ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+  EXPECT_TRUE(allied(0, 1) && allied(1, 0));
+  EXPECT_FALSE(allied(0, 2) || allied(1, 2) || allied(2, 0));
 }
 
 TEST_F(LoadedMatches, TheSummaryHoldsAndMissingSectionsHaveTheirDefaults) {

@@ -110,10 +110,12 @@ struct Menus : testing::Test, QuietProgram {
     }
     click_at(x, y, button);
   }
-  void key(SDL_Keycode code) {
+  void key(SDL_Keycode code, bool repeat = false) {
     SDL_Event event{};
     event.type = SDL_EVENT_KEY_DOWN;
     event.key.key = code;
+    event.key.scancode = SDL_GetScancodeFromKey(code, nullptr);
+    event.key.repeat = repeat;
     dispatch_event(*runtime, event, running);
   }
   std::string text(const char* name) {
@@ -387,12 +389,13 @@ TEST_F(Menus, ACampaignIsChosen) {
 TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   click("SINGLE");
   const auto type = [&](std::string_view word) {
-    for (const char letter : word) record_typed_key(*runtime, static_cast<u8>(letter));
+    for (const char letter : word) key(static_cast<SDL_Keycode>(letter - 'A' + 'a'));
   };
   type("QUILBOX");
+  ASSERT_EQ(screen(), Screen::single_player) << "buttons that have a letter of the word stay";
   EXPECT_EQ(session().preferences.mission_flags, 1u);
   EXPECT_EQ(read_preference_number(*runtime, general_preferences, "AllMissions"), 1u);
-  type("AQUILBOX");
+  type("QQUILBOX");
   EXPECT_EQ(session().preferences.mission_flags, 0u);
   EXPECT_EQ(widget(*runtime, "AnyMsn")->common.active, 0);
   type("QUILBOX");
@@ -418,7 +421,8 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   click("TextRegion");
   EXPECT_EQ(briefing.pager.page, 1u);
   key(SDLK_ESCAPE);
-  EXPECT_EQ(screen(), Screen::any_mission);
+  key(SDLK_ESCAPE, true);
+  EXPECT_EQ(screen(), Screen::any_mission) << "a key that is held leaves one screen";
 
   click("Start");
   key(SDLK_RETURN);

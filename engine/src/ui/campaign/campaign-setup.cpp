@@ -60,6 +60,13 @@ void check_cheat_code(CampaignSetup& setup, const FrontendHost* host, std::strin
   tell(host, &FrontendHost::mark_dirty);
 }
 
+bool goes_on_with_cheat_code(std::string_view typed) {
+  for (std::size_t letters = 2; letters <= any_mission_code.size(); ++letters) {
+    if (typed.ends_with(any_mission_code.substr(0, letters))) return true;
+  }
+  return false;
+}
+
 void new_game_enter(CampaignSetup& setup, const FrontendHost* host, bool any_mission) {
   tell(host, &FrontendHost::redraw);
   setup.any_mission = any_mission;

@@ -26,6 +26,7 @@ struct CampaignSetup {
 void single_player_enter(const CampaignSetup& setup, const FrontendHost* host, std::string_view language);
 // `typed`: the last seven letters. The right ones lock and unlock the choice of any mission.
 void check_cheat_code(CampaignSetup& setup, const FrontendHost* host, std::string_view typed);
+bool goes_on_with_cheat_code(std::string_view typed);  // its last letter, after one at least
 
 void new_game_enter(CampaignSetup& setup, const FrontendHost* host, bool any_mission);
 void populate_mission_list(CampaignSetup& setup, const FrontendHost* host);

@@ -20,6 +20,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/saves/load-screen.h"
 #include "base/ascii.h"
+#include "ui/campaign/campaign-setup.h"
 
 namespace zq::app {
 namespace {
@@ -81,6 +82,13 @@ bool press_frontend_focus_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (!pressable_button(frontend_view(runtime).resources.layout[index])) return false;
   press_frontend_button(runtime, index);
   return true;
+}
+
+// Such a letter presses no button, or the word could not be typed where a button has one of its letters.
+bool spells_hidden_word(Runtime& runtime) {
+  const FrontendView& view = frontend_view(runtime);
+  return view.typed_keys == TypedKeys::single_player_code && offers_any_mission(runtime) &&
+         ui::campaign::goes_on_with_cheat_code({reinterpret_cast<const char*>(view.typed.data()), view.typed.size()});
 }
 
 bool press_frontend_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
@@ -151,8 +159,8 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   }
   const bool keyboard = frontend_has_keyboard(runtime);
   if (keyboard && (move_focus(runtime, key) || press_frontend_focus_key(runtime, key))) return;
-  if (key.key == SDLK_ESCAPE) return escape(runtime);
-  if (keyboard) press_frontend_quick_key(runtime, key);
+  if (key.key == SDLK_ESCAPE) return key.repeat ? void() : escape(runtime);  // held, it leaves one screen only
+  if (keyboard && !spells_hidden_word(runtime)) press_frontend_quick_key(runtime, key);
 }
 
 void record_typed_key(Runtime& runtime, u8 key) {

@@ -202,6 +202,24 @@ void leave_what_runs(Runtime& runtime) {
   close_match_menu_panels(runtime);
 }
 
+// A restart seats the players as the set-up screen would, and the file tells only who is allied.
+void regroup_allies(Runtime& runtime) {
+  using ui::frontend_state::game_entry::no_alliance;
+  auto& slots = frontend_session(runtime).skirmish.slots;
+  const auto& players = runtime.match->world.players;
+  i32 group = 0;
+  for (std::size_t player = 0; player < player_count; ++player) {
+    if (!slots[player].enabled() || slots[player].ally_group != no_alliance) continue;
+    bool allied = false;
+    for (std::size_t other = player + 1; other < player_count; ++other) {
+      if (!slots[other].enabled() || !players[player].allies[other] || !players[other].allies[player]) continue;
+      slots[player].ally_group = slots[other].ally_group = group;
+      allied = true;
+    }
+    group += allied;
+  }
+}
+
 void load_skirmish(Runtime& runtime, persist::Bank& bank, const Summary& summary,
                    const persist::Continuity& continuity) {
   adopt_settings(runtime, bank, summary);
@@ -214,6 +232,7 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const Summary& summary
   bootstrap_match(runtime, request);
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   restore_session(runtime, bank, continuity);
+  regroup_allies(runtime);
   next_game_unit_limit(runtime) = summary.unit_limit;
   enter_match_view(runtime);
 }
