@@ -114,7 +114,6 @@ struct Menus : testing::Test, QuietProgram {
     SDL_Event event{};
     event.type = SDL_EVENT_KEY_DOWN;
     event.key.key = code;
-    event.key.scancode = SDL_GetScancodeFromKey(code, nullptr);
     event.key.repeat = repeat;
     dispatch_event(*runtime, event, running);
   }
@@ -389,10 +388,14 @@ TEST_F(Menus, ACampaignIsChosen) {
 TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   click("SINGLE");
   const auto type = [&](std::string_view word) {
-    for (const char letter : word) key(static_cast<SDL_Keycode>(letter - 'A' + 'a'));
+    for (const char letter : word) {
+      record_typed_key(*runtime, static_cast<u8>(letter));
+      key(static_cast<SDL_Keycode>(letter - 'A' + 'a'));
+    }
   };
   type("QUILBOX");
-  ASSERT_EQ(screen(), Screen::single_player) << "buttons that have a letter of the word stay";
+  ASSERT_TRUE(screen() == Screen::single_player && !ui::frontend_dialogs::dialog_top())
+      << "its letters press no buttons";
   EXPECT_EQ(session().preferences.mission_flags, 1u);
   EXPECT_EQ(read_preference_number(*runtime, general_preferences, "AllMissions"), 1u);
   type("QQUILBOX");
