@@ -18,6 +18,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
 #include "data/mods/mod-profile.h"
+#include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/engine-settings/settings.h"
@@ -119,6 +120,16 @@ TEST_F(BattlePanels, TheStatusStripShowsTheSpeedInNarrowWindowsToo) {
 
 // --- What some mods have ---
 
+// As the system tells of a key that is down.
+struct PressedKey {
+  explicit PressedKey(SDL_Scancode key) : held(const_cast<bool*>(SDL_GetKeyboardState(nullptr))[key]) { held = true; }
+  ~PressedKey() { held = false; }
+  PressedKey(const PressedKey&) = delete;
+  PressedKey& operator=(const PressedKey&) = delete;
+
+  bool& held;
+};
+
 struct ModdedPanels : BattlePanels {
   data::mod_profile::ModProfile profile;
 
@@ -197,6 +208,91 @@ TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   key(SDLK_F4, SDL_SCANCODE_F4);
   EXPECT_TRUE(panel.hidden);
   EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
+}
+
+TEST_F(ModdedPanels, UnitInformationTakesClicksBeforeWhatLiesBelow) {
+  profile.ui.megamap.on = profile.ui.resource_panel.on = true;
+  play();
+  auto settings = engine_settings(*runtime);
+  settings.wheel_zoom = false;
+  apply_engine_settings(*runtime, settings);
+  const auto press_done = [&] {
+    const UnitInfoPanel& panel = *runtime->unit_info.get();
+    const auto done = std::ranges::find(panel.resources.layout, std::string{"DONE"},
+                                        [](const auto& gadget) { return gadget.common.name; });
+    click({panel.place.x + done->common.xpos + 4, panel.place.y + done->common.ypos + 4}, SDL_BUTTON_LEFT);
+  };
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
+  key(SDLK_F1, SDL_SCANCODE_F1);
+  ASSERT_TRUE(unit_info_open(*runtime));
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
+  ASSERT_TRUE(megamap_shown(*runtime));
+  press_done();
+  EXPECT_FALSE(unit_info_open(*runtime));
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+}
+
+TEST_F(ModdedPanels, TheWhiteboardsTextIsWhatThePlayerTypes) {
+  profile.ui.whiteboard.on = true;
+  play();
+  const auto type = [&](const char* text, SDL_Scancode place, bool repeat) {
+    SDL_Event pressed{}, written{};
+    pressed.type = SDL_EVENT_KEY_DOWN;
+    pressed.key.key = static_cast<SDL_Keycode>(*text);
+    pressed.key.scancode = place;
+    pressed.key.repeat = repeat;
+    written.type = SDL_EVENT_TEXT_INPUT;
+    written.text.text = text;
+    bool running = true;
+    dispatch_event(*runtime, pressed, running);
+    dispatch_event(*runtime, written, running);
+  };
+  const MapPoint ground = on_canvas(unit(), 60);
+  {
+    const PressedKey whiteboard{SDL_SCANCODE_BACKSLASH};
+    click(ground, SDL_BUTTON_LEFT, 2);
+    for (int i = 0; i < 3; ++i) type("\\", SDL_SCANCODE_BACKSLASH, true);
+  }
+  const WhiteboardState& state = *runtime->whiteboard.get();
+  ASSERT_TRUE(state.typing);
+  type("A", SDL_SCANCODE_A, false);
+  {
+    const PressedKey blank{SDL_SCANCODE_SPACE};
+    type(" ", SDL_SCANCODE_SPACE, false);
+    battlefield();
+    EXPECT_EQ(runtime->kill_board.make().slide, 0) << "a blank brings the kill board";
+  }
+  type("\\", SDL_SCANCODE_BACKSLASH, false);
+  type("\\", SDL_SCANCODE_BACKSLASH, true);
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
+  ASSERT_EQ(state.board.markers.size(), 1U);
+  EXPECT_EQ(state.board.markers[0].text, "A \\\\");
+}
+
+TEST_F(ModdedPanels, AMenuLetsGoOfWhatTheMouseHolds) {
+  profile.ui.whiteboard.on = profile.ui.resource_panel.on = true;
+  play();
+  const MapPoint from = on_canvas(unit(), 60), to = on_canvas(unit(), 90);
+  const auto interrupted = [&](MapPoint at) {
+    send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 1);
+    key(SDLK_F2, SDL_SCANCODE_F2);
+    send(SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 1);
+    key(SDLK_F2, SDL_SCANCODE_F2);
+  };
+  {
+    const PressedKey whiteboard{SDL_SCANCODE_BACKSLASH};
+    interrupted(from);
+  }
+  send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
+  EXPECT_TRUE(runtime->whiteboard.get()->board.lines.empty());
+
+  runtime->shared_cameras.make().shown[1] = true;
+  const auto& panel = runtime->resource_panel.make();
+  const i32 x = panel.x;
+  interrupted({panel.x + 100, panel.y + 10});
+  send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
+  EXPECT_EQ(panel.x, x);
 }
 
 TEST_F(BattlePanels, WhatTheConsoleShowsStaysForTheNextMatch) {

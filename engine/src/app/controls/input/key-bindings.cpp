@@ -1,5 +1,7 @@
 #include "app/controls/input/key-bindings.h"
 
+#include <SDL3/SDL.h>
+
 #include <iostream>
 
 #include "app/controls/input/window-menu.h"
@@ -26,14 +28,21 @@ void load_key_bindings(const std::filesystem::path& folder) {
   });
 }
 
-bool keys_remapped(const Runtime& runtime) {
+bool writes_in_match(const Runtime& runtime) {
   const WhiteboardState* board = runtime.whiteboard.get();
-  return runtime.state.screen == Screen::match && !match_menu_shown(runtime) && !chat_open(runtime) &&
-         !(board && board->typing);
+  return chat_open(runtime) || (board && board->typing);
+}
+
+bool keys_remapped(const Runtime& runtime) {
+  return runtime.state.screen == Screen::match && !match_menu_shown(runtime) && !writes_in_match(runtime);
 }
 
 bool match_key_down(const Runtime& runtime, int scancode) {
   return kry::controls::key_down(static_cast<SDL_Scancode>(scancode), keys_remapped(runtime));
+}
+
+bool boards_key_down(const Runtime& runtime) {
+  return keys_remapped(runtime) && match_key_down(runtime, SDL_SCANCODE_SPACE);
 }
 
 }  // namespace zq::app

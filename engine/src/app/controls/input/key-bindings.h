@@ -11,7 +11,9 @@ class Runtime;
 // The window menu gets the panel that changes it.
 void load_key_bindings(const std::filesystem::path& folder);
 
+bool writes_in_match(const Runtime&);               // a line to others, or a text on the whiteboard
 bool keys_remapped(const Runtime&);                 // on the battlefield, while nothing is being written
 bool match_key_down(const Runtime&, int scancode);  // the key that stands for it is held
+bool boards_key_down(const Runtime&);               // shows the kill board and the status strip
 
 }  // namespace zq::app

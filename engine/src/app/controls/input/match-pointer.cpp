@@ -37,6 +37,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
+#include "ui/battle-panels/resource-panel.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {
@@ -207,11 +208,11 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   build_tool_motion(runtime, pointer.x, pointer.y);
   hover_match_hud(runtime, pointer.x, pointer.y);
   trace_hover(runtime, pointer);
+  if (press_panel(runtime, event, pointer)) return true;
   if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (press_panel(runtime, event, pointer)) return true;
   if (!drag.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
@@ -247,6 +248,9 @@ void drop_match_presses(Runtime& runtime) {
   pointer.dragged_unit = 0;
   if (pointer.right.active) cancel_match_right_drag(runtime);
   hud_page(runtime).pressed.reset();
+  drop_whiteboard_press(runtime);
+  if (auto* megamap = runtime.megamap.get()) megamap->box_active = false;
+  if (auto* resources = runtime.resource_panel.get()) resources->dragging = false;
   World& world = runtime.match->world;
   if ((input::pointer_flags(world) & radar_scrolls) && !input::end_radar_scroll(world, false)) {
     input::end_radar_scroll(world, true);

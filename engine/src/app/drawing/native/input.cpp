@@ -3,16 +3,15 @@
 
 #include <cstdio>
 
+#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/console/chat-line.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
-#include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/apply-settings.h"
 #include "render/scene/terrain.h"
@@ -27,9 +26,8 @@ constexpr f32 turn_step = 0.09f, pitch_step = 0.05f;  // radians
 constexpr f32 key_stride = 8, wheel_stride = 12;
 
 bool input_is_free(Runtime& runtime) {
-  const WhiteboardState* whiteboard = runtime.whiteboard.get();
-  return runtime.state.screen == Screen::match && runtime.match && !chat_open(runtime) &&
-         !(whiteboard && whiteboard->typing) && !match_question_open(runtime);
+  return runtime.state.screen == Screen::match && runtime.match && !writes_in_match(runtime) &&
+         !match_question_open(runtime);
 }
 
 bool is_close_up_chord(const SDL_KeyboardEvent& key) {

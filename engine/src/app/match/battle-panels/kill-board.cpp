@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <string>
 
-#include "app/controls/game-code-services.h"
+#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/board-paint.h"
-#include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -66,8 +65,7 @@ void draw_match_kill_board(Runtime& runtime) {
   if (!runtime.match || runtime.match->outcome_settings.campaign) return;
   const World& world = runtime.match->world;
   ui::hud::KillBoard& board = runtime.kill_board.make();
-  const bool wanted = (world.view.display_flags & display_kill_board_pinned) ||
-                      (control_key_down(runtime, ControlKey::space) && !chat_open(runtime));
+  const bool wanted = (world.view.display_flags & display_kill_board_pinned) || boards_key_down(runtime);
   const u32 tick = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
   if (const char* sound = step_kill_board(board, tick, wanted)) play_interface_sound(runtime, sound);
   if (board.slide == 0) return;

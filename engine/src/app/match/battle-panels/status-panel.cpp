@@ -5,11 +5,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/controls/game-code-services.h"
+#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/effects/effect-sprites.h"
-#include "app/match/console/chat-line.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -28,8 +27,7 @@ constexpr i32 text_row = 10, text_columns[] = {25, 190, 380}, strip_width = 512;
 
 void draw_status_panel(Runtime& runtime) {
   ui::hud::StatusStrip& strip = hud_look(runtime).status_strip;
-  status_panel_step(strip, static_cast<u32>(SDL_GetTicks()),
-                    (control_key_down(runtime, ControlKey::space) && !chat_open(runtime)));
+  status_panel_step(strip, static_cast<u32>(SDL_GetTicks()), boards_key_down(runtime));
   if (strip.offset == 0) return;
 
   const HudPage& page = hud_page(runtime);

@@ -112,7 +112,7 @@ void megamap_wheel_zoom_changed(Runtime& runtime) {
 }
 
 bool megamap_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  if (key.key != SDLK_TAB || !megamap_on(runtime)) return false;
+  if (key.key != SDLK_TAB || (key.mod & SDL_KMOD_ALT) || !megamap_on(runtime)) return false;
   set_megamap_open(runtime, !state_of(runtime).open);
   return true;
 }

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "app/controls/input/key-bindings.h"
+#include "app/controls/input/text-input.h"
 #include "app/controls/touch/finger-dispatch.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
@@ -90,8 +92,8 @@ void teardown_match(Runtime& runtime) {
   runtime.command.reset();
   runtime.hud_page.reset();
   runtime.radar.reset();
+  if (writes_in_match(runtime)) stop_text_input(runtime);
   runtime.whiteboard.reset();
-  if (chat_open(runtime)) close_chat_line(runtime);
   runtime.chat.reset();
   if (match_menu_shown(runtime)) close_match_menu_panels(runtime);
   release_match_console(runtime);

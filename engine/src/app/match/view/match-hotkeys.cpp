@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/controls/input/input-trace.h"
+#include "app/controls/input/key-bindings.h"
 #include "app/controls/input/suspended-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/captures.h"
@@ -252,8 +253,8 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
 KeyRoute route_key(Runtime& runtime, const Key& key) {
   if (net_input_suspended(runtime) && !key_passes_suspension(runtime, key.event)) return {"network_suspended"};
   const WhiteboardState* board = runtime.whiteboard.get();
-  const bool writing = (board && board->typing) || chat_open(runtime);
-  if (key.event.repeat && !writing && game_speed_key_step(key.event) == 0) return {"repeat_ignored", false};
+  if (key.event.repeat && !writes_in_match(runtime) && game_speed_key_step(key.event) == 0)
+    return {"repeat_ignored", false};
   if (board && board->typing && whiteboard_key(runtime, key.event)) return {"annotation"};
   if (const KeyRoute route = key.event.repeat ? KeyRoute{} : press_function_key(runtime, key); route.name) return route;
   if (chat_line_key(runtime, key.event)) return {"chat_focus"};

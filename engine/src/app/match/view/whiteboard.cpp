@@ -50,6 +50,7 @@ void begin_text(Runtime& runtime, WhiteboardState& state, WhiteboardPoint at, f3
   const i32 marker = whiteboard_marker_at(state.board, at);
   state.drawing = false;
   state.typing = true;
+  state.repeats = WhiteboardState::Repeats::possible;
   state.editing = marker >= 0;
   state.target = at;
   state.text.clear();
@@ -138,6 +139,13 @@ void center_on_newest(Runtime& runtime) {
 
 }  // namespace
 
+void drop_whiteboard_press(Runtime& runtime) {
+  WhiteboardState* state = runtime.whiteboard.get();
+  if (!state) return;
+  state->drawing = state->erasing = false;
+  state->dragged = -1;
+}
+
 WhiteboardPoint battlefield_map_point(Runtime& runtime, f32 x, f32 y) {
   if (const auto point = metal_floor_point(runtime, x, y)) return {point->x >> 16, point->z >> 16};
   const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
@@ -169,6 +177,12 @@ bool whiteboard_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (!runtime.match || !ui_rules(runtime).whiteboard.on) return false;
   WhiteboardState& state = state_of(runtime);
   if (state.typing) {
+    using Repeats = WhiteboardState::Repeats;
+    if (!key.repeat) {
+      state.repeats = Repeats::written;
+    } else if (state.repeats == Repeats::possible) {
+      state.repeats = Repeats::dropped;
+    }
     if (key.key == SDLK_BACKSPACE) state.text.resize(present::last_character_start(state.text));
     if (key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER || key.key == SDLK_ESCAPE) end_text(runtime, state);
     return true;
@@ -181,6 +195,7 @@ bool whiteboard_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
 bool whiteboard_text(Runtime& runtime, const SDL_Event& event) {
   WhiteboardState* state = runtime.whiteboard.get();
   if (!state || !state->typing || event.type != SDL_EVENT_TEXT_INPUT) return false;
+  if (state->repeats == WhiteboardState::Repeats::dropped) return true;
   const std::string longer = state->text + event.text.text;
   if (typed_game_text(runtime, longer).size() <= longest_text) state->text = longer;
   return true;

@@ -31,6 +31,8 @@ struct WhiteboardState {
   bool typing = false, editing = false;  // the text of a marker, of one that stands already
   ui::hud::WhiteboardPoint target;
   std::string text;  // UTF-8
+  // The whiteboard's key is still down when a text begins, and what it repeats is none of it.
+  enum class Repeats : u8 { written, possible, dropped } repeats = Repeats::written;
 };
 
 // The map pixel under a point of the canvas, as the map is drawn: the height of the ground plays no part.
@@ -40,6 +42,7 @@ ui::hud::WhiteboardPoint battlefield_map_point(Runtime&, f32 x, f32 y);
 bool whiteboard_pointer(Runtime&, const SDL_Event& event, f32 x, f32 y);
 bool whiteboard_key(Runtime&, const SDL_KeyboardEvent& key);
 bool whiteboard_text(Runtime&, const SDL_Event& event);
+void drop_whiteboard_press(Runtime&);  // the button that draws comes up elsewhere
 
 void draw_whiteboard(Runtime&, const present::world_renderer::BattlefieldViewport& view);
 

@@ -4,10 +4,10 @@
 
 #include <cstring>
 
+#include "app/controls/input/key-bindings.h"
 #include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
-#include "app/match/console/chat-line.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -95,7 +95,7 @@ const RuntimeServices runtime_services{
     .set_text_input =
         [](void* runtime, i32 on) {
           if (on) return start_text_input(of(runtime), std::nullopt);
-          if (!chat_open(of(runtime))) stop_text_input(of(runtime));
+          if (!writes_in_match(of(runtime))) stop_text_input(of(runtime));
         },
     .current_tick = [](void* runtime) { return frontend_tick(of(runtime)); },
     .register_sound =

@@ -6,10 +6,10 @@
 #include <exception>
 #include <string>
 
+#include "app/controls/input/key-bindings.h"
 #include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/console/chat-line.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/saves/load-screen.h"
@@ -162,7 +162,7 @@ void press_load_dialog(Runtime& runtime, const std::string& gadget) {
 // --- Saving ---
 
 void close_save_dialog(Runtime& runtime) {
-  if (!chat_open(runtime)) stop_text_input(runtime);
+  if (!writes_in_match(runtime)) stop_text_input(runtime);
   close_dialog(runtime);
 }
 

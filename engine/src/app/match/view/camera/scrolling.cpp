@@ -11,14 +11,12 @@
 #include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/pacing/frame-pacing.h"
-#include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
-#include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -40,11 +38,6 @@ EdgeRules edge_rules(SDL_Window* window) {
   return {static_cast<i32>(std::ceil(std::min(density, 4.0) * 10)), fastest};
 }
 
-bool writes(const Runtime& runtime) {
-  const WhiteboardState* board = runtime.whiteboard.get();
-  return chat_open(runtime) || (board && board->typing);
-}
-
 bool pointer_may_scroll(Runtime& runtime) {
   // A pad's pointer is in the window wherever the mouse lies.
   const SDL_WindowFlags focused = SDL_WINDOW_INPUT_FOCUS | (pad_moved_pointer(runtime) ? 0 : SDL_WINDOW_MOUSE_FOCUS);
@@ -53,7 +46,7 @@ bool pointer_may_scroll(Runtime& runtime) {
   const ui::hud::ResourcePanel* resources = runtime.resource_panel.get();
   if ((resources && resources->dragging) || net_input_suspended(runtime)) return false;
   return window && !runtime.options.unattended && (SDL_GetWindowFlags(window) & focused) == focused &&
-         pointer_state(runtime).mouse && !(page && page->pressed) && !writes(runtime) &&
+         pointer_state(runtime).mouse && !(page && page->pressed) && !writes_in_match(runtime) &&
          !outcome_title_shown(runtime) && !megamap_shown(runtime) && !ui::frontend_dialogs::dialog_top();
 }
 
@@ -82,7 +75,7 @@ void pan_match_camera(Runtime& runtime) {
 
   i32 dx = 0, dy = 0;
   const auto held = [&runtime](SDL_Scancode key) { return match_key_down(runtime, key); };
-  if (!writes(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
+  if (!writes_in_match(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
     dx = held(SDL_SCANCODE_RIGHT) - held(SDL_SCANCODE_LEFT);
     dy = held(SDL_SCANCODE_DOWN) - held(SDL_SCANCODE_UP);
   }
