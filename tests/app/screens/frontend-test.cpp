@@ -282,8 +282,7 @@ TEST_F(Menus, AMapIsChosen) {
   EXPECT_EQ(text("MapName"), first) << "it was only looked at";
 
   click("SelectMap");
-  for (const SDL_Keycode code : {SDLK_UP, SDLK_DOWN, SDLK_DOWN}) key(code);
-  click("LOAD");
+  for (const SDL_Keycode code : {SDLK_UP, SDLK_DOWN, SDLK_DOWN, SDLK_RETURN}) key(code);
   EXPECT_EQ(screen(), Screen::skirmish);
   EXPECT_EQ(text("MapName"), third);
   EXPECT_EQ(session().skirmish.map_name, third);
@@ -569,7 +568,13 @@ TEST_F(Menus, SavedGamesAreChosenInHighResolutionWithAPackOfPictures) {
   key(SDLK_ESCAPE);
   EXPECT_EQ(screen(), Screen::single_player);
   click("LoadGame");
+  SDL_Event wheel{};
+  wheel.type = SDL_EVENT_MOUSE_WHEEL;
+  wheel.wheel.y = -1;
+  dispatch_event(*runtime, wheel, running);
+  EXPECT_EQ(runtime->save_load.make().chosen, 1u);
   key(SDLK_UP);
+  EXPECT_EQ(runtime->save_load.make().chosen, 0u);
   key('o');
   EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
 }

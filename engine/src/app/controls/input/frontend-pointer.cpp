@@ -113,7 +113,8 @@ void take_frontend_pointer(Runtime& runtime, const SDL_Event& event) {
 void turn_wheel(Runtime& runtime, const SDL_Event& event) {
   const i32 step = event.wheel.y > 0 ? -1 : event.wheel.y < 0 ? 1 : 0;
   if (runtime.state.screen == Screen::any_mission) return turn_missions(runtime, step);
-  if (runtime.state.screen == Screen::map_selection) step_map_row(runtime, step);
+  if (runtime.state.screen == Screen::map_selection) return step_map_row(runtime, step);
+  if (runtime.state.screen == Screen::load_game && step) step_saved_game_row(runtime, step > 0);
 }
 
 bool frontend_gadget_pressable(Runtime& runtime, std::size_t index) {

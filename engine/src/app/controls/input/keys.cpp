@@ -91,6 +91,19 @@ bool spells_hidden_word(Runtime& runtime) {
          ui::campaign::goes_on_with_cheat_code({reinterpret_cast<const char*>(view.typed.data()), view.typed.size()});
 }
 
+// Enter takes the map that is shown, unless a button has the focus.
+bool take_shown_map(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
+  if (runtime.state.screen != Screen::map_selection || !enter || key.repeat || (key.mod & commands)) return false;
+  const auto& layout = frontend_view(runtime).resources.layout;
+  const i32 focus = frontend_focus(runtime);
+  if (focus >= 0 && pressable_button(layout[static_cast<std::size_t>(focus)])) return false;
+  const auto load = std::ranges::find_if(layout, [](const auto& gadget) { return gadget.common.name == "LOAD"; });
+  if (load == layout.end()) return false;
+  press_frontend_button(runtime, static_cast<std::size_t>(load - layout.begin()));
+  return true;
+}
+
 bool press_frontend_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (key.repeat || (key.mod & commands) || key.key < 1 || key.key > 126) return false;
   const auto& layout = frontend_view(runtime).resources.layout;
@@ -158,7 +171,10 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
     return;
   }
   const bool keyboard = frontend_has_keyboard(runtime);
-  if (keyboard && (move_focus(runtime, key) || press_frontend_focus_key(runtime, key))) return;
+  if (keyboard &&
+      (move_focus(runtime, key) || take_shown_map(runtime, key) || press_frontend_focus_key(runtime, key))) {
+    return;
+  }
   if (key.key == SDLK_ESCAPE) return key.repeat ? void() : escape(runtime);  // held, it leaves one screen only
   if (keyboard && !spells_hidden_word(runtime)) press_frontend_quick_key(runtime, key);
 }

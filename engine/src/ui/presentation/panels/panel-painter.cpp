@@ -196,6 +196,9 @@ void draw_text_box(const PanelPainter& painter, const GadgetView& view) {
 }
 
 void draw_label(const PanelPainter& painter, const GadgetView& view) {
+  const bool among_field_labels =
+      painter.kind == PresentationPanelKind::load_game && base::same_letters(view.name(), "CAMPTEXT");
+  if (among_field_labels) return;
   const i32 height = view.gadget.common.height;
   write(painter, view.rect, presentation_caption(view.gadget, view.shown, painter.kind),
         painter.size(height < 11 ? 7 : std::min(height, 13) - 3), {226, 232, 234});

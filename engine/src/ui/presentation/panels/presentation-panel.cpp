@@ -145,11 +145,9 @@ void draw_field_labels(const PanelPainter& painter, std::span<const FieldLabel> 
 }
 
 std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
-  constexpr std::pair<const char*, const char*> names[] = {{"GAMETYPE", "Type"},
-                                                           {"SIDE", "Side"},
-                                                           {"MISSION", "Mission / map"},
-                                                           {"DIFF", "Difficulty"},
-                                                           {"TIME", "Elapsed"}};
+  constexpr std::pair<const char*, const char*> names[] = {{"GAMETYPE", "Type"},         {"SIDE", "Side"},
+                                                           {"MISSION", "Mission / map"}, {"CAMPAIGN", "Campaign"},
+                                                           {"DIFF", "Difficulty"},       {"TIME", "Elapsed"}};
   std::vector<FieldLabel> labels;
   for (const gui_layout::Gadget& gadget : layout) {
     const auto& c = gadget.common;
