@@ -100,6 +100,7 @@ TEST_F(MatchMouse, AModNamesItsScreenshotsWhenTheKeyComesUp) {
   profile.ui.display_modes.on = true;
   use_profile(profile);
   rebuild_surface(*runtime);
+  frontend_session(*runtime).skirmish.map_name = "Elsewhere";  // where missions and matches between machines are not
   key(SDLK_F9, SDL_SCANCODE_F9, SDL_KMOD_LCTRL);
   EXPECT_TRUE(pictures_in(folder.path()).empty());
   for (int i = 0; i < 2; ++i) release_check_key(*runtime, SDLK_PRINTSCREEN);

@@ -4,6 +4,7 @@
 #include "../match-mouse.h"
 #include "app/controls/input/dispatch.h"
 #include "app/drawing/scene/overlays/build-preview.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/placing/build-outlines.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -11,6 +12,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "ui/controls/keyboard-profile.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -181,6 +183,36 @@ TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {
   bool running = true;
   dispatch_event(*runtime, release, running);
   EXPECT_FALSE(command_state(*runtime).tool.line_active);
+}
+
+TEST_F(BuildTool, HearsTheKeysThatThePlayerBoundAndNoneWhileHeWrites) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.build_tools.on = true;
+  use_profile(profile);
+  view_settings(*runtime).autoclick_key = SDLK_LCTRL;
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_NE(arm_building(), 0);
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  const auto widens = [this](SDL_Keycode code, SDL_Scancode place) {
+    const i32 before = command_state(*runtime).tool.gap;
+    key(code, place, SDL_KMOD_LCTRL);
+    return command_state(*runtime).tool.gap > before;
+  };
+  EXPECT_TRUE(widens(SDLK_PAGEUP, SDL_SCANCODE_PAGEUP));
+  open_chat_line(*runtime);
+  EXPECT_FALSE(widens(SDLK_PAGEUP, SDL_SCANCODE_PAGEUP));
+  close_chat_line(*runtime);
+
+  using namespace kry::controls;
+  const auto own = std::ranges::find(commands(), SDL_SCANCODE_PAGEUP, &Command::scancode);
+  ASSERT_NE(own, commands().end());
+  Profile keys = defaults();
+  std::string error;
+  ASSERT_TRUE(assign(keys, static_cast<std::size_t>(own - commands().begin()), SDL_SCANCODE_J, true, error)) << error;
+  ASSERT_TRUE(set_profile(keys, error)) << error;
+  EXPECT_TRUE(widens(SDLK_J, SDL_SCANCODE_J));
+  EXPECT_FALSE(widens(SDLK_PAGEUP, SDL_SCANCODE_PAGEUP));
+  EXPECT_TRUE(set_profile(defaults(), error)) << error;
 }
 
 TEST_F(BuildTool, FindsTheMetalNearThePointer) {

@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "../output-window.h"
+#include "../controls/windowed-game.h"
+#include "app/drawing/output/output-layers.h"
+#include "app/program/play.h"
+#include "present/world/viewport.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -55,4 +58,23 @@ TEST(HostWindow, AltAndEnterSwitchFullScreenOnce) {
   EXPECT_FALSE(press(SDL_EVENT_KEY_UP, false, SDL_KMOD_NONE));
   EXPECT_TRUE(press(SDL_EVENT_KEY_DOWN, false, SDL_KMOD_RALT)) << "before the display has confirmed";
   EXPECT_FALSE(is_full());
+}
+
+// Without a compositor it would go on showing what lay over it.
+TEST(HostWindow, IsPaintedAgainWhileAnotherHasTheFocus) {
+  WindowedGame game;
+  game.runtime->options.unattended = false;
+  present::world_renderer::Surface picture;
+  output_layers(*game.runtime).capture_target = &picture;
+  SDL_HideWindow(game.window.window);  // has the focus as long as it shows, for want of others
+  SDL_PumpEvents();
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  ASSERT_FALSE(SDL_GetWindowFlags(game.window.window) & SDL_WINDOW_INPUT_FOCUS);
+  SDL_Event event{};
+  event.type = SDL_EVENT_WINDOW_EXPOSED;
+  event.window.windowID = SDL_GetWindowID(game.window.window);
+  ASSERT_TRUE(SDL_PushEvent(&event));
+  int passes = 0;
+  EXPECT_TRUE(play_while(*game.runtime, [&] { return passes++ == 0; }));
+  EXPECT_FALSE(picture.pixels.empty());
 }

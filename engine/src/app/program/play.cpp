@@ -7,6 +7,7 @@
 #include "app/core/runtime/end-signals.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/files/mods/install-queue.h"
 #include "app/files/mods/running-installs.h"
@@ -24,13 +25,25 @@ bool active(Runtime& runtime) {
   return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_INPUT_FOCUS) != 0;
 }
 
-// Nobody looks at the game. Another start may still bring it mod packages, and a panel beside it may be in use.
+// Windows that lay over the game are gone, or it has another size.
+bool wants_new_picture(const SDL_Event& event) {
+  return event.type == SDL_EVENT_WINDOW_EXPOSED || event.type == SDL_EVENT_WINDOW_RESIZED ||
+         event.type == SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED;
+}
+
+// Nobody plays the game, but it may be seen. Another start may still bring it mod packages, and a panel beside it may
+// be in use.
 void wait_for_event(Runtime& runtime, bool& running) {
   constexpr Sint32 panel_poll = 16, handoff_poll = 1000, for_ever = -1;
   const bool takes_packages = mod_install::handoff_folder().has_value();
   SDL_Event event{};
   const Sint32 time = platform::forms::any_shown() ? panel_poll : takes_packages ? handoff_poll : for_ever;
-  if (SDL_WaitEventTimeout(&event, time)) dispatch_event(runtime, event, running);
+  bool paint = false;
+  for (bool any = SDL_WaitEventTimeout(&event, time); any; any = !active(runtime) && SDL_PollEvent(&event)) {
+    paint = paint || wants_new_picture(event);
+    dispatch_event(runtime, event, running);
+  }
+  if (paint && running && !runtime.state.quit) render(runtime);
   if (takes_packages) take_handed_mod_files(runtime);
   poll_cinematic_panel(runtime);
   platform::log_files::maintain();

@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/named-screenshots.h"
 #include "app/match/console/match-console.h"
@@ -14,6 +15,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
 namespace {
@@ -25,7 +27,10 @@ bool is_screenshot_key(const SDL_KeyboardEvent& key) {
 
 }  // namespace
 
-bool handle_view_rule_key(Runtime& runtime, const SDL_Event& event) {
+bool handle_view_rule_key(Runtime& runtime, const SDL_Event& arrived) {
+  SDL_Event event = arrived;
+  const bool for_battlefield = keys_remapped(runtime);
+  const kry::controls::EventScope remapped{event, for_battlefield};
   const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
   if (key && ui_rules(runtime).display_modes.on && is_screenshot_key(event.key)) {
     if (event.type == SDL_EVENT_KEY_UP) capture_named_screenshot(runtime);
@@ -35,7 +40,10 @@ bool handle_view_rule_key(Runtime& runtime, const SDL_Event& event) {
     return false;
   }
   const auto& rules = ui_rules(runtime);
-  if ((rules.build_preview.on || rules.build_tools.on) && handle_build_tool_key(runtime, event)) return true;
+  // What is written or pressed in a menu turns no building, but a key that comes up there ends its line all the same.
+  const bool for_tool = for_battlefield || event.type == SDL_EVENT_KEY_UP;
+  if (for_tool && (rules.build_preview.on || rules.build_tools.on) && handle_build_tool_key(runtime, event))
+    return true;
   if (!key || !rules.options_dialog.on) return false;
   if (event.key.key != SDLK_F11 && event.key.scancode != SDL_SCANCODE_F11) return false;
   if (event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat) run_chat_macro(runtime);

@@ -10,7 +10,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/screens/frontend/frontend-session.h"
+#include "app/match/setup/selected-map.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -29,7 +29,7 @@ std::string date_prefix() {
 
 std::optional<ScreenshotScene> shown_scene(Runtime& runtime) {
   if (runtime.state.screen != Screen::match || !runtime.match) return {};
-  ScreenshotScene scene{frontend_session(runtime).skirmish.map_name, {}};
+  ScreenshotScene scene{selected_map(runtime).name, {}};
   for (std::size_t slot = 0; slot < scene.players.size(); ++slot) {
     const Player& player = runtime.match->world.players[slot];
     if (player.active) scene.players[slot].assign(player.name, strnlen(player.name, sizeof player.name));
