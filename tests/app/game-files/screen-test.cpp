@@ -3,6 +3,7 @@
 
 #include "../output-window.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/text/interface-language.h"
 #include "app/files/game-files/screen/time-left.h"
 #include "app/files/game-files/sheet-pointer.h"
 #include "app/files/game-files/staging/chunked-copy.h"
@@ -221,6 +222,14 @@ TEST_F(GameFilesOnScreen, TheSettingsTellOfTheFilesAndOpenTheScreen) {
   dialog.draft.game_files_backed_up = true;
   take_engine_settings_action(runtime, DialogAction::changed);
   EXPECT_THAT(backups, ElementsAre(true));
+
+  std::string error;
+  ASSERT_TRUE(runtime.language.make().catalogue.add("[music] { de=Musik; }", error)) << error;
+  for (const auto& [language, summary] : {std::pair{"de", "Brunmark · Musik"}, {"en", "Brunmark · music"}}) {
+    dialog.draft.language = language;
+    take_engine_settings_action(runtime, DialogAction::changed);
+    EXPECT_EQ(dialog.installed_first, summary);
+  }
 
   fs::remove_all(paths.destination / "music");
   SDL_Event close{};

@@ -283,11 +283,14 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
   if (!dialog) return false;
   if (dialog->kind == DialogKind::mod_options) return take_mod_options_action(runtime, action);
   switch (action) {
-    case DialogAction::changed:
+    case DialogAction::changed: {
+      const std::string language = engine_settings(runtime).language;
       retry_renderer(runtime, *dialog);
       apply_engine_settings(runtime, dialog->draft);
       refresh_music(runtime, *dialog);
+      if (dialog->draft.language != language) fill_game_files_rows(runtime, *dialog);  // they hold texts
       return false;
+    }
     case DialogAction::previous_track:
     case DialogAction::play_track:
     case DialogAction::stop_music:

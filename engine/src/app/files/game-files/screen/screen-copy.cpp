@@ -198,7 +198,6 @@ void State::show_ready(const GameInstall& install) {
   const InstalledSummary installed = summarize_installed(hooks, paths);
   model.parts_present = parts_present(installed);
   model.source_is_installer = installed.demo_only;
-  model.ready_summary = ui::game_files::ready_text(model.parts_present, installed.demo_only);
   model.used_bytes = installed.bytes;
   model.free_bytes = free_space_at(hooks, paths.destination);
   model.unreadable_archives.clear();

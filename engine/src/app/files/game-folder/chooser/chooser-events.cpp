@@ -51,6 +51,8 @@ Direction pad_direction(u8 button) {
 }  // namespace
 
 void ChooserScreen::handle_event(const SDL_Event& event) {
+  // A double click on a folder means that folder, and not the one in it that then lies under the pointer.
+  if (clicked_folder_ && event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && event.button.clicks % 2 == 0) return;
   if (const auto input = pointer_.take(event, window_.viewport())) return take_pointer(*input);
   switch (event.type) {
     case SDL_EVENT_QUIT:
@@ -117,8 +119,11 @@ void ChooserScreen::take_pointer(const PointerInput& input) {
       if (!press_->dragging()) return;
       ui.pressed = -1;
       break;
-    case PointerInput::Kind::up:
-      if (!press_->dragging()) act(press_up(layout, ui, input.point()));
+    case PointerInput::Kind::up: {
+      const Target target = press_->dragging() ? Target{} : press_up(layout, ui, input.point());
+      clicked_folder_ = target.kind == TargetKind::entry;
+      act(target);
+    }
       [[fallthrough]];
     case PointerInput::Kind::cancelled:
       press_.reset();
