@@ -164,6 +164,33 @@ TEST_F(Dialogs, PanelsHaveListsAndTextBoxes) {
   EXPECT_EQ(pressed, "LOAD") << "as the panel says";
 }
 
+TEST_F(Dialogs, LetGoWhenAnotherOpensOverThem) {
+  std::string games;
+  for (i32 i = 0; i < 40; ++i) games += "game\n";
+  Dialog* dialog = open_panel(context, "loadgame.gui", flag::centred, nullptr);
+  ASSERT_NE(dialog, nullptr);
+  dialog->on_open = [&](GadgetPanel& panel) { init_text_list(panel, "GAMES", games, 40); };
+  compose_stack(frame);
+  auto& records = dialog->live->panel.owner->records;
+  const auto& list = *ui::gui_layout::find_gadget_record(records, "GAMES");
+  const auto mouse = [&](ScreenInputKind kind, i32 line) {
+    ScreenInput input;
+    input.kind = kind;
+    input.button = 1;
+    input.x = static_cast<f32>(records[0].x + list.x + 5);
+    input.y = static_cast<f32>(records[0].y + list.y + 5 + line * list.list.item_height);
+    send(input);
+  };
+  mouse(ScreenInputKind::button_down, 1);
+  EXPECT_EQ(list.list.selected, 1);
+  ASSERT_TRUE(open_message_box(context, "It cannot be read.", 300, true, false));
+  mouse(ScreenInputKind::button_up, 1);
+  key(13);
+  ASSERT_EQ(dialog_top(), dialog);
+  mouse(ScreenInputKind::motion, 3);
+  EXPECT_EQ(list.list.selected, 1) << "no button is down";
+}
+
 TEST_F(Dialogs, WhatCannotBeDrawnIsReportedAndCloses) {
   static std::string problem;
   DialogHost host;

@@ -221,6 +221,18 @@ i32 send_panel_key(Dialog& dialog, i32 key, bool shift) {
   return activated;
 }
 
+void let_go_of_panel(Dialog& dialog) {
+  if (!std::exchange(dialog.held, false) || !dialog.live) return;
+  GadgetPanel& panel = dialog.live->panel;
+  panel.buttons_held = 0;
+  panel.knob_drag = false;
+  if (panel.captured < 0) return;
+  GadgetRecord& gadget = panel.owner->records[static_cast<std::size_t>(panel.captured)];
+  if (gadget.kind == kinds::text_box) return;  // the player goes on typing
+  if (gadget.kind == kinds::button) gadget.button.status = static_cast<i16>(panel.press_status);
+  panel.captured = -1;
+}
+
 bool player_types(Dialog& dialog) {
   const DialogPanel* live = live_panel(dialog);
   if (!live || live->panel.captured < 0) return false;

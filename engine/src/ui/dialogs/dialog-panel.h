@@ -34,6 +34,7 @@ const char* render_panel(Dialog& dialog, i32 frame_width, i32 frame_height, Inde
 i32 send_panel_pointer(Dialog& dialog, const gui_input::PointerEvent& event);
 i32 send_panel_key(Dialog& dialog, i32 key, bool shift);
 i32 tick_panel(Dialog& dialog);
-bool player_types(Dialog& dialog);  // into a text box
+void let_go_of_panel(Dialog& dialog);  // of what the pointer holds, without pressing it
+bool player_types(Dialog& dialog);     // into a text box
 
 }  // namespace zq::ui::frontend_dialogs

@@ -6,6 +6,7 @@
 #include "data/data-layout.h"
 #include "formats/pictures/palette.h"
 #include "ui/dialogs/dialog-art.h"
+#include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/texts/panel-text.h"
 #include "ui/screens/screen-registry.h"
 
@@ -77,6 +78,7 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
   dialog.stages.resize(dialog.resources.layout.size());
   dialog.x = dialog.root().common.xpos;
   dialog.y = dialog.root().common.ypos;
+  if (Dialog* below = dialog_top()) let_go_of_panel(*below);  // the button comes up over the new one
   return &dialogs.emplace_back(std::move(dialog));
 }
 
