@@ -1,6 +1,8 @@
 // The editor's window: hidden and worked through its form, and as the real program under real events.
 #include <signal.h>
 
+#include <chrono>
+
 #include "editor/document/map-import.h"
 #include "editor/editor-test.h"
 #include "editor/playtest.h"
@@ -177,13 +179,16 @@ struct EditorOnDisplay : testing::Test {
     hand.await(program_title);
   }
 
-  // A click during a job is lost, so it is repeated until it shows.
+  // A click during a job is lost, so it is repeated, but not so soon that a slow program finds many of them waiting.
   void press_until(int control, const std::string& title) {
     const auto main = hand.await(program_title);
+    std::chrono::steady_clock::time_point next_click{};
     ASSERT_TRUE(hand.until([&] {
       if (hand.find(title)) return true;
+      if (std::chrono::steady_clock::now() < next_click) return false;
       hand.use(main);
       hand.click(46 + 83 * (control - id::new_map), 20);
+      next_click = std::chrono::steady_clock::now() + std::chrono::seconds{2};
       return false;
     }));
     hand.await(title);

@@ -50,7 +50,7 @@ void Hand::settle() {
 }
 
 bool Hand::until(const std::function<bool()>& condition) {
-  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{1};
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{3};
   for (settle(); !condition(); settle()) {
     if (std::chrono::steady_clock::now() > deadline) return false;
     std::this_thread::sleep_for(std::chrono::milliseconds{10});
@@ -72,9 +72,25 @@ Hand::Window Hand::find(const std::string& title_part) {
   return found;
 }
 
+std::string Hand::titles() {
+  Display* display = connection_->display;
+  ::Window root, parent, *children = nullptr;
+  unsigned count = 0;
+  XQueryTree(display, DefaultRootWindow(display), &root, &parent, &children, &count);
+  std::string all;
+  for (unsigned i = 0; i < count; ++i) {
+    XWindowAttributes attributes{};
+    if (XGetWindowAttributes(display, children[i], &attributes) && attributes.map_state == IsViewable)
+      all += " \"" + title_of(display, children[i]) + '"';
+  }
+  if (children) XFree(children);
+  return all;
+}
+
 Hand::Window Hand::await(const std::string& title_part) {
   Window found = 0;
-  if (!until([&] { return (found = find(title_part)) != 0; })) throw std::runtime_error("no window " + title_part);
+  if (!until([&] { return (found = find(title_part)) != 0; }))
+    throw std::runtime_error("no window " + title_part + " beside" + titles());
   use(found);
   return found;
 }

@@ -24,6 +24,7 @@ class Hand {
   Window await(const std::string& title_part);  // and uses it; throws when none comes
   void use(Window window);                      // it gets the keyboard, and places count from its corner
   std::string title();
+  std::string titles();  // of all windows that are shown
 
   void move(int x, int y);
   void button(int number, bool down);  // 1 is the left one, 3 the right one; 4 and 5 turn the wheel
