@@ -214,14 +214,9 @@ TEST_F(EditorOnDisplay, AHillIsRaisedSavedAndOpenedAgain) {
   hand.drag(460, 460, 490, 460);
   validate();
   hand.click(1040, 52);
-  // A loaded machine has been seen to lose the name, so it is typed until the window's title has it.
-  ASSERT_TRUE(hand.until([&] {
-    hand.click(1200, 194);
-    hand.key("Control_L+a");
-    hand.type("Hill");
-    validate();
-    return hand.find("Hill | ") != 0;
-  }));
+  hand.click(1200, 194);
+  hand.key("Control_L+a");
+  hand.type("Hill");
   press_until(id::save, "parent folder");
   answer("parent folder", home.path());
   validate();

@@ -170,6 +170,27 @@ TEST_F(ShownForm, TypingGoesOnAfterEverythingWasDisabled) {
   EXPECT_EQ(form.text(name), "a bc");
 }
 
+TEST_F(ShownForm, ClicksThatFollowADialogFindWhatTheOneBeforeThemOpened) {
+  form.enable(tick, false);
+  form.on_command = [&](int id, Notice) { heard.push_back(std::to_string(id)), form.enable(tick, true); };
+  Form dialog{{.title = "Dialog", .w = 100, .h = 60, .modal = true}};
+  dialog.add(quit, Kind::button, {10, 10, 80, 26}, "OK");
+  dialog.on_command = [&](int, Notice) { dialog.hide(); };
+  test::Hand swift{test::display_of_this_process().name()};  // all its clicks wait when the dialog's loop looks
+  bool clicked = false;
+  ASSERT_TRUE(dialog.show(form.native()));
+  run_modal(dialog, [&] {
+    if (clicked || !swift.find("Dialog")) return true;
+    for (const auto& [title, x] : {std::pair{"Dialog", 20}, {"Sample", 20}, {"Sample", 110}}) {
+      swift.use(swift.find(title));
+      swift.click(x, 22);
+    }
+    return clicked = true;
+  });
+  ASSERT_TRUE(hears(2));
+  EXPECT_THAT(heard, ElementsAre("10", "11"));
+}
+
 TEST_F(ShownForm, PaintsResizesAndAsksBeforeClosing) {
   int painted = 0, asked = 0;
   form.on_paint = [&](int id) { ++painted, form.show_picture(id, {2, 1, {255, 0, 0, 255, 255, 0, 0, 255}}); };

@@ -146,7 +146,8 @@ void wait(int ms) {
   do {
     sleep(std::exchange(ms, 0));
     for_each_form(Loop::run_events);
-  } while (platform_holds_input() && any_shown());
+    // Once a modal form has closed, its loop ends first: until then the others' handlers don't run.
+  } while (platform_holds_input() && (shared().modal ? shared().modal->shown() : any_shown()));
   for_each_form(Loop::run_posts);
 }
 
