@@ -1,4 +1,5 @@
 // The program from its command line on, as whoever starts it sees it.
+#include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -91,6 +92,15 @@ TEST_F(Program, SaysWhyItCannotStart) {
     EXPECT_EQ(run.exit_code, 1);
     EXPECT_TRUE(run.errors.ends_with(c.error)) << run.errors;
   }
+}
+
+TEST_F(Program, DoesNotPlayWhereNobodyCanSeeIt) {
+  unsetenv("CI");
+  unsetenv("DISPLAY");
+  SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "x11,offscreen");
+  const Ended run = this->run({"--game-dir", game, "--skip-intro"});
+  EXPECT_EQ(run.exit_code, 1);
+  EXPECT_TRUE(run.errors.ends_with("zaqmire: there is no display to open the game's window on\n")) << run.errors;
 }
 
 TEST_F(Program, PrintsWhatAModSays) {

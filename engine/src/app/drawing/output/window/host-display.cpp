@@ -1,6 +1,7 @@
 #include "app/drawing/output/window/host-display.h"
 
 #include <cstdio>
+#include <stdexcept>
 
 #include "app/controls/input/key-bindings.h"
 #include "app/core/services/platform-hooks.h"
@@ -9,6 +10,7 @@
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/window/start-settings.h"
 #include "app/drawing/output/window/window-icon.h"
+#include "app/files/game-folder/game-folder-search.h"
 #include "app/files/user-folder/opened-files.h"
 #include "platform/launchers/steam-deck.h"
 #include "platform/machine.h"
@@ -53,6 +55,13 @@ SDL_WindowFlags density_flag(const Options& options, const ui::engine_settings::
   return SDL_WINDOW_HIGH_PIXEL_DENSITY;
 }
 
+// Where SDL finds no display it draws into memory, and the player would wait for a window for ever.
+void require_display(const Options& options) {
+  const char* driver = SDL_GetCurrentVideoDriver();
+  if (unattended_run(options) || options.local_control || !driver || !unattended_environment("", driver)) return;
+  throw std::runtime_error("there is no display to open the game's window on");
+}
+
 bool only_software_may_start(const Options& options) {
   return options.check_renderer_ladder && options.render_fault &&
          options.render_fault->point == RenderFaultPoint::create;
@@ -66,6 +75,7 @@ void HostDisplay::initialize(const Options& options) {
   start_sdl(options.windowless_control);
   sdl_started = true;
   if (options.windowless_control) return;
+  require_display(options);
   start_gamepads();
   watch_opened_files();
   const ui::engine_settings::EngineSettings settings = start_settings(options, desktop_size());
