@@ -295,6 +295,28 @@ TEST_F(ModdedPanels, AMenuLetsGoOfWhatTheMouseHolds) {
   EXPECT_EQ(panel.x, x);
 }
 
+TEST_F(ModdedPanels, ABandEndsWithItsButtonWhateverOpensMeanwhile) {
+  profile.ui.megamap.on = profile.ui.whiteboard.on = true;
+  play();
+  auto settings = engine_settings(*runtime);
+  settings.wheel_zoom = false;
+  apply_engine_settings(*runtime, settings);
+  const LeftDrag& band = pointer_state(*runtime).left;
+  const MapPoint ground = on_canvas(unit(), 60);
+  const auto press = [&](u32 type) { send(type, ground, SDL_BUTTON_LEFT, 1); };
+  press(SDL_EVENT_MOUSE_BUTTON_DOWN);
+  ASSERT_TRUE(band.active);
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
+  press(SDL_EVENT_MOUSE_BUTTON_UP);
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
+  EXPECT_FALSE(band.active);
+
+  press(SDL_EVENT_MOUSE_BUTTON_DOWN);
+  const PressedKey whiteboard{SDL_SCANCODE_BACKSLASH};
+  press(SDL_EVENT_MOUSE_BUTTON_UP);
+  EXPECT_FALSE(band.active);
+}
+
 TEST_F(BattlePanels, WhatTheConsoleShowsStaysForTheNextMatch) {
   const auto command = [&](const char* line) {
     ui::console::console_execute(*match_console(*runtime), line,

@@ -7,6 +7,7 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/placing/build-outlines.h"
 #include "app/match/placing/click-snap.h"
+#include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -183,6 +184,30 @@ TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {
   bool running = true;
   dispatch_event(*runtime, release, running);
   EXPECT_FALSE(command_state(*runtime).tool.line_active);
+}
+
+TEST_F(BuildTool, TakesARingBackWithTheSameClick) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.build_tools.on = true;
+  use_profile(profile);
+  view_settings(*runtime).autoclick_key = SDLK_LCTRL;
+  ASSERT_NE(arm_building(), 0);
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_GT(builds_queued(), 3u);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_EQ(builds_queued(), 0u);
+}
+
+TEST_F(BuildTool, WallsOfOnePlotStandSideBySide) {
+  const u16 type = arm_building();
+  ASSERT_NE(type, 0);
+  match_content(*runtime).types[type].footprint = 0x10001;
+  SDL_SetModState(SDL_KMOD_LSHIFT);
+  for (const i32 x : {90, 106, 122}) click(on_canvas(unit(), x, 60), SDL_BUTTON_LEFT);
+  EXPECT_EQ(builds_queued(), 3u);
+  click(on_canvas(unit(), 106, 60), SDL_BUTTON_LEFT);
+  EXPECT_EQ(builds_queued(), 2u) << "the same again takes it back";
 }
 
 TEST_F(BuildTool, HearsTheKeysThatThePlayerBoundAndNoneWhileHeWrites) {

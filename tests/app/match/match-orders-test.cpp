@@ -6,6 +6,7 @@
 #include "app/match/view/commander-placement.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
+#include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
@@ -79,6 +80,47 @@ TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
   run_frame(*runtime, running);
   std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
   EXPECT_EQ(runtime->match->queue_records(commander, false, orders), 2u);
+}
+
+TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
+  const auto create = [&](const char* name, i32 dx) -> Unit& {
+    const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
+    auto* slot = runtime->match->create(
+        {.player = 0, .type = type, .x = unit().x + dx * 65536, .y = unit().y, .z = unit().z, .finished = 1});
+    return world().units[slot->index];
+  };
+  const Unit &mender = create("FXAREVV", 60), &victim = create("ARMPW", 130);
+  const u16 type = victim.type_index;
+  ticks(30);
+  const MapPoint grave = on_canvas(victim);
+  runtime->match->kill_unit(victim.index, sim::match_runtime::DeathKind::left_wreck);
+  ticks(60);
+  const auto troopers = [&] {
+    return std::ranges::count_if(std::span{world().units, world().unit_count},
+                                 [&](const Unit& other) { return other.type_index == type; });
+  };
+  ASSERT_EQ(troopers(), 0);
+  click(on_canvas(mender), SDL_BUTTON_LEFT);
+  ASSERT_EQ(selected_local_ids(*runtime), std::vector<u16>{mender.index});
+  click(grave, SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "Resurrect");
+  for (int i = 0; i < 60 && troopers() == 0; ++i) ticks(30);
+  EXPECT_EQ(troopers(), 1);
+}
+
+// On the radar and on the megamap.
+TEST_F(MatchOrders, OnTheSmallMapsOnlyEnemiesAreAttacked) {
+  const auto enemy = std::ranges::find_if(std::span{world().units, world().unit_count}, [](const Unit& other) {
+    return other.type_index != 0 && other.player_id == 1;
+  });
+  const FixedVec3 there{enemy->x, enemy->y, enemy->z};
+  for (const u8 allied : {u8{0}, u8{1}}) {
+    runtime->match->stop_orders(commander);
+    world().players[0].allies[1] = allied;
+    runtime->match->follow_player_alliances(0);
+    ASSERT_TRUE(issue_map_orders(*runtime, there, enemy->index));
+    EXPECT_EQ(first_order(), allied ? data::mission_types::move_ground : data::mission_types::attack_chase);
+  }
 }
 
 TEST_F(MatchOrders, ControlAttacksWhateverIsThere) {

@@ -211,7 +211,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   if (press_panel(runtime, event, pointer)) return true;
   if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (!drag.active && whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (!drag.active && press_hud(runtime, event, pointer)) return true;
   switch (event.type) {

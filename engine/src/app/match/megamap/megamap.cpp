@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/controls/input/match-pointer.h"
 #include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/overlay-area.h"
@@ -99,8 +100,8 @@ bool megamap_box_drawn(const MegamapState& state) {
 void set_megamap_open(Runtime& runtime, bool open) {
   MegamapState& state = state_of(runtime);
   if (!megamap_on(runtime) || state.open == open) return;
+  drop_match_presses(runtime);  // what began on the other picture doesn't end here
   state.open = open;
-  state.box_active = false;
   play_interface_sound(runtime, open ? "Options" : "Previous");
 }
 

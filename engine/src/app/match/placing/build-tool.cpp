@@ -74,9 +74,9 @@ void give_build_tool_orders(Runtime& runtime) {
     if (command_state(runtime).build_type != type) return;
     const auto site = pending_build_site(runtime, {slot.x * 65536, 0, slot.z * 65536});
     // Lines meet in a corner, and the same order again would take it back.
-    if (!site || tool.corner == site->position) continue;
+    if (!site || (!tool.ring_active && tool.corner == site->position)) continue;
     place_pending_build_at(runtime, site->position, true);
-    if (&slot == &line.slots.back()) tool.corner = site->position;
+    if (!tool.ring_active && &slot == &line.slots.back()) tool.corner = site->position;
   }
 }
 
@@ -179,12 +179,14 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
 
   auto& match = *runtime.match;
   const u8 facing = static_cast<u8>(pending_build_facing(runtime));
+  // The neighbour of a wall of one plot lies where a click on a larger building would still mean that building.
+  const bool same_plot = site->width == 1 || site->depth == 1;
   for (const u16 builder : selected_local_ids(runtime)) {
     const Unit& unit = match.world.units[builder];
     if (!builds(match.world, unit)) continue;
     const bool flies = (definition_of(match.world, unit)->unit_flags & unit_flag_can_fly) != 0;
     const u8 kind = flies ? data::mission_types::vtol_mobile_build : data::mission_types::mobile_build;
-    if (queued && match.cancel_queued_order(builder, kind, 0, &site->position, false)) continue;
+    if (queued && match.cancel_queued_order(builder, kind, 0, &site->position, same_plot)) continue;
     match.issue_mobile_build(builder, type, site->position, queued, facing);
   }
   play_interface_sound(runtime, "oktobuild");

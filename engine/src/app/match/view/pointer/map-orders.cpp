@@ -20,10 +20,12 @@ UnitOrder order_of(Runtime& runtime, OrderCommand command, u16 unit, u16 target,
                            order_cursor_hooks(runtime));
 }
 
-// Friends are helped, not shot at.
-u16 enemy_of_player(const World& world, u16 unit) {
+// Units are sent to their friends, not against them.
+u16 enemy_of_player(const sim::match_runtime::Match& match, u16 unit) {
+  const World& world = match.world;
   if (unit == 0 || unit >= world.unit_count || world.units[unit].type_index == 0) return 0;
-  return world.units[unit].player_id == world.local_player ? u16{0} : unit;
+  const u8 owner = world.units[unit].player_id;
+  return owner == world.local_player || match.allied(world.local_player, owner) ? u16{0} : unit;
 }
 
 void finish(Runtime& runtime, const char* text) {
@@ -90,7 +92,7 @@ void issue_match_patrol(Runtime& runtime, f32 x, f32 y, bool queued) {
 
 bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, u16 unit) {
   if (!runtime.match || pointer_state(runtime).primary_unit == 0) return false;
-  const u16 target = enemy_of_player(runtime.match->world, unit);
+  const u16 target = enemy_of_player(*runtime.match, unit);
   const bool queued = queueing(runtime);
   switch (const ArmedCommand armed = command_state(runtime).armed) {
     case ArmedCommand::place_building:

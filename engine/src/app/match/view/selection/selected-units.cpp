@@ -172,7 +172,8 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
     const Unit& unit = world.units[i];
     if (!match.selectable(target) || !match.unit_visible(world.viewing_player, unit)) continue;
     const bool own = unit.player_id == world.local_player;
-    if ((order == AreaOrder::attack && own) || (order == AreaOrder::repair && !own)) continue;
+    const bool friendly = own || match.allied(world.local_player, unit.player_id);
+    if ((order == AreaOrder::attack && friendly) || (order == AreaOrder::repair && !own)) continue;
     const MapPoint place = unit_canvas_point(runtime, target);
     if (place.x < std::min(first.x, last.x) || place.x > std::max(first.x, last.x) ||
         place.y < std::min(first.y, last.y) || place.y > std::max(first.y, last.y)) {

@@ -70,6 +70,10 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
       if (!aim.feature) return nullptr;
       match.issue_feature_reclaim(unit, *aim.feature, aim.queued);
       return "Reclaim";
+    case UnitOrder::resurrect:
+      if (!aim.feature) return nullptr;
+      match.issue_order(unit, data::mission_types::resurrect, aim.queued, 0, &*aim.feature, 0, 0);
+      return "Resurrect";
     default:
       break;
   }
