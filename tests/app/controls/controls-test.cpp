@@ -11,6 +11,7 @@
 #include "app/match/view/match-hotkeys.h"
 #include "app/program/frame.h"
 #include "checks/headless/headless-match.h"
+#include "checks/match-dialogs/panel-clicks.h"
 #include "checks/pad/pad-run.h"
 #include "ui/controls/keyboard-file.h"
 #include "windowed-game.h"
@@ -49,6 +50,22 @@ TEST(Controls, NothingOfThemIsMadeForAMouse) {
   }
   EXPECT_FALSE(runtime.touch);
   EXPECT_FALSE(runtime.pad);
+}
+
+// The menus are drawn smaller than their window, and a match is as large as it.
+TEST(Controls, ThePointerStaysInItsPlaceWhenAClickLeavesTheMatch) {
+  WindowedGame game{1280, 960};
+  Runtime& runtime = *game.runtime;
+  start_benchmark_skirmish(runtime);
+  show_match_pause_menu(runtime);
+  for (const char* button : {"EXIT", "MAINMENU"}) press_panel_gadget(runtime, button);
+  const MapPoint place = middle_of(panel_gadget_rect(runtime, "CHOICE1"));
+  press_panel_gadget(runtime, "CHOICE1");
+  ASSERT_FALSE(runtime.match);
+  f32 x = 0, y = 0;
+  SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, runtime.state.pointer_x, runtime.state.pointer_y, &x, &y);
+  EXPECT_NEAR(x, place.x, 2);
+  EXPECT_NEAR(y, place.y, 2);
 }
 
 // The menus throw away the events that wait, and with them the news of a pad.

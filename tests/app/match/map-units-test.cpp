@@ -9,6 +9,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/settings/next-game.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
@@ -61,6 +62,26 @@ TEST_F(MapUnitsInAMatch, TakeThePlaceOfACommander) {
   EXPECT_EQ(count("ARMCOM", 0), 1);
   EXPECT_EQ(std::ranges::count_if(runtime->match->state.units, [](const Unit& u) { return u.type_index != 0; }), 3)
       << "the computer player has its commander";
+}
+
+// Nobody begins with nothing, whatever the map asks for and however few units are allowed.
+TEST_F(MapUnitsInAMatch, LeaveEverybodyACommander) {
+  next_game_unit_limit(*runtime) = 20;
+  start({{"NOTHING", 1, 0}, {"CORCOM", 2, 0}});
+  EXPECT_EQ(count("ARMCOM", 0), 1);
+  EXPECT_EQ(count("CORCOM", 1), 1);
+}
+
+TEST_F(MapUnitsInAMatch, NoStartPositionIsGivenTwice) {
+  auto& session = frontend_session(*runtime);
+  session.preferences.skirmish_location = 0;
+  select_map(*runtime, "knoll");
+  map_player_capacity(*runtime, 3);
+  for (const u8 slot : {0, 2}) session.skirmish.slots[slot] = session.skirmish.slots[0];
+  session.skirmish.slots[1].controller = controller::computer;
+  start({{"CORAK", 1, 0}, {"CORAK", 2, 0}, {"CORAK", 11, 0}});
+  EXPECT_EQ(count("CORAK", 1), 1);
+  EXPECT_EQ(count("CORAK", 2), 0) << "the computer stands there already";
 }
 
 TEST_F(MapUnitsInAMatch, TheComputerThatStartsLastLeadsWhatBelongsToNobody) {

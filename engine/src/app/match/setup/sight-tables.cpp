@@ -24,7 +24,7 @@ struct LosTables {
 
   static bool table(void* context, i16 index, const formats::tdf::Block* section, i16 count) {
     std::vector<std::string_view> lines;
-    for (i16 line = 1; line <= count; ++line) {
+    for (i32 line = 1; line <= count; ++line) {
       const char* text = formats::tdf::find_value(section, ("line" + std::to_string(line)).c_str());
       lines.push_back(std::string_view{text ? text : ""}.substr(0, longest_line));
     }

@@ -104,6 +104,10 @@ bool dispatch_screen_input(Runtime& runtime, const SDL_Event& event) {
   ScreenInput input;
   if (!read_input(runtime, converted, input)) return false;
 
+  if (pointer_event(event) && input.kind != ScreenInputKind::wheel) {  // first: another screen may count otherwise
+    runtime.state.pointer_x = input.x;
+    runtime.state.pointer_y = input.y;
+  }
   const ScreenContext context = screen_context(runtime, &input);
   bool taken = false;
   for (u32 i = registry.overlay_count; i-- > 0 && !taken;) {
@@ -111,10 +115,6 @@ bool dispatch_screen_input(Runtime& runtime, const SDL_Event& event) {
     if (listens(overlay)) taken = overlay.input(context, overlay.user) != 0;
   }
   if (!taken && description && description->input) taken = description->input(context, description->user) != 0;
-  if (taken && pointer_event(event) && input.kind != ScreenInputKind::wheel) {
-    runtime.state.pointer_x = input.x;
-    runtime.state.pointer_y = input.y;
-  }
   return taken;
 }
 

@@ -72,8 +72,11 @@ std::vector<MapUnitPick> take_best_start(Runtime& runtime, u8 seat, StartPositio
   if (!picks.empty() || !random_places || !mission_units::has_neutral_map_units(units_of_map(runtime))) return picks;
   std::array<u8, player_count> controllers;
   for (u32 i = 0; i < player_count; ++i) controllers[i] = runtime.match->world.players[i].controller;
+  StartPositions moved = starts;
   i32 start = starts[seat];
-  mission_units::move_computer_last(starts, controllers, start);
+  mission_units::move_computer_last(moved, controllers, start);
+  if (!std::equal(starts.begin(), starts.begin() + seat, moved.begin())) return picks;  // that one stands already
+  starts = moved;
   return take_start(runtime, seat, starts[seat]);
 }
 
@@ -118,14 +121,15 @@ bool place_map_units(Runtime& runtime, u8 seat, StartPositions& starts) {
   const mission_units::Hooks hooks = mission_unit_hooks(binding);
   std::vector<Unit*> created(units.size());
   for (const MapUnitPick& pick : picks) {
-    const auto slot = static_cast<u16>(pick.slot != 0 ? world.players[seat].first_unit + pick.slot : 0);
+    const bool has_slot = pick.slot != 0 && pick.slot < world.units_per_player;
+    const auto slot = static_cast<u16>(has_slot ? world.players[seat].first_unit + pick.slot : 0);
     const auto place = static_cast<std::size_t>(pick.index);
     created[place] = create_map_unit(world, units[place], seat, slot, hooks);
   }
   run_map_unit_scripts(units, {units.data(), created.data(), static_cast<u32>(created.size())}, state.script_point,
                        hooks);
   if (!binding.report.empty()) std::fprintf(stderr, "map units: %s\n", binding.report.c_str());
-  return true;
+  return std::ranges::any_of(created, [](const Unit* unit) { return unit != nullptr; });
 }
 
 void step_timed_map_units(Runtime& runtime) {
