@@ -161,6 +161,21 @@ TEST_F(PanelDrawing, TextsKeepToTheirWidth) {
   EXPECT_EQ(draw_wrapped_text(panel, nullptr, "H\rH\rH", 0, 10, 3 * one, step, 0), 10 + step) << "no more room";
 }
 
+TEST_F(PanelDrawing, ALongNameLosesItsEndAndNotItsBeginning) {
+  const auto drawn = [this](u32 alignment) {
+    Layout labels = layout(gadget(kinds::label, "MAP", 60, 20, 80, 15, alignment));
+    std::get<ui::gui_layout::LabelFields>(labels[1].fields).text = "Embar Plateau in the first snow";
+    ui::gui_input::load_panel(panel, labels, "P", 0);
+    const Surface& face = *panel_face(panel);
+    std::vector<u8> pixels{face.pixels, face.pixels + face.pitch * face.height};
+    ui::gui_input::close_top_panel(panel);
+    return pixels;
+  };
+  const std::vector<u8> from_the_left = drawn(attrib::left);
+  EXPECT_EQ(drawn(attrib::centre), from_the_left);
+  EXPECT_EQ(drawn(attrib::right), from_the_left);
+}
+
 TEST_F(PanelDrawing, CaptionsAreNotData) {
   const struct {
     const char* gadget;

@@ -55,9 +55,10 @@ Rect32 area_of(const Gadget& gadget) {
   return {c.xpos, c.ypos, c.xpos + c.width - 1, c.ypos + c.height - 1};
 }
 
+// What is cut off keeps its beginning.
 i32 aligned_x(const Gadget& gadget, i32 text_width, i32 margin) {
   const auto& c = gadget.common;
-  if (c.attribs & attrib::left) return c.xpos + margin;
+  if ((c.attribs & attrib::left) || text_width > c.width) return c.xpos + margin;
   if (c.attribs & attrib::right) return c.xpos + c.width - text_width - margin;
   if (c.attribs & attrib::centre) return c.xpos + (c.width - text_width) / 2;
   return c.xpos + margin;

@@ -155,13 +155,14 @@ void draw_label(GadgetPanel& panel, i32 index) {
 
   const i32 line = text_height(panel);
   const bool wrapped = font == -1 && 2 * line < r.bottom - r.top;
+  const bool shows_all = font != -1 || width <= record.width;  // what is cut off keeps its beginning
   i32 x = r.left, anchor_x = r.left;
   TextAlignment alignment = TextAlignment::left;
-  if (record.attribs & attrib::right) {
+  if (shows_all && (record.attribs & attrib::right)) {
     x += record.width - width;
     anchor_x = r.left + record.width;
     alignment = TextAlignment::right;
-  } else if (record.attribs & attrib::centre) {
+  } else if (shows_all && (record.attribs & attrib::centre)) {
     x += record.width / 2 - width / 2;
     anchor_x = r.left + record.width / 2;
     alignment = TextAlignment::centre;
