@@ -9,7 +9,13 @@ namespace {
 
 std::span<const u8> bytes(std::string_view text) { return {reinterpret_cast<const u8*>(text.data()), text.size()}; }
 
-const char* german(void*, const char* text) { return std::strcmp(text, "Cancel") == 0 ? "Abbrechen" : nullptr; }
+const char* german(void*, const char* text) {
+  constexpr const char* words[][2] = {
+      {"Cancel", "Abbrechen"}, {"Easy", "Leicht"}, {"Hard", "Schwer"}, {"No|Yes", "0|1"}};
+  for (const auto& [english, translated] : words)
+    if (std::strcmp(text, english) == 0) return translated;
+  return nullptr;
+}
 
 }  // namespace
 
@@ -47,6 +53,17 @@ TEST(GuiLayout, ReadsEachKindOfGadget) {
 
   EXPECT_FALSE(parse(bytes("[GADGET0] { id=0; }"))) << "no common section";
   EXPECT_FALSE(parse(bytes("[GADGET0] {")));
+}
+
+TEST(GuiLayout, TranslatesEachStageOfAButton) {
+  const auto shown = [](const std::string& captions) {
+    const auto layout =
+        parse(bytes("[GADGET0] { [common] { id=1; } stages=3; text=" + captions + "; }"), {nullptr, german});
+    return std::get<ButtonFields>(layout.value->front().fields).text;
+  };
+  EXPECT_EQ(shown("Easy|Medium|Hard"), "Leicht|Medium|Schwer");
+  EXPECT_EQ(shown("No|Yes"), "0|1") << "known as a whole";
+  EXPECT_EQ(shown("|Easy|"), "|Leicht|");
 }
 
 TEST(GuiLayout, SkinTilesEndAtTheEdges) {

@@ -35,6 +35,19 @@ void caption(const tdf::Block* block, const char* key, const TranslationLookup& 
   shown = std::string_view(translated ? translated : value).substr(0, longest);
 }
 
+// The game's translations know captions such as "Off|On" as a whole or stage by stage.
+std::string translate_stages(std::string_view captions, const TranslationLookup& lookup) {
+  std::string shown;
+  for (std::size_t start = 0; start <= captions.size();) {
+    const std::size_t end = std::min(captions.find('|', start), captions.size());
+    const std::string stage{captions.substr(start, end - start)};
+    const char* translated = lookup.translate ? lookup.translate(lookup.context, stage.c_str()) : nullptr;
+    shown.append(start ? "|" : "").append(translated ? translated : stage);
+    start = end + 1;
+  }
+  return shown;
+}
+
 u8 quick_key(const tdf::Block* block) {
   const std::string key = text(block, "quickkey");
   if (key.empty()) return 0;
@@ -82,6 +95,7 @@ ButtonFields read_button(const tdf::Block* block, const TranslationLookup& looku
   ButtonFields button;
   button.status = number<i16>(block, "status");
   caption(block, "text", lookup, std::string::npos, button.raw_text, button.text);
+  if (button.text == button.raw_text) button.text = translate_stages(button.raw_text, lookup);
   button.quickkey = quick_key(block);
   button.grayedout = flag(block, "grayedout");
   button.stages = number<u8>(block, "stages");

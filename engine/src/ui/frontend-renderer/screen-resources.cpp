@@ -102,7 +102,7 @@ std::string shared_button_name(const Gadget& gadget) {
   const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
   if (!button || !button->stages) return "BUTTONS0";
   const bool one_sprite =
-      button->text == "Off|On" || button->stages == 1 || (gadget.common.attribs & attrib::two_stages) != 0;
+      button->raw_text == "Off|On" || button->stages == 1 || (gadget.common.attribs & attrib::two_stages) != 0;
   return "stagebuttn" + (one_sprite ? std::string{"1"} : std::to_string(button->stages));
 }
 
