@@ -24,6 +24,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -233,6 +234,28 @@ TEST(SceneDrawing, ShotsAreFoundAgainAfterTheirListWasReordered) {
     EXPECT_EQ(presented_shot(flight, 0, c.now[0], 0x8000).position.x, 11 * one) << c.ticks;
     EXPECT_EQ(presented_shot(flight, 1, c.now[1], 0x8000).position.x, one) << c.ticks;
   }
+}
+
+TEST(SceneDrawing, ShotsGlideOnWhenOneBeforeThemHasHit) {
+  namespace weapons = sim::weapon_execution;
+  std::vector<Projectile> table(weapons::projectile_capacity);
+  World world;
+  world.projectiles = table.data();
+  for (const i32 x : {0, 10, 20}) {
+    Projectile& shot = *weapons::allocate_projectile(world);
+    shot.weapon = 1;
+    shot.source_unit = x;
+    shot.position.x = x * one;
+  }
+  const auto shots = [&] { return std::span{table}.first(static_cast<std::size_t>(world.projectile_count)); };
+  ShotFlight flight;
+  observe_shots(flight, 5, shots());
+  for (Projectile& shot : shots()) shot.position.x += 2 * one;
+  weapons::retire_projectile(world, table[0]);
+  weapons::compact_projectiles(world);
+  observe_shots(flight, 6, shots());
+  EXPECT_EQ(presented_shot(flight, 0, table[0], 0x8000).position.x, 11 * one);
+  EXPECT_EQ(presented_shot(flight, 1, table[1], 0x8000).position.x, 21 * one);
 }
 
 TEST(SceneDrawing, NewShotsLeaveTheMuzzle) {

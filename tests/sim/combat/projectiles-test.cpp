@@ -23,7 +23,7 @@ TEST(Projectiles, TheTableClosesUpAndChasersKeepTheirQuarry) {
   EXPECT_EQ(world.projectiles[0].position.x, 2);
   EXPECT_EQ(world.projectiles[2].intercept, 1);
   EXPECT_EQ(world.projectiles[3].intercept, 0);  // its quarry is gone
-  EXPECT_EQ(world.projectiles[3].number, 3);
+  EXPECT_EQ(world.projectiles[3].number, 5);     // where it was
   EXPECT_EQ(world.followed_projectile, 2u);
 }
 

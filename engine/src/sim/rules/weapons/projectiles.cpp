@@ -86,7 +86,7 @@ void retire_projectile(World& world, Projectile& record) {
 }
 
 // Shots that chase others keep their quarry; one whose quarry is gone chases nothing, rather than the shot that took
-// its place. `number` is the place after closing up, for the same reason. Peers and recordings rely on that.
+// its place. `number` is the place before closing up, by which the picture finds each shot again.
 void compact_projectiles(World& world) {
   const i32 count = records_in_use(world);
   std::array<u16, projectile_capacity + 1> new_number{};  // by old number, all + 1
@@ -102,7 +102,7 @@ void compact_projectiles(World& world) {
           static_cast<u32>(record.intercept) <= static_cast<u32>(count) ? new_number[record.intercept] : 0;
     }
     const i32 place = new_number[i + 1] - 1;
-    record.number = static_cast<u16>(place);
+    record.number = static_cast<u16>(i);
     if (place != i) world.projectiles[place] = record;
   }
   if (world.followed_projectile <= static_cast<u32>(count)) {
