@@ -6,6 +6,7 @@
 #include "../quiet-program.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/selected-map.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -41,7 +42,7 @@ struct MapUnitsInAMatch : testing::Test, QuietProgram {
       unit.unit_name = name;
       unit.player = owner;
       unit.creation_countdown = seconds;
-      unit.x = unit.z = (500 + 40 * static_cast<i32>(map->units.size())) << 16;
+      unit.x = unit.z = (1500 + 40 * static_cast<i32>(map->units.size())) << 16;
       map->units.push_back(unit);
     }
     start_skirmish(*runtime, run_unit_limit(*runtime));
@@ -62,6 +63,10 @@ TEST_F(MapUnitsInAMatch, TakeThePlaceOfACommander) {
   EXPECT_EQ(count("ARMCOM", 0), 1);
   EXPECT_EQ(std::ranges::count_if(runtime->match->state.units, [](const Unit& u) { return u.type_index != 0; }), 3)
       << "the computer player has its commander";
+  const MapPoint view = view_camera(*runtime);
+  const MapSize size = visible_map_size(*runtime);
+  const auto seen = [&](i32 at, i32 first, i32 length) { return at >= first && at < first + length; };
+  EXPECT_TRUE(seen(1540, view.x, size.width) && seen(1540, view.y, size.height)) << "the player looks at his own";
 }
 
 // Nobody begins with nothing, whatever the map asks for and however few units are allowed.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"
@@ -120,16 +121,19 @@ bool place_map_units(Runtime& runtime, u8 seat, StartPositions& starts) {
   MissionUnitBinding binding{*runtime.match, {}};
   const mission_units::Hooks hooks = mission_unit_hooks(binding);
   std::vector<Unit*> created(units.size());
+  const Unit* leader = nullptr;  // a commander, if there is one
   for (const MapUnitPick& pick : picks) {
     const bool has_slot = pick.slot != 0 && pick.slot < world.units_per_player;
     const auto slot = static_cast<u16>(has_slot ? world.players[seat].first_unit + pick.slot : 0);
     const auto place = static_cast<std::size_t>(pick.index);
     created[place] = create_map_unit(world, units[place], seat, slot, hooks);
+    if (created[place] && (!leader || pick.slot != 0)) leader = created[place];
   }
   run_map_unit_scripts(units, {units.data(), created.data(), static_cast<u32>(created.size())}, state.script_point,
                        hooks);
   if (!binding.report.empty()) std::fprintf(stderr, "map units: %s\n", binding.report.c_str());
-  return std::ranges::any_of(created, [](const Unit* unit) { return unit != nullptr; });
+  if (leader && seat == world.local_player) center_camera_on_unit(runtime, leader->index);
+  return leader != nullptr;
 }
 
 void step_timed_map_units(Runtime& runtime) {
