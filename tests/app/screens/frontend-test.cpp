@@ -288,6 +288,26 @@ TEST_F(Menus, AMapIsChosen) {
   EXPECT_EQ(session().skirmish.map_name, third);
 }
 
+TEST_F(Menus, OddAndDamagedMapsAreNoObstacleInTheList) {
+  open_skirmish();
+  const auto file = assets.read("maps/Embar Plateau.ota").bytes;
+  std::string talkative{file.begin(), file.end()};
+  talkative.insert(talkative.find("memory=") + 7, 200, 'm');
+  replace_file("maps/Embar Plateau.ota", talkative);
+  replace_file("maps/Escarpment.tnt", "no terrain");
+  click("SelectMap");
+  ASSERT_EQ(screen(), Screen::map_selection);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_top(), nullptr);
+  for (const auto& [code, row] : {std::pair{SDLK_DOWN, 2}, {SDLK_UP, 0}}) {
+    key(code);
+    EXPECT_EQ(session().modal_row, row) << "past the damaged one";
+    EXPECT_NE(ui::frontend_dialogs::dialog_top(), nullptr) << "which is named";
+    key(SDLK_RETURN);
+  }
+  key(SDLK_RETURN);
+  EXPECT_EQ(text("MapName"), "Embar Plateau");
+}
+
 TEST_F(Menus, ARefusedStartSaysWhy) {
   open_skirmish();
   auto& slots = session().skirmish.slots;

@@ -10,7 +10,7 @@ namespace zq::ui::frontend_state::map_selection {
 namespace {
 
 constexpr std::size_t most_maps = data::campaign::max_sorted_names, most_bytes = data::campaign::max_sorted_bytes,
-                      name_limit = 256, summary_limit = 100;
+                      name_limit = 256, longest_summary = 99;
 constexpr u32 modal_flags = 0x880;
 
 void release_shown_picture(Host& host) {
@@ -81,7 +81,11 @@ bool open(ModalState& modal, const SkirmishSettings& settings, Host& host) {
   host.bind_map_names(modal.items);
   host.install_map_selection_callback();
   select_current_row(modal, settings.map_name, host);
-  preview_selection(modal, host);
+  try {
+    preview_selection(modal, host);
+  } catch (const std::runtime_error& error) {  // another one can be chosen
+    host.show_frontend_message(error.what(), 480, 1, 1);
+  }
   host.set_input_enabled(true);
   host.add_menu_flags(64);
   host.select_cursor_animation(cursor::normal);
@@ -96,8 +100,7 @@ void update_preview(Host& host) {
   if (host.has_map_name_widget()) host.set_modal_text("MAPNAME", host.map_display_name(), 0);
   const std::string summary = host.map_memory_requirement_text() + "  " + host.translate_ui("Players") + ": " +
                               host.permitted_player_counts_text();
-  if (summary.size() >= summary_limit) throw std::runtime_error("map summary is 100 bytes or longer");
-  host.set_modal_text("SIZE", summary, 0);
+  host.set_modal_text("SIZE", summary.substr(0, longest_summary), 0);
   release_shown_picture(host);
   const LoadedPicture loaded = host.load_picture(host.terrain_resource_path());
   host.set_picture(loaded.handle);

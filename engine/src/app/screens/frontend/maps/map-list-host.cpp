@@ -22,7 +22,7 @@ namespace {
 using front::initialization::MapListHandle;
 
 constexpr char map_names[] = "MAPNAMES";
-constexpr i32 canvas_height = 480;
+constexpr i32 canvas_height = 480, message_width = 480;
 
 i32 row_height(const FrontendView& view, const ui::gui_layout::Gadget& list) {
   const auto* fields = std::get_if<ui::gui_layout::ListBoxFields>(&list.fields);
@@ -37,6 +37,24 @@ bool can_select(FrontendHosts& hosts, const std::string& map) {
   } catch (const std::runtime_error&) {
     return false;
   }
+}
+
+// Shows one of the rows. What is wrong with its map is answered, and the row before stays selected.
+std::string try_row(Runtime& runtime, i64 row) {
+  FrontendSession& session = frontend_session(runtime);
+  if (row < 0 || static_cast<std::size_t>(row) >= session.modal_maps.size()) return {};
+  const i16 before = std::exchange(session.modal_row, static_cast<i16>(row));
+  select_frontend_list_row(runtime, map_names, static_cast<std::size_t>(row));
+  std::string problem;
+  try {
+    preview_selection(session.map_modal, frontend_hosts(runtime));
+  } catch (const std::runtime_error& error) {  // one damaged map among many
+    problem = session.modal_maps[static_cast<std::size_t>(row)] + ": " + error.what();
+    session.modal_row = before;
+    select_frontend_list_row(runtime, map_names, static_cast<std::size_t>(std::max<i32>(before, 0)));
+  }
+  rebuild_surface(runtime);
+  return problem;
 }
 
 }  // namespace
@@ -62,25 +80,21 @@ std::size_t map_first_visible(Runtime& runtime) {
 }
 
 void preview_map_index(Runtime& runtime, i64 row) {
-  FrontendSession& session = frontend_session(runtime);
-  if (row < 0 || static_cast<std::size_t>(row) >= session.modal_maps.size()) return;
-  const i16 before = std::exchange(session.modal_row, static_cast<i16>(row));
-  select_frontend_list_row(runtime, map_names, static_cast<std::size_t>(row));
-  try {
-    preview_selection(session.map_modal, frontend_hosts(runtime));
-  } catch (const std::runtime_error& error) {  // one damaged map among many
-    show_frontend_message(runtime, session.modal_maps[static_cast<std::size_t>(row)] + ": " + error.what(), 480);
-    session.modal_row = before;
-    select_frontend_list_row(runtime, map_names, static_cast<std::size_t>(std::max<i32>(before, 0)));
+  if (const std::string problem = try_row(runtime, row); !problem.empty()) {
+    show_frontend_message(runtime, problem, message_width);
   }
-  rebuild_surface(runtime);
 }
 
 void step_map_row(Runtime& runtime, i32 step) {
   const FrontendSession& session = frontend_session(runtime);
-  if (session.modal_maps.empty()) return;
-  const i32 last = static_cast<i32>(session.modal_maps.size()) - 1;
-  preview_map_index(runtime, std::clamp(session.modal_row + step, 0, last));
+  const i32 end = static_cast<i32>(session.modal_maps.size());
+  std::string first_problem;
+  for (i32 row = session.modal_row + step; row >= 0 && row < end; row += step) {
+    const std::string problem = try_row(runtime, row);
+    if (first_problem.empty()) first_problem = problem;
+    if (problem.empty() || !step) break;
+  }
+  if (!first_problem.empty()) show_frontend_message(runtime, first_problem, message_width);
 }
 
 void select_map_row_at(Runtime& runtime, f32 y) {

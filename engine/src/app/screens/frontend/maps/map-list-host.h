@@ -14,7 +14,7 @@ void discover_first_map(Runtime&);
 
 std::size_t map_first_visible(Runtime&);
 void preview_map_index(Runtime&, i64 row);  // rows that aren't there are ignored
-void step_map_row(Runtime&, i32 step);      // stays among the rows
+void step_map_row(Runtime&, i32 step);      // past damaged maps, too
 void select_map_row_at(Runtime&, f32 y);    // in the frame's coordinates
 void close_map_modal(Runtime&);             // back to the skirmish screen
 
