@@ -104,3 +104,10 @@ TEST_F(Column, UnitsHaveLargePicturesWherePacksDo) {
   overrides[0].key = 8;
   EXPECT_EQ(at(draw().front(), 95, 200), (Colour{77, 77, 77})) << "one can see through it";
 }
+
+TEST_F(Column, LabelsShowLettersOfTheGamesCodePage) {
+  ASSERT_TRUE(hud) << message;
+  const std::vector<u8> without = draw().front().surface.pixels;
+  std::get<ui::gui_layout::LabelFields>(screen.layout[3].fields).text = "L\xE4uft";
+  EXPECT_NE(draw().front().surface.pixels, without);
+}

@@ -5,8 +5,13 @@
 #include <cstring>
 
 #include "app/core/runtime/runtime.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/settings/apply-settings.h"
 #include "assets/store/asset-store.h"
+#include "support/command.h"
 #include "support/places.h"
+#include "ui/engine-settings/settings.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -41,6 +46,29 @@ TEST_F(Languages, FollowThePlayersChoice) {
   set_language_choice(*program, "en");
   EXPECT_EQ(shown_language(*program).tag, "en");
   EXPECT_EQ(game_translation(*program, "no such text"), nullptr);
+}
+
+TEST_F(Languages, ReachTheMenuThatIsOpen) {
+  std::filesystem::create_directories(folder / "bitmaps-German");
+  test::write_file(folder / "bitmaps-German/singlebg.pcx", assets.read("bitmaps/options4x.pcx").bytes);
+  assets = AssetStore{{folder.path(), test::program_folder() / "Content"}, 10'000};
+  assets.discover("", {});
+  const auto program = start();
+  const auto& menu = frontend_view(*program).resources;
+  const auto caption = [&] { return std::get<ui::gui_layout::ButtonFields>(menu.layout.back().fields).text; };
+  load(*program, Screen::single_player);
+  const std::vector<u8> picture = menu.background.rgb;
+  EXPECT_EQ(caption(), "Previous Menu");
+
+  auto settings = engine_settings(*program);
+  settings.language = "de";
+  apply_engine_settings(*program, settings);
+  EXPECT_EQ(caption(), "Zur\374ck");
+  EXPECT_NE(menu.background.rgb, picture) << "the game may have it with German words";
+  settings.language = "en";
+  apply_engine_settings(*program, settings);
+  EXPECT_EQ(caption(), "Previous Menu");
+  EXPECT_EQ(menu.background.rgb, picture);
 }
 
 TEST_F(Languages, MayBeNamedOnTheCommandLine) {

@@ -128,7 +128,7 @@ void draw_presentation_focus_ring(Surface& surface, const SourceRect& rect, i32 
 void draw_presentation_arrow(Surface& surface, const SourceRect& rect, PresentationArrow arrow, const Colour& colour) {
   const i32 size = std::max(2 * std::min(rect.width, rect.height) / 5, 3) / 2, half = (size + 1) / 2;
   const i32 x = rect.x + rect.width / 2, y = rect.y + rect.height / 2;
-  for (i32 i = 0; i < size; ++i) {
+  for (i32 i = 0; i <= size; ++i) {
     const i32 length = 1 + 2 * i;
     switch (arrow) {
       case PresentationArrow::up:

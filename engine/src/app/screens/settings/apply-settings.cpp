@@ -26,9 +26,11 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/menu-language.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/settings/game-options.h"
@@ -128,6 +130,13 @@ void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSe
   if (now.game_options.brightness != before.game_options.brightness) apply_saved_gamma(runtime);
 }
 
+// What is open was translated when it was loaded.
+void show_new_language(Runtime& runtime) {
+  if (!runtime.match) return translate_open_menu(runtime);
+  load_hud_fonts(runtime);
+  if (ingame_menu_column_parent_shown(runtime)) show_match_pause_menu(runtime);
+}
+
 }  // namespace
 
 void load_engine_settings(Runtime& runtime) {
@@ -167,8 +176,7 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   if (now.game_files_backed_up != before.game_files_backed_up)
     apply_game_files_backups(runtime, now.game_files_backed_up);
   set_language_choice(runtime, now.language);
-  if (runtime.match && data_word_for(runtime, now.language) != data_word_for(runtime, before.language))
-    load_hud_fonts(runtime);
+  if (data_word_for(runtime, now.language) != data_word_for(runtime, before.language)) show_new_language(runtime);
 }
 
 void take_live_settings(Runtime& runtime) {

@@ -129,7 +129,7 @@ void HudPainter::draw_gadget(std::size_t index) const {
   const SourceRect area = area_of(gadget.common), rect = place(area);
   if (!gadget_shown(gadget, view.buttons) || rect.empty()) return;
   if (const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields)) {
-    const std::string text = present::sentence_case_caption(label->text);
+    const std::string text = present::sentence_case_caption(presentation_words(label->text));
     const i32 size = text_size(usual_text);
     return lines.draw(surface, {.text = text,
                                 .x = rect.x + 2,
