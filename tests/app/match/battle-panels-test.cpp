@@ -9,6 +9,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-entry.h"
@@ -308,6 +309,12 @@ TEST_F(ModdedPanels, ABandEndsWithItsButtonWhateverOpensMeanwhile) {
   ASSERT_TRUE(band.active);
   key(SDLK_TAB, SDL_SCANCODE_TAB);
   press(SDL_EVENT_MOUSE_BUTTON_UP);
+  constexpr MapPoint column{60, 200};
+  send(SDL_EVENT_MOUSE_MOTION, column, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, column, SDL_BUTTON_LEFT, 1);
+  ASSERT_TRUE(hud_page(*runtime).pressed);
+  press(SDL_EVENT_MOUSE_BUTTON_UP);
+  EXPECT_FALSE(hud_page(*runtime).pressed);
   key(SDLK_TAB, SDL_SCANCODE_TAB);
   EXPECT_FALSE(band.active);
 

@@ -168,6 +168,18 @@ TEST_F(MatchHud, GreysButtonsOfUnitsThatTheMatchDoesNotHave) {
   EXPECT_TRUE(gadget_command_available(*runtime, gadget("ARMMEX")));
 }
 
+TEST_F(MatchHud, FindsItsButtonsInAnyOrder) {
+  press("ARMORDERS");
+  auto& gadgets = hud_page(*runtime).resources.layout;
+  std::swap(gadgets[gadget("ARMLOAD")].common.name, gadgets[gadget("ARMUNLOAD")].common.name);
+  std::swap(gadgets[gadget("ARMMOVE")].common.name, gadgets[gadget("ARMMOVEORD")].common.name);
+  const auto controls = order_panel_controls(*runtime);
+  for (const char* name : {"LOAD", "UNLOAD", "MOVE", "MOVEORD"}) {
+    EXPECT_EQ(gadgets[static_cast<std::size_t>(controls.find(controls.user_data, name))].common.name,
+              std::string{"ARM"} + name);
+  }
+}
+
 TEST_F(MatchHud, PagesGoRoundAtBothEnds) {
   const i32 last = definition_of(world(), unit())->gui_page_count - 1;
   show_match_build_page(*runtime, 0);

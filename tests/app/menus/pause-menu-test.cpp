@@ -88,6 +88,17 @@ TEST_F(PauseMenu, EndsWhatThePointerHadBegun) {
   send(SDL_EVENT_MOUSE_BUTTON_UP, ground, SDL_BUTTON_LEFT, 1);
   tap(SDLK_F2);
   EXPECT_FALSE(pointer_state(*runtime).left.active) << "a band would follow the pointer without a button";
+
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, ground, SDL_BUTTON_RIGHT, 1);
+  SDL_SetModState(SDL_KMOD_NONE);
+  ASSERT_TRUE(world().view.mouse_look.active);
+  tap(SDLK_F2);
+  send(SDL_EVENT_MOUSE_BUTTON_UP, ground, SDL_BUTTON_RIGHT, 1);
+  tap(SDLK_F2);
+  const MapPoint view = view_camera(*runtime);
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit(), 20, 20), 0, 0);
+  EXPECT_EQ(view_camera(*runtime), view) << "the view would fly on, and no click would count";
 }
 
 TEST_F(PauseMenu, ANetworkMatchGoesOnAndLeadsBackToItsRoom) {

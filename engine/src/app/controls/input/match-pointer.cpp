@@ -203,12 +203,16 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
     return true;
   }
   if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (follow_pointer_modes(runtime, event, pointer)) return true;
+  if (follow_pointer_modes(runtime, event, pointer)) {
+    if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == SDL_BUTTON_LEFT) drag.active = false;
+    return true;
+  }
   update_match_pointer(runtime, pointer.x, pointer.y);
   build_tool_motion(runtime, pointer.x, pointer.y);
   hover_match_hud(runtime, pointer.x, pointer.y);
   trace_hover(runtime, pointer);
   if (press_panel(runtime, event, pointer)) return true;
+  if (hud_page(runtime).pressed && press_hud(runtime, event, pointer)) return true;  // wherever it comes up
   if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
   if (!drag.active && whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
@@ -252,6 +256,9 @@ void drop_match_presses(Runtime& runtime) {
   if (auto* megamap = runtime.megamap.get()) megamap->box_active = false;
   if (auto* resources = runtime.resource_panel.get()) resources->dragging = false;
   World& world = runtime.match->world;
+  world.key_state &= static_cast<u8>(~(held_left | held_right));
+  world.view.mouse_look.active = false;
+  world.mouse_look = 0;
   if ((input::pointer_flags(world) & radar_scrolls) && !input::end_radar_scroll(world, false)) {
     input::end_radar_scroll(world, true);
   }

@@ -40,12 +40,16 @@ std::size_t place(i32 gadget) { return static_cast<std::size_t>(gadget); }
 
 // --- The open page ---
 
+// The button of just that name, else the first that has it within its own: LOAD is not UNLOAD, wherever they stand.
 i32 find_gadget(void* user, const char* name) {
   const auto& gadgets = hud_gadgets(owner(user));
+  i32 part = -1;
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
-    if (gadgets[i].common.name.find(name) != std::string::npos) return static_cast<i32>(i);
+    const std::string& own = gadgets[i].common.name;
+    if (match_hud_action(own) == name) return static_cast<i32>(i);
+    if (part == -1 && own.find(name) != std::string::npos) part = static_cast<i32>(i);
   }
-  return -1;
+  return part;
 }
 
 void set_status(void* user, i32 gadget, i32 value) {
