@@ -18,6 +18,8 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/pointer/pointer.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
@@ -215,6 +217,23 @@ TEST_F(MatchConsoleTest, UnitsSingUntilToldToStop) {
   EXPECT_TRUE(match_services(*runtime).offline.gates.novelty_voice) << "in the next match, too";
   say("+sing");
   EXPECT_FALSE(match_services(*runtime).offline.gates.novelty_voice);
+}
+
+TEST_F(MatchConsoleTest, TheComputerPlaysForWhoAsksItTo) {
+  unlock();
+  const u32 units = living("*");
+  say("+ai 1");  // nobody else builds
+  say("+ai");
+  ticks(600);
+  EXPECT_GT(living("*"), units);
+}
+
+TEST_F(MatchConsoleTest, WhoControlsAnotherPlayerLetsGoOfTheirOwnUnits) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  unlock();
+  say("+control 1");
+  pick_cursor_unit(*runtime, true);
+  EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
 }
 
 TEST_F(MatchConsoleTest, KillEndsEveryUnitButNotTheMatch) {

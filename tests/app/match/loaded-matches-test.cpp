@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/console/match-console.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
@@ -206,6 +207,23 @@ TEST_F(LoadedMatches, AGameThatWouldBeRefusedReplacesNoOlderOne) {
   EXPECT_FALSE(save_match_game(*runtime, file, "", 1));
   EXPECT_EQ(runtime->state.status_text, "Save: the saved path-search scheduler budget is invalid");
   EXPECT_TRUE(load());
+}
+
+TEST_F(LoadedMatches, ComeBackWhateverCommandsHaveChanged) {
+  for (const char* line : {"burnall", "ai", "ai 1", "control 1", "armpw 5"}) {
+    start_program();
+    start_benchmark_skirmish(*runtime);
+    play(50);
+    console_execute(*match_console(*runtime), line, ui::console::every_group);
+    play(50);
+    save();
+    const u8 played = match().world.local_player;
+    EXPECT_TRUE(load()) << line;
+    ASSERT_TRUE(runtime->match) << line;
+    EXPECT_EQ(match().world.local_player, played) << line;
+    EXPECT_EQ(match().world.players[played].controller, controller::human) << line;
+    play(50);
+  }
 }
 
 TEST_F(LoadedMatches, TheRowsOfTheSkirmishScreenDoNotMatter) {

@@ -82,16 +82,8 @@ void restore_computers(Match& match, const ComputerPlayers& saved, u32 types) {
        "the saved computer-player runtime does not fit this match");
   computers->no_downloadable_types = saved.no_downloadable_types;
   computers->plan = saved.plan;
-  for (u32 seat = 0; seat < player_count; ++seat) {
-    ComputerPlayer& player = computers->players[seat];
-    const ComputerKnowledge& known = saved.players[seat].knowledge;
-    visit_tables(known, [&](const auto& table) {
-      need(table.empty() == player.knowledge.owned.empty(), "the saved computer-player table does not fit this match");
-    });
-    need(saved.players[seat].metal_spots.size() == player.metal_spots.size(),
-         "the saved computer-player metal spots do not fit this match");
-    player = saved.players[seat];
-  }
+  // Who is played by the computer, and where metal lies, may have changed since the match began.
+  std::ranges::copy(saved.players, computers->players);
 }
 
 Restoration read_computers(Bytes bytes, const MatchOutline&) {

@@ -160,6 +160,8 @@ void computer_write_report(ComputerPlayers& players, const ComputerHost& host, u
 // --- Profiles, knowledge, building ---
 
 bool computer_players_initialize(ComputerPlayers& players, const ComputerHost& host);
+// From a human, while the match runs.
+void computer_player_take_over(ComputerPlayers& players, const ComputerHost& host, u8 player);
 const ComputerType* computer_type(const ComputerPlayers& players, u16 type);
 
 void apply_profile(ComputerPlayers& players, const ComputerHost& host);

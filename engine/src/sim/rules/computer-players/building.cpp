@@ -98,6 +98,14 @@ void find_metal_spots(const ComputerHost& host, ComputerPlayer& player) {
   }
 }
 
+void begin_player(ComputerPlayers& players, const ComputerHost& host, u8 p) {
+  ComputerPlayer& player = players.players[p];
+  computer_player_create(player, p, *host.world, players.rules);
+  player.grid_a = draw_grid(host, 11, 10, 11, 3);
+  player.grid_b = draw_grid(host, 14, 20, 14, 6);
+  reset_tables(players, player.knowledge);
+}
+
 }  // namespace
 
 i32 truncate_to_int32(f64 value) { return trunc_i32(value); }
@@ -110,18 +118,20 @@ bool computer_players_initialize(ComputerPlayers& players, const ComputerHost& h
   if (!host.world || players.types.empty()) return false;
   read_build_lists(players);
   for (u8 p = 0; p < player_count; ++p) {
-    ComputerPlayer& player = players.players[p] = {};
-    if (!plays(*host.world, p)) continue;
-    computer_player_create(player, p, *host.world, players.rules);
-    player.grid_a = draw_grid(host, 11, 10, 11, 3);
-    player.grid_b = draw_grid(host, 14, 20, 14, 6);
-    reset_tables(players, player.knowledge);
+    players.players[p] = {};
+    if (plays(*host.world, p)) begin_player(players, host, p);
   }
   apply_profile(players, host);
   for (ComputerPlayer& player : players.players) {
     if (player.active) find_metal_spots(host, player);
   }
   return players.initialized = true;
+}
+
+void computer_player_take_over(ComputerPlayers& players, const ComputerHost& host, u8 p) {
+  begin_player(players, host, p);
+  find_metal_spots(host, players.players[p]);
+  reset_computer_profiles(players, host);
 }
 
 void reset_computer_profiles(ComputerPlayers& players, const ComputerHost& host) {

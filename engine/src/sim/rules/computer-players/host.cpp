@@ -218,8 +218,14 @@ void prepare_match_computer_players(Match& match) {
 }
 
 void tick_match_computer_orders(Match& match, u8 player) {
-  if (!match.computer_players || player >= player_count || !match.computer_players->players[player].active) return;
-  computer_player_tick_orders(match_computer_players(match), match_computer_host(match), player);
+  if (!match.computer_players || !match.computer_players->initialized || player >= player_count) return;
+  ComputerPlayers& players = match_computer_players(match);
+  const ComputerHost host = match_computer_host(match);
+  if (!players.players[player].active) {
+    match.refresh_strategic_state(player);
+    computer_player_take_over(players, host, player);
+  }
+  computer_player_tick_orders(players, host, player);
 }
 
 void hold_capturer_builds(Match& match, u8 player, u32 until_tick) {

@@ -76,7 +76,8 @@ void save_players_section(const World& world, const Timing& timing, persist::Ban
         player, [&](const char* name, f64 value) { persist::bank_set_real(bank, name, value); },
         [&](const char* name, i32 value) { persist::bank_set_int(bank, name, value); });
     const PlayerSetupInfo* setup = setup_of(world, player);
-    persist::bank_set_int(bank, "Controller", player.controller);
+    // Who has left the game to the computer gets it back as a human: without one it can't be loaded.
+    persist::bank_set_int(bank, "Controller", i == world.local_player ? controller::human : player.controller);
     persist::bank_set_int(bank, "Logo", setup ? setup->colour : 0);
     persist::bank_set_int(bank, "Side", setup ? setup->side : 0);
     persist::bank_put_blob(bank, "Alliances", player.allies);
