@@ -222,6 +222,7 @@ void tick_match_computer_orders(Match& match, u8 player) {
   ComputerPlayers& players = match_computer_players(match);
   const ComputerHost host = match_computer_host(match);
   if (!players.players[player].active) {
+    if (!match.alliances[player].resolved) return;  // nobody's seat
     match.refresh_strategic_state(player);
     computer_player_take_over(players, host, player);
   }
