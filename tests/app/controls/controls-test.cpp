@@ -9,7 +9,9 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-hotkeys.h"
+#include "app/match/view/pointer/pointer.h"
 #include "app/program/frame.h"
+#include "app/screens/campaign/endgame.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/pad/pad-run.h"
@@ -53,19 +55,28 @@ TEST(Controls, NothingOfThemIsMadeForAMouse) {
 }
 
 // The menus are drawn smaller than their window, and a match is as large as it.
-TEST(Controls, ThePointerStaysInItsPlaceWhenAClickLeavesTheMatch) {
+TEST(Controls, ThePointerStaysInItsPlaceWhenTheMatchEnds) {
   WindowedGame game{1280, 960};
   Runtime& runtime = *game.runtime;
+  const auto expect_pointer_at = [&](const MapPoint& place) {
+    f32 x = 0, y = 0;
+    SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, runtime.state.pointer_x, runtime.state.pointer_y, &x, &y);
+    EXPECT_NEAR(x, place.x, 2);
+    EXPECT_NEAR(y, place.y, 2);
+  };
   start_benchmark_skirmish(runtime);
   show_match_pause_menu(runtime);
   for (const char* button : {"EXIT", "MAINMENU"}) press_panel_gadget(runtime, button);
-  const MapPoint place = middle_of(panel_gadget_rect(runtime, "CHOICE1"));
+  const MapPoint answer = middle_of(panel_gadget_rect(runtime, "CHOICE1"));
   press_panel_gadget(runtime, "CHOICE1");
   ASSERT_FALSE(runtime.match);
-  f32 x = 0, y = 0;
-  SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, runtime.state.pointer_x, runtime.state.pointer_y, &x, &y);
-  EXPECT_NEAR(x, place.x, 2);
-  EXPECT_NEAR(y, place.y, 2);
+  expect_pointer_at(answer);
+
+  start_benchmark_skirmish(runtime);
+  update_pointer(runtime, 700, 500);
+  keep_finished_match(runtime);
+  set_endgame_state(runtime, static_cast<i32>(EndgameStep::scores));
+  expect_pointer_at({700, 500});
 }
 
 // The menus throw away the events that wait, and with them the news of a pad.

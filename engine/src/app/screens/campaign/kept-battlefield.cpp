@@ -64,7 +64,7 @@ void shade_battlefield(Runtime& runtime, i32 level) {
 }
 
 void finish_battlefield_shade(Runtime& runtime) {
-  if (std::exchange(runtime.endgame.make().battlefield.sets_size, false)) apply_output_mode(runtime);
+  if (std::exchange(runtime.endgame.make().battlefield.sets_size, false)) switch_output_mode(runtime);
 }
 
 std::optional<BattlefieldSize> end_screen_battlefield_size(const Runtime& runtime) {
