@@ -29,6 +29,7 @@ void start_sdl(bool windowless) {
   }
   require_hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1", "SDL mouse focus click-through hint was rejected");
   require_hint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0", "SDL last-window quit hint was rejected");
+  SDL_SetHint("SDL_MOUSE_DOUBLE_CLICK_RADIUS", "8");  // else neighbouring lines and units seem to be clicked twice
   set_input_hints();
   require_sdl(SDL_Init(SDL_INIT_VIDEO), "SDL_Init");
   watch_end_signals();
