@@ -167,6 +167,29 @@ TEST(SceneDrawing, AModMayKeepMovingPiecesWithinTheNanoframe) {
   EXPECT_FALSE(picture_with(true, true) == painted_over);
 }
 
+// The native view turns them into light and fire, which other sprites don't give.
+TEST(SceneDrawing, ShellsAndFlamesAreToldFromOtherSprites) {
+  using sim::effect_particles::DrawRole;
+  ViewOfCommander view{1};
+  World& world = *view.runtime->match->state.world;
+  const struct {
+    i32 weapon;
+    DrawRole role;
+  } cases[] = {{5, DrawRole::trail}, {6, DrawRole::flame}};
+  for (const auto& c : cases) {
+    world.projectile_count = 0;
+    const FixedVec3 velocity{3 * one, 0, one};
+    Projectile* shot = sim::weapon_execution::spawn_free_projectile(world, c.weapon + 1, view.place, velocity);
+    ASSERT_TRUE(shot);
+    shot->expiry_tick = world.game_tick + 2;
+    view.picture();
+    const auto& sprites = match_models(*view.runtime).draws.sprites;
+    const auto drawn = std::ranges::find(sprites, c.role, &SpriteDraw::role);
+    ASSERT_NE(drawn, sprites.end()) << c.weapon;
+    EXPECT_EQ(drawn->velocity, velocity) << c.weapon;
+  }
+}
+
 TEST(SceneDrawing, GroundThatCannotBeDrawnIsReported) {
   ViewOfCommander view{1};
   selected_map(*view.runtime).terrain->tile_map.pop_back();
@@ -233,6 +256,7 @@ TEST(SceneDrawing, ShotsAreFoundAgainAfterTheirListWasReordered) {
     observe_shots(flight, 5 + c.ticks, c.now);
     EXPECT_EQ(presented_shot(flight, 0, c.now[0], 0x8000).position.x, 11 * one) << c.ticks;
     EXPECT_EQ(presented_shot(flight, 1, c.now[1], 0x8000).position.x, one) << c.ticks;
+    EXPECT_EQ(projectile_draw_motion(flight, 0, c.now[0], 0x8000).x, 2 * one / static_cast<i32>(c.ticks));
   }
 }
 

@@ -15,6 +15,8 @@
 namespace zq::app {
 namespace {
 
+using sim::effect_particles::DrawRole;
+
 // `WeaponDef::render_type`.
 enum WeaponLook : u8 { laser = 0, missile = 1, guided_model = 3, shell = 4, flame = 5, bomb = 6, lightning = 7 };
 
@@ -108,11 +110,16 @@ void draw_lightning(Runtime& runtime, MatchModels& models, const SceneView& view
 
 // --- Sprites ---
 
+// The native view makes light and fire of it, by its role.
 void add_sprite(Runtime& runtime, MatchModels& models, const SceneView& view, const formats::gaf::Sequence& sequence,
-                u32 frame, const FixedVec3& position) {
-  if (const auto* picture = effect_frame(runtime, models.draws, sequence, frame))
-    models.draws.add(WorldDrawKind::sprite, SpriteDraw{picture, project_match_point(view.on_scene, position), false,
-                                                       position, nullptr, &sequence, frame});
+                u32 frame, const Projectile& shot, const ShotPose& pose, DrawRole role) {
+  const auto* picture = effect_frame(runtime, models.draws, sequence, frame);
+  if (!picture) return;
+  const auto number = static_cast<std::size_t>(&shot - models.match->state.world->projectiles);
+  models.draws.add(
+      WorldDrawKind::sprite,
+      SpriteDraw{picture, project_match_point(view.on_scene, pose.position), false, pose.position, nullptr, &sequence,
+                 frame, projectile_draw_motion(models.flight, number, shot, models.presentation.fraction), role});
 }
 
 void draw_shell(Runtime& runtime, MatchModels& models, const SceneView& view, const WeaponDef& weapon,
@@ -122,7 +129,8 @@ void draw_shell(Runtime& runtime, MatchModels& models, const SceneView& view, co
   const auto* sequence = gaf_sequence(runtime.effect_sprites.make().effects, shells[weapon.color]);
   if (!sequence || sequence->frames.empty()) return;
   const u32 age = models.presentation.tick - static_cast<u32>(shot.launch_tick);
-  add_sprite(runtime, models, view, *sequence, age % static_cast<u32>(sequence->frames.size()), pose.position);
+  add_sprite(runtime, models, view, *sequence, age % static_cast<u32>(sequence->frames.size()), shot, pose,
+             DrawRole::trail);
 }
 
 void draw_flame(Runtime& runtime, MatchModels& models, const SceneView& view, const WeaponDef& weapon,
@@ -131,7 +139,8 @@ void draw_flame(Runtime& runtime, MatchModels& models, const SceneView& view, co
   if (!sequence || sequence->frames.empty() || !weapon.weapon_timer_ticks) return;
   const u32 frames = static_cast<u32>(sequence->frames.size());
   const u32 left = (static_cast<u32>(shot.expiry_tick) - models.presentation.tick) * frames / weapon.weapon_timer_ticks;
-  if (left > 0 && left <= frames) add_sprite(runtime, models, view, *sequence, frames - left, pose.position);
+  if (left > 0 && left <= frames)
+    add_sprite(runtime, models, view, *sequence, frames - left, shot, pose, DrawRole::flame);
 }
 
 }  // namespace

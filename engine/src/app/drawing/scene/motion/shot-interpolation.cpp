@@ -102,6 +102,14 @@ ShotPose presented_shot(const ShotFlight& flight, std::size_t index, const Proje
   return shown;
 }
 
+FixedVec3 projectile_draw_motion(const ShotFlight& flight, std::size_t index, const Projectile& shot, u32 fraction) {
+  if (fraction >= whole_tick) return shot.velocity;
+  const FixedVec3 from = presented_shot(flight, index, shot, 0).position, &to = shot.position;
+  if (from == to) return shot.velocity;  // nobody knows where it was
+  const i32 ticks = flight.adjacent ? static_cast<i32>(flight.tick - flight.previous_tick) : 1;
+  return {(to.x - from.x) / ticks, (to.y - from.y) / ticks, (to.z - from.z) / ticks};
+}
+
 void observe_debris(DebrisFall& fall, u32 tick, std::span<const DebrisPiece> pieces) {
   if (fall.observed && fall.tick == tick) return;
   fall.adjacent = fall.observed && batch_ticks(fall.tick, tick);

@@ -32,6 +32,8 @@ struct ShotFlight {
 void observe_shots(ShotFlight& flight, u32 tick, std::span<const Projectile> shots);
 // Fractions as of `blend_fixed`.
 ShotPose presented_shot(const ShotFlight& flight, std::size_t index, const Projectile& shot, u32 fraction);
+// The way that it goes in a tick.
+FixedVec3 projectile_draw_motion(const ShotFlight& flight, std::size_t index, const Projectile& shot, u32 fraction);
 
 struct DebrisFall {
   using Pieces = std::array<sim::effect_particles::DebrisPiece, sim::effect_particles::EffectWorld::debris_capacity>;
