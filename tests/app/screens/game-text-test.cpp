@@ -90,6 +90,21 @@ TEST_F(GameTextDrawing, WritesWithOutlineFontsWhatTheGamesLack) {
   EXPECT_EQ(fnt_game_text_character_span({font, text}, 3), std::nullopt);
 }
 
+TEST_F(GameTextDrawing, FontsOfPicturesRepeatOneForWhatTheyLack) {
+  const auto picture = [](u16 width, u8 colour) {
+    return formats::fnt::Glyph{.width = width,
+                               .height = 9,
+                               .colours = std::vector<u8>(width * 9u, colour),
+                               .ink = std::vector<u8>(width * 9u, 1)};
+  };
+  for (auto& glyph : font.glyphs) glyph = picture(4, 7);
+  for (const char letter : {'I', 'a', 'z'}) font.glyphs[static_cast<u8>(letter)] = picture(5, 20);
+  const GameTextLine line{font, "a\374z"};
+  EXPECT_GT(measure_fnt_game_text(line), 5 + 4 + 5) << "an outline letter is wider";
+  font.glyphs[0x81] = picture(2, 20);  // where the game's interface has it
+  EXPECT_EQ(measure_fnt_game_text(line), 5 + 2 + 5);
+}
+
 TEST_F(GameTextDrawing, HooksGoWithTheirProgram) {
   EXPECT_EQ(present::game_text_hooks().context, program.get());
   present::GameTextHooks others;

@@ -43,7 +43,7 @@ void turn(MenuSparks& sparks, Spark& spark) {
   }
   const bool was_vertical = spark.dy != 0;
   spark.dx = was_vertical ? step_from(spark.x) : i8{0};
-  spark.dy = was_vertical ? i8{0} : step_from(spark.y);
+  spark.dy = was_vertical ? i8{0} : static_cast<i8>(-step_from(spark.y));
   spark.turn = static_cast<u8>((draw(sparks) & 15) + 1);
 }
 

@@ -8,6 +8,7 @@
 #include "formats/decoded.h"
 #include "present/text/modern-text.h"
 #include "ui/frontend-renderer/screen-resources.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::ui::engine_settings {
 namespace {
@@ -20,18 +21,6 @@ using present::TextRun;
 
 TextFont load_font(const AssetStore& assets, std::string_view path, std::span<const u8, 1024> palette) {
   return frontend_renderer::text_font(decoded::require(formats::fnt::load_gaf(assets, path), path), palette);
-}
-
-// A font repeats its first glyph for characters that it doesn't have.
-present::FontCharacters characters_of(const TextFont& font) {
-  const auto& glyphs = font.font.glyphs;
-  return present::FontCharacters::gui_font([&glyphs](u8 byte) {
-    const auto& glyph = glyphs[byte];
-    if (!glyph || !glyph->width || !glyph->height) return false;
-    const auto& first = glyphs[0];
-    return !byte || !first || first->width != glyph->width || first->height != glyph->height ||
-           first->colours != glyph->colours || first->ink != glyph->ink;
-  });
 }
 
 // One of the two fonts, and whether the outline font writes everything in its place.
@@ -184,8 +173,8 @@ DialogFonts load_dialog_fonts(const AssetStore& assets) {
                     load_font(assets, frontend_renderer::label_gui_font, palette),
                     {},
                     {}};
-  fonts.regular_characters = characters_of(fonts.regular);
-  fonts.small_characters = characters_of(fonts.small);
+  fonts.regular_characters = frontend_renderer::fnt_font_characters(fonts.regular.font);
+  fonts.small_characters = frontend_renderer::fnt_font_characters(fonts.small.font);
   return fonts;
 }
 

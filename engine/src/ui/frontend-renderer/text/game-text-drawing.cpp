@@ -34,6 +34,19 @@ std::optional<std::pair<i32, i32>> capital_rows(const Font& font) {
                    static_cast<i32>((last - glyph->ink.begin()) / glyph->width)};
 }
 
+// The interface's fonts are pictures, in colours of their own; those of FNT files have only one.
+bool made_of_pictures(const Font& font) {
+  const Glyph* glyph = glyph_of(font, 'I');
+  return glyph && std::any_of(glyph->colours.begin(), glyph->colours.end(), [](u8 colour) { return colour != 255; });
+}
+
+// For characters that it lacks, such a font repeats its first picture.
+bool stands_in(const Font& font, u8 byte) {
+  const auto &glyph = font.glyphs[byte], &first = font.glyphs[0];
+  return first && first->width == glyph->width && first->height == glyph->height && first->colours == glyph->colours &&
+         first->ink == glyph->ink;
+}
+
 // Missions in a list begin with how they ended: a byte for which the game's fonts have a small picture, and a space.
 bool begins_with_result(std::string_view text) {
   return text.size() > 1 && static_cast<u8>(text[0]) >= 0xFD && text[1] == ' ';
@@ -154,10 +167,12 @@ std::vector<TextRun> split_game_text(std::string_view text, const present::FontC
 }
 
 present::FontCharacters fnt_font_characters(const Font& font) {
-  return present::FontCharacters::fnt_font([&font](u8 byte) {
+  const auto has = [&font](u8 byte) {
     const Glyph* glyph = glyph_of(font, static_cast<char>(byte));
     return glyph && glyph->width;
-  });
+  };
+  if (!made_of_pictures(font)) return present::FontCharacters::fnt_font(has);
+  return present::FontCharacters::gui_font([&](u8 byte) { return has(byte) && !stands_in(font, byte); });
 }
 
 i32 fnt_font_baseline(const Font& font) {
