@@ -1,49 +1,20 @@
 // What it costs to bring finished pictures to the window, at 1920 x 1080 and with SDL's software renderer.
-#include <SDL3/SDL.h>
 #include <benchmark/benchmark.h>
 
-#include "app/core/runtime/runtime.h"
 #include "app/drawing/output/pixels/pixel-conversions.h"
 #include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless/headless-match.h"
 #include "platform/processes/job-pool.h"
-#include "support/places.h"
+#include "windowed-program.h"
 
 using namespace zq;
 
 namespace {
 
-constexpr int width = 1920, height = 1080;
-
-struct Program {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  SDL_Window* window = nullptr;
-  SDL_Renderer* renderer = nullptr;
-  std::unique_ptr<app::Runtime> runtime;
-
-  Program() {
-    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "dummy");
-    SDL_Init(SDL_INIT_VIDEO);
-    window = SDL_CreateWindow("bench", width, height, 0);
-    renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);
-    assets.discover("", {});
-    app::Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    runtime = std::make_unique<app::Runtime>(options, assets, app::Extension{}, window, renderer, nullptr);
-  }
-  ~Program() {
-    runtime.reset();
-    SDL_DestroyRenderer(renderer);
-    SDL_DestroyWindow(window);
-    SDL_Quit();
-  }
-};
+using Program = bench::WindowedProgram;
+constexpr int width = Program::width, height = Program::height;
 
 void menu(benchmark::State& state) {
   Program program;

@@ -1,11 +1,9 @@
 // What the native view costs the main thread at 1920 x 1080: listing, preparing and capturing a scene, without the
 // device. The argument is the number of units, all of which show.
-#include <SDL3/SDL.h>
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
 
-#include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
 #include "app/drawing/output/render.h"
@@ -13,35 +11,17 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/setup/match-content.h"
 #include "app/screens/settings/next-game.h"
-#include "assets/store/asset-store.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
-#include "support/places.h"
+#include "windowed-program.h"
 
 using namespace zq;
 
 namespace {
 
-struct Battlefield {
-  test::TemporaryFolder folder;
-  AssetStore assets{test::program_folder() / "Content", 10'000};
-  SDL_Window* window = nullptr;
-  SDL_Renderer* renderer = nullptr;
-  std::unique_ptr<app::Runtime> runtime;
-
-  explicit Battlefield(i32 units) {
+struct Battlefield : bench::WindowedProgram {
+  explicit Battlefield(i32 units) : WindowedProgram{"fixture-visuals"} {
     setenv("KRY_RENDERER", "native", 1);
-    SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "dummy");
-    SDL_Init(SDL_INIT_VIDEO);
-    window = SDL_CreateWindow("bench", 1920, 1080, 0);
-    renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);
-    assets.discover("", {});
-    app::Options options;
-    options.game_dir = test::program_folder() / "Content";
-    options.visuals_dir = test::program_folder() / "fixture-visuals";
-    options.preferences_file = folder / "preferences.conf";
-    options.mute = options.unattended = options.fixed_clock = true;
-    runtime = std::make_unique<app::Runtime>(options, assets, app::Extension{}, window, renderer, nullptr);
     app::next_game_unit_limit(*runtime) = 1500;
     app::start_benchmark_skirmish(*runtime);
     app::match_camera(*runtime).zoom = 0.5f;
@@ -57,12 +37,6 @@ struct Battlefield {
     const u16 type = sim::unit_spawn::find_type_index(app::match_content(*runtime).type_names, kinds[k % 4]);
     const i32 x = (100 + k % 50 * 34) << 16, z = (100 + k / 50 * 34) << 16;
     runtime->match->create({static_cast<u8>(k % 2), type, x, runtime->match->sample_terrain_height(x, z) << 16, z, 1});
-  }
-  ~Battlefield() {
-    runtime.reset();
-    SDL_DestroyRenderer(renderer);
-    SDL_DestroyWindow(window);
-    SDL_Quit();
   }
 };
 

@@ -72,12 +72,8 @@ void dispatch_check_event(Runtime& runtime, SDL_Event& event, const char* what) 
   if (!running) throw std::runtime_error(std::string{what} + " ended the run");
 }
 
-void send_check_key(Runtime& runtime, u32 key, u32 type) {
-  SDL_Event event{};
-  event.type = type;
-  event.key.key = key;
-  event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
-  event.key.down = type == SDL_EVENT_KEY_DOWN;
+void send_check_key(Runtime& runtime, u32 key, bool down) {
+  SDL_Event event = check_key_event(runtime, key, down);
   dispatch_check_event(runtime, event, "a key");
 }
 
@@ -113,8 +109,19 @@ void click_check_point(Runtime& runtime, MapPoint at) {
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT);
 }
 
-void press_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, SDL_EVENT_KEY_DOWN); }
-void release_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, SDL_EVENT_KEY_UP); }
+SDL_Event check_key_event(const Runtime& runtime, u32 key, bool down, u16 modifiers) {
+  SDL_Event event{};
+  event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
+  event.key.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
+  event.key.key = key;
+  event.key.scancode = key == SDLK_KP_ENTER ? SDL_SCANCODE_KP_ENTER : SDL_GetScancodeFromKey(key, nullptr);
+  event.key.mod = modifiers;
+  event.key.down = down;
+  return event;
+}
+
+void press_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, true); }
+void release_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, false); }
 
 void type_check_text(Runtime& runtime, const char* text) {
   SDL_Event event{};

@@ -1,6 +1,8 @@
 // Clicks of the program itself on its menus, for checks and runs without a window.
 #pragma once
 
+#include <SDL3/SDL.h>
+
 #include <string_view>
 
 #include "app/match/view/camera/match-camera.h"
@@ -18,7 +20,9 @@ void return_to_skirmish_menu(Runtime&);
 // Events as the system sends them, at a point of the frame. Throws when one ends the run.
 void send_check_pointer(Runtime&, u32 type, MapPoint at, u8 button = 0, u8 clicks = 1);
 void click_check_point(Runtime&, MapPoint at);  // moves there, presses and releases the left button
-void press_check_key(Runtime&, u32 key);        // by the character on it
+// By the character on the key.
+SDL_Event check_key_event(const Runtime&, u32 key, bool down = true, u16 modifiers = 0);
+void press_check_key(Runtime&, u32 key);
 void release_check_key(Runtime&, u32 key);
 void type_check_text(Runtime&, const char* text);
 

@@ -106,17 +106,11 @@ TEST(MatchLayers, ShowWhatTheFlatPictureHolds) {
   MatchPictures& pictures = match_pictures(runtime);
   pictures.hud = pattern(640, 480, 7);
   pictures.battlefield = pattern(1024, 832, 13);
-  pictures.panel = pattern(200, 100, 29);
-  pictures.panel_x = 300;
-  pictures.panel_y = 200;
   Picture under_overlays;
   output_layers(runtime).capture_under_overlays = &under_overlays;
-  for (const bool panel : {false, true}) {
-    pictures.panel_shown = panel;
-    present_match_layers(runtime);
-    compose_match_frame(runtime, flat);
-    ASSERT_EQ(shown.width, flat.width);
-    EXPECT_TRUE(shown.pixels == flat.pixels) << panel;
-    EXPECT_TRUE(under_overlays.pixels == flat.pixels) << panel;
-  }
+  present_match_layers(runtime);
+  compose_match_frame(runtime, flat);
+  ASSERT_EQ(shown.width, flat.width);
+  EXPECT_TRUE(shown.pixels == flat.pixels);
+  EXPECT_TRUE(under_overlays.pixels == flat.pixels);
 }

@@ -12,6 +12,7 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "checks/match-dialogs/panel-clicks.h"
+#include "checks/reports.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/sight/visibility-state.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -203,8 +204,8 @@ struct CheatCheck : ConsoleDriver {
     };
     require(reads("Difficulty:") && reads("Max Units:") && !reads("Cheat Codes:"),
             "MISSION did not open the skirmish's Game Settings sheet");
-    fs::create_directories("local/reports");
-    write_ppm("local/reports/native-game-settings.ppm", redraw());
+    fs::create_directories(report_folder);
+    write_ppm(report_folder / "native-game-settings.ppm", redraw());
     press_panel_gadget(runtime, "OK");
     require(match_menu_shown(runtime) && panel_gadget("MISSION"), "the sheet's OK did not return to the options panel");
     resume_match_pause(runtime);

@@ -18,6 +18,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "checks/match-units.h"
+#include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
 
 namespace zq::app {
@@ -56,12 +57,7 @@ ConsoleDriver::ConsoleDriver(Runtime& program, std::string topic)
 void ConsoleDriver::enter_line(const std::string& line) const { enter_console_text(runtime, line); }
 
 void ConsoleDriver::press(u32 key, u16 modifiers) const {
-  SDL_Event event{};
-  event.type = SDL_EVENT_KEY_DOWN;
-  event.key.key = key;
-  event.key.scancode = SDL_GetScancodeFromKey(key, nullptr);
-  event.key.mod = modifiers;
-  event.key.down = true;
+  SDL_Event event = check_key_event(runtime, key, true, modifiers);
   bool running = true;
   dispatch_event(runtime, event, running);
 }

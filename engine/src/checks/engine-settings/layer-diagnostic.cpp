@@ -14,6 +14,7 @@
 #include "app/screens/settings/match-host.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/front-end/screen-driver.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -21,7 +22,7 @@ namespace {
 
 void write(const char* name, const FramePicture& picture) {
   if (picture.pixels.empty()) return;
-  write_ppm(std::filesystem::path{"local/reports"} / joined("settings-layer-diagnostic-", name, ".ppm"), picture);
+  write_ppm(report_folder / joined("settings-layer-diagnostic-", name, ".ppm"), picture);
 }
 
 // By how much their channels are apart at most: not at all, by 1, by 2, by more.

@@ -19,6 +19,7 @@
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/frames/pixels.h"
 #include "checks/headless/headless-match.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
@@ -33,7 +34,6 @@ using ui::display_layout::MatchLayout;
 using ui::display_layout::Rect;
 
 constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
-const std::filesystem::path reports = "local/reports";
 
 bool within(const Rect& inner, const Rect& outer) {
   return inner.width > 0 && inner.height > 0 && inner.x >= outer.x && inner.y >= outer.y &&
@@ -131,7 +131,7 @@ Surface MatchPictureCheck::keep(const char* name) {
   point(SDL_EVENT_MOUSE_MOTION, {size_.width - 1, size_.height - 1});
   Surface frame = composed();
   const std::string picture = joined("native-engine-settings-", name, '-', size_.width);
-  write_ppm(reports / (picture + ".ppm"), frame);
+  write_ppm(report_folder / (picture + ".ppm"), frame);
   capture_native_ui_aspects(runtime_, picture);
   return frame;
 }
@@ -263,8 +263,8 @@ void MatchPictureCheck::require_presented(const Surface& presented, const Surfac
     }
   }
   if (!wrong && blurred <= i64{smoothing} * dialog.width * dialog.height) return;
-  write_ppm(reports / "native-engine-settings-composed.ppm", expected);
-  write_ppm(reports / "native-engine-settings-presented.ppm", presented);
+  write_ppm(report_folder / "native-engine-settings-composed.ppm", expected);
+  write_ppm(report_folder / "native-engine-settings-presented.ppm", presented);
   driver_.require(!wrong, joined(wrong, " presented pixels differ from the composed frame"));
   driver_.require(false, "the presented dialog is not the composed one");
 }
@@ -279,7 +279,7 @@ void MatchPictureCheck::presented_as_composed() {
   }
   driver_.require(same_shape(presented, backdrop), "the settings layer has no complete native backdrop");
   if (!runtime_.options.snapshot.empty()) {
-    write_ppm(reports / "native-engine-settings-backdrop.ppm", backdrop);
+    write_ppm(report_folder / "native-engine-settings-backdrop.ppm", backdrop);
     if (size_.width == 640) write_layer_diagnostic(runtime_, presented);
   }
   driver_.require(!display_gamma_table(runtime_), "the display gamma is not 1");
@@ -309,7 +309,7 @@ void settings_check::over_a_match(SettingsDriver& driver) {
   const base::ScopedValue mod_dir{runtime.options.mod_dir, {}};
   const base::ScopedValue base_game{runtime.options.base_game, false};
   const FlatDrawing flat{runtime};  // in 3D the card puts the layers together
-  std::filesystem::create_directories(reports);
+  std::filesystem::create_directories(report_folder);
   check_phone(driver);
   load(runtime, Screen::main_menu);
   for (const MapSize size : checked_window_sizes) {

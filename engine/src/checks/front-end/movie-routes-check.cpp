@@ -12,6 +12,7 @@
 #include "app/screens/frontend/pictures/movies.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/front-end/screen-driver.h"
+#include "checks/synthetic-clicks.h"
 #include "media/intro-player.h"
 
 namespace zq::app {
@@ -43,12 +44,7 @@ class MovieRoutesCheck final : MovieWatcher, ScreenDriver {
 
 void MovieRoutesCheck::begins() {
   if (escape_next_) {
-    SDL_Event escape{};
-    escape.type = SDL_EVENT_KEY_DOWN;
-    escape.key.windowID = SDL_GetWindowID(runtime.sdl.window);
-    escape.key.scancode = SDL_SCANCODE_ESCAPE;
-    escape.key.key = SDLK_ESCAPE;
-    escape.key.down = true;
+    SDL_Event escape = check_key_event(runtime, SDLK_ESCAPE);
     require(SDL_PushEvent(&escape), "Escape enqueue failed");
   }
   started_ = SDL_GetTicksNS();

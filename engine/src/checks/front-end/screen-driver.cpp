@@ -15,6 +15,7 @@
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/ending-a-check.h"
+#include "checks/synthetic-clicks.h"
 
 namespace zq::app {
 
@@ -149,14 +150,7 @@ void ScreenDriver::click(const std::string& name, u8 mouse_button) { click_at(ce
 
 void ScreenDriver::send_key(const KeyStroke& stroke, bool down) {
   end_check_when_closed();
-  SDL_Event event{};
-  event.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
-  event.key.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
-  event.key.key = stroke.key;
-  event.key.scancode =
-      stroke.key == SDLK_KP_ENTER ? SDL_SCANCODE_KP_ENTER : SDL_GetScancodeFromKey(stroke.key, nullptr);
-  event.key.mod = stroke.modifiers;
-  event.key.down = down;
+  SDL_Event event = check_key_event(runtime, stroke.key, down, stroke.modifiers);
   event.key.repeat = down && stroke.repeat;
   dispatch_event(runtime, event, running);
 }

@@ -15,6 +15,7 @@
 #include "base/ascii.h"
 #include "checks/front-end/check-scrolling.h"
 #include "checks/front-end/screen-driver.h"
+#include "checks/reports.h"
 
 namespace zq::app {
 namespace {
@@ -22,7 +23,6 @@ namespace {
 using ui::gui_input::ScrollBar;
 
 constexpr u32 loudest = 64;
-const std::filesystem::path reports = "local/reports";
 
 // The knob of a list, as long as the part of it that is seen.
 i32 knob_length(i32 rows, i32 count, i32 track) { return std::max(rows * track / count, 10); }
@@ -33,7 +33,7 @@ class ScrollBarCheck : ScreenDriver {
 
   void run() {
     require(runtime.sdl.renderer && runtime.sdl.window, "needs the SDL presenter");
-    std::filesystem::create_directories(reports);
+    std::filesystem::create_directories(report_folder);
     frontend_view(runtime).held_clock = 1000;
     open_sound_page();
     move_volume();
@@ -67,7 +67,7 @@ class ScrollBarCheck : ScreenDriver {
   }
 
   void keep_picture(const char* name) const {
-    write_ppm(reports / joined("native-scroll-bars-", name, ".ppm"), frame());
+    write_ppm(report_folder / joined("native-scroll-bars-", name, ".ppm"), frame());
   }
 
   bool campaign_loaded(std::size_t row) const {

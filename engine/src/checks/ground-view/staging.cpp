@@ -17,6 +17,7 @@
 #include "checks/frames/presented-frames.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-units.h"
+#include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app::ground_view {
@@ -83,11 +84,7 @@ MapPoint project(const Runtime& runtime, const FixedVec3& point) {
 }
 
 bool press_with_alt(Runtime& runtime, u32 key, bool shift) {
-  SDL_Event event{};
-  event.type = SDL_EVENT_KEY_DOWN;
-  event.key.key = key;
-  event.key.mod = shift ? SDL_KMOD_ALT | SDL_KMOD_SHIFT : SDL_KMOD_ALT;
-  return take_metal_event(runtime, event);
+  return take_metal_event(runtime, check_key_event(runtime, key, true, SDL_KMOD_ALT | (shift ? SDL_KMOD_SHIFT : 0)));
 }
 
 SDL_Event wheel_at(const Runtime& runtime, kry::render::Vec2 canvas, f32 notches, bool flipped) {

@@ -13,11 +13,10 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera/match-camera.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
-
-inline const std::filesystem::path report_folder = "local/reports";
 
 MapPoint hud_gadget_centre(Runtime&, std::size_t gadget);  // on the canvas
 std::string size_text(MapSize size);                       // "640x480"

@@ -30,7 +30,7 @@ class BriefingReader : DialogDriver {
     check_leading_buttons();
     open();
     const Surface shown = presented_frame(runtime);
-    write_ppm(reports / ("native-match-briefing-" + label(window_) + ".ppm"), shown);
+    write_ppm(report_folder / ("native-match-briefing-" + label(window_) + ".ppm"), shown);
     // The game's own picture keeps its shape, between bars; that of a pack of pictures has the window's.
     const bool wide = std::cmp_equal(shown.width, window_.width), high = std::cmp_equal(shown.height, window_.height);
     require(native_frontend_shown(runtime) ? wide && high : wide || high,

@@ -36,7 +36,7 @@ Area area_of(const Rect32& rect) {
 }  // namespace
 
 DialogDriver::DialogDriver(Runtime& program, std::string topic) : ScreenDriver(program, std::move(topic)) {
-  create_directories(reports);
+  create_directories(report_folder);
 }
 
 // --- The match ---
@@ -183,7 +183,7 @@ Surface DialogDriver::picture() {
 
 Surface DialogDriver::keep_picture(const std::string& name) {
   Surface kept = picture();
-  write_ppm(reports / (name + ".ppm"), kept);
+  write_ppm(report_folder / (name + ".ppm"), kept);
   capture_native_ui_aspects(runtime, name);
   return kept;
 }
@@ -289,7 +289,7 @@ bool darkened(const Surface& before, const Surface& after, const Area& area, con
 }
 
 ScratchUserFolder::ScratchUserFolder(Runtime& runtime, const std::string& name) : runtime_(runtime) {
-  const std::filesystem::path scratch = absolute(DialogDriver::reports / name);
+  const std::filesystem::path scratch = absolute(report_folder / name);
   remove_all(scratch);
   create_directories(scratch);
   folder_ = std::exchange(runtime.user_folder.make().folder, scratch);

@@ -13,6 +13,7 @@
 #include "checks/frames/presented-frames.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/match-dialogs/panel-clicks.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -34,7 +35,6 @@ class DialogDriver : public ScreenDriver {
  public:
   DialogDriver(Runtime& program, std::string topic);  // makes the folder of reports
 
-  static inline const std::filesystem::path reports = "local/reports";
   static std::string label(MapSize size) { return joined(size.width, "x", size.height); }
 
   // --- The match ---

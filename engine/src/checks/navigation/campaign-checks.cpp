@@ -23,6 +23,7 @@
 #include "checks/hud/finished-structure.h"
 #include "checks/match-units.h"
 #include "checks/navigation/navigation-walk.h"
+#include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/orders/build-buttons.h"
 
@@ -74,10 +75,7 @@ void press_save_button(Runtime& runtime) {
 }
 
 void press_dialog_key(Runtime& runtime, SDL_Keycode key) {
-  SDL_Event event{};
-  event.type = SDL_EVENT_KEY_DOWN;
-  event.key.key = key;
-  event.key.down = true;
+  SDL_Event event = check_key_event(runtime, key);
   dispatch_screen_input(runtime, event);
 }
 

@@ -27,6 +27,7 @@
 #include "checks/front-end/game-font-requirement.h"
 #include "checks/navigation/navigation-walk.h"
 #include "checks/navigation/service-checks.h"
+#include "checks/reports.h"
 #include "checks/synthetic-clicks.h"
 #include "ui/engine-settings/dialog/dialog.h"
 
@@ -83,12 +84,7 @@ void visit_settings(const NavigationWalk& walk) {
                "navigation check: Options did not open the engine settings overlay");
   walk.keep_picture("native-engine-options.ppm");
   for (const bool down : {true, false}) {
-    SDL_Event escape{};
-    escape.type = down ? SDL_EVENT_KEY_DOWN : SDL_EVENT_KEY_UP;
-    escape.key.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
-    escape.key.scancode = SDL_SCANCODE_ESCAPE;
-    escape.key.key = SDLK_ESCAPE;
-    escape.key.down = down;
+    SDL_Event escape = check_key_event(runtime, SDLK_ESCAPE, down);
     bool running = true;
     dispatch_event(runtime, escape, running);
     walk.require(running, "navigation check: closing Options ended the run");
@@ -153,7 +149,7 @@ i32 visit_map_selection(const NavigationWalk& walk) {
 }  // namespace
 
 void check_navigation(Runtime& runtime) {
-  const NavigationWalk walk{runtime, "local/reports"};
+  const NavigationWalk walk{runtime, report_folder};
   std::filesystem::create_directories(walk.reports);
   require_fresh_session(walk);
   const std::size_t maps = frontend_session(runtime).skirmish_maps.size();

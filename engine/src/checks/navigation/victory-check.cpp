@@ -14,6 +14,7 @@
 #include "app/outside/control/duel.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "checks/reports.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
 
@@ -83,10 +84,9 @@ void check_terminal_session(Runtime& runtime) {
   const std::string map = select_first_map_for_two(runtime);
   frontend_session(runtime).kept_skirmish.reset();
   seat_duel(runtime, map, {0, 1});
-  const std::filesystem::path reports = "local/reports";
-  std::filesystem::create_directories(reports);
+  std::filesystem::create_directories(report_folder);
   std::printf("terminal session check: installed skirmish map %s\n", map.c_str());
-  check_skirmish_victory(runtime, reports);
+  check_skirmish_victory(runtime, report_folder);
 }
 
 }  // namespace zq::app

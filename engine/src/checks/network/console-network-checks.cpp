@@ -12,6 +12,7 @@
 #include "app/match/setup/seats/seating.h"
 #include "app/outside/network/network-play.h"
 #include "checks/console/console-driver.h"
+#include "checks/synthetic-clicks.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/frontend/game-settings-sheet.h"
 #include "ui/hud/players/team-panels.h"
@@ -186,11 +187,7 @@ bool atm_follows(const ConsoleDriver& check, bool allowed) {
 }
 
 void press_return(Runtime& runtime) {
-  SDL_Event event{};
-  event.key.type = SDL_EVENT_KEY_DOWN;
-  event.key.scancode = SDL_SCANCODE_RETURN;
-  event.key.key = SDLK_RETURN;
-  event.key.down = true;
+  SDL_Event event = check_key_event(runtime, SDLK_RETURN);
   bool running = true;
   handle_sdl_event(runtime, event, running);
 }

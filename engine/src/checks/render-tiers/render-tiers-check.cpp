@@ -17,6 +17,7 @@
 #include "checks/match-units.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
+#include "checks/reports.h"
 #include "checks/self-checks.h"
 #include "checks/visual-rules/visual-rules-check.h"
 #include "sim/orders/units/unit-spawn.h"
@@ -165,7 +166,7 @@ void check_render_tiers(Runtime& runtime) {
   if (!flag_asks_for_card(runtime.options.hardware_acceleration))
     fail_render_tiers("needs --hardware-acceleration, which switches the accelerated tier on");
   TierCheck check{.runtime = runtime,
-                  .folder = "local/reports",
+                  .folder = report_folder,
                   .software = host->facts.renderer == platform::render_probe::software_renderer,
                   .pixel_art = probe_pixelart(runtime.sdl.renderer, nullptr),
                   .full_run = runtime.options.hardware_acceleration == HardwareAcceleration::full};

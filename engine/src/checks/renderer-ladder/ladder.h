@@ -8,6 +8,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
+#include "checks/reports.h"
 
 namespace zq::app {
 
@@ -16,7 +17,7 @@ struct RendererLadder {
   RenderRun& run;
   RendererHost& host;
   u32 fault_frame = 10;  // the frame of a trial at which its fault comes
-  std::filesystem::path reports = "local/reports";
+  std::filesystem::path reports = report_folder;
   std::string trial{};  // that is under way
   std::vector<std::string> passed{};
 

@@ -10,6 +10,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/settings-state.h"
 #include "base/scoped-value.h"
+#include "checks/synthetic-clicks.h"
 #include "checks/visual-rules/visual-rules-check.h"
 #include "sim/match-runtime/match.h"
 
@@ -27,11 +28,7 @@ void set_wheel_zoom(Runtime& runtime, bool on) {
 void check_megamap_setting(const RuleCheck& check) {
   Runtime& runtime = check.runtime;
   const auto open = [&] { return runtime.megamap && runtime.megamap.get()->open; };
-  SDL_KeyboardEvent tab{};
-  tab.type = SDL_EVENT_KEY_DOWN;
-  tab.scancode = SDL_SCANCODE_TAB;
-  tab.key = SDLK_TAB;
-  tab.down = true;
+  const SDL_KeyboardEvent tab = check_key_event(runtime, SDLK_TAB).key;
   const Area field = battlefield_area(runtime);
   const auto x = static_cast<f32>(field.x + field.width / 2), y = static_cast<f32>(field.y + field.height / 2);
 

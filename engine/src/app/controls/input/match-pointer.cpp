@@ -151,7 +151,7 @@ bool on_touch_panel(Runtime& runtime, const PointerEvent& pointer) {
 
 // The button that went down on one of these panels gives no order when it comes up, though it may be gone by then.
 bool press_panel(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
-  bool& pressed = pointer_state(runtime).unit_info_pressed;
+  bool& pressed = pointer_state(runtime).panel_pressed;
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
     return pressed = click_unit_info(runtime, pointer.x, pointer.y) || on_touch_panel(runtime, pointer);
   }

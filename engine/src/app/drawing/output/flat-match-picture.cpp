@@ -76,7 +76,6 @@ void compose_match_layers(Runtime& runtime, Surface& out) {
   if (pictures.hud.pixels.empty() || pictures.battlefield.pixels.empty()) return;
   compose_column_and_bars(runtime, out);
   copy(out, pictures.battlefield, layout.side_width, layout.top_bar_height);
-  if (pictures.panel_shown) copy(out, pictures.panel, pictures.panel_x, pictures.panel_y);
 }
 
 void compose_match_frame(Runtime& runtime, Surface& out) {

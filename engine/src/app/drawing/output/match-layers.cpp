@@ -62,16 +62,6 @@ bool draw_presentation_hud(Runtime& runtime) {
   return !regions.empty();
 }
 
-void draw_panel(Runtime& runtime, SDL_ScaleMode mode) {
-  const MatchPictures& pictures = match_pictures(runtime);
-  if (!pictures.panel_shown || pictures.panel.pixels.empty()) return;
-  TiledTexture& panel = output_layers(runtime).panel;
-  upload_rgb24_frame(runtime, panel, pictures.panel);
-  const SDL_FRect canvas{static_cast<f32>(pictures.panel_x), static_cast<f32>(pictures.panel_y),
-                         static_cast<f32>(pictures.panel.width), static_cast<f32>(pictures.panel.height)};
-  draw_one_to_one(runtime.sdl.renderer, panel, nullptr, &canvas, mode);
-}
-
 void present_standard_layers(Runtime& runtime, bool dialogs) {
   const MatchPictures& pictures = match_pictures(runtime);
   OutputLayers& layers = output_layers(runtime);
@@ -150,7 +140,6 @@ void present_match_layers(Runtime& runtime) {
 void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   const SDL_ScaleMode mode = one_to_one_scale_mode(runtime);
-  draw_panel(runtime, mode);
   read_render_target(runtime, output_layers(runtime).capture_under_overlays);
   present_touch_layer(runtime);
   present_placed_hud_regions(runtime);

@@ -47,11 +47,6 @@ struct MatchPictures {
   TerrainPicture terrain;
   std::vector<ui::hud::HealthBar> health_bars;  // on the battlefield's picture
 
-  // A panel that lies over the battlefield, in pixels of the canvas.
-  present::world_renderer::Surface panel;
-  i32 panel_x = 0, panel_y = 0;
-  bool panel_shown = false;
-
   bool layered = false;  // the last drawing is meant for layers, not for one flat picture
 };
 

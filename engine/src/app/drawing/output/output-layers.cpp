@@ -34,7 +34,7 @@ u32 render_texture_limit(Runtime& runtime) {
 
 void destroy_match_layer_textures(Runtime& runtime) {
   OutputLayers& layers = output_layers(runtime);
-  for (TiledTexture* layer : {&layers.hud, &layers.battlefield, &layers.panel, &layers.dialogs, &layers.settings_button,
+  for (TiledTexture* layer : {&layers.hud, &layers.battlefield, &layers.dialogs, &layers.settings_button,
                               &layers.settings_dialog, &layers.cursor})
     layer->reset();
   for (TiledTexture& region : layers.hud_regions) region.reset();

@@ -21,7 +21,7 @@ struct OutputLayers {
   std::optional<bool> pixelart_verdict;         // whether the renderer can scale pixel art; asked once
 
   // Of a match, from below.
-  TiledTexture hud, battlefield, panel, dialogs, settings_button, settings_dialog, cursor;
+  TiledTexture hud, battlefield, dialogs, settings_button, settings_dialog, cursor;
   std::array<TiledTexture, 4> hud_regions;  // in high resolution, in place of `hud`
   TiledTexture loading;                     // 8-bit frames, as 32-bit words
   std::vector<u8> dialog_pixels;            // red, green, blue and how opaque
