@@ -167,15 +167,16 @@ TEST(SceneDrawing, AModMayKeepMovingPiecesWithinTheNanoframe) {
   EXPECT_FALSE(picture_with(true, true) == painted_over);
 }
 
-// The native view turns them into light and fire, which other sprites don't give.
-TEST(SceneDrawing, ShellsAndFlamesAreToldFromOtherSprites) {
+// The native view makes fire of them. Shells stay pictures there, or nobody would see them.
+TEST(SceneDrawing, FlamesAreToldFromShells) {
   using sim::effect_particles::DrawRole;
   ViewOfCommander view{1};
   World& world = *view.runtime->match->state.world;
   const struct {
     i32 weapon;
+    std::string_view sequence;
     DrawRole role;
-  } cases[] = {{5, DrawRole::trail}, {6, DrawRole::flame}};
+  } cases[] = {{5, "cannonshell", DrawRole::none}, {6, "flamestream", DrawRole::flame}};
   for (const auto& c : cases) {
     world.projectile_count = 0;
     const FixedVec3 velocity{3 * one, 0, one};
@@ -184,9 +185,12 @@ TEST(SceneDrawing, ShellsAndFlamesAreToldFromOtherSprites) {
     shot->expiry_tick = world.game_tick + 2;
     view.picture();
     const auto& sprites = match_models(*view.runtime).draws.sprites;
-    const auto drawn = std::ranges::find(sprites, c.role, &SpriteDraw::role);
-    ASSERT_NE(drawn, sprites.end()) << c.weapon;
-    EXPECT_EQ(drawn->velocity, velocity) << c.weapon;
+    const auto drawn = std::ranges::find_if(sprites, [&c](const SpriteDraw& sprite) {
+      return sprite.sequence && base::same_letters(sprite.sequence->name, c.sequence);
+    });
+    ASSERT_NE(drawn, sprites.end()) << c.sequence;
+    EXPECT_EQ(drawn->role, c.role) << c.sequence;
+    EXPECT_EQ(drawn->velocity, velocity) << c.sequence;
   }
 }
 

@@ -110,7 +110,7 @@ void draw_lightning(Runtime& runtime, MatchModels& models, const SceneView& view
 
 // --- Sprites ---
 
-// The native view makes light and fire of it, by its role.
+// By its role the native view makes fire of it.
 void add_sprite(Runtime& runtime, MatchModels& models, const SceneView& view, const formats::gaf::Sequence& sequence,
                 u32 frame, const Projectile& shot, const ShotPose& pose, DrawRole role) {
   const auto* picture = effect_frame(runtime, models.draws, sequence, frame);
@@ -129,8 +129,9 @@ void draw_shell(Runtime& runtime, MatchModels& models, const SceneView& view, co
   const auto* sequence = gaf_sequence(runtime.effect_sprites.make().effects, shells[weapon.color]);
   if (!sequence || sequence->frames.empty()) return;
   const u32 age = models.presentation.tick - static_cast<u32>(shot.launch_tick);
+  // No trail: a glow of that size could hardly be seen.
   add_sprite(runtime, models, view, *sequence, age % static_cast<u32>(sequence->frames.size()), shot, pose,
-             DrawRole::trail);
+             DrawRole::none);
 }
 
 void draw_flame(Runtime& runtime, MatchModels& models, const SceneView& view, const WeaponDef& weapon,
