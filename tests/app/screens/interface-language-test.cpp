@@ -43,7 +43,9 @@ TEST_F(Languages, FollowThePlayersChoice) {
   EXPECT_STREQ(data::languages::installed_word(), "German");
   EXPECT_STREQ(game_translation(*program, "Players"), "Spieler");
   EXPECT_EQ(data_word_for(*program, "fr"), "French");
+  const char* word = data::languages::installed_word();
   set_language_choice(*program, "en");
+  EXPECT_STREQ(word, "German") << "others may have kept it";
   EXPECT_EQ(shown_language(*program).tag, "en");
   EXPECT_EQ(game_translation(*program, "no such text"), nullptr);
 }

@@ -35,9 +35,11 @@ const char* translate(void* context, const char* text) {
   return nullptr;
 }
 
+// Whoever asks may keep the word, so it is one of those that stay when another language is chosen.
 const char* data_word(void* context) {
   const LanguageState& state = *static_cast<const LanguageState*>(context);
-  return state.data_words.front().empty() ? nullptr : state.data_words.front().c_str();
+  const auto word = std::ranges::find(state.unit_words, state.data_words.front());
+  return word == state.unit_words.end() ? nullptr : word->c_str();
 }
 
 std::vector<fs::path> catalogue_files() {

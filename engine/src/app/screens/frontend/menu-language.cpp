@@ -1,14 +1,19 @@
 #include "app/screens/frontend/menu-language.h"
 
 #include "app/core/runtime/runtime.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app {
+
+using ui::frontend_multiplayer::multiplayer_host;
+using ui::frontend_multiplayer::MultiplayerScreen;
 
 // Texts are translated when a screen is loaded, and the pictures behind screens may have words on them, too.
 void translate_open_menu(Runtime& runtime) {
@@ -28,8 +33,9 @@ void translate_open_menu(Runtime& runtime) {
       close_map_modal(runtime);  // the skirmish below it changes, too
       frontend_hosts(runtime).open_map_selection();
       return;
-    default:  // the language can't be chosen there
-      return;
+    default:  // later multiplayer screens have players and games that would be lost
+      if (screen == multiplayer_screen && multiplayer_host().screen == MultiplayerScreen::providers)
+        load(runtime, screen);
   }
 }
 
