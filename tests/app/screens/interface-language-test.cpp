@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
@@ -51,13 +52,15 @@ TEST_F(Languages, FollowThePlayersChoice) {
 }
 
 TEST_F(Languages, ReachTheMenuThatIsOpen) {
-  std::filesystem::create_directories(folder / "bitmaps-German");
+  for (const char* german : {"bitmaps-German", "fonts-German"}) std::filesystem::create_directories(folder / german);
+  test::write_file(folder / "fonts-German/fxafont.fnt", assets.read("fonts/fxafont.fnt").bytes);
   test::write_file(folder / "bitmaps-German/singlebg.pcx", assets.read("bitmaps/options4x.pcx").bytes);
   assets = AssetStore{{folder.path(), test::program_folder() / "Content"}, 10'000};
   assets.discover("", {});
   const auto program = start();
   const auto& menu = frontend_view(*program).resources;
   const auto caption = [&] { return std::get<ui::gui_layout::ButtonFields>(menu.layout.back().fields).text; };
+  const auto side_font = [&] { return match_side_file(*program, data::defs::SideFile::font); };
   load(*program, Screen::single_player);
   const std::vector<u8> picture = menu.background.rgb;
   EXPECT_EQ(caption(), "Previous Menu");
@@ -67,10 +70,12 @@ TEST_F(Languages, ReachTheMenuThatIsOpen) {
   apply_engine_settings(*program, settings);
   EXPECT_EQ(caption(), "Zur\374ck");
   EXPECT_NE(menu.background.rgb, picture) << "the game may have it with German words";
+  EXPECT_NE(side_font().find("German"), std::string::npos);
   settings.language = "en";
   apply_engine_settings(*program, settings);
   EXPECT_EQ(caption(), "Previous Menu");
   EXPECT_EQ(menu.background.rgb, picture);
+  EXPECT_EQ(side_font().find("German"), std::string::npos);
 }
 
 TEST_F(Languages, MayBeNamedOnTheCommandLine) {

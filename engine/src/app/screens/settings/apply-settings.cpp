@@ -27,6 +27,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -130,8 +131,9 @@ void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSe
   if (now.game_options.brightness != before.game_options.brightness) apply_saved_gamma(runtime);
 }
 
-// What is open was translated when it was loaded.
+// What is open was translated when it was loaded, and the sides may have files of their own for a language.
 void show_new_language(Runtime& runtime) {
+  load_side_table(runtime);
   if (!runtime.match) return translate_open_menu(runtime);
   load_hud_fonts(runtime);
   if (ingame_menu_column_parent_shown(runtime)) show_match_pause_menu(runtime);
