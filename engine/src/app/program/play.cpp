@@ -7,6 +7,7 @@
 #include "app/core/runtime/end-signals.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/output/captures/captures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/files/mods/install-queue.h"
@@ -44,6 +45,7 @@ void wait_for_event(Runtime& runtime, bool& running) {
     dispatch_event(runtime, event, running);
   }
   if (paint && running && !runtime.state.quit) render(runtime);
+  if (runtime.match) forget_capture_time(runtime);  // it has stood still meanwhile
   if (takes_packages) take_handed_mod_files(runtime);
   poll_cinematic_panel(runtime);
   platform::log_files::maintain();
