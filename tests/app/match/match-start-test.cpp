@@ -128,6 +128,22 @@ TEST_F(MatchStart, AllianceGroupsHoldBothWays) {
   }
 }
 
+// Between players a seat may stay open. The knoll has places for two or three.
+TEST_F(MatchStart, OpenSeatsKeepNobodyFromPlaying) {
+  auto& slots = roster().slots;
+  select_map(*runtime, "knoll");
+  const struct { std::size_t computer, place; } cases[] = {{1, 1}, {2, 2}, {3, 1}};
+  for (const auto& c : cases) {
+    for (auto& slot : slots) slot.controller = 0;
+    slots[0].controller = 1, slots[c.computer].controller = 2;
+    map_player_capacity(*runtime, 2);
+    start_skirmish(*runtime, 100);
+    const Unit* unit = commander(static_cast<u8>(c.computer));
+    ASSERT_NE(unit, nullptr) << "seat " << c.computer;
+    EXPECT_EQ(unit->x >> 16, selected_map(*runtime).start_markers[c.place].x) << "seat " << c.computer;
+  }
+}
+
 TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {
   MatchBootstrap request;
   request.unit_limit = 100;
@@ -144,8 +160,8 @@ TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {
   select_map(*runtime, "knoll");
   map_player_capacity(*runtime, 2);
   auto& slots = roster().slots;
-  slots[0].controller = 1, slots[1].controller = 0, slots[9].controller = 2;
-  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 9"));
+  slots[0].controller = 1, slots[1].controller = 0, slots[8].controller = slots[9].controller = 2;
+  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 2"));
   slots[9].controller = 3;
   EXPECT_EQ(refusal(), "skirmish player has invalid controller state");
 }

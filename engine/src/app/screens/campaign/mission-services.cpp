@@ -8,6 +8,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -59,10 +60,8 @@ class Scenario {
     data::campaign::CampaignEnv env;
     env.files = &files;
     env.difficulty = session.preferences.difficulty;
-    const auto& slots = session.skirmish.slots;
-    const auto last = std::find_if(slots.rbegin(), slots.rend(), [](const auto& slot) { return slot.enabled(); });
     const u32 shared = selected_map(runtime).shared_players;
-    env.player_count = shared ? static_cast<i32>(shared) : static_cast<i32>(slots.rend() - last);
+    env.player_count = static_cast<i32>(shared ? shared : seats_to_last(session.skirmish));
     map_.kind = data::campaign::SessionKind::skirmish;
     return data::campaign::campaign_load_mission_info(map_, env, map);
   }

@@ -10,6 +10,8 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/bootstrap.h"
+#include "app/match/setup/seats/seating.h"
+#include "app/match/setup/selected-map.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -54,6 +56,7 @@ u16 restart_unit_limit(Runtime& runtime) {
 }
 
 void start_skirmish(Runtime& runtime, u16 unit_limit) {
+  map_player_capacity(runtime, seats_to_last(frontend_session(runtime).skirmish));
   MatchBootstrap request;
   request.unit_limit = unit_limit;
   request.start_positions = request.local_plays = request.skirmish_roster = true;

@@ -123,10 +123,19 @@ void bind_alliances(Runtime& runtime, const MatchBootstrap& request, bool specta
   }
 }
 
+u32 seats_to_last(const SkirmishSettings& roster) {
+  const auto& slots = roster.slots;
+  return static_cast<u32>(slots.rend() - std::ranges::find_if(slots.rbegin(), slots.rend(), &SkirmishSlot::enabled));
+}
+
 StartPositions start_positions(Runtime& runtime) {
+  const SkirmishSettings& roster = roster_of(runtime);
+  const bool gaps =
+      seats_to_last(roster) <= sim::unit_spawn::count_start_positions(selected_map(runtime).start_markers);
   StartPositions positions;
+  i32 next = 0;
   for (u8 slot = 0; slot < player_count; ++slot) {
-    positions[slot] = roster_of(runtime).slots[slot].enabled() ? slot : -1;
+    positions[slot] = !roster.slots[slot].enabled() ? -1 : gaps ? slot : next++;
   }
   return positions;
 }

@@ -25,6 +25,9 @@ void seat_roster(Runtime&, bool mission);
 // Who is allied and who can win. Throws for a slot that is neither empty, human nor computer.
 void bind_alliances(Runtime&, const MatchBootstrap& request, bool spectator);
 
+// As many as there are up to the last that is taken. The map's schema is chosen for them.
+u32 seats_to_last(const ui::frontend_state::game_entry::SkirmishSettings& roster);
+// A seat's own, unless the map has too few for the gaps between the players.
 StartPositions start_positions(Runtime&);
 // A commander for each player, or what the map has for them, and what the roster gives them to start with. Answers how
 // many players there are.
