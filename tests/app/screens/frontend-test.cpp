@@ -24,6 +24,7 @@
 #include "app/program/frame.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -33,6 +34,7 @@
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "assets/store/asset-store.h"
 #include "checks/front-end/dialog-check.h"
 #include "checks/front-end/game-font-requirement.h"
@@ -41,6 +43,7 @@
 #include "support/places.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/engine-settings/dialog/dialog.h"
 #include "ui/screens/screen-registry.h"
 
 using namespace zq;
@@ -342,6 +345,27 @@ TEST_F(Menus, TypedNumbersChangeTheRows) {
   EXPECT_NE(widget(*runtime, "Energy7"), nullptr);
   EXPECT_EQ(widget(*runtime, "Energy8"), nullptr);
   EXPECT_EQ(text("Player2"), "Computer") << "what was set stays";
+}
+
+TEST_F(Menus, AHeldKeyClosesOneMessage) {
+  for (const char* text : {"one", "two", "three"}) show_frontend_message(*runtime, text, 200);
+  for (const SDL_Keycode code : {SDLK_RETURN, SDLK_ESCAPE}) {
+    const std::size_t open = ui::frontend_dialogs::dialog_count();
+    for (const bool repeat : {false, true, true}) key(code, repeat);
+    EXPECT_EQ(ui::frontend_dialogs::dialog_count(), open - 1);
+  }
+}
+
+TEST_F(Menus, TheOpenMenuFollowsTheLanguage) {
+  click("SINGLE");
+  const std::string english = text("Skirmish");
+  for (const auto& [language, caption] : {std::pair{"de", std::string{"Gefecht"}}, {"en", english}}) {
+    open_engine_settings_dialog(*runtime, ui::engine_settings::DialogKind::engine);
+    engine_settings_dialog(*runtime)->draft.language = language;
+    take_engine_settings_action(*runtime, ui::engine_settings::DialogAction::ok);
+    EXPECT_EQ(text("Skirmish"), caption);
+    EXPECT_EQ(screen(), Screen::single_player);
+  }
 }
 
 TEST_F(Menus, PreferencesBeginWithTheGamesOwn) {

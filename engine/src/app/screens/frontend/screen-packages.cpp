@@ -15,7 +15,9 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/focus.h"
 #include "sim/match-runtime/match.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -28,6 +30,13 @@ bool belongs(const OverlayDesc& overlay, Screen screen) {
 bool pointer_event(const SDL_Event& event) {
   return event.type == SDL_EVENT_MOUSE_MOTION || event.type == SDL_EVENT_MOUSE_BUTTON_DOWN ||
          event.type == SDL_EVENT_MOUSE_BUTTON_UP || event.type == SDL_EVENT_MOUSE_WHEEL;
+}
+
+// A key that is held must not press its way through one dialog or screen after another.
+bool presses_again(Runtime& runtime, const SDL_Event& event) {
+  if (event.type != SDL_EVENT_KEY_DOWN || !event.key.repeat) return false;
+  const bool presses = event.key.key == SDLK_RETURN || event.key.key == SDLK_KP_ENTER || event.key.key == SDLK_ESCAPE;
+  return presses && (ui::frontend_dialogs::dialog_top() || frame_owned_by_package(runtime));
 }
 
 bool read_input(Runtime& runtime, const SDL_Event& event, ScreenInput& input) {
@@ -99,6 +108,7 @@ bool dispatch_screen_input(Runtime& runtime, const SDL_Event& event) {
     return false;
   }
 
+  if (presses_again(runtime, event)) return true;
   SDL_Event converted = event;
   if (pointer_event(event) && runtime.sdl.renderer && !convert_event_to_frame(runtime, converted)) return false;
   ScreenInput input;

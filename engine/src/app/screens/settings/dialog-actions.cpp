@@ -21,11 +21,14 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/match-clock.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/mod-options.h"
 #include "app/screens/settings/next-game.h"
@@ -142,6 +145,16 @@ void refresh_music(Runtime& runtime, Dialog& dialog) {
   engine_settings_state(runtime).settings.game_options = dialog.draft.game_options;
 }
 
+// The menu below the dialog was read in the language before.
+void translate_open_menu(Runtime& runtime) {
+  const Screen screen = runtime.state.screen;
+  if (screen == Screen::match) {
+    if (ingame_menu_column_shown(runtime)) show_match_pause_menu(runtime);
+  } else if ((screen == Screen::main_menu && !frame_owned_by_package(runtime)) || screen == Screen::single_player) {
+    load(runtime, screen);
+  }
+}
+
 bool accept(Runtime& runtime, bool restart) {
   EngineSettingsState& state = engine_settings_state(runtime);
   Dialog& dialog = *state.dialog;
@@ -151,7 +164,9 @@ bool accept(Runtime& runtime, bool restart) {
   finish_settings_music(runtime, true);
   const std::optional<std::string> error =
       save_engine_settings(runtime, dialog.initial, dialog.draft, dialog.defaults_restored);
+  const bool other_language = dialog.draft.language != dialog.initial.language;
   close_dialog(state);
+  if (other_language) translate_open_menu(runtime);
   if (error) {
     report_failed_save(runtime, *error);
   } else if (restart) {
