@@ -24,7 +24,7 @@ struct WorldView {
   std::array<u8, 16> interface_colours{};  // palette indices
   u8 all_translucent = 0;                  // 1 draws every unit half transparent
   u16 paused = 0;                          // bit 0
-  u16 pinned_unit = 0;                     // shown while the pointer means nothing else
+  u16 pinned_unit = 0;                     // with Shift+F1; no panel shows it
   ScreenShake shake;
   bool show_ranges = false;  // of units and their weapons, by name
 };
