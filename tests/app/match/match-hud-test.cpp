@@ -116,6 +116,23 @@ TEST_F(MatchHud, ThePageGoesWithItsUnit) {
   EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
 }
 
+TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  const u16 other =
+      runtime->match
+          ->create({.player = 0, .type = type, .x = unit().x + 60 * 65536, .y = unit().y, .z = unit().z, .finished = 1})
+          ->index;
+  ticks(10);
+  const MapPoint at = on_canvas(unit());
+  drag({at.x - 90, at.y - 90}, {at.x + 90, at.y + 90}, SDL_BUTTON_LEFT);
+  ASSERT_EQ(selected_local_ids(*runtime).size(), 2U);
+  ASSERT_EQ(hud_page(*runtime).build_page, 0);
+  runtime->match->kill_unit(other, sim::match_runtime::DeathKind::weapon);
+  ticks(60);
+  pick_cursor_unit(*runtime, false);
+  EXPECT_EQ(hud_page(*runtime).build_page, 1);
+}
+
 TEST_F(MatchHud, KeysDoWhatButtonsDo) {
   key(SDLK_3, SDL_SCANCODE_3);
   EXPECT_EQ(hud_page(*runtime).build_page, 2);

@@ -55,6 +55,7 @@ struct HudPage {
   ui::hud::OrderPanelState panel;
   i32 build_page = 0;       // 0: the orders
   u16 build_page_unit = 0;  // whose it is
+  bool of_group = false;    // it shows what several units have in common
 
   std::optional<std::size_t> hovered, pressed;
 };

@@ -53,12 +53,14 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
 
 void pick_cursor_unit(Runtime& runtime, bool) {
   if (runtime.state.screen != Screen::match || !runtime.match) return;
-  // The unit whose page is open may have died, or left the selection in another way.
+  // The unit whose page is open may have died, or left the selection in another way. The last of a group shows its own.
   const u16 shown = pointer_state(runtime).primary_unit;
   const World& world = runtime.match->world;
   const Unit& unit = world.units[shown];
   const bool still_selected = unit.type_index != 0 && (unit.state_flags & unit_state::selected) != 0;
-  if (shown != 0 && !(still_selected && unit.player_id == world.local_player)) adopt_selected_units(runtime);
+  const bool last_of_group = hud_page(runtime).of_group && selected_local_ids(runtime).size() < 2;
+  if (shown != 0 && (last_of_group || !(still_selected && unit.player_id == world.local_player)))
+    adopt_selected_units(runtime);
   constexpr i32 normal = 19;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
