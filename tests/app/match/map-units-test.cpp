@@ -105,6 +105,10 @@ TEST_F(MapUnitsInAMatch, TheComputerThatStartsLastLeadsWhatBelongsToNobody) {
     EXPECT_EQ(count("CORAK", c.computer), c.led) << &c - cases;
     leave_match(*runtime);
   }
+  select_map(*runtime, "knoll");
+  std::swap(session.skirmish.slots[0], session.skirmish.slots[2]);
+  start({{"CORAK", 11, 0}});
+  EXPECT_EQ(count("CORAK", 2), 1) << "an open seat between them makes no difference";
 }
 
 TEST_F(MapUnitsInAMatch, ComeWhenTheirTimeHasCome) {

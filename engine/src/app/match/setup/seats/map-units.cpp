@@ -50,14 +50,13 @@ bool takes_units(const World& world, u32 seat) {
 }
 
 // The start position becomes the seat's. Answers what the map places there.
-std::vector<MapUnitPick> take_start(Runtime& runtime, u8 seat, i32 start) {
+std::vector<MapUnitPick> take_start(Runtime& runtime, u8 seat, const StartPositions& starts) {
   MapUnits& state = runtime.map_units.make();
   const World& world = runtime.match->world;
   const auto units = units_of_map(runtime);
-  i32 playing = 0;
-  for (u32 i = 0; i < player_count; ++i) playing += plays(world, i);
-  const bool neutral = mission_units::has_neutral_map_units(units) && start + 1 == playing && plays(world, seat) &&
-                       world.players[seat].controller == controller::computer;
+  const i32 start = starts[seat];
+  const bool neutral = mission_units::has_neutral_map_units(units) && start == std::ranges::max(starts) &&
+                       plays(world, seat) && world.players[seat].controller == controller::computer;
   if (neutral) state.neutral_host = seat;
   if (start >= 0 && start < static_cast<i32>(player_count)) state.start_owners[static_cast<u32>(start)] = seat;
   if (!takes_units(world, seat)) return {};
@@ -67,7 +66,7 @@ std::vector<MapUnitPick> take_start(Runtime& runtime, u8 seat, i32 start) {
 }
 
 std::vector<MapUnitPick> take_best_start(Runtime& runtime, u8 seat, StartPositions& starts) {
-  auto picks = take_start(runtime, seat, starts[seat]);
+  auto picks = take_start(runtime, seat, starts);
   const bool shared = runtime.match->world.tick_flags & game_flag::network;  // its host has chosen for all
   const bool random_places = !shared && frontend_session(runtime).preferences.skirmish_location == 0;
   if (!picks.empty() || !random_places || !mission_units::has_neutral_map_units(units_of_map(runtime))) return picks;
@@ -78,7 +77,7 @@ std::vector<MapUnitPick> take_best_start(Runtime& runtime, u8 seat, StartPositio
   mission_units::move_computer_last(moved, controllers, start);
   if (!std::equal(starts.begin(), starts.begin() + seat, moved.begin())) return picks;  // that one stands already
   starts = moved;
-  return take_start(runtime, seat, starts[seat]);
+  return take_start(runtime, seat, starts);
 }
 
 }  // namespace
