@@ -146,6 +146,7 @@ TEST(SheetText, FitsIntoItsRoom) {
   EXPECT_EQ(text.fit("one two", 1, false, 7), "one two");
   EXPECT_EQ(text.fit("one two", 1, false, 6), "one…");  // the sign itself has three bytes
   EXPECT_EQ(text.fit("one two", 1, false, 2), "");
+  EXPECT_EQ(text.fit("J\xFCrgen", 1, false, 9), "J\uFFFDrgen");
   using Lines = std::vector<std::string>;
   const struct {
     const char* words;
@@ -157,6 +158,7 @@ TEST(SheetText, FitsIntoItsRoom) {
       {"homeplayer/x", 8, 0, {"homeplay", "er/x"}},
       {"one two three four", 6, 2, {"one", "two…"}},
       {" ", 6, 2, {}},
+      {"/old\xFF\xE4/x", 9, 0, {"/old\uFFFD", "\uFFFD/x"}},  // no font draws the bytes of other encodings
   };
   for (const auto& c : cases) {
     EXPECT_EQ(text.wrap(c.words, 1, false, c.width, c.max_lines), c.lines) << c.words;

@@ -22,6 +22,20 @@ std::vector<std::size_t> character_ends(std::string_view text) {
   return ends;
 }
 
+// Names of files may hold bytes that are no characters, and fonts refuse a text with them. Each is shown as a sign.
+std::string readable(std::string_view text) {
+  std::string sound;
+  while (!text.empty()) {
+    const std::size_t length = base::find_invalid_utf8(text);
+    sound += text.substr(0, length);
+    text.remove_prefix(length);
+    if (text.empty()) break;
+    sound += "\uFFFD";
+    text.remove_prefix(1);
+  }
+  return sound;
+}
+
 std::string_view without_trailing_spaces(std::string_view text) {
   while (text.ends_with(' ')) text.remove_suffix(1);
   return text;
@@ -57,6 +71,7 @@ bool is_phone(const Viewport& viewport) {
 i32 SheetText::pixels(f32 points) const { return static_cast<i32>(std::lround(points * scale)); }
 
 i32 SheetText::width(std::string_view text, i32 size, bool bold) const {
+  if (!base::well_formed_utf8(text)) return width(readable(text), size, bold);
   if (measure.width) return measure.width(text, size, bold);
   return static_cast<i32>(
       std::ceil(static_cast<f32>(character_ends(text).size()) * static_cast<f32>(size) * estimated_width));
@@ -68,6 +83,7 @@ i32 SheetText::line_height(i32 size, bool bold) const {
 }
 
 std::string SheetText::fit(std::string_view text, i32 size, bool bold, i32 room) const {
+  if (!base::well_formed_utf8(text)) return fit(readable(text), size, bold, room);
   if (width(text, size, bold) <= room) return std::string{text};
   if (width(ellipsis, size, bold) > room) return {};
   const auto ends = character_ends(text);
@@ -88,6 +104,7 @@ std::string SheetText::fit(std::string_view text, i32 size, bool bold, i32 room)
 }
 
 std::vector<std::string> SheetText::wrap(std::string_view text, i32 size, bool bold, i32 room, i32 max_lines) const {
+  if (!base::well_formed_utf8(text)) return wrap(readable(text), size, bold, room, max_lines);
   std::vector<std::string> lines;
   std::string line;
   const auto end_line = [&] {
