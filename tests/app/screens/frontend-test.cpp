@@ -267,6 +267,34 @@ TEST_F(Menus, ASkirmishIsSetUp) {
   }
 }
 
+TEST_F(Menus, ASkirmishIsSetUpOnceThoughItsScreenIsLeft) {
+  open_skirmish();
+  for (const char* button : {"Player2", "Side0", "Metal0", "Mapping", "Difficulty", "SelectMap"}) click(button);
+  for (const SDL_Keycode code : {SDLK_DOWN, SDLK_RETURN}) key(code);
+  const std::string map = text("MapName");
+  const auto set_up = [&] {
+    const FrontendSession& s = session();
+    EXPECT_EQ(s.skirmish.slots[2].controller, 2);
+    EXPECT_EQ(s.skirmish.slots[0].side, 1);
+    EXPECT_EQ(text("Player2") + " " + text("Metal0") + " " + text("MapName"), "Computer 1500 " + map);
+    EXPECT_EQ(s.preferences.skirmish_rules.mapping, 0);
+    EXPECT_EQ(s.preferences.skirmish_difficulty, 2);
+  };
+  set_up();
+  click("PrevMenu");
+  click("Skirmish");
+  set_up();
+  click("Player3");
+  key(SDLK_ESCAPE);
+  open_skirmish();
+  set_up();
+  EXPECT_EQ(text("Player3"), "Computer");
+  start();
+  EXPECT_EQ(session().preferences.difficulty, 1) << "that of missions";
+  open_skirmish();
+  set_up();
+}
+
 TEST_F(Menus, AMapIsChosen) {
   open_skirmish();
   const std::string first = text("MapName");

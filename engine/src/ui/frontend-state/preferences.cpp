@@ -285,12 +285,17 @@ void save_preferences(const State& state, const SkirmishSettings& skirmish, Pref
   save_names(general, p);
   save_speeds_and_voices(general, p);
   save_rules(general, "Multi", p.multi_rules);
+  save_skirmish(skirmish, p, host);
+  general.write("PlayMovie", state.play_movie_at_start);
+}
+
+void save_skirmish(const SkirmishSettings& skirmish, const Preferences& p, PreferencesHost& host) {
+  const Section general{host, general_section};
   save_rules(general, "Skirmish", p.skirmish_rules);
   general.write("SkirmishLocation", p.skirmish_location);
   general.write("SkirmishDifficulty", p.skirmish_difficulty);
   general.write("SkirmishMap", skirmish.map_name);
   save_slots({host, skirmish_section}, skirmish);
-  general.write("PlayMovie", state.play_movie_at_start);
 }
 
 void write_all_missions(const Preferences& preferences, PreferencesHost& host) {

@@ -131,13 +131,10 @@ std::string row_text(std::string_view row) {
 }
 
 i32 row_pitch(const Gadget& gadget, std::size_t index, i32 font_line, const LayoutScrolls* scrolls) {
-  const auto pitch_of = [](const gui_input::ScrollList& list, i32 line) {
-    return std::max<i32>(list.pitch ? list.pitch : line + 1, 1);
-  };
-  i32 pitch = pitch_of(gui_input::scroll_list_from_gadget(gadget), font_line);
+  i32 pitch = scroll_list_pitch(gui_input::scroll_list_from_gadget(gadget), font_line);
   if (!scrolls) return pitch;
   for (const auto& list : scrolls->lists) {
-    if (list.gadget == index) pitch = pitch_of(list.list, scrolls->line);
+    if (list.gadget == index) pitch = scroll_list_pitch(list.list, scrolls->line);
   }
   return pitch;
 }
@@ -168,7 +165,8 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
     if (const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields)) {
       draw_button(painter, gadget, *button, shown);
     } else if (c.id == gui_layout::kinds::list_box) {
-      const auto list = std::ranges::find(lists, c.name, &ListPresentation::gadget);
+      const auto list =
+          std::ranges::find_if(lists, [&](const auto& rows) { return base::same_letters(rows.gadget, c.name); });
       draw_list(painter, gadget, row_pitch(gadget, i, formats::fnt::line_height(screen.font), scrolls),
                 list == lists.end() ? nullptr : &*list);
     } else if (const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields)) {
@@ -178,18 +176,14 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
   }
 }
 
-SourceRect knob_of(const gui_input::ScrollBar& bar) {
-  const auto& track = bar.track;
-  if (bar.horizontal()) return {track.x + bar.knob_pos + 1, track.y, bar.knob_size + 1, track.height};
-  return {track.x, track.y + bar.knob_pos + 2, track.width, bar.knob_size + 1};
-}
-
 void draw_scroll_bar(Painter& painter, const gui_input::ScrollBar& bar) {
   const auto rect_of = [](const gui_input::ScrollArea& area) {
     return SourceRect{area.x, area.y, area.width, area.height};
   };
   painter.fill(rect_of(bar.track), {15, 29, 39});
-  painter.fill(knob_of(bar), bar.disabled ? Colour{65, 81, 87} : Colour{151, 169, 169});
+  const Rect32 knob = scroll_knob_rect(bar);
+  painter.fill({knob.left, knob.top, knob.right - knob.left + 1, knob.bottom - knob.top + 1},
+               bar.disabled ? Colour{65, 81, 87} : Colour{151, 169, 169});
   painter.outline(rect_of(bar.track), {76, 103, 114});
   const bool lies = bar.track.height < bar.track.width;
   const std::pair<SourceRect, const char*> arrows[] = {{rect_of(bar.back), lies ? "<" : "^"},

@@ -12,6 +12,7 @@
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/options-screens.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-screen.h"
 #include "ui/screens/screen-registry.h"
@@ -50,6 +51,14 @@ void ignore(const ScreenContext&, void*) {}
 void set_up_skirmish(const ScreenContext& context, void*) {
   FrontendSession& session = session_of(context);
   setup(session.state, session.skirmish, session.preferences, session.skirmish_ui, frontend_hosts(*context.runtime));
+}
+
+// Whoever opens the screen again finds what he has set up: it reads the preferences anew.
+void leave_skirmish(const ScreenContext& context, void*) {
+  const FrontendSession& session = session_of(context);
+  const auto& skirmish = session.kept_skirmish ? *session.kept_skirmish : session.skirmish;
+  front::initialization::save_skirmish(skirmish, session.preferences, frontend_hosts(*context.runtime));
+  flush_preferences(*context.runtime);
 }
 
 void reset_slots(const ScreenContext& context, void*) {
@@ -113,7 +122,10 @@ void register_builtin_screens(ScreenRegistry& registry) {
   };
   screen_register(registry, {.id = Screen::main_menu, .name = "main_menu", .enter = enter_main_menu});
   add(Screen::single_player, "single_player", {"single.gui", "singlebg", "anims/single.gaf"}, enter_single_player);
-  add(Screen::skirmish, "skirmish", {"skirmish.gui", nullptr, "anims/skirmish.gaf"}, enter_state<front::at::skirmish>);
+  ScreenDesc skirmish = describe(Screen::skirmish, "skirmish", {"skirmish.gui", nullptr, "anims/skirmish.gaf"},
+                                 enter_state<front::at::skirmish>);
+  skirmish.leave = leave_skirmish;
+  screen_register(registry, skirmish);
   screen_register(registry, {.id = Screen::loading, .name = "loading"});
   const auto add_options = [&](Screen id, const char* name, const char* layout, const char* background) {
     add(id, name, {layout, background, common_sprites}, enter_options_screen);
