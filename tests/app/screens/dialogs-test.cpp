@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
 
 #include "assets/store/asset-store.h"
+#include "present/text/game-text.h"
 #include "support/clipboard.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/screens/screen-registry.h"
@@ -152,6 +154,10 @@ TEST_F(Dialogs, PanelsHaveListsAndTextBoxes) {
   type("My game");
   key(8);
   EXPECT_EQ(ui::gui_input::gadget_text(*record("GAMENAME")), "My gam");
+  constexpr i32 eth = 0xF0;
+  key(eth);
+  for (const char* text : {"\xF0\x9F\x98\x80", "\xEF\xBC\x8C", "e"}) type(text);
+  EXPECT_EQ(ui::gui_input::gadget_text(*record("GAMENAME")), "My game") << "other letters move no caret";
   {
     record("GAMENAME")->text_box.max_chars = 8;
     const test::Clipboard clipboard{"Fj\xC3\xB8rd at dawn\nand more"};
@@ -261,6 +267,26 @@ TEST_F(Dialogs, TakeTheColoursOfWhatTheyLieOver) {
   }
   EXPECT_GT(red, 0u);
   EXPECT_EQ(others, 0u);
+}
+
+TEST_F(Dialogs, SentencesKeepTheirLettersWhereCaptionsAreWrittenSmall) {
+  present::GameTextHooks hooks;
+  hooks.settings = [](void*) {
+    return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};
+  };
+  present::set_game_text_hooks(hooks);
+  open_message_box(context, "The map Hundred Reefs has no file. Choose another one.", 100, true, false);
+  compose_stack(frame);
+  std::vector<std::string> lines;
+  for (const auto& record : dialog_top()->live->panel.owner->records) {
+    if (record.kind != ui::gui_layout::kinds::label) continue;
+    lines.push_back(ui::gadget_render::record_caption(record, ui::gui_input::gadget_text(record)));
+  }
+  present::set_game_text_hooks({});
+  ASSERT_GT(lines.size(), 1u);
+  std::string text;
+  for (const std::string& line : lines) text += (text.empty() ? "" : " ") + line;
+  EXPECT_EQ(text, "The map Hundred Reefs has no file. Choose another one.");
 }
 
 TEST_F(Dialogs, LinesBreakWhereTheyCan) {

@@ -42,6 +42,9 @@ void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
   answer_dialog(context, dialog, name);
 }
 
+// Where accented letters have their codes, gadgets have arrows and the like.
+bool is_gadgets_own(i32 key) { return key >= 128 && key < 256; }
+
 // As gadgets know it.
 i32 gadget_key(i32 key, u16 modifiers) {
   using gui_input::ControlKey;
@@ -65,7 +68,7 @@ i32 gadget_key(i32 key, u16 modifiers) {
     case SDLK_KP_ENTER:
       return enter;
     default:
-      return key;
+      return is_gadgets_own(key) ? 0 : key;
   }
 }
 
@@ -142,7 +145,8 @@ i32 dialog_event(const app::ScreenContext& context, void*) {
       break;
     case ScreenInputKind::text:
       for (const char* letter = input.text; player_types(*dialog) && letter && *letter; ++letter) {
-        send_panel_key(*dialog, static_cast<u8>(*letter), false);
+        const u8 key = static_cast<u8>(*letter);
+        if (!is_gadgets_own(key)) send_panel_key(*dialog, key, false);
       }
       break;
     case ScreenInputKind::motion:

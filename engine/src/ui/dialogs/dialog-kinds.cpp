@@ -6,6 +6,7 @@
 #include "present/world/viewport.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/help-lines.h"
+#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/texts/quick-keys.h"
 #include "ui/screens/screen-registry.h"
 
@@ -16,7 +17,8 @@ using gui_layout::ButtonFields;
 using gui_layout::LabelFields;
 using gui_layout::PanelFields;
 
-constexpr u32 centred_text = 2, left_text = 1;
+constexpr u32 centred_text = gui_layout::attrib::centre | gadget_render::running_text;
+constexpr u32 left_text = gui_layout::attrib::left | gadget_render::running_text;
 constexpr std::size_t most_message = 254;
 constexpr i32 message_line = 25;  // of the box's height, unless the letters need more
 constexpr i16 help_top = 50, help_step = 18;

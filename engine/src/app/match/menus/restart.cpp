@@ -15,6 +15,7 @@
 #include "app/screens/settings/settings-state.h"
 #include "ui/campaign/campaign-setup.h"
 #include "ui/dialogs/dialog-kinds.h"
+#include "ui/gadget-render/gadget-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -28,8 +29,14 @@ void show_mission_name(Dialog& dialog, const std::string& name) {
   if (field < 0) return;
   auto lines = dialog_wrap(dialog, name, dialog.resources.layout[static_cast<std::size_t>(field)].common.width);
   std::erase(lines, "");
-  set_dialog_text(dialog, "MISSIONNAME", lines.empty() ? "" : lines[0]);
-  if (lines.size() > 1) set_dialog_text(dialog, "MISSIONNAME1", lines[1]);
+  lines.resize(2);
+  const char* const fields[] = {"MISSIONNAME", "MISSIONNAME1"};
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const i32 label = dialog_find(dialog, fields[i]);
+    if (label < 0) continue;
+    dialog.resources.layout[static_cast<std::size_t>(label)].common.attribs |= ui::gadget_render::running_text;
+    set_dialog_text(dialog, fields[i], lines[i]);
+  }
 }
 
 u8* difficulty_stage(Dialog& dialog) {
