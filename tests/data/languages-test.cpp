@@ -44,6 +44,14 @@ TEST(Languages, InterfaceTextsFallBackToEnglish) {
   EXPECT_EQ(interface_text("Play"), "Play");
 }
 
+TEST(Languages, SentencesWithGapsAreTranslated) {
+  InterfaceText texts;
+  std::string error;
+  EXPECT_TRUE(texts.add("[{n} of {total}] { de=von {total} sind es {n}; fr={n} sur {total}; }", error)) << error;
+  EXPECT_EQ(*texts.find("{n} of {total}", "de"), "von {total} sind es {n}");
+  EXPECT_EQ(*texts.find("{n} of {total}", "fr"), "{n} sur {total}");
+}
+
 TEST(Languages, UnitsAreCalledAsTheDataWordsSay) {
   UnitDef tank;
   defs::set_text(tank.unit_name, "ARMTANK");

@@ -113,7 +113,7 @@ class Parser {
 
   bool read_block(const Block& parent, u32 depth) {
     char* name = ++at_;
-    while (at_ != end_ && !std::strchr("[]{}\r\n", *at_)) ++at_;
+    while (at_ != end_ && !std::strchr("[]\r\n", *at_)) ++at_;  // texts with {gaps} are names, too
     if (at_ == end_ || *at_ != ']') return fail(Status::unclosed_name, name, parent);
     *at_++ = '\0';
     while (at_ != end_ && blank(*at_)) ++at_;
