@@ -201,6 +201,18 @@ TEST_F(CardModels, AFreshBuildingIsItsEdgesAndHasNoShadowWithin) {
   EXPECT_TRUE(shows(shade_x + 2, shade_y, {100, 100, 100}));
 }
 
+TEST_F(CardModels, OfABuildingSiteUnderWaterOthersDontEvenSeeTheEdges) {
+  barge.unit.state_flags |= unit_state::structure;
+  barge.unit.build_remaining = 1;
+  world->sea_level = 250;
+  draw();
+  const Rgb3 dry = colour(0xA8);
+  EXPECT_TRUE(shows(50, 70, {dry[0] / 2, dry[1] / 2, dry[2] / 2 + 50}));
+  barge.unit.player_id = 1;
+  draw();
+  EXPECT_TRUE(shows(50, 70, ground));
+}
+
 TEST(RasterComparison, TellsAShiftFromAStrayAndFromAnotherColour) {
   constexpr i32 side = 16;
   std::vector<u8> card(side * side * 4), processor(side * side * 3);

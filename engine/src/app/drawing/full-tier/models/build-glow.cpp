@@ -69,11 +69,13 @@ void add_outline(Emitter& emitter, Wireframe wires, const card::Colour& colour) 
     outline_depth_polygon(sprite, &wires.corners[face.first], face.count, 1);
 
   for (i32 y = 0; y < sprite.height; ++y) {
-    const u8 *row = sprite.pixels + std::ptrdiff_t{y} * sprite.width, *end = row + sprite.width;
+    const std::ptrdiff_t start = std::ptrdiff_t{y} * sprite.width;
+    const u8 *row = sprite.pixels + start, *end = row + sprite.width, *depths = sprite.plane + start;
     for (const u8* run = std::find(row, end, 1); run != end; run = std::find(run, end, 1)) {
-      const u8* began = std::exchange(run, std::find(run, end, 0));
+      const u8 *began = run, depth = depths[began - row];
+      while (run != end && *run == 1 && depths[run - row] == depth) ++run;
       emitter.stage.outline.push_back(
-          {left + static_cast<i32>(began - row), top + y, static_cast<i32>(run - began), colour});
+          {left + static_cast<i32>(began - row), top + y, static_cast<i32>(run - began), depth, colour});
     }
   }
 }

@@ -22,6 +22,7 @@ struct MeshEntry {
 // Pixels in a row of the outline of a unit under construction.
 struct OutlineRun {
   i32 x = 0, y = 0, length = 0;
+  u8 depth = 0;  // as that of a polygon
   card::Colour colour;
 };
 
@@ -77,6 +78,7 @@ struct Emitter {
 
   const ModelMesh* mesh_of(const ModelRef& ref);  // null when it has none
   card::Colour palette_colour(u8 index, f32 alpha = 1) const;
+  f32 blue_of_water() const;  // added to what lies in it, at half its brightness
   FixedVector3 from_camera(const FixedVector3& position) const;
   bool in_view(const Rect32& area) const;  // of map pixels from the camera
 };

@@ -3,7 +3,6 @@
 
 #include "app/drawing/full-tier/models/emitter.h"
 #include "app/drawing/full-tier/models/quad-strips.h"
-#include "present/display-context.h"
 
 namespace zq::app::full {
 namespace {
@@ -69,7 +68,7 @@ void add_blue_of_water(Emitter& emitter) {
   StageState& stage = emitter.stage;
   const card::PageHandle solid = stage.pages.solid_page(emitter.executor);
   if (!solid) return;
-  const card::Colour blue{0, 0, static_cast<f32>(present::gamma_channel(50, stage.gamma)) / 255, 1};
+  const card::Colour blue{0, 0, emitter.blue_of_water(), 1};
   for (Vertex& vertex : stage.vertices) vertex = {vertex.x, vertex.y, blue, solid_texel, solid_texel};
   append(emitter.frame, emitter.canvas.batch(solid, Blend::additive), stage.vertices, stage.indices);
 }

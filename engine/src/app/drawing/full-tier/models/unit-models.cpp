@@ -86,14 +86,24 @@ struct UnitDraw {
     apply_nanoframe(emitter, first, carried, placement);
   }
 
+  void submerge(i32 depth) {
+    for (Polygon& polygon : shape.polygons) polygon.submerged = polygon.depth() <= depth;
+    for (OutlineRun& run : emitter.stage.outline) {
+      const card::Colour& dry = run.colour;
+      if (run.depth <= depth) run.colour = {dry.r / 2, dry.g / 2, dry.b / 2 + emitter.blue_of_water(), dry.a};
+    }
+  }
+
+  void hide(i32 depth) {
+    hide_below(shape, depth);
+    std::erase_if(emitter.stage.outline, [depth](const OutlineRun& run) { return run.depth <= depth; });
+  }
+
   void cut_at_water_and_ground() {
     const i32 water = water_depth(emitter, ref);
-    if ((unit.state_flags & unit_state::on_sonar) || unit.player_id == world.viewing_player) {
-      for (Polygon& polygon : shape.polygons) polygon.submerged = polygon.depth() <= water;
-    } else {
-      hide_below(shape, water);
-    }
-    if (has_unit_flag(ref, unit_flag_digger)) hide_below(shape, depth_base(ref));
+    const bool seen = (unit.state_flags & unit_state::on_sonar) || unit.player_id == world.viewing_player;
+    seen ? submerge(water) : hide(water);
+    if (has_unit_flag(ref, unit_flag_digger)) hide(depth_base(ref));
   }
 
   void add_with_depth() {
