@@ -181,7 +181,9 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
     const char* gadget;
     const char* text;
     bool data;
-  } cases[] = {{"OK", "SAVE", false}, {"PLAYER1", "SAVE", true}, {"PLAYERS", "SAVE", false}, {"SIDE", "ARM", false}};
+  } cases[] = {{"OK", "SAVE", false},     {"PLAYER1", "SAVE", true},   {"PLAYERS", "SAVE", false},
+               {"SIDE", "ARM", false},    {"TEXT", "to watch.", true}, {"TEXT", "Embar Plateau", true},
+               {"TEXT", "OPTIONS", false}};
   present::GameTextHooks hooks;
   hooks.settings = [](void*) {
     return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};
@@ -190,7 +192,7 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
   for (const auto& c : cases) {
     ui::gui_input::GadgetRecord record{};
     ui::gui_layout::set_gadget_name(record, c.gadget);
-    EXPECT_EQ(record_caption(record, c.text) == c.text, c.data) << c.gadget;
+    EXPECT_EQ(record_caption(record, c.text) == c.text, c.data) << c.gadget << " " << c.text;
   }
   present::set_game_text_hooks({});
 }
