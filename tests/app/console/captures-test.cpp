@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "app/drawing/output/captures/named-screenshots.h"
+#include "app/drawing/output/captures/poster.h"
 #include "app/match-mouse.h"
 #include "app/match/console/match-console.h"
 #include "app/match/view/radar.h"
@@ -87,6 +88,15 @@ TEST_F(MatchMouse, APosterLeavesWhatThePlayersKnow) {
   EXPECT_TRUE(runtime->radar.make().known_before == radar);
   world().sight_rules &= 7;
   EXPECT_TRUE(runtime->match->future_state_words() == state);
+}
+
+TEST_F(MatchMouse, APosterShowsNothingButTheMap) {
+  const auto poster = [this] { return PosterScene{*runtime}.draw({64, 0}).pixels; };
+  const auto plain = poster();
+  for (const char* line : {"clock", "profile"}) {
+    console_execute(*match_console(*runtime), line, ui::console::every_group);
+    EXPECT_TRUE(poster() == plain) << line;
+  }
 }
 
 TEST(NamedScreenshots, TellMapAndPlayers) {

@@ -13,7 +13,9 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/scaled-scene.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
+#include "app/match/megamap/megamap.h"
 #include "app/match/view/radar.h"
 #include "platform/storage/files.h"
 #include "present/pictures/bmp-strips.h"
@@ -105,19 +107,20 @@ struct PosterScene::Kept {
   std::vector<u8> radar_memory;
   u32 followed_unit;
   u16 options, match_flags;
-  i32 message_lines;
-  bool paused, stats_shown;
+  std::string interface_side;
+  bool megamap_open, paused, stats_shown;
 };
 
 PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
   constexpr u8 hiding_rules = sim::match_runtime::map_starts_unmapped | sim::match_runtime::needs_line_of_sight;
   World& world = runtime.match->world;
   ensure_radar_surfaces(runtime);
-  kept_.reset(new Kept{std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match},
-                       runtime.radar.make().known_before, std::exchange(world.followed_unit, 0), world.game_options,
-                       std::exchange(world.view.match_flags, 0), std::exchange(world.line_capacity, 0),
-                       std::exchange(match_clock(runtime).paused, false),
-                       std::exchange(frame_clock(runtime).stats_shown, false)});
+  kept_.reset(
+      new Kept{std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match}, runtime.radar.make().known_before,
+               std::exchange(world.followed_unit, 0), world.game_options, std::exchange(world.view.match_flags, 0),
+               std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
+               std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
+               std::exchange(frame_clock(runtime).stats_shown, false)});
   world.game_options &= static_cast<u16>(~ui::console::clock_shown);
   world.sight_rules &= static_cast<u8>(~hiding_rules);
   runtime.match->reset_sight_buffers(true);
@@ -133,7 +136,8 @@ PosterScene::~PosterScene() {
   world.followed_unit = kept_->followed_unit;
   world.game_options = kept_->options;
   world.view.match_flags = kept_->match_flags;
-  world.line_capacity = kept_->message_lines;
+  hud_page(runtime_).side = kept_->interface_side;
+  runtime_.megamap.make().open = kept_->megamap_open;
   match_clock(runtime_).paused = kept_->paused;
   frame_clock(runtime_).stats_shown = kept_->stats_shown;
   bind_match_view(runtime_);
