@@ -429,6 +429,19 @@ TEST_F(Menus, PreferencesBeginWithTheGamesOwn) {
   EXPECT_EQ(session().skirmish.slots[1].metal, 200);
 }
 
+TEST_F(Menus, TheSkirmishOfAModWithMoreSidesFitsTheGame) {
+  for (const char* name : {"Player0Side", "Player1Color", "Player1AllyGroup"})
+    write_preference_number(*runtime, "Brunmark\\Skirmish", name, 77);
+  flush_preferences(*runtime);
+  start();
+  open_skirmish();
+  run_frame(*runtime, running);
+  const auto& slots = session().skirmish.slots;
+  EXPECT_EQ(slots[0].side, 0);
+  EXPECT_EQ(slots[1].color, 1);
+  EXPECT_EQ(slots[1].ally_group, ui::frontend_state::game_entry::no_alliance);
+}
+
 TEST_F(Menus, ACampaignIsChosen) {
   click("SINGLE");
   click("NewCamp");

@@ -13,6 +13,7 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-entry.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
@@ -25,6 +26,7 @@
 #include "formats/pictures/png.h"
 #include "support/settings-parts.h"
 #include "ui/frontend-state/preferences.h"
+#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app {
 namespace {
@@ -166,6 +168,21 @@ TEST_F(Settings, DeveloperModeChangesTheRules) {
   settings.developer_mode = false;
   apply_engine_settings(*runtime, settings);
   EXPECT_EQ(mod_profile(*runtime), nullptr);
+}
+
+TEST_F(Settings, DeveloperModeChangesTheBattleRoomThatIsOpen) {
+  namespace room = ui::frontend_multiplayer;
+  register_multiplayer_screens(runtime->screens);
+  load(*runtime, multiplayer_screen);
+  ui::engine_settings::EngineSettings settings = engine_settings(*runtime);
+  settings.hack_overrides = {{"setup.multiple-local-ai", true, {}}};
+  for (const bool on : {true, false}) {
+    settings.developer_mode = on;
+    apply_engine_settings(*runtime, settings);
+    tick_screen_packages(*runtime);
+    EXPECT_EQ(lobby_rules(room::multiplayer_lobby()).setup_multiple_local_ai.on, on);
+  }
+  room::multiplayer_reset();
 }
 
 TEST_F(Settings, TheGamesOwnScreensChangeThemToo) {

@@ -72,6 +72,17 @@ game_entry::SkirmishSlot& slot_at(SkirmishSettings& settings, i32 slot) {
   return slots[static_cast<std::size_t>(slot)];
 }
 
+void settle_slots(SkirmishSettings& settings, i32 side_count) {
+  const auto below = [](i32 value, i32 limit) { return value >= 0 && value < limit; };
+  i32 index = 0;
+  for (game_entry::SkirmishSlot& slot : slots_in_use(settings)) {
+    if (!below(slot.side, side_count)) slot.side = 0;
+    if (!below(slot.color, colors)) slot.color = index % colors;
+    if (!below(slot.ally_group, ally_groups)) slot.ally_group = game_entry::no_alliance;
+    ++index;
+  }
+}
+
 void create_slot_widgets(const SkirmishSettings& settings, Host& host) {
   const i32 count = static_cast<i32>(slots_in_use(settings).size());
   if (!count) throw std::runtime_error("skirmish layout requires player slots");

@@ -13,6 +13,9 @@ std::span<const game_entry::SkirmishSlot> slots_in_use(const SkirmishSettings& s
 // Throws std::out_of_range for a slot that isn't in use.
 game_entry::SkirmishSlot& slot_at(SkirmishSettings& settings, i32 slot);
 
+// What was stored for a game with more sides, or written by hand, may be more than this game can show.
+void settle_slots(SkirmishSettings& settings, i32 side_count);
+
 void show_slot(const game_entry::SkirmishSlot& slot, i32 index, Host& host);
 
 void create_slot_widgets(const SkirmishSettings& settings, Host& host);

@@ -18,6 +18,7 @@
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
+#include "ui/frontend-state/skirmish-slots.h"
 #include "ui/frontend/main-menu-panel.h"
 #include "ui/screens/screen-registry.h"
 
@@ -113,6 +114,7 @@ void load_frontend_preferences(Runtime& runtime) {
     throw std::runtime_error(std::string(error.what()) + "; change or remove that key in " +
                              path_to_utf8(runtime.preferences.make().file));
   }
+  front::skirmish_ui::settle_slots(session.skirmish, session.skirmish_ui.side_count);
 }
 
 void start_frontend(Runtime& runtime) {

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "app/screens/settings/menu-host.h"
+#include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "ui/engine-settings/settings-keys.h"
 #include "ui/multiplayer/frontend-states.h"
@@ -99,7 +100,19 @@ void follow_focus(const ScreenContext& context) {
     context.services->set_text_input(context.runtime, typing);
 }
 
+// The player may change the rules of the next match while the room is open. It keeps a copy, as the profile goes then.
+void follow_profile_rules(const Runtime& runtime) {
+  static data::match_rules::MatchRules rules;
+  const auto* profile = next_match_profile(runtime);
+  if (profile) rules = profile->match_rules;
+  multiplayer_bind_rules(profile ? &rules : nullptr);
+  multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
+                              profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
+  multiplayer_bind_lobby_buttons(lobby_buttons(profile));
+}
+
 void tick(const ScreenContext& context, void*) {
+  follow_profile_rules(*context.runtime);
   multiplayer_tick();
   follow_focus(context);
 }
@@ -132,16 +145,12 @@ void follow_launch(const ScreenContext& context, void*) {
 }  // namespace
 
 void bind_multiplayer_screens(Runtime& runtime) {
-  const data::mod_profile::ModProfile* profile = runtime.options.mod_profile.get();
   ScreenHost& host = multiplayer_host();
   host.hooks = hooks_of(runtime);
   host.lobby.memory_mb = memory_megabytes();
   host.game->session.options = runtime.options.switches.lobby_lock;
   multiplayer_bind_assets(&runtime.assets);
-  multiplayer_bind_rules(profile ? &profile->match_rules : nullptr);
-  multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
-                              profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
-  multiplayer_bind_lobby_buttons(lobby_buttons(profile));
+  follow_profile_rules(runtime);
 }
 
 void register_multiplayer_screens(ScreenRegistry& registry) {
