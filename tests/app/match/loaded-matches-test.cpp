@@ -239,15 +239,26 @@ TEST_F(LoadedMatches, TheRowsOfTheSkirmishScreenDoNotMatter) {
   }
 }
 
-TEST_F(LoadedMatches, BeginAnewWithTheSameAllies) {
+TEST_F(LoadedMatches, BeginAnewWithTheSameAlliesAndStores) {
   start_program(4, 2);
   start_benchmark_skirmish(*runtime);
+  frontend_session(*runtime).skirmish.slots[0].metal = 3000;
+  frontend_session(*runtime).skirmish.slots[1].energy = 500;
+  restart_match(*runtime);
   const auto allied = [&](int one, int other) { return match().world.players[one].allies[other] != 0; };
+  const auto stores = [&] {
+    const Player* players = match().world.players;
+    return std::array{players[0].metal, players[0].energy, players[1].metal, players[1].energy};
+  };
+  const std::array begun = stores();
+  ASSERT_EQ(begun, (std::array{3000.f, 1000.f, 1000.f, 500.f}));
   ASSERT_TRUE(allied(0, 1) && !allied(0, 2));
+  match().world.players[0].metal = 12;
   save();
   ASSERT_TRUE(load());
   restart_match(*runtime);
   ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+  EXPECT_EQ(stores(), begun);
   EXPECT_TRUE(allied(0, 1) && allied(1, 0));
   EXPECT_FALSE(allied(0, 2) || allied(1, 2) || allied(2, 0));
 }

@@ -103,6 +103,12 @@ u32 human_player(persist::Bank& bank) {
   return human;
 }
 
+// A player can store what he began with, and does so to the end of the match. A restart gives it once more.
+i32 started_with(persist::Bank& bank, const char* storage, i32 usual) {
+  const i32 amount = trunc_i32(persist::bank_get_real(bank, storage, 0));
+  return amount > 0 ? amount : usual;
+}
+
 void read_roster(persist::Bank& bank, Summary& summary) {
   auto& slots = summary.roster.slots;
   for (u32 i = 0; i < player_count; ++i) {
@@ -112,6 +118,8 @@ void read_roster(persist::Bank& bank, Summary& summary) {
     slots[i].controller = controller;
     slots[i].side = persist::bank_get_int(bank, "Side", 0);
     slots[i].color = persist::bank_get_int(bank, "Logo", 0);
+    slots[i].metal = started_with(bank, "PlayerMetalStorage", slots[i].metal);
+    slots[i].energy = started_with(bank, "PlayerEnergyStorage", slots[i].energy);
     summary.roster.slot_count = i + 1;
   }
   if (slots[human_player(bank)].controller != controller::human) refuse(nobody_plays);
