@@ -153,10 +153,13 @@ TEST(Campaign, SkirmishesTakeTheSchemaOfTheirPlayers) {
     file.kind = kind;
     EXPECT_TRUE(campaign_load_mission_info(file, env, "bridge v1.2")) << "a dot is no extension";
   }
+  EXPECT_TRUE(campaign_load_mission_info(file, env, "ford.ufo")) << "a mission may be named after its archive";
+  EXPECT_EQ(file.mission_name, "ford");
   file.kind = SessionKind::skirmish;
   EXPECT_FALSE(campaign_load_mission_info(file, env, "alone"));
   EXPECT_FALSE(campaign_load_mission_info(file, env, "broken"));
   EXPECT_EQ(Game::heard()[0], "The map description maps/alone.OTA has no schema for this kind of game.");
+  EXPECT_FALSE(campaign_load_mission_info(file, env, "ford.ufo"));
 
   std::string cursors;
   const MapScanHost host{&cursors,

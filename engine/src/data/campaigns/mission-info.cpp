@@ -21,10 +21,14 @@ void tell(const CampaignEnv& env, const std::string& text) {
   if (env.files->message) env.files->message(env.files->user, text.c_str());
 }
 
-// A mission names its map with an extension, mostly. Another dot is part of the name.
-std::string stem_of(std::string_view map) {
+// A mission names its map with an extension, whatever that is. In another name a dot may be part of it.
+std::string stem_of(std::string_view map, SessionKind kind, const CampaignFiles& files) {
   const std::size_t dot = std::min(map.rfind('.'), map.size());
-  const bool extension = base::same_letters(map.substr(dot), ".ota") || base::same_letters(map.substr(dot), ".tnt");
+  const auto ends_with = [&](const char* extension) { return base::same_letters(map.substr(dot), extension); };
+  const auto exists = [&] {
+    return campaign_file_exists(files, build_variant_path(&files, "maps", std::string(map) + ".OTA", "OTA"));
+  };
+  const bool extension = ends_with(".ota") || ends_with(".tnt") || (kind == SessionKind::campaign && !exists());
   return std::string(map.substr(0, extension ? dot : map.size()));
 }
 
@@ -166,7 +170,7 @@ CampaignFile without_mission(CampaignFile& file) {
 
 bool campaign_load_mission_info(CampaignFile& file, const CampaignEnv& env, std::string_view map) {
   if (!env.files) return false;
-  const std::string stem = stem_of(map);
+  const std::string stem = stem_of(map, file.kind, *env.files);
   const std::string path = build_variant_path(env.files, "maps", stem + ".OTA", "OTA");
   const auto text = campaign_file_text(*env.files, path);
   tdf::OwnedDocument document;
