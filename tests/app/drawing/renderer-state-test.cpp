@@ -59,6 +59,24 @@ TEST_F(Runs, ACleanRunForgives) {
   EXPECT_TRUE(acceleration_allowed(start().records, "opengl")) << "the first strike again";
 }
 
+TEST_F(Runs, ASecondCopyBesideARunningOneTakesNothingForACrash) {
+  crash_in_trial("opengl");
+  RendererState first = start();
+  EXPECT_TRUE(first.write_trial({.driver = "vulkan"}));
+  first.set_sentinel({SentinelStage::probe, {}, "vulkan"});
+  {
+    RendererState second = start();
+    EXPECT_TRUE(lines.empty());
+    EXPECT_TRUE(find_driver(second.records, "opengl")) << "what earlier runs found counts for it too";
+    EXPECT_FALSE(find_driver(second.records, "vulkan"));
+    EXPECT_TRUE(second.write_trial({.driver = "vulkan"}));
+    second.clean_exit();
+  }
+  EXPECT_TRUE(std::filesystem::exists(folder / "records" / sentinel_file_name));
+  first = {};
+  EXPECT_TRUE(find_driver(start().records, "vulkan")) << "the first one has ended without a word";
+}
+
 TEST_F(Runs, DriversThatCannotEvenStartArePassedOver) {
   for (int run = 0; run < 2; ++run) start().set_sentinel({SentinelStage::create, {}, "vulkan"});
   EXPECT_EQ(failed_driver_list(start().records), std::vector<std::string>{"vulkan"});

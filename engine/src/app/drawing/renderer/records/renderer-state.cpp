@@ -9,6 +9,7 @@ namespace zq::app::renderer_state {
 namespace {
 
 constexpr const char* sentinel_key = "starting";
+constexpr const char* lock_file_name = "renderer-state.lock";
 
 }  // namespace
 
@@ -19,9 +20,24 @@ RendererState::RendererState(std::filesystem::path folder, std::string identity,
       rules_(rules),
       log_(std::move(log)) {
   if (folder_.empty()) return;
+  const bool first = take_files();
   read_records();
+  if (!first) {
+    records.trial.reset();  // the other one's, which goes on
+    folder_.clear();
+    return;
+  }
   read_sentinel();
   evidence_lost_ = rewrite_due_ && leftover_ != LeftoverSentinel::none;
+}
+
+// False while another copy has them. Where no lock can be made the files are used without one.
+bool RendererState::take_files() {
+  const std::filesystem::path file = folder_ / lock_file_name;
+  std::error_code ignored;
+  std::filesystem::create_directories(folder_, ignored);
+  lock_ = platform::FileLock::take(file);
+  return lock_ || !std::filesystem::exists(file, ignored);
 }
 
 void RendererState::read_records() {
@@ -179,6 +195,7 @@ void RendererState::clean_exit() {
   std::error_code error;
   std::filesystem::remove(folder_ / sentinel_file_name, error);
   if (error) log_sentinel_failure(std::string{"cannot delete "} + sentinel_file_name + ": " + error.message());
+  lock_.reset();
 }
 
 }  // namespace zq::app::renderer_state

@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "app/drawing/renderer/records/failure-rules.h"
+#include "platform/storage/file-lock.h"
 
 namespace zq::app::renderer_state {
 
@@ -16,7 +17,8 @@ class RendererState {
  public:
   // Keeps nothing.
   RendererState() = default;
-  // Without a folder the records live for this run only.
+  // Without a folder the records live for this run only. So do those of a copy that starts while another one runs:
+  // it knows what was found before, and leaves the files to the first.
   RendererState(std::filesystem::path folder, std::string identity, const RecordRules& rules, Log log);
 
   bool disabled() const { return disabled_; }
@@ -43,6 +45,7 @@ class RendererState {
 
  private:
   bool on_disk() const { return !disabled_ && !folder_.empty(); }
+  bool take_files();
   void read_records();
   void read_sentinel();
   Records with_cleared() const;
@@ -51,6 +54,7 @@ class RendererState {
 
   bool disabled_ = true;
   std::filesystem::path folder_;
+  std::unique_ptr<platform::FileLock> lock_;  // while this run has the files
   std::string identity_;
   RecordRules rules_;
   Log log_;
