@@ -43,6 +43,7 @@ void render_scene(MetalState& state, bool capturing) {
 // wait for that. False: the match is to be shown in 2D until then.
 bool draw_first_frame(Runtime& runtime, MetalState& state) {
   constexpr std::chrono::seconds patience{1};
+  constexpr int most_waits = 20;  // of half a minute each
   const Options& options = runtime.options;
   const bool played = !options.unattended && !options.fixed_clock && !options.frames && !options.benchmark_frames &&
                       options.showcase == Showcase::none;
@@ -51,10 +52,17 @@ bool draw_first_frame(Runtime& runtime, MetalState& state) {
   if (std::exchange(state.first_frame_begun, true)) return true;
   const SDL_FRect place = battlefield_place(runtime);
   prepare_target(target, *state.renderer, static_cast<i32>(place.w), static_cast<i32>(place.h));
-  state.first_frame = std::async(std::launch::async, [renderer = state.renderer.get(), texture = target.render_target,
-                                                      scene = state.scene, camera = state.view.camera] {
-    if (std::string error; !renderer->render_to_texture(texture, scene, camera, error)) throw std::runtime_error(error);
-  });
+  state.first_frame = std::async(std::launch::async,
+                                 [renderer = state.renderer.get(), texture = target.render_target, scene = state.scene,
+                                  camera = state.view.camera, &wanted = state.first_frame_wanted] {
+                                   // The renderer gives up on a frame that takes long. This one may, since nobody waits
+                                   // for it.
+                                   std::string error;
+                                   bool done = renderer->render_to_texture(texture, scene, camera, error);
+                                   for (int waits = 1; !done && wanted && waits < most_waits; ++waits)
+                                     done = renderer->wait_idle(error);
+                                   if (!done) throw std::runtime_error(error);
+                                 });
   if (state.first_frame.wait_for(patience) != std::future_status::ready) return false;
   state.first_frame.get();
   return true;
@@ -119,7 +127,7 @@ bool present_metal_layers(Runtime& runtime, bool dialogs) {
   try {
     if (!draw_first_frame(runtime, *state)) {
       render_match_surface(runtime);
-      return false;
+      return live_metal_state(runtime) && present_metal_layers(runtime, dialogs);  // it may be done by now
     }
     compose(runtime, *state);
   } catch (const std::exception& error) {

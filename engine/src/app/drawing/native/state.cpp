@@ -9,6 +9,7 @@
 namespace zq::app {
 
 MetalState::~MetalState() {
+  first_frame_wanted = false;
   if (first_frame.valid()) first_frame.wait();
   release_target(target, renderer.get());
 }

@@ -1,6 +1,7 @@
 // The native view's state: all that it keeps between the frames of one match. Main thread only.
 #pragma once
 
+#include <atomic>
 #include <future>
 #include <memory>
 #include <stdexcept>
@@ -73,6 +74,7 @@ struct MetalState {
 
   // The device is still translating its programs, and has the renderer to itself. The match shows in 2D meanwhile.
   std::future<void> first_frame;
+  std::atomic<bool> first_frame_wanted = true;  // until this state goes
   bool first_frame_begun = false;
 };
 
