@@ -168,13 +168,14 @@ void enable_slot(i32 slot, bool enabled, Host& host) {
   for (const char* field : side_fields) host.set_enabled(numbered(field, slot), enabled);
 }
 
+// Two signs for each group, and for nobody's allies: of several players, and of one alone. Some files lack the last.
 void update_alliance_images(const SkirmishSettings& settings, Host& host) {
+  const i32 signs = host.team_icon_frame_count().value_or(0);
   i32 index = 0;
   for (const game_entry::SkirmishSlot& slot : slots_in_use(settings)) {
     const u32 members = alliance_members(settings, slot.ally_group);
-    const bool allied = members && slot.ally_group != game_entry::no_alliance;
-    const i32 frame = allied ? 2 * slot.ally_group + (members == 1 ? 1 : 0) : hidden_icon;
-    host.set_image_frame(numbered("Allies", index++), frame);
+    const i32 sign = members ? 2 * slot.ally_group + (members == 1) : hidden_icon;
+    host.set_image_frame(numbered("Allies", index++), sign < signs ? sign : std::min(sign, hidden_icon));
   }
   host.invalidate_menu();
 }
