@@ -23,7 +23,7 @@ struct Ramp {
 // Entries that the engine's interface, radar and effects know by number.
 constexpr Fixed fixed_entries[] = {
     {0, 0x000000},
-    {1, 0x2A0033},  // black; the key of unit images, kept out of all pictures
+    {1, 0xFF30D0},  // the key of unit images, kept out of all pictures; countdowns are written in it
     {2, 0xC9D6E2},
     {3, 0x7D8EA0},
     {4, 0xB02A1C},
