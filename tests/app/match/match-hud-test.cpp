@@ -289,6 +289,29 @@ TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
   EXPECT_EQ(explored(), without_fog);
 }
 
+TEST_F(MatchHud, TheRadarForgetsWhatWasExploredWhenANewCommanderBegins) {
+  const auto explored = [&] {
+    render_match_surface(*runtime);
+    return std::ranges::count(runtime->radar.get()->explored, u16{0xFFFF});
+  };
+  world().sight_rules |= 1;
+  runtime->match->reset_sight_buffers(true);
+  reset_sight_presentation(*runtime, true);
+  explored();
+  std::ranges::fill(runtime->radar.get()->known_before, u8{1});
+  reset_sight_presentation(*runtime, false);
+  const auto all = explored();
+  runtime->match->respawn_local_commander();
+  EXPECT_LT(explored(), all / 2);
+}
+
+TEST_F(MatchHud, ArmedCommandsEndWhenTheCommanderIsSelected) {
+  press("ARMSOLAR");
+  ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::place_building);
+  key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_LCTRL);
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+}
+
 TEST_F(MatchHud, GivesAnyKindOfOrderToTheSelection) {
   sim::match_runtime::Match::OrderRecordView head[1];
   issue_group_mission(*runtime, data::mission_types::mission_type_count, 0, 0);

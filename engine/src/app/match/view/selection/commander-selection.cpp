@@ -7,6 +7,7 @@
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -56,7 +57,7 @@ void answer_watching(Runtime& runtime, bool keep) {
 
 void tell_watcher(void* user, WatchNotice notice) {
   Runtime& runtime = of(user);
-  reset_sight_presentation(runtime, false);
+  reset_sight_presentation(runtime, true);
   if (notice == WatchNotice::ask) {
     try {
       ui::frontend_dialogs::open_continue_watching(screen_context(runtime),
@@ -99,7 +100,7 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
   const auto* mask = data::defs::category_registry_find_or_add(categories, "CTRL_C");
   if (!mask) return;
   World& world = runtime.match->world;
-  selection::apply_type_mask_selection(world, mask->words, add, {});
+  selection::apply_type_mask_selection(world, mask->words, add, selection_hooks(runtime));
   const MatchCamera& camera = match_camera(runtime);
   world.followed_unit = camera.tracking && camera.tracked_unit ? camera.tracked_unit + 1u : 0;
   selection::follow_commander(world, categories);
@@ -108,7 +109,7 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
 
 void bind_respawn_view(Runtime& runtime) {
   runtime.match->respawn_hooks = {&runtime, select_side_commander,
-                                  [](void* user) { reset_sight_presentation(of(user), false); }};
+                                  [](void* user) { reset_sight_presentation(of(user), true); }};
   runtime.match->watcher_hook = {&runtime, tell_watcher};
 }
 
