@@ -42,6 +42,8 @@
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/screens/screen-registry.h"
@@ -208,6 +210,12 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   runtime->extension.state = [](void*, const Runtime&) { return unsigned{network_match}; };
   EXPECT_NE(question(), paused) << "its title must not say that a match between machines is paused";
   runtime->extension.state = nullptr;
+  const auto asked = [&](const char* text) {
+    ui::frontend_dialogs::set_dialog_text(*ui::frontend_dialogs::dialog_top(), "TITLE", text);
+    player_types(*ui::frontend_dialogs::dialog_top());  // brings it back to life
+    return question();
+  };
+  EXPECT_NE(asked("Reject Ada LB?"), asked("Reject ada lb?")) << "names keep their letters";
   resume_match_pause(*runtime);
   lay_out_match(*runtime, 5000, 960);
   render_match_surface(*runtime);

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/ascii.h"
 #include "data/data-layout.h"
 #include "formats/pictures/palette.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/texts/panel-text.h"
 #include "ui/screens/screen-registry.h"
 
@@ -46,6 +48,12 @@ present::SurfaceBuffer take_background(frontend_renderer::ScreenResources& resou
   return background;
 }
 
+void mark_question(Dialog& dialog) {
+  const i32 question = dialog_find(dialog, "TITLE");
+  if (question < 0) return;
+  dialog.resources.layout[static_cast<std::size_t>(question)].common.attribs |= gadget_render::running_text;
+}
+
 }  // namespace
 
 void dialogs_bind_host(const DialogHost& host) {
@@ -76,6 +84,7 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
     dialog.palette = dialog.resources.palette;
   dialog.background = take_background(dialog.resources, dialog.palette);
   dialog.stages.resize(dialog.resources.layout.size());
+  if (base::same_letters(dialog.name, "yesorno")) mark_question(dialog);
   dialog.x = dialog.root().common.xpos;
   dialog.y = dialog.root().common.ypos;
   if (Dialog* below = dialog_top()) let_go_of_panel(*below);  // the button comes up over the new one

@@ -79,7 +79,7 @@ u8 panel_colour(const GadgetPanel& panel, i32 colour) {
 }
 
 std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
-  if (gadget.kind == gui_layout::kinds::label && (gadget.attribs & running_text)) return std::string{text};
+  if (gadget.attribs & running_text) return std::string{text};
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
   const bool kept = (shows_data(name) && !side) || spelled_already(name, text);

@@ -7,6 +7,7 @@
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/gadget-render/gadget-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -112,7 +113,10 @@ ui::hud::PanelControls team_panel_controls(Runtime& runtime) {
   controls.set_disabled = [](void* user, i32 place, bool grey) {
     if (auto* button = std::get_if<layout::ButtonFields>(&gadget_at(user, place).fields)) button->grayedout = grey;
   };
-  controls.rename = [](void* user, i32 place, const char* name) { gadget_at(user, place).common.name = name; };
+  controls.rename = [](void* user, i32 place, const char* name) {
+    gadget_at(user, place).common.name = name;
+    gadget_at(user, place).common.attribs |= ui::gadget_render::running_text;  // those that are renamed are a player's
+  };
   return controls;
 }
 
