@@ -181,9 +181,10 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
     const char* gadget;
     const char* text;
     bool data;
-  } cases[] = {{"OK", "SAVE", false},     {"PLAYER1", "SAVE", true},   {"PLAYERS", "SAVE", false},
-               {"SIDE", "ARM", false},    {"TEXT", "to watch.", true}, {"TEXT", "Embar Plateau", true},
-               {"TEXT", "OPTIONS", false}};
+  } cases[] = {{"OK", "SAVE", false},       {"PLAYER1", "SAVE", true},
+               {"PLAYERS", "SAVE", false},  {"SIDE", "ARM", false},
+               {"TEXT", "to watch.", true}, {"TEXT", "Embar Plateau", true},
+               {"TEXT", "OPTIONS", false},  {"MISSIONNAME1", "First Light", true}};
   present::GameTextHooks hooks;
   hooks.settings = [](void*) {
     return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};

@@ -839,6 +839,29 @@ TEST_F(Menus, TheEndOfAMissionIsTakenUpAtAStepAndForgottenWhenLeft) {
   EXPECT_NE(runtime->endgame.make().step, EndgameStep::panel) << "there is nothing to show";
 }
 
+TEST_F(Menus, TheEndOfASkirmishHasTheEmblemOfTheSideThatWasPlayed) {
+  start_with_pictures("main-menu=plate.png;");
+  const auto emblem_after_match = [&](i32 side) {
+    load(*runtime, Screen::main_menu);
+    open_skirmish();
+    while (session().skirmish.slots[0].side != side) click("Side0");
+    click("Start");
+    runtime->match->outcome = 2;
+    runtime->endgame.make().pinned_clock = 1000;
+    for (i32 i = 0; i < 300 && (screen() != Screen::campaign_end || !shown_width()); ++i) {
+      ++*runtime->endgame.make().pinned_clock;
+      idle_tick(*runtime);
+    }
+    const auto& frame = frontend_view(*runtime).frame;
+    std::vector<u8> emblem;
+    for (u32 y = 16; y < 54; ++y)
+      emblem.insert(emblem.end(), &frame.pixels[(y * frame.width + 22) * 3], &frame.pixels[(y * frame.width + 60) * 3]);
+    return emblem;
+  };
+  const auto coalition = emblem_after_match(0);
+  EXPECT_TRUE(emblem_after_match(1) != coalition);
+}
+
 TEST_F(Menus, AreOperatedWithKeysAndStayStillUnderDialogs) {
   for (const bool pack : {false, true}) {
     SCOPED_TRACE(pack);

@@ -38,7 +38,8 @@ bool shows_data(std::string_view name) {
 
 // Dialogs add their sentences line by line, and the names of maps. Only headings of the game's own are in capitals.
 bool spelled_already(std::string_view name, std::string_view text) {
-  return name == "TEXT" && std::ranges::any_of(text, [](char c) { return c >= 'a' && c <= 'z'; });
+  return (name == "TEXT" || name.starts_with("MISSIONNAME")) &&
+         std::ranges::any_of(text, [](char c) { return c >= 'a' && c <= 'z'; });
 }
 
 void draw_at_corner(const Surface& face, const Sprite& sprite, i32 x, i32 y, i32 light) {

@@ -5,7 +5,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
@@ -100,7 +99,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.victory = endgame->match->outcome == victory;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
-  ending.side = frontend_session(runtime).preferences.side != 0;
+  ending.side = endgame->match->side;
   ending.mission_name = campaign ? std::string_view{mission.mission_name} : std::string_view{};
   ending.scores = scores;
 

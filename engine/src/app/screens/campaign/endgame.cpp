@@ -31,6 +31,7 @@
 #include "formats/decoded.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/player-setups.h"
 #include "ui/campaign/lettering.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -338,7 +339,9 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   match.outcome = outcome;
   match.tick = match_clock(runtime).timing.tick;
   match.local_player = world.local_player < player_count ? world.local_player : u8{0};
-  match.leave_reason = world.players[match.local_player].leave_reason;
+  const Player& player = world.players[match.local_player];
+  if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
+  match.leave_reason = player.leave_reason;
   std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());
   match.mission = campaign_mission_index(&campaign.campaign);
   return match;
