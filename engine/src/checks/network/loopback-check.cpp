@@ -17,6 +17,7 @@
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
 #include "sim/match-runtime/match.h"
+#include "ui/battle-panels/shared-cameras.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/seating.h"
 #include "ui/multiplayer/screen-host.h"
@@ -246,6 +247,11 @@ void play(Loopback& both, u32 ticks) {
               losses);
 }
 
+void require_shared_camera(Loopback& both) {
+  const auto& cameras = both.guest.runtime.shared_cameras.make().cameras;
+  require(cameras[both.host.match().world.local_player].has_value(), "the watcher was not told where the host looks");
+}
+
 void part(Loopback& both) {
   const u8 seat = both.guest.match().world.local_player;
   leave_match(both.guest.runtime);
@@ -265,6 +271,7 @@ int run_net_loopback_check(Runtime& runtime, u32 ticks) {
   meet(both, netgame_context().options);
   const SessionPump pump = [&both](bool two) { both.pump(two); };
   play(both, ticks);
+  if (netgame_context().options.loopback_watcher) require_shared_camera(both);
   check_console_session_cheats(runtime, guest, pump);
   check_console_network_session(runtime, guest, pump);
   compare_census(both);

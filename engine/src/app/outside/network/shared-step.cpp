@@ -28,7 +28,6 @@ void tell_refusals(SharedMatch& shared) {
 }
 
 void share_cameras(Runtime& runtime, net::NetMatch& match) {
-  if (!ui_rules(runtime).camera_sharing.on) return;
   if (const auto centre = camera_centre(runtime)) {
     net_match_note_camera(match, static_cast<u16>(std::max(centre->x, 0)), static_cast<u16>(std::max(centre->y, 0)));
   }
