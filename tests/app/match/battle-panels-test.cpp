@@ -14,6 +14,7 @@
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/pointer/pointer.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -193,6 +194,37 @@ TEST_F(ModdedPanels, TheMegamapShowsAllWithFullRadarAndHidesTheWhiteboard) {
   world().game_options |= full_radar;
   battlefield();
   EXPECT_EQ(map.hovered, enemy.index);
+}
+
+TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
+  profile.ui.megamap.on = true;
+  play();
+  auto settings = engine_settings(*runtime);
+  settings.wheel_zoom = false;
+  apply_engine_settings(*runtime, settings);
+  const MapPoint hidden = on_canvas(unit());
+  set_megamap_open(*runtime, true);
+  battlefield();
+  const auto point_at = [&](MapPoint at) {
+    send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
+    battlefield();
+    pick_cursor_unit(*runtime, false);
+  };
+  point_at(hidden);
+  EXPECT_EQ(world().hover_unit, 0);
+  const auto& layout = runtime->megamap.get()->layout;
+  const auto on_map = [&](i32 x, i32 z) {
+    const auto at = ui::hud::megamap_point(layout, x, z);
+    const MapPoint corner = battlefield_corner(*runtime);
+    return MapPoint{at.x + corner.x, at.y + corner.y};
+  };
+  point_at(on_map(unit().x >> 16, unit().z >> 16));
+  EXPECT_EQ(world().hover_unit, commander);
+
+  runtime->match->begin_commander_placement();
+  const i32 x = world().map_width / 2;
+  click(on_map(x, world().map_height / 2), SDL_BUTTON_LEFT);
+  EXPECT_NEAR(unit().x >> 16, x, 16);
 }
 
 TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {

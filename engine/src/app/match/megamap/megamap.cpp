@@ -74,14 +74,12 @@ void press_left(Runtime& runtime, MegamapState& state, i32 clicks) {
   select_units_matching(runtime, [type](const Unit& unit, const UnitDef&) { return unit.type_index == type; });
 }
 
-void order_at_pointer(Runtime& runtime, const MegamapState& state) {
-  std::optional<FixedVec3> ground;
-  if (const auto point = megamap_map_point(state.layout, state.pointer.x, state.pointer.y)) {
-    const World& world = runtime.match->world;
-    ground = sim::gameplay_input::terrain_intersection(runtime.match->terrain, point->x, point->y,
-                                                       world.width_cells * 16, world.height_cells * 16);
-  }
-  issue_map_orders(runtime, ground, state.hovered);
+std::optional<FixedVec3> ground_at(Runtime& runtime, const MegamapState& state, MegamapPoint at) {
+  const auto point = megamap_map_point(state.layout, at.x, at.y);
+  if (!point) return {};
+  const World& world = runtime.match->world;
+  return sim::gameplay_input::terrain_intersection(runtime.match->terrain, point->x, point->y, world.width_cells * 16,
+                                                   world.height_cells * 16);
 }
 
 }  // namespace
@@ -148,8 +146,13 @@ bool megamap_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) {
   state.pointer = on_battlefield(runtime, x, y);
   if (event.button.button == SDL_BUTTON_LEFT && pressed) press_left(runtime, state, event.button.clicks);
   if (event.button.button == SDL_BUTTON_LEFT && released) release_left(runtime, state);
-  if (event.button.button == SDL_BUTTON_RIGHT && pressed) order_at_pointer(runtime, state);
+  if (event.button.button == SDL_BUTTON_RIGHT && pressed)
+    issue_map_orders(runtime, ground_at(runtime, state, state.pointer), state.hovered);
   return true;
+}
+
+std::optional<FixedVec3> megamap_world_point(Runtime& runtime, f32 x, f32 y) {
+  return ground_at(runtime, state_of(runtime), on_battlefield(runtime, x, y));
 }
 
 }  // namespace zq::app

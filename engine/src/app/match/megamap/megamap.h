@@ -38,6 +38,8 @@ bool megamap_key(Runtime&, const SDL_KeyboardEvent& key);
 bool megamap_wheel(Runtime&, f32 turn, f32 x, f32 y);  // above 0: away from the player
 bool megamap_pointer(Runtime&, const SDL_Event& event, f32 x, f32 y);
 
+std::optional<FixedVec3> megamap_world_point(Runtime&, f32 x, f32 y);  // the ground there; none beside the map
+
 void draw_megamap(Runtime&);
 u8 map_terrain_pixel(Runtime&, i32 x, i32 y);  // palette index of a pixel of the map
 

@@ -115,7 +115,8 @@ MapPoint game_screen_canvas(Runtime& runtime, MapPoint point) {
 }
 
 std::optional<FixedVec3> match_world_point(Runtime& runtime, f32 x, f32 y) {
-  return radar_contains(runtime, x, y) ? radar_world_point(runtime, x, y) : ground_at(runtime, x, y);
+  if (radar_contains(runtime, x, y)) return radar_world_point(runtime, x, y);
+  return megamap_shown(runtime) ? megamap_world_point(runtime, x, y) : ground_at(runtime, x, y);
 }
 
 std::optional<FixedVec3> match_pointer_ground(Runtime& runtime, f32 x, f32 y) {
@@ -145,11 +146,12 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   u16 unit = 0;
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
   if (over_battlefield && command_state(runtime).armed != ArmedCommand::place_building)
-    unit = metal_active(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
+    unit = metal_active(runtime) && !megamap_shown(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
   pointer_state(runtime).cursor_unit = world.hover_unit = unit;
 }
 
 u16 unit_at_pointer(Runtime& runtime) {
+  if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
   if (metal_active(runtime)) return metal_pick_unit(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   return sim::selection::unit_under_pointer(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
 }

@@ -70,7 +70,7 @@ std::optional<FixedVec3> match_world_point(Runtime&, f32 x, f32 y);
 std::optional<FixedVec3> match_pointer_ground(Runtime&, f32 x, f32 y);  // nearest on the battlefield, whole pixels
 
 void update_match_pointer(Runtime&, f32 x, f32 y);
-u16 unit_at_pointer(Runtime&);  // the frontmost on the battlefield; 0 for none
+u16 unit_at_pointer(Runtime&);  // the frontmost on the battlefield, or on the megamap in its place; 0 for none
 void record_pointer_event(Runtime&, const SDL_Event& event);
 
 sim::selection::VisibleLists on_screen_lists(Runtime&);
