@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/languages.h"
 #include "ui/folder-chooser/chooser-layout.h"
 #include "ui/game-files/sheet-text.h"
 
@@ -137,6 +138,18 @@ TEST_F(Chooser, NamesTheOpenFolder) {
     lay_out();
     EXPECT_EQ(texts(ItemRole::title), c.title);
   }
+}
+
+TEST_F(Chooser, SaysInAnyLanguageWhatAFolderHolds) {
+  data::languages::InterfaceText texts_in_german;
+  std::string error;
+  ASSERT_TRUE(texts_in_german.add("[This folder can be played: ] { de=Dieser Ordner ist spielbar: ; }", error));
+  model.browsing = model.folder_playable = true;
+  model.folder_verdict = "Brunmark 3.1c.";
+  data::languages::set_interface_language(&texts_in_german, *data::languages::find_by_tag("de"));
+  lay_out();
+  data::languages::set_interface_language(nullptr, data::languages::english());
+  EXPECT_NE(texts(ItemRole::text).find("Dieser Ordner ist spielbar: Brunmark 3.1c.|"), std::string::npos);
 }
 
 TEST(SheetText, FitsIntoItsRoom) {

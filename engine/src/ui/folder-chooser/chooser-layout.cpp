@@ -158,7 +158,9 @@ Column browser(BlockWriter& writer, const Model& model) {
   writer.add_buttons(column.head, places, {});
   column.head.height += writer.pixels(writer.metrics.section_gap);
   if (!model.folder_verdict.empty()) {
-    const std::string playable = std::string{tr("This folder can be played: ")} + model.folder_verdict;
+    std::string playable{tr("This folder can be played: ")};
+    if (!playable.ends_with(' ')) playable += ' ';  // catalogues don't keep it
+    playable += model.folder_verdict;
     writer.add_banner(column.head, model.folder_playable ? playable : model.folder_verdict,
                       model.folder_playable ? Glyph::check : Glyph::info,
                       model.folder_playable ? colour::green : colour::muted);
