@@ -236,6 +236,17 @@ TEST_F(MatchConsoleTest, WhoControlsAnotherPlayerLetsGoOfTheirOwnUnits) {
   EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
 }
 
+TEST_F(MatchConsoleTest, OrdersThatAUnitCannotBeginAreNotGiven) {
+  unlock();
+  say("+ARMSOLAR");
+  for (const char* order :
+       {"+assign BuildingBuild", "+assign MobileBuild", "+assign VTOL_MobileBuild", "+assign Move_Ground"}) {
+    key(SDLK_A, SDL_SCANCODE_A, SDL_KMOD_LCTRL);
+    say(order);
+    EXPECT_NO_THROW(ticks(20)) << order;
+  }
+}
+
 TEST_F(MatchConsoleTest, KillEndsEveryUnitButNotTheMatch) {
   unlock();
   say("+kill");

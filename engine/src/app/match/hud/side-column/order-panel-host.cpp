@@ -116,6 +116,14 @@ bool stockpiles(void* user, const Unit& unit) {
   return weapon >= 1 && weapon <= 256 && (world.weapon_defs[weapon - 1].flags & weapon_flag_stockpile) != 0;
 }
 
+// An order that a unit can't even begin would break off every tick from then on.
+bool can_begin(const sim::match_runtime::Match& match, u16 unit, u8 kind, i32 value) {
+  using namespace data::mission_types;
+  if (kind == move_ground) return match.ground_runtimes.at(unit) != nullptr;
+  const bool builds = kind == building_build || kind == mobile_build || kind == vtol_mobile_build;
+  return !builds || (value > 0 && value < std::ssize(match.inputs.types));
+}
+
 }  // namespace
 
 ui::hud::UnitTable order_panel_table(Runtime& runtime) {
@@ -294,6 +302,7 @@ void issue_group_mission(Runtime& runtime, u8 kind, i32 value, i32 second_value)
     for (const u16 unit : selected_local_ids(runtime)) {
       const UnitDef* definition = definition_of(match.world, match.world.units[unit]);
       if (unit == target || !definition || !ui::hud::group_order_reaches(name.c_str(), *definition)) continue;
+      if (!can_begin(match, unit, kind, value)) continue;
       match.issue_or_cancel_order(unit, kind, queueing(runtime), target, nullptr, value, second_value);
     }
   } catch (const std::exception& error) {
