@@ -313,7 +313,8 @@ TEST_F(Menus, AMapIsChosen) {
 
   SDL_Event wheel{};
   wheel.type = SDL_EVENT_MOUSE_WHEEL;
-  for (const f32 y : {1.0f, -1.0f, -1.0f}) wheel.wheel.y = y, dispatch_event(*runtime, wheel, running);
+  const f32 wheel_and_touchpad[] = {1, -1, -0.25f, -0.25f, -0.25f, -0.25f, -0.5f};
+  for (const f32 y : wheel_and_touchpad) wheel.wheel.y = y, dispatch_event(*runtime, wheel, running);
   EXPECT_EQ(session().modal_row, 2);
   EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[2]);
   const std::string third = session().modal_maps[2];

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "app/controls/input/input-trace.h"
@@ -81,6 +82,14 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   view.selected_gadget = FrontendView::none;
 }
 
+// Answers by how many rows lists go on: one for each turn, or for as many small ones as make one up.
+i32 rows_turned(FrontendView& view, f32 turn) {
+  if (std::abs(turn) < 1) turn += view.wheel_turned;
+  const bool whole = std::abs(turn) >= 1;
+  view.wheel_turned = whole ? 0 : turn;
+  return !whole ? 0 : turn > 0 ? -1 : 1;
+}
+
 void turn_missions(Runtime& runtime, i32 step) {
   CampaignState& state = campaign_state(runtime);
   if (state.mission_titles.empty()) return;
@@ -111,7 +120,8 @@ void take_frontend_pointer(Runtime& runtime, const SDL_Event& event) {
 }
 
 void turn_wheel(Runtime& runtime, const SDL_Event& event) {
-  const i32 step = event.wheel.y > 0 ? -1 : event.wheel.y < 0 ? 1 : 0;
+  const i32 step = rows_turned(frontend_view(runtime), event.wheel.y);
+  if (!step && event.wheel.y != 0) return;
   if (runtime.state.screen == Screen::any_mission) return turn_missions(runtime, step);
   if (runtime.state.screen == Screen::map_selection) return step_map_row(runtime, step);
   if (runtime.state.screen == Screen::load_game && step) step_saved_game_row(runtime, step > 0);
