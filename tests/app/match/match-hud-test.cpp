@@ -305,11 +305,20 @@ TEST_F(MatchHud, TheRadarForgetsWhatWasExploredWhenANewCommanderBegins) {
   EXPECT_LT(explored(), all / 2);
 }
 
-TEST_F(MatchHud, ArmedCommandsEndWhenTheCommanderIsSelected) {
-  press("ARMSOLAR");
-  ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::place_building);
-  key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_LCTRL);
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+TEST_F(MatchHud, ArmedCommandsEndWhenOtherUnitsAreSelectedByKey) {
+  constexpr std::pair<SDL_Keycode, SDL_Scancode> keys[] = {{SDLK_A, SDL_SCANCODE_A},
+                                                           {SDLK_B, SDL_SCANCODE_B},
+                                                           {SDLK_C, SDL_SCANCODE_C},
+                                                           {SDLK_F, SDL_SCANCODE_F},
+                                                           {SDLK_V, SDL_SCANCODE_V}};
+  for (const auto& [code, place] : keys) {
+    press("ARMSOLAR");
+    ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::place_building);
+    key(code, place, SDL_KMOD_LCTRL);
+    ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::none) << static_cast<char>(code);
+    click(on_canvas(unit()), SDL_BUTTON_LEFT);
+    EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << static_cast<char>(code);
+  }
 }
 
 TEST_F(MatchHud, GivesAnyKindOfOrderToTheSelection) {
