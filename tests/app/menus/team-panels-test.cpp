@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "app/match/console/chat-line.h"
+#include "app/match/menus/team-gadgets.h"
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/selection/selected-units.h"
 #include "checks/benchmark/combat-armies.h"
@@ -170,6 +171,16 @@ TEST_F(TeamPanels, AnAllianceIsDeclaredAndBroken) {
   EXPECT_NE((setup(0).flags2 & setup_bit::allied_victory) != 0, wanted);
   EXPECT_THAT(told, ElementsAre("ally 1", "break 1", "status 0"));
   EXPECT_EQ(panels(), "");
+}
+
+TEST_F(TeamPanels, TheOpenPanelShowsWhatTheOtherDeclares) {
+  tap(SDLK_TAB);
+  press({"ALLIES"});
+  for (const bool allied : {true, false}) {
+    own().allied_by[1] = allied;
+    idle_tick(*runtime);
+    EXPECT_EQ(team_box_ticked(*runtime, "LIVEALLY1"), allied);
+  }
 }
 
 TEST_F(TeamPanels, TheHostRemovesAPlayerOnlyAfterYes) {

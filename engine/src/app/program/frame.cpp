@@ -15,6 +15,7 @@
 #include "app/files/user-folder/player-notices.h"
 #include "app/match/console/match-options.h"
 #include "app/match/menus/outcome.h"
+#include "app/match/menus/team-menu.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/program/frame-duties.h"
 #include "app/screens/campaign/briefing.h"
@@ -81,6 +82,7 @@ void idle_tick(Runtime& runtime) {
 
   if (match_runs(runtime)) pick_cursor_unit(runtime, false);
   tick_scroll_bars(runtime);
+  follow_alliances(runtime);
   step_match_frame(runtime);
   if (match_runs(runtime)) present_match_outcome(runtime);
 

@@ -127,6 +127,13 @@ void open_allies_team_panel(Runtime& runtime) {
   runtime.state.status_text = "Allies";
 }
 
+void follow_alliances(Runtime& runtime) {
+  if (!runtime.match || !team_panel_open(runtime) || team_session(runtime).kind != TeamPanelKind::allies) return;
+  const std::vector<i32> before = team_session(runtime).values;
+  update_ally_indicators(runtime.match->world, team_panel_controls(runtime));
+  if (team_session(runtime).values != before) present_team_panel(runtime);
+}
+
 void open_control_team_panel(Runtime& runtime) {
   if (!team_menu_offered(runtime) || !multiplayer_session(runtime) || local_player_watches(runtime)) return;
   if (!load_team_panel(runtime, TeamPanelKind::control, "CONTROL.GUI", dialogs::flag::shades_below)) return;

@@ -115,14 +115,6 @@ void update_player_rows(const World& world, const PanelControls& controls, bool 
   }
 }
 
-void update_ally_indicators(const World& world, const PanelControls& controls) {
-  const Player& own = local(world);
-  for (u8 i = 0; i < player_count; ++i) {
-    if (i == world.local_player || !has_row(world, world.players[i])) continue;
-    Gadget{controls, "LIVEALLY", i}.set_value(2 * (own.allied_by[i] != 0) + (own.allies[i] != 0));
-  }
-}
-
 void update_control_panel(const World& world, const PanelControls& controls) {
   const PlayerSetupInfo* setup = setup_of(world, local(world));
   const u16 options = setup ? setup->options : u16{0};
@@ -193,6 +185,14 @@ void open_tab_menu(const World& world, const TabMenuOffer& offer, const PanelCon
   Gadget{controls, "ALLIES"}.show(plays ? others : offer.allies);
   Gadget{controls, "SHARE"}.show(plays && others);
   Gadget{controls, "CONTROL"}.show(plays && offer.control);
+}
+
+void update_ally_indicators(const World& world, const PanelControls& controls) {
+  const Player& own = local(world);
+  for (u8 i = 0; i < player_count; ++i) {
+    if (i == world.local_player || !has_row(world, world.players[i])) continue;
+    Gadget{controls, "LIVEALLY", i}.set_value(2 * (own.allied_by[i] != 0) + (own.allies[i] != 0));
+  }
 }
 
 void open_allies_panel(const World& world, const PanelControls& controls) {

@@ -46,6 +46,7 @@ struct TabMenuOffer {
 void open_tab_menu(const World& world, const TabMenuOffer& offer, const PanelControls& controls);
 
 void open_allies_panel(const World& world, const PanelControls& controls);
+void update_ally_indicators(const World& world, const PanelControls& controls);
 TeamPanelResult allies_panel_click(World& world, std::string_view gadget, const PanelControls& controls,
                                    const HudEvents& events, const TeamPanelHost& host, Translate translate);
 
