@@ -99,7 +99,8 @@ bool crowded(const Letter& letter) {
 Drawn draw_letter(const Letter& letter, const Pen& pen) {
   if (pen.capital == capital_rows) return draw_small_letter(letter, pen);
   const float unit = (static_cast<float>(pen.capital) - pen.weight) / (capital_rows - 1);
-  const float column = pen.narrow && !crowded(letter) ? 1 : unit;
+  const bool digit = letter.code >= '0' && letter.code <= '9';
+  const float column = (pen.narrow && !crowded(letter)) || (pen.narrow_digits && digit) ? 1 : unit;
   const int ink = letter.code == ' '
                       ? static_cast<int>(2.2f * unit)
                       : static_cast<int>(std::ceil(static_cast<float>(letter.width - 1) * column + pen.weight - 0.01f));

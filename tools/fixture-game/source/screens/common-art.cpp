@@ -104,8 +104,9 @@ void add_fonts(Game& game) {
     game.packed["fonts/" + std::string(name) + ".fnt"] = pixels;
   // Messages are written in the larger interface font, in rows of this one's height.
   game.packed["fonts/comix.fnt"] = pixel_font(letters, 4);
+  // Buttons for amounts have room for 10000 in its digits.
   game.sprites("anims/hattfont12.gaf",
-               {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A)})});
+               {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A), false, true})});
   game.sprites("anims/hattfont11.gaf",
                {outline_font(letters, {10, 2, 1, rgb(0xF4F0DC), rgb(0xD0C89C), rgb(0x27303A), true})});
 }
