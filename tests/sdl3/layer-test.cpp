@@ -65,6 +65,12 @@ void clear(SDL_Renderer* renderer) {
 
 }  // namespace
 
+// A program without a window asks, too, when it runs out of memory.
+TEST(Sdl, NoWindowHoldsThePointerWithoutVideo) {
+  ASSERT_FALSE(SDL_WasInit(SDL_INIT_VIDEO));
+  EXPECT_EQ(SDL_GetGrabbedWindow(), nullptr);
+}
+
 TEST(Sdl, KnowsTheOldNameOfTheVideoDriver) {
   SDL_ResetHint(SDL_HINT_VIDEO_DRIVER);
   unsetenv("SDL_VIDEO_DRIVER");

@@ -348,7 +348,10 @@ bool SDL_SetWindowKeyboardGrab(SDL_Window* window, bool grabbed) {
   sdl2::SDL_SetWindowKeyboardGrab(old(window), grabbed ? sdl2::SDL_TRUE : sdl2::SDL_FALSE);
   return true;
 }
-SDL_Window* SDL_GetGrabbedWindow() { return ours(sdl2::SDL_GetGrabbedWindow()); }
+// SDL 2 asks its video driver for it, which is there only after the start of video.
+SDL_Window* SDL_GetGrabbedWindow() {
+  return sdl2::SDL_WasInit(SDL_INIT_VIDEO) ? ours(sdl2::SDL_GetGrabbedWindow()) : nullptr;
+}
 
 // ---- Message boxes, file dialogs, clipboard
 
