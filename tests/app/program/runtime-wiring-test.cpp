@@ -3,6 +3,7 @@
 
 #include "../checked-program.h"
 #include "app/drawing/pacing/frame-pacing.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/program/frame.h"
@@ -41,6 +42,15 @@ TEST_F(RuntimeWiring, AnExtensionsRecordHoldsTheNextGamesUnitLimit) {
   EXPECT_EQ(run_unit_limit(*runtime), 250) << "none on offer";
   runtime->extension.frontend_game = [](void*) -> World* { throw std::runtime_error("no lobby"); };
   EXPECT_THROW(run_unit_limit(*runtime), std::runtime_error);
+}
+
+TEST_F(RuntimeWiring, ExtensionsThatFailLeaveTheMessagesAsTheyWere) {
+  const auto usual = message_hooks(*runtime).play_sound;
+  runtime->extension.message_hooks = [](void*, Runtime&, sim::messages::Hooks& hooks) {
+    hooks.play_sound = nullptr;
+    throw std::runtime_error("both set an entry");
+  };
+  EXPECT_EQ(message_hooks(*runtime).play_sound, usual);
 }
 
 TEST_F(RuntimeWiring, TheApplicationMenuOpensTheSettingsAndFollowsTheScreen) {

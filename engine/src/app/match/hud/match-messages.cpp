@@ -78,8 +78,12 @@ messages::Hooks message_hooks(Runtime& runtime) {
   hooks.side_name = side_name;
   hooks.elimination_phrase = elimination_phrase;
   hooks.kill_lead_format = [](void* user, const Player&, i16) { return phrases(user).kill_lead; };
-  call_hook_or_report(runtime.extension, &Extension::message_hooks, hook_error_report(runtime), runtime, hooks);
-  return hooks;
+  messages::Hooks extended = hooks;
+  HookError error;
+  call_hook(runtime.extension, &Extension::message_hooks, error, runtime, extended);
+  if (!error.set) return extended;
+  report_hook_error(runtime, "message_hooks", error.message.c_str());
+  return hooks;  // not half of what the extensions would have set
 }
 
 void bind_message_log(Runtime& runtime) {
