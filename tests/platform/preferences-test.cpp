@@ -98,7 +98,7 @@ TEST(Preferences, ReadWhatOthersWroteByHand) {
     EXPECT_EQ(complaint([&] { values = load(path); }), c.complaint) << c.text.substr(0, 80);
     EXPECT_EQ(values, c.values) << c.text.substr(0, 80);
   }
-  EXPECT_NE(complaint([&] { load(folder.path()); }), "") << "a folder";
+  EXPECT_EQ(complaint([&] { load(folder.path()); }), "cannot read preferences: " + folder.path().string());
 }
 
 TEST(Preferences, HaveLimits) {

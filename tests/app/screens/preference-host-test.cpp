@@ -112,8 +112,14 @@ TEST_F(Preferences, ThatAreDamagedDontKeepThePlayerOut) {
   std::ofstream{file} << "zaqmire-preferences 1\n\"a\" \"b\"\n";
   set_aside_damaged_preferences();
   EXPECT_TRUE(std::filesystem::exists(file)) << "nothing is wrong with them";
-  std::ofstream{file} << "";
+  std::ofstream{file} << "first";
   set_aside_damaged_preferences();
   EXPECT_FALSE(std::filesystem::exists(file));
-  EXPECT_TRUE(std::filesystem::exists(file.string() + ".damaged"));
+  std::ofstream{file} << "";
+  set_aside_damaged_preferences();
+  EXPECT_EQ(std::filesystem::file_size(file.string() + ".damaged"), 5u) << "an earlier copy stays";
+  EXPECT_TRUE(std::filesystem::exists(file.string() + ".damaged-2"));
+  std::filesystem::create_directory(file);
+  set_aside_damaged_preferences();
+  EXPECT_FALSE(std::filesystem::exists(file)) << "a folder of that name is none";
 }

@@ -129,7 +129,9 @@ void make_folder_of(const fs::path& path) {
 
 Map load(const fs::path& path) {
   if (!fs::exists(path)) return {};
-  if (fs::file_size(path) > most_file_bytes) fail("game preferences file exceeds size limit");
+  std::error_code no_file;  // a folder, say: reading it tells
+  const auto size = fs::file_size(path, no_file);
+  if (!no_file && size > most_file_bytes) fail("game preferences file exceeds size limit");
   return parse(read_whole(path));
 }
 

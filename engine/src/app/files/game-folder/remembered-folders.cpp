@@ -18,6 +18,16 @@ void remember(platform::preferences::Map& preferences, const char* key, const fs
   preferences[key] = path_to_utf8(fs::absolute(folder).lexically_normal());
 }
 
+// What was set aside before stays as it is: it may be the copy that the player wants back.
+fs::path free_name_aside(const fs::path& file) {
+  std::error_code error;
+  for (u32 number = 1;; ++number) {
+    fs::path aside = file;
+    aside += number == 1 ? ".damaged" : ".damaged-" + std::to_string(number);
+    if (!fs::exists(fs::symlink_status(aside, error))) return aside;
+  }
+}
+
 }  // namespace
 
 bool unattended_environment(std::string_view ci, std::string_view video_drivers) {
@@ -47,12 +57,11 @@ fs::path preference_file(const std::optional<fs::path>& named) {
 void set_aside_damaged_preferences() {
   const fs::path file = preference_file({});
   std::error_code error;
-  if (!fs::is_regular_file(file, error)) return;
+  if (!fs::exists(file, error)) return;
   try {
     platform::preferences::load(file);
   } catch (const std::exception& problem) {
-    fs::path aside = file;
-    aside += ".damaged";
+    const fs::path aside = free_name_aside(file);
     fs::rename(file, aside, error);
     if (error) throw;
     std::fprintf(stderr, "zaqmire: the preferences start anew, for they cannot be read (%s); they are kept as %s\n",
