@@ -176,6 +176,22 @@ TEST_F(PanelDrawing, ALongNameLosesItsEndAndNotItsBeginning) {
   EXPECT_EQ(drawn(attrib::right), from_the_left);
 }
 
+TEST_F(PanelDrawing, WhatIsTypedIntoAFullBoxIsSeenThere) {
+  ASSERT_TRUE(load_panel(panel, layout(gadget(kinds::text_box, "NAME", 20, 20, 60, 18)), "P", 0));
+  const auto draw = [&](const char* text) {
+    ui::gui_input::set_text_box_text(panel, 1, text);
+    draw_text_box(panel, 1);
+    return look(1);
+  };
+  ASSERT_EQ(panel.captured, 1);
+  draw("");
+  const std::vector<u8> around = look(0);
+  const std::vector<u8> one = draw("A long name, no. 1"), two = draw("A long name, no. 2");
+  EXPECT_TRUE(one != two);
+  draw("");
+  EXPECT_EQ(look(0), around) << "the caret has left the box";
+}
+
 TEST_F(PanelDrawing, CaptionsAreNotData) {
   const struct {
     const char* gadget;
