@@ -155,6 +155,7 @@ TEST(Chat, NamesWhomItIsFor) {
   World world{};
   world.players[3].active = 1;
   std::snprintf(world.players[3].name, sizeof world.players[3].name, "Ann");
+  world.players[5].active = 1;  // without a name
   world.chat_mode = to_everyone;
   struct Sent {
     World& world;
@@ -177,6 +178,7 @@ TEST(Chat, NamesWhomItIsFor) {
     u8 mode;
     u16 targets;
   } cases[] = {{"3:come", "come", "Ann", to_chosen, 8},
+               {"5:you", "you", "", to_chosen, 32},
                {" A;help", "help", "Allies", to_allies, 0},
                {"e,ha", "ha", "Enemies", to_enemies, 0},
                {"x:plain", "x:plain", "", to_everyone, 0}};

@@ -67,7 +67,7 @@ struct PanelPainter {
 
 void draw_row(const PanelPainter& paint, const Player& player, u8 colour) {
   paint.fill(36, 1, 8, 8, colour);
-  paint.text(46, 0, {player.name, std::find(std::begin(player.name), std::end(player.name), '\0')}, caption);
+  paint.text(44, 0, {player.name, std::find(std::begin(player.name), std::end(player.name), '\0')}, caption);
   paint.store(10, player.metal, player.metal_storage, "+%.1f", player.metal_produced, metal_fill);
   paint.store(20, player.energy, player.energy_storage, "+%.0f", player.energy_produced, energy_fill);
 }

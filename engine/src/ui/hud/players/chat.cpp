@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 namespace zq::ui::hud {
@@ -23,7 +24,7 @@ void send_chat_line(World& world, std::string text, const ChatHost& host) {
   u8 mode = host.filter ? host.filter(host.user, text, world.chat_mode) : world.chat_mode;
   if (text.empty()) return;
 
-  std::string recipients;
+  std::optional<std::string> recipients;
   u16 targets = world.chat_targets;
   if (names_recipients(text)) {
     const char to = text[0];
@@ -32,7 +33,7 @@ void send_chat_line(World& world, std::string text, const ChatHost& host) {
       if (!player.active) return;
       mode = chosen;
       targets = static_cast<u16>(1u << (to - '0'));
-      recipients.assign(player.name, strnlen(player.name, sizeof player.name));
+      recipients.emplace(player.name, strnlen(player.name, sizeof player.name));
     } else if (to == 'a' || to == 'A') {
       mode = allies;
       recipients = "Allies";
@@ -40,13 +41,13 @@ void send_chat_line(World& world, std::string text, const ChatHost& host) {
       mode = enemies;
       recipients = "Enemies";
     }
-    if (!recipients.empty()) text.erase(0, 2);
+    if (recipients) text.erase(0, 2);
   }
   const u8 usual_mode = std::exchange(world.chat_mode, mode);
   const u16 usual_targets = std::exchange(world.chat_targets, targets);
   if (host.send) {
     host.send(host.user, world.players[world.local_player % player_count], text, chat_kind,
-              recipients.empty() ? nullptr : recipients.c_str());
+              recipients ? recipients->c_str() : nullptr);
   }
   world.chat_mode = usual_mode;
   world.chat_targets = usual_targets;
