@@ -50,83 +50,83 @@ std::string line_count(i32 lines) { return lines ? std::to_string(lines) : "None
 
 // --- Sliders ---
 
-void change_effects_volume(Panel& panel, OptionsContext& context) {
+void options_on_fx_volume_slider(Panel& panel, OptionsContext& context) {
   context.preferences.fx_volume = value_of(panel, "FXVOL", context.preferences.fx_volume);
   context.host.apply();
 }
-void change_music_volume(Panel& panel, OptionsContext& context) {
+void options_on_music_volume_slider(Panel& panel, OptionsContext& context) {
   context.preferences.music_volume = value_of(panel, "MUSICVOL", context.preferences.music_volume);
   context.host.apply();
 }
-void change_brightness(Panel& panel, OptionsContext& context) {
+void options_on_gamma_slider(Panel& panel, OptionsContext& context) {
   context.preferences.gamma = value_of(panel, "GAMMA", context.preferences.gamma);
   context.host.apply();
 }
-void change_video_mode(Panel& panel, OptionsContext& context) {
+void options_on_video_mode_slider(Panel& panel, OptionsContext& context) {
   const auto index = static_cast<std::size_t>(value_of(panel, "VIDSLDR", 0));
   if (index >= context.modes.size()) return;
   context.preferences.display_width = static_cast<u32>(context.modes[index].width);
   context.preferences.display_height = static_cast<u32>(context.modes[index].height);
   show(panel, "VIDVAL", mode_text(context.preferences.display_width, context.preferences.display_height));
 }
-void change_game_speed(Panel& panel, OptionsContext& context) {
+void options_on_game_speed_slider(Panel& panel, OptionsContext& context) {
   if (context.game_speed_locked) return;
   const i32 speed = std::max(value_of(panel, "GAME", context.preferences.game_speed), 1);
   context.preferences.game_speed = context.preferences.game_speed_in_use = static_cast<u16>(speed);
   if (context.in_match) context.host.set_game_speed(speed);
 }
-void change_scroll_speed(Panel& panel, OptionsContext& context) {
+void options_on_scroll_speed_slider(Panel& panel, OptionsContext& context) {
   context.preferences.scroll_speed =
       static_cast<u8>(std::max(value_of(panel, "SCREEN", context.preferences.scroll_speed), 1));
 }
-void change_message_lines(Panel& panel, OptionsContext& context) {
+void options_on_max_lines_slider(Panel& panel, OptionsContext& context) {
   context.preferences.text_lines = std::max(value_of(panel, "MAXLINES", context.preferences.text_lines), 0);
   show(panel, "MAXLINESTEXT", line_count(context.preferences.text_lines));
 }
-void change_message_time(Panel& panel, OptionsContext& context) {
+void options_on_text_scroll_slider(Panel& panel, OptionsContext& context) {
   context.preferences.text_scroll = value_of(panel, "TXTSCROL", context.preferences.text_scroll);
   show(panel, "TEXTSCROLLTEXT", std::to_string(context.preferences.text_scroll) + " secs");
 }
 
 // --- Pages ---
 
-void show_sound_mode(Panel& panel, const Preferences& preferences) {
+void options_update_sound_state(Panel& panel, const Preferences& preferences) {
   const u8 mode = preferences.sound_flags & options::sound::mode_mask;
   panel_set_stage(panel, "MODE", mode);
   panel_set_active(panel, "VOLTEXT", mode != 0);
   for (const char* name : {"FXVOL", "TEST", "SPEECH"}) panel_set_disabled(panel, name, mode == 0);
 }
 
-void enter_sound(Panel& panel, OptionsContext& context) {
+void options_enter_sound(Panel& panel, OptionsContext& context) {
   const Preferences& preferences = context.preferences;
   choose_tab(panel, "SOUND");
-  bind_slider(panel, "FXVOL", 64, preferences.fx_volume, change_effects_volume);
+  bind_slider(panel, "FXVOL", 64, preferences.fx_volume, options_on_fx_volume_slider);
   const bool speech = (preferences.sound_flags & options::sound::speech) != 0;
   panel_set_stage(panel, "SPEECH", speech ? preferences.unit_chat / chat_step : 0);
-  show_sound_mode(panel, preferences);
+  options_update_sound_state(panel, preferences);
 }
 
-void hide_with_prefix(Panel& panel, std::string_view prefix) {
+void options_hide_controls_with_prefix(Panel& panel, std::string_view prefix) {
   for (const Control& control : std::span{panel.controls}.first(static_cast<std::size_t>(panel.last) + 1)) {
     if (control_name(control).starts_with(prefix)) panel_set_active(panel, control_name(control), false);
   }
 }
 
-void enter_visuals(Panel& panel, OptionsContext& context) {
+void options_enter_visuals(Panel& panel, OptionsContext& context) {
   const Preferences& preferences = context.preferences;
   choose_tab(panel, "VISUALS");
   const auto flag = [&](u16 bit) { return static_cast<u8>((preferences.visual_flags & bit) != 0); };
   panel_set_stage(panel, "ANTI", flag(options::visual::anti_aliasing));
   panel_set_stage(panel, "BSHADOWS", flag(options::visual::feature_shadows));
   panel_set_stage(panel, "SHADING", flag(options::visual::shading));
-  bind_slider(panel, "GAMMA", 20, preferences.gamma, change_brightness);
+  bind_slider(panel, "GAMMA", 20, preferences.gamma, options_on_gamma_slider);
 
   if (context.in_match) {  // which keeps the screen that it has
     context.modes.clear();
-    for (const char* prefix : {"MAP", "VID"}) hide_with_prefix(panel, prefix);
+    for (const char* prefix : {"MAP", "VID"}) options_hide_controls_with_prefix(panel, prefix);
     return;
   }
-  auto& modes = context.modes = context.host.display_modes();
+  auto& modes = context.modes = context.host.list_display_modes();
   modes.resize(static_cast<std::size_t>(present::world_renderer::sort_display_modes(
       modes.data(), static_cast<i32>(modes.size()), context.minimum_mode_height)));
   const auto now = std::find_if(modes.begin(), modes.end(), [&preferences](const auto& mode) {
@@ -135,33 +135,33 @@ void enter_visuals(Panel& panel, OptionsContext& context) {
   });
   const bool listed = now != modes.end();
   bind_slider(panel, "VIDSLDR", std::max(static_cast<i32>(modes.size()) - 1, 0),
-              listed ? static_cast<i32>(now - modes.begin()) : 0, change_video_mode);
+              listed ? static_cast<i32>(now - modes.begin()) : 0, options_on_video_mode_slider);
   if (listed) show(panel, "VIDVAL", mode_text(preferences.display_width, preferences.display_height));
 }
 
-void enter_speeds(Panel& panel, OptionsContext& context) {
+void options_enter_speeds(Panel& panel, OptionsContext& context) {
   const Preferences& preferences = context.preferences;
   choose_tab(panel, "SPEEDS");
-  bind_slider(panel, "GAME", 21, preferences.game_speed, change_game_speed);
-  bind_slider(panel, "SCREEN", 65, preferences.scroll_speed, change_scroll_speed);
-  bind_slider(panel, "MAXLINES", 30, preferences.text_lines, change_message_lines);
-  bind_slider(panel, "TXTSCROL", 40, preferences.text_scroll, change_message_time);
+  bind_slider(panel, "GAME", 21, preferences.game_speed, options_on_game_speed_slider);
+  bind_slider(panel, "SCREEN", 65, preferences.scroll_speed, options_on_scroll_speed_slider);
+  bind_slider(panel, "MAXLINES", 30, preferences.text_lines, options_on_max_lines_slider);
+  bind_slider(panel, "TXTSCROL", 40, preferences.text_scroll, options_on_text_scroll_slider);
   panel_set_stage(panel, "UNITCHAT", preferences.unit_chat_text / chat_step);
   panel_set_stage(panel, "LEFTCLICK", static_cast<u8>(preferences.interface_type));
   show(panel, "MAXLINESTEXT", line_count(preferences.text_lines));
   show(panel, "TEXTSCROLLTEXT", std::to_string(preferences.text_scroll) + " secs");
 }
 
-void enter_music(Panel& panel, OptionsContext& context) {
+void options_enter_music(Panel& panel, OptionsContext& context) {
   const Preferences& preferences = context.preferences;
   choose_tab(panel, "MUSIC");
-  bind_slider(panel, "MUSICVOL", 64, preferences.music_volume, change_music_volume);
+  bind_slider(panel, "MUSICVOL", 64, preferences.music_volume, options_on_music_volume_slider);
   options_update_cd_controls(panel, preferences);
 }
 
 // --- Clicks ---
 
-OptionsAnswer click_tab(Panel& panel, OptionsContext& context) {
+OptionsAnswer options_on_tab_click(Panel& panel, OptionsContext& context) {
   static constexpr struct {
     std::string_view name, sound;
     OptionsAnswer answer;
@@ -173,7 +173,7 @@ OptionsAnswer click_tab(Panel& panel, OptionsContext& context) {
     if (!panel_selected_is(panel, tab.name)) continue;
     context.host.play_sound(tab.sound);
     if (tab.answer == OptionsAnswer::leave_discarding) {
-      restore_all_options(context.state, context.preferences, context.entry, context.store);
+      restore_all_options(context.state, context.preferences, context.entry_snapshot, context.store);
       context.host.apply();
     }
     return tab.answer;
@@ -188,15 +188,16 @@ bool take_back(OptionsPanel page, const Panel& panel, OptionsContext& context) {
   Preferences& preferences = context.preferences;
   switch (page) {
     case OptionsPanel::sound:
-      undo ? restore_sound_options(preferences, context.entry, context.store) : context.host.restore_sound_defaults();
+      undo ? restore_sound_options(preferences, context.entry_snapshot, context.store)
+           : context.host.restore_sound_defaults();
       break;
     case OptionsPanel::visuals:
     case OptionsPanel::video_mode:
-      undo ? restore_visual_options(context.state, preferences, context.entry)
+      undo ? restore_visual_options(context.state, preferences, context.entry_snapshot)
            : reset_visual_options(context.state, preferences);
       break;
     case OptionsPanel::speeds:
-      undo ? restore_speed_options(preferences, context.entry) : reset_speed_options(preferences);
+      undo ? restore_speed_options(preferences, context.entry_snapshot) : reset_speed_options(preferences);
       break;
     default:
       return false;
@@ -206,7 +207,7 @@ bool take_back(OptionsPanel page, const Panel& panel, OptionsContext& context) {
   return true;
 }
 
-OptionsAnswer click_sound(Panel& panel, OptionsContext& context) {
+OptionsAnswer options_on_sound_click(Panel& panel, OptionsContext& context) {
   Preferences& preferences = context.preferences;
   if (panel_selected_is(panel, "MODE")) {
     const u16 mode = static_cast<u16>(panel_stage(panel, "MODE")) & options::sound::mode_mask;
@@ -214,7 +215,7 @@ OptionsAnswer click_sound(Panel& panel, OptionsContext& context) {
     set_bits(preferences.sound_flags, mode, true);
     mode ? context.host.apply() : context.host.sound_off();
     context.store.audio_mode(mode == 2 ? options::AudioMode::placed : options::AudioMode::plain);
-    show_sound_mode(panel, preferences);
+    options_update_sound_state(panel, preferences);
   } else if (panel_selected_is(panel, "SPEECH")) {
     const i32 stage = panel_stage(panel, "SPEECH");
     set_bits(preferences.sound_flags, options::sound::speech, stage != 0);
@@ -223,13 +224,13 @@ OptionsAnswer click_sound(Panel& panel, OptionsContext& context) {
     context.host.play_wave("sounds\\explode.wav");
     return OptionsAnswer::stay;
   } else {
-    return click_tab(panel, context);
+    return options_on_tab_click(panel, context);
   }
   context.host.play_sound("Options");
   return OptionsAnswer::stay;
 }
 
-OptionsAnswer click_visuals(Panel& panel, OptionsContext& context) {
+OptionsAnswer options_on_visuals_click(Panel& panel, OptionsContext& context) {
   u16& flags = context.preferences.visual_flags;
   if (panel_selected_is(panel, "BSHADOWS")) {
     set_bits(flags, all_shadows, switched_on(panel, "BSHADOWS"));
@@ -238,20 +239,20 @@ OptionsAnswer click_visuals(Panel& panel, OptionsContext& context) {
   } else if (panel_selected_is(panel, "ANTI")) {
     set_bits(flags, options::visual::anti_aliasing, switched_on(panel, "ANTI"));
   } else if (!panel_selected_is(panel, "OK") || !base::same_letters(control_name(panel.controls[0]), "SELVMODE.GUI")) {
-    return click_tab(panel, context);
+    return options_on_tab_click(panel, context);
   }
   context.host.play_sound("Options");
   return OptionsAnswer::stay;
 }
 
-OptionsAnswer click_speeds(Panel& panel, OptionsContext& context) {
+OptionsAnswer options_on_speeds_click(Panel& panel, OptionsContext& context) {
   Preferences& preferences = context.preferences;
   if (panel_selected_is(panel, "UNITCHAT")) {
     preferences.unit_chat_text = static_cast<u8>(panel_stage(panel, "UNITCHAT") * chat_step);
   } else if (panel_selected_is(panel, "LEFTCLICK")) {
     preferences.interface_type = panel_stage(panel, "LEFTCLICK");
   } else {
-    return click_tab(panel, context);
+    return options_on_tab_click(panel, context);
   }
   context.host.play_sound("Options");
   return OptionsAnswer::stay;
@@ -288,14 +289,14 @@ void options_enter(OptionsPanel page, Panel& panel, OptionsContext& context) {
     case OptionsPanel::tabs:
       return;
     case OptionsPanel::sound:
-      return enter_sound(panel, context);
+      return options_enter_sound(panel, context);
     case OptionsPanel::visuals:
     case OptionsPanel::video_mode:
-      return enter_visuals(panel, context);
+      return options_enter_visuals(panel, context);
     case OptionsPanel::speeds:
-      return enter_speeds(panel, context);
+      return options_enter_speeds(panel, context);
     case OptionsPanel::music:
-      return enter_music(panel, context);
+      return options_enter_music(panel, context);
   }
 }
 
@@ -309,17 +310,17 @@ OptionsAnswer options_click(OptionsPanel page, Panel& panel, OptionsContext& con
   OptionsAnswer answer = OptionsAnswer::stay;
   switch (page) {
     case OptionsPanel::sound:
-      answer = click_sound(panel, context);
+      answer = options_on_sound_click(panel, context);
       break;
     case OptionsPanel::visuals:
     case OptionsPanel::video_mode:
-      answer = click_visuals(panel, context);
+      answer = options_on_visuals_click(panel, context);
       break;
     case OptionsPanel::speeds:
-      answer = click_speeds(panel, context);
+      answer = options_on_speeds_click(panel, context);
       break;
     default:
-      answer = click_tab(panel, context);
+      answer = options_on_tab_click(panel, context);
       break;
   }
   panel_clear_selection(panel);

@@ -34,7 +34,7 @@ class OptionsHost {
   virtual void sound_off() = 0;
   virtual void set_game_speed(i32) {}  // of a match
   virtual void restore_sound_defaults() = 0;
-  virtual std::vector<present::world_renderer::DisplayMode> display_modes() = 0;
+  virtual std::vector<present::world_renderer::DisplayMode> list_display_modes() = 0;
 };
 
 // For as long as the pages are open.
@@ -44,8 +44,8 @@ struct OptionsContext {
   frontend_state::initialization::PreferencesHost& store;
   OptionsHost& host;
   i32 minimum_mode_height = 0;
-  frontend_state::initialization::OptionsEntrySnapshot entry{};  // what undoing goes back to
-  std::vector<present::world_renderer::DisplayMode> modes{};     // of the visuals page
+  frontend_state::initialization::OptionsEntrySnapshot entry_snapshot{};  // what undoing goes back to
+  std::vector<present::world_renderer::DisplayMode> modes{};              // of the visuals page
 
   bool in_match = false;           // the pages are shown in a frame over its battlefield
   bool music_grayed = false;       // there is none to set

@@ -57,7 +57,7 @@ class Host final : public ui::frontend::OptionsHost {
     preferences.unit_chat = options.unit_chat;
     frontend_session(runtime_).placed_sounds = options.sound_3d != 0;
   }
-  std::vector<present::world_renderer::DisplayMode> display_modes() override {
+  std::vector<present::world_renderer::DisplayMode> list_display_modes() override {
     std::vector<present::world_renderer::DisplayMode> modes;
     for (const ScreenSize size : ui::engine_settings::screen_sizes())
       if (size) modes.push_back({size.width, size.height, 8});
@@ -74,7 +74,7 @@ struct OptionsScreens {
   explicit OptionsScreens(Runtime& runtime)
       : host(runtime),
         context{frontend_session(runtime).preferences, frontend_session(runtime).state, frontend_hosts(runtime), host} {
-    context.entry = capture_options_entry(context.preferences);
+    context.entry_snapshot = capture_options_entry(context.preferences);
   }
 
   Host host;
@@ -162,7 +162,7 @@ void show_panel(Runtime& runtime, Panel& panel) {
 
 // A size that the engine's settings know becomes theirs.
 void keep_changes(Runtime& runtime) {
-  const auto& entry = options_screens(runtime).context.entry;
+  const auto& entry = options_screens(runtime).context.entry_snapshot;
   const auto& preferences = frontend_session(runtime).preferences;
   const auto size = [](u32 width, u32 height) { return ScreenSize{static_cast<u16>(width), static_cast<u16>(height)}; };
   PreferenceStore& store = runtime.preferences.make();
