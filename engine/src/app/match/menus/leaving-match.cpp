@@ -36,7 +36,7 @@ ui::frontend::ExitWording exit_wording(Runtime& runtime) {
   return {.return_name = return_label(runtime), .exit_question = own ? profile->strings.message.exit_confirm : ""};
 }
 
-bool ask_to_leave(Runtime& runtime, Leaving where) {
+bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
   Dialog* question = open_menu_level(runtime, MatchMenuLevel::exit_question, "YESORNO.GUI", false);
   if (!question) return false;
   runtime.menus.make().leaving = where;
@@ -62,7 +62,7 @@ void leave(Runtime& runtime, Leaving where) {
 }  // namespace
 
 // The game's file hides the restart, which network matches don't have. Players of a room go back to it.
-void open_exit_menu(Runtime& runtime) {
+void ingame_enter_exit_menu(Runtime& runtime) {
   Dialog* menu = open_menu_level(runtime, MatchMenuLevel::exit_menu, "EXITMENU.GUI", true);
   if (!menu || match_is_replay(runtime)) return;
   if (!multiplayer_session(runtime)) {
@@ -78,8 +78,8 @@ void open_exit_menu(Runtime& runtime) {
 void ingame_on_exit_menu_click(Runtime& runtime, std::string_view button) {
   dialogs::dialog_play_sound("Options");
   if (button == "CANCEL") show_match_pause_menu(runtime);
-  if (button == "MAINMENU") ask_to_leave(runtime, Leaving::to_menu);
-  if (button == "EXITGAME") ask_to_leave(runtime, Leaving::to_system);
+  if (button == "MAINMENU") ingame_enter_exit_confirm(runtime, Leaving::to_menu);
+  if (button == "EXITGAME") ingame_enter_exit_confirm(runtime, Leaving::to_system);
   if (button == "RESTART" && !multiplayer_session(runtime)) open_restart_dialog(runtime);
 }
 
@@ -111,7 +111,7 @@ bool request_match_close(Runtime& runtime) {
   const bool shown = menus.shown;
   if (team_panel_open(runtime)) close_menu_panels_from(runtime, menus.first);
   menus.team = {};
-  if (!ask_to_leave(runtime, Leaving::to_system)) {
+  if (!ingame_enter_exit_confirm(runtime, Leaving::to_system)) {
     std::fprintf(stderr, "YESORNO.GUI unavailable; closing without confirmation\n");
     leave(runtime, Leaving::to_system);
     return false;

@@ -41,7 +41,7 @@ void close_match_menu_panels(Runtime&);  // with every other dialog, as the matc
 
 // --- leaving-match.cpp ---
 
-void open_exit_menu(Runtime&);
+void ingame_enter_exit_menu(Runtime&);
 void ingame_on_exit_menu_click(Runtime&, std::string_view button);
 void ingame_on_exit_confirm_click(Runtime&, std::string_view button);
 // From the briefing, and from the dialogs that lie over the menu. False when the match is not shown even then.

@@ -77,7 +77,7 @@ void ingame_on_options_click(Runtime& runtime, std::string_view button) {
   if (button == "PREFS") return open_engine_settings_in_match(runtime, ui::engine_settings::DialogKind::engine);
   if (button == "SAVEGAME") return open_save_dialog(runtime);
   if (button == "LOADGAME") return open_load_dialog(runtime);
-  if (button == "EXIT") return open_exit_menu(runtime);
+  if (button == "EXIT") return ingame_enter_exit_menu(runtime);
   if (button == "HELP") {
     open_help(runtime);
   } else if (button == "CLOSEUP") {
