@@ -38,7 +38,7 @@ TEST_F(SavedGameList, HoldsWhatCanBeRead) {
   save("good", {2, 3, {1, 2, 3, 4, 5, 6}});
   save("nameless", {}, nullptr);
   std::ofstream{folder / "broken.SAV"} << "not a game";
-  const auto games = list_saved_games(roots);
+  const auto games = savegame_build_list(roots);
   ASSERT_EQ(games.size(), 1u);
   EXPECT_EQ(games[0].title, "A game");
   EXPECT_EQ(saved_game_kind_text(games[0]), "Skirmish (3 players)");
@@ -51,5 +51,5 @@ TEST_F(SavedGameList, HoldsWhatCanBeRead) {
 TEST_F(SavedGameList, PicturesThatEndTooEarlyAreNone) {
   save("short", {400, 300, {1, 2, 3}});
   save("wide", {60'000, 60'000, {1, 2, 3}});
-  for (const SavedGame& game : list_saved_games(roots)) EXPECT_TRUE(game.radar.pixels.empty()) << game.file.name;
+  for (const SavedGame& game : savegame_build_list(roots)) EXPECT_TRUE(game.radar.pixels.empty()) << game.file.name;
 }

@@ -70,7 +70,7 @@ struct SavedGames : testing::Test, QuietProgram {
     event.text.text = letters;
     dispatch_event(*runtime, event, running);
   }
-  std::size_t saved() { return ui::frontend::list_saved_games(save_roots(*runtime)).size(); }
+  std::size_t saved() { return ui::frontend::savegame_build_list(save_roots(*runtime)).size(); }
 };
 
 struct SavedGamesOfTheFjord : SavedGames {
@@ -217,7 +217,7 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
   show_match_pause_menu(*runtime);
   const auto titles = [&] {
     std::multiset<std::string> all;
-    for (const auto& game : ui::frontend::list_saved_games(save_roots(*runtime))) all.insert(game.title);
+    for (const auto& game : ui::frontend::savegame_build_list(save_roots(*runtime))) all.insert(game.title);
     return all;
   };
   // What follows the last dot is no part of a file's name, so all of these would go to the same file.

@@ -73,7 +73,7 @@ class SavePointer : DialogDriver {
   }
 
   void commit() {
-    const auto saved = [&] { return ui::frontend::list_saved_games(save_roots(runtime)); };
+    const auto saved = [&] { return ui::frontend::savegame_build_list(save_roots(runtime)); };
     open();
     activate({"GAMENAME"});
     for (i32 i = 0; i < 64; ++i) tap(SDLK_BACKSPACE);

@@ -112,7 +112,7 @@ void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool no
 
 }  // namespace
 
-std::vector<SavedGame> listed_games(Runtime& runtime) { return ui::frontend::list_saved_games(save_roots(runtime)); }
+std::vector<SavedGame> listed_games(Runtime& runtime) { return ui::frontend::savegame_build_list(save_roots(runtime)); }
 
 i32 row_of_game(DialogDriver& driver, const std::string& file) {
   const auto games = listed_games(driver.runtime);

@@ -172,8 +172,8 @@ i32 caption_x(const Gadget& gadget, i32 width, i32 text_width, bool pressed) {
 }
 
 // `width` and `height` are those of what was drawn below the caption.
-void draw_caption(Surface& surface, const Colours& colours, const Gadget& gadget, i32 width, i32 height,
-                  const ButtonLook& look) {
+void draw_button_text(Surface& surface, const Colours& colours, const Gadget& gadget, i32 width, i32 height,
+                      const ButtonLook& look) {
   const auto* fields = std::get_if<ButtonFields>(&gadget.fields);
   if (!fields) return;
   const formats::fnt::Font& font = colours.screen.font;
@@ -246,7 +246,7 @@ void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
   if (!sprite.sequence || sprite.sequence->frames.empty()) {
     if (stretched) return;
     draw_bevelled_box(surface, colours, area_of(gadget), look);
-    return draw_caption(surface, colours, gadget, c.width, c.height, look);
+    return draw_button_text(surface, colours, gadget, c.width, c.height, look);
   }
   const auto& frames = sprite.sequence->frames;
   const std::size_t index = sprite.frame + frame_offset(presentation, look, frames.size(), sprite.frame);
@@ -263,7 +263,7 @@ void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
     blit(surface, *frame.value, c.xpos, c.ypos, colours.palette, remap);
   }
   const i32 width = frame.value->width, height = frame.value->height;
-  draw_caption(surface, colours, gadget, width, height, look);
+  draw_button_text(surface, colours, gadget, width, height, look);
   if (look.greyed() && shaded_when_greyed(gadget)) {
     gray_and_shade(surface, {c.xpos, c.ypos, c.xpos + width - 1, c.ypos + height - 1}, colours.screen);
   }

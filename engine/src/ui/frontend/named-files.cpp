@@ -46,12 +46,12 @@ std::vector<NamedFile> list_named_files(const SaveRoots& roots, std::string_view
   return files;
 }
 
-bool file_title_allowed(std::string_view title) {
+bool savegame_title_allowed(std::string_view title) {
   return !title.empty() && title != "." && title != ".." && title.find_first_of("/\\") == title.npos;
 }
 
 fs::path named_file_path(const SaveRoots& roots, std::string_view title, std::string_view ending) {
-  if (!file_title_allowed(title)) return {};
+  if (!savegame_title_allowed(title)) return {};
   const std::string name = std::string{title.substr(0, title.rfind('.'))} + "." + std::string{ending};
   const char* seen = name.starts_with('.') ? "_" : "";  // files that begin with a dot are hidden
   return savegame_host_path(roots, "SAVEGAME\\" + (seen + name), SavePathUse::writing);

@@ -18,7 +18,7 @@ struct NamedFile {
 // Of one ending such as "SAV", in any case; newest first. A name counts once, and the saves folder before the others.
 std::vector<NamedFile> list_named_files(const SaveRoots& roots, std::string_view ending);
 
-bool file_title_allowed(std::string_view title);  // may it be the name of a file?
+bool savegame_title_allowed(std::string_view title);  // may it be the name of a file?
 // Where a new one goes. An ending that the player typed is left out. Empty for a title that isn't allowed.
 std::filesystem::path named_file_path(const SaveRoots& roots, std::string_view title, std::string_view ending);
 

@@ -18,7 +18,7 @@ constexpr char radar_name[] = "Radar Image";
 constexpr std::size_t radar_header = 8;
 constexpr u32 greatest_radar = 1024;  // on each side
 
-SavedRadar read_radar(const persist::Bank& bank) {
+SavedRadar load_radar(const persist::Bank& bank) {
   const auto bytes = persist::bank_find_blob(bank, radar_name);
   if (!bytes) return {};
   present::MemoryReader reader{bytes->data(), bytes->size()};
@@ -49,13 +49,13 @@ std::optional<SavedGame> read_summary(NamedFile file) {
   game.difficulty = persist::bank_get_int(bank, "Difficulty", 0);
   game.time = static_cast<u32>(persist::bank_get_int(bank, "Game Time", 0));
   game.between_missions = persist::bank_get_int(bank, "BetweenMissions", 0) != 0;
-  game.radar = read_radar(bank);
+  game.radar = load_radar(bank);
   return game;
 }
 
 }  // namespace
 
-std::vector<SavedGame> list_saved_games(const SaveRoots& roots) {
+std::vector<SavedGame> savegame_build_list(const SaveRoots& roots) {
   std::vector<SavedGame> games;
   for (NamedFile& file : list_named_files(roots, saved_game_ending)) {
     if (auto game = read_summary(std::move(file))) games.push_back(std::move(*game));

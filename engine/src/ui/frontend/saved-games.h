@@ -36,7 +36,7 @@ struct SavedGame {
 };
 
 // Those that can be read, newest first.
-std::vector<SavedGame> list_saved_games(const SaveRoots& roots);
+std::vector<SavedGame> savegame_build_list(const SaveRoots& roots);
 
 // Where a game of this title goes: over the one of the same title, but never over another. "Hill 1.5" and "Hill 1.6"
 // would share a file if what follows the last dot were always an ending. Empty for a title that isn't allowed.

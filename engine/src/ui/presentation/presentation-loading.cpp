@@ -16,7 +16,7 @@ struct Row {
   SourceRect label, bar, percent;
   i32 baseline;
 };
-Row row_at(std::size_t index) {
+Row presentation_loading_progress_place(std::size_t index) {
   const i32 column = index < 3 ? 48 : 330, down = 24 * static_cast<i32>(index % 3);
   return {
       {column, 322 + down, 84, 20}, {column + 92, 326 + down, 136, 12}, {column + 234, 322 + down, 28, 20}, 336 + down};
@@ -44,7 +44,8 @@ void PresentationLoading::draw_background(OutputSize output) {
     draw_outline(background_, as_it_is, r, edge);
   };
   box({32, 314, 576, 136}, {9, 15, 20}, 198, {103, 112, 112});
-  for (std::size_t i = 0; i < categories; ++i) box(row_at(i).bar, {15, 22, 25}, 224, {86, 98, 102});
+  for (std::size_t i = 0; i < categories; ++i)
+    box(presentation_loading_progress_place(i).bar, {15, 22, 25}, 224, {86, 98, 102});
 }
 
 const Surface& PresentationLoading::draw(OutputSize output, std::span<const LoadingProgress> progress) {
@@ -62,7 +63,7 @@ const Surface& PresentationLoading::draw(OutputSize output, std::span<const Load
 
   Surface surface = background_;
   for (std::size_t i = 0; i < progress.size(); ++i) {
-    const Row row = row_at(i);
+    const Row row = presentation_loading_progress_place(i);
     const i32 percent = std::min<i32>(progress[i].percent, 100);
     const SourceRect bar = presentation_rectangle(row.bar, output), label = presentation_rectangle(row.label, output),
                      number = presentation_rectangle(row.percent, output);

@@ -90,7 +90,7 @@ void check_files(Runtime& runtime, persist::Bank& bank, SavedGameKind kind) {
 }
 
 // What the summary of a skirmish says, checked.
-struct Summary {
+struct LoadSummary {
   std::string map;
   u16 unit_limit = 0;
   ui::frontend_state::game_entry::SkirmishSettings roster;
@@ -109,7 +109,7 @@ i32 started_with(persist::Bank& bank, const char* storage, i32 usual) {
   return amount > 0 ? amount : usual;
 }
 
-void read_roster(persist::Bank& bank, Summary& summary) {
+void read_roster(persist::Bank& bank, LoadSummary& summary) {
   auto& slots = summary.roster.slots;
   for (u32 i = 0; i < player_count; ++i) {
     if (!persist::bank_select_account(bank, "Player" + std::to_string(i))) continue;
@@ -125,8 +125,8 @@ void read_roster(persist::Bank& bank, Summary& summary) {
   if (slots[human_player(bank)].controller != controller::human) refuse(nobody_plays);
 }
 
-Summary read_summary(Runtime& runtime, persist::Bank& bank) {
-  Summary summary;
+LoadSummary savegame_read_load_summary(Runtime& runtime, persist::Bank& bank) {
+  LoadSummary summary;
   persist::bank_select_account(bank, "Summary");
   summary.map = *persist::bank_get_text(bank, "Mission");
   summary.unit_limit = persist::bank_has_field(bank, "maxunits") ? saved_unit_limit(bank) : run_unit_limit(runtime);
@@ -136,7 +136,7 @@ Summary read_summary(Runtime& runtime, persist::Bank& bank) {
 }
 
 // The rules of the match take the place of the player's own, which come back with the main menu.
-void adopt_settings(Runtime& runtime, persist::Bank& bank, const Summary& summary) {
+void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary) {
   keep_player_skirmish_settings(runtime);
   FrontendSession& session = frontend_session(runtime);
   auto& preferences = session.preferences;
@@ -228,7 +228,7 @@ void regroup_allies(Runtime& runtime) {
   }
 }
 
-void load_skirmish(Runtime& runtime, persist::Bank& bank, const Summary& summary,
+void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary,
                    const persist::Continuity& continuity) {
   adopt_settings(runtime, bank, summary);
   if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
@@ -273,7 +273,8 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   check_writer(runtime, bank);
   const SavedGameKind kind = read_kind(bank);
   check_files(runtime, bank, kind);
-  const auto skirmish = kind == SavedGameKind::skirmish ? std::optional{read_summary(runtime, bank)} : std::nullopt;
+  const auto skirmish =
+      kind == SavedGameKind::skirmish ? std::optional{savegame_read_load_summary(runtime, bank)} : std::nullopt;
   if (persist::bank_select_account(bank, "Players")) human_player(bank);  // none between missions
   ui::hud::check_players_section(bank);
   persist::save_check_match(bank);

@@ -129,7 +129,7 @@ void draw_saved_map(Runtime& runtime) {
 void click_load_screen(Runtime& runtime, const std::string& gadget) {
   const SaveLoadState& saves = runtime.save_load.make();
   const bool from_end_panel = saves.from_end_panel;
-  if (press_load_button(runtime, gadget, static_cast<i64>(saves.chosen))) {
+  if (savegame_on_load_click(runtime, gadget, static_cast<i64>(saves.chosen))) {
     load(runtime, from_end_panel ? Screen::campaign_end : Screen::single_player);
   } else if (runtime.state.screen != Screen::load_game) {
     release_endgame(runtime);

@@ -18,7 +18,7 @@ using ui::frontend::SavedGame;
 constexpr i32 message_width = 320;
 
 const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
-  return runtime.save_load.make().games = ui::frontend::list_saved_games(save_roots(runtime));
+  return runtime.save_load.make().games = ui::frontend::savegame_build_list(save_roots(runtime));
 }
 
 const SavedGame* offered_game(Runtime& runtime, i64 row) {
@@ -65,7 +65,7 @@ bool tell_nothing_listed(Runtime& runtime, const std::string& gadget) {
   return true;
 }
 
-bool press_load_button(Runtime& runtime, const std::string& gadget, i64 row) {
+bool savegame_on_load_click(Runtime& runtime, const std::string& gadget, i64 row) {
   if (tell_nothing_listed(runtime, gadget)) return false;
   if (gadget == "LOAD") load_offered_game(runtime, offered_game(runtime, row));
   if (gadget != "CANCEL") return false;

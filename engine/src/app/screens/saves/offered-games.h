@@ -23,6 +23,6 @@ inline constexpr const char* hidden_while_loading[] = {"DELETE", "GAMENAME", "Sa
 // Says that there is nothing to load or to delete when the games could not be listed. Else false.
 bool tell_nothing_listed(Runtime&, const std::string& gadget);
 // Loads the game of the row, or a message says why it can't. True when the player wants to leave the panel instead.
-bool press_load_button(Runtime&, const std::string& gadget, i64 row);
+bool savegame_on_load_click(Runtime&, const std::string& gadget, i64 row);
 
 }  // namespace zq::app

@@ -72,13 +72,13 @@ void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
   set_gadget_active_by_name(panel, "RADAR", kept);
 }
 
-void describe_game(Runtime& runtime, GadgetPanel& panel) {
+void savegame_fill_preview(Runtime& runtime, GadgetPanel& panel) {
   const SavedGame* game = offered_game(runtime, chosen_row(panel));
   for (const auto& [label, text] : saved_game_texts(runtime, game)) set_gadget_text_by_name(panel, label, text, 0);
   for (const auto& [label, shown] : saved_game_gadgets(game)) set_gadget_active_by_name(panel, label, shown);
   show_radar(runtime, panel, game);
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
-  const bool names_file = game && ui::frontend::file_title_allowed(game->title);
+  const bool names_file = game && ui::frontend::savegame_title_allowed(game->title);
   if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
 }
 
@@ -91,10 +91,10 @@ void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   set_list_selection(panel, list, std::min(row, count - 1));
   if (auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, list)) {
     record->list.on_select = [](GadgetPanel& changed, i32) {
-      describe_game(*static_cast<Runtime*>(ui::frontend_dialogs::dialog_host().user), changed);
+      savegame_fill_preview(*static_cast<Runtime*>(ui::frontend_dialogs::dialog_host().user), changed);
     };
   }
-  describe_game(runtime, panel);
+  savegame_fill_preview(runtime, panel);
   saves.listed = ui::gui_layout::find_gadget(panel.owner->records, list) >= 0;
   if (!count && saves.listed) set_gadget_active_by_name(panel, "DELETE", false);
 }
@@ -114,7 +114,7 @@ void hide(Dialog& dialog, const char* gadget) {
   if (index >= 0) dialog.resources.layout[static_cast<std::size_t>(index)].common.active = 0;
 }
 
-void press_save_button(Runtime& runtime, const std::string& gadget);
+void savegame_on_save_click(Runtime& runtime, const std::string& gadget);
 
 Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, const std::string&)) {
   const bool at_end = runtime.state.screen == Screen::campaign_end;  // where it has its own place
@@ -142,7 +142,7 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
     if (gadget.common.name == "RADAR") --gadget.common.width, --gadget.common.height;
     if (box && (box->maxchars < 1 || box->maxchars > longest_name)) box->maxchars = longest_name;
   }
-  runtime.save_load.make().saving = press == press_save_button;
+  runtime.save_load.make().saving = press == savegame_on_save_click;
   return dialog;
 }
 
@@ -156,7 +156,7 @@ void close_dialog(Runtime& runtime) {
 
 void press_load_dialog(Runtime& runtime, const std::string& gadget) {
   GadgetPanel* panel = live_panel();
-  if (press_load_button(runtime, gadget, panel ? chosen_row(*panel) : -1)) close_dialog(runtime);
+  if (savegame_on_load_click(runtime, gadget, panel ? chosen_row(*panel) : -1)) close_dialog(runtime);
 }
 
 // --- Saving ---
@@ -169,7 +169,7 @@ void close_save_dialog(Runtime& runtime) {
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SMLBUTTON");
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
-  if (!ui::frontend::file_title_allowed(title)) return;
+  if (!ui::frontend::savegame_title_allowed(title)) return;
   const auto path = saved_game_path(save_roots(runtime), title);
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
@@ -189,7 +189,7 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   fill_list(runtime, panel, row);
 }
 
-void press_save_button(Runtime& runtime, const std::string& gadget) {
+void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
   if (gadget == "CANCEL") {
     dialog_play_sound("Previous");
     return close_save_dialog(runtime);
@@ -206,8 +206,8 @@ void press_save_button(Runtime& runtime, const std::string& gadget) {
 // Wherever the player has clicked, what is typed goes to the end of the name.
 void type_name(Runtime& runtime, const ScreenInput& input) {
   const auto key = input.kind == ScreenInputKind::key_down ? static_cast<SDL_Keycode>(input.key) : SDLK_UNKNOWN;
-  if (key == SDLK_ESCAPE) return press_save_button(runtime, "CANCEL");
-  if (key == SDLK_RETURN || key == SDLK_KP_ENTER) return press_save_button(runtime, "LOAD");
+  if (key == SDLK_ESCAPE) return savegame_on_save_click(runtime, "CANCEL");
+  if (key == SDLK_RETURN || key == SDLK_KP_ENTER) return savegame_on_save_click(runtime, "LOAD");
   GadgetPanel* panel = live_panel();
   const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
   if (box < 0) return;
@@ -252,7 +252,7 @@ void open_load_dialog(Runtime& runtime) {
 }
 
 void open_save_dialog(Runtime& runtime) {
-  Dialog* dialog = open(runtime, "bitmaps/dsavegame2.pcx", press_save_button);
+  Dialog* dialog = open(runtime, "bitmaps/dsavegame2.pcx", savegame_on_save_click);
   if (!dialog) return;
   hide(*dialog, "LoadGame");
   set_dialog_text(*dialog, "TITLE", "Save Game");

@@ -39,7 +39,7 @@ std::string shown(const GadgetCaption& caption) {
                                                         : std::string{caption.text};
 }
 
-i32 measure_glyphs(const GafSprites& font, std::string_view text) {
+i32 measure_gadget_glyphs(const GafSprites& font, std::string_view text) {
   i32 width = 0;
   for (const char character : text) {
     const Sprite* picture =
@@ -166,14 +166,14 @@ i32 measure_gadget_text(const GadgetCaption& caption) {
   if (!caption.font) return 0;
   const GafSprites& font = *caption.font;
   const std::string text = shown(caption);
-  if (!needs_text_runs(text, caption.prefer_modern)) return measure_glyphs(font, text);
+  if (!needs_text_runs(text, caption.prefer_modern)) return measure_gadget_glyphs(font, text);
   i32 width = 0;
   for (const TextRun& run : split_game_text(text, gui_font_characters(font), caption.prefer_modern)) {
     const auto layers = run.modern
                             ? present::modern_text(run.text, gui_font_face(font), scale, screen_text_size(run), true)
                             : std::nullopt;
     width += layers ? layers->advance
-                    : measure_glyphs(font, run.modern ? present::encode_game_text(run.text, false) : run.text);
+                    : measure_gadget_glyphs(font, run.modern ? present::encode_game_text(run.text, false) : run.text);
   }
   return width;
 }
