@@ -112,7 +112,7 @@ void options_hide_controls_with_prefix(Panel& panel, std::string_view prefix) {
   }
 }
 
-void options_enter_visuals(Panel& panel, OptionsContext& context) {
+void enter_visuals(Panel& panel, OptionsContext& context) {
   const Preferences& preferences = context.preferences;
   choose_tab(panel, "VISUALS");
   const auto flag = [&](u16 bit) { return static_cast<u8>((preferences.visual_flags & bit) != 0); };
@@ -292,7 +292,7 @@ void options_enter(OptionsPanel page, Panel& panel, OptionsContext& context) {
       return options_enter_sound(panel, context);
     case OptionsPanel::visuals:
     case OptionsPanel::video_mode:
-      return options_enter_visuals(panel, context);
+      return enter_visuals(panel, context);
     case OptionsPanel::speeds:
       return options_enter_speeds(panel, context);
     case OptionsPanel::music:
