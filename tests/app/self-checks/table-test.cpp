@@ -64,6 +64,8 @@ const bool registered = register_rows({
         .with("KRY_NATIVE_BRIEFING_SWEEP=$PWD/sweep")
         .ending_with(1),
     Row{"ScrollBars", "--check-scroll-bars", "Campaign list takes the focus"},
+    Row{"ScrollBarsInAWindowOfAnotherShape", "--resolution 1280x800 --check-scroll-bars",
+        "Campaign list takes the focus"},
     Row{"MovieRoutes", "--check-movie-routes"}.with_intro(),
     Row{"EngineSettings", "--check-engine-settings --force-capable", "engine settings check: passed"},
     Row{"EngineSettingsWithAPackAndNoCard", pack + "--check-engine-settings", "engine settings check: passed"},

@@ -22,8 +22,9 @@ struct PanelPoint {
 };
 
 PanelPoint panel_point(Runtime& runtime, f32 x, f32 y) {
+  constexpr f32 lost = 1.0f / 64;  // at most, on the way from the window: 340 arrives as 339.99997
   const PanelOrigin origin = panel_origin(runtime);
-  return {trunc_i32(x - static_cast<f32>(origin.x)), trunc_i32(y - static_cast<f32>(origin.y))};
+  return {trunc_i32(x - static_cast<f32>(origin.x) + lost), trunc_i32(y - static_cast<f32>(origin.y) + lost)};
 }
 
 // Lists follow their bars by themselves; the sliders of the options have values to change.
