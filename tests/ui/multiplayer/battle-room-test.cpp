@@ -203,6 +203,24 @@ TEST_F(BattleRoom, StartsWhenAllAreReadyAndOnDifferentTeams) {
   EXPECT_EQ(brian.inbox.size(), 1u);
 }
 
+TEST_F(BattleRoom, NoMatchStartsOnAMapThatIsTooSmallForAllWhoPlay) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  ASSERT_TRUE(ada.lobby().maps.select("Fjord"));  // for two
+  take_selected_map(ada.lobby());
+  settle();
+  ada.press("PLAYER2"), ada.press("PLAYER2");  // a computer
+  settle();
+  ada.press("READY0"), brian.press("READY0"), settle();
+  ada.press("START"), pass();
+  EXPECT_EQ(ada.starts, 0);
+  EXPECT_EQ(ada.screens.message, "Can not start game: there are too many players for this map.");
+  ada.screens.message.clear();
+  ada.press("READY0"), pass(), ada.press("PLAYER2"), pass(), ada.press("READY0"), settle();
+  ASSERT_EQ(ada["PLAYER2"].text, "UNUSED");
+  ada.press("START"), pass();
+  EXPECT_EQ(ada.starts, 1) << ada.screens.message;
+}
+
 TEST_F(BattleRoom, ThePasswordNeverTravels) {
   Machine& ada = enter("Ada", "sesame");
   enter("Brian", "sesame");

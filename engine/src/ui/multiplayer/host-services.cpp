@@ -60,6 +60,17 @@ const std::vector<std::string>& map_list(ScreenHost& host) {
   return *host.maps.names;
 }
 
+formats::ota::ParseResult map_metadata(const ScreenHost& host, const std::string& name) {
+  const auto text = campaign_file_text(host.map_files, build_variant_path(&host.map_files, "maps", name, "OTA"));
+  return formats::ota::parse(text.value_or(""));
+}
+
+u32 map_starts(const ScreenHost& host, u32 players) {
+  const auto map = map_metadata(host, host.map_name);
+  const auto* schema = map ? formats::ota::select_multiplayer_schema(*map.value, players) : nullptr;
+  return schema ? static_cast<u32>(schema->starts.size()) : 0;
+}
+
 // Only what is listed: the name may come from another machine, whose file may be spelt in other letters.
 bool maps_select(ScreenHost& host, const std::string& wanted) {
   if (host.map && base::same_letters(wanted, host.map_name)) return true;
@@ -74,8 +85,7 @@ bool maps_select(ScreenHost& host, const std::string& wanted) {
   if (!campaign_select_mission(*map, env, name)) return false;
   host.map = std::move(map);
   host.map_name = name;
-  const auto text = campaign_file_text(host.map_files, build_variant_path(&host.map_files, "maps", name, "OTA"));
-  const auto description = formats::ota::parse(text.value_or(""));
+  const auto description = map_metadata(host, name);
   host.map_description = description ? description.value->mission_description : "";
   return true;
 }
@@ -96,6 +106,7 @@ void bind_map_services(ScreenHost& host) {
     return host.map ? netgame::sync::map_compute_content_hash(*host.map, host.map_files, host.map_hashes) : 0;
   };
   maps.memory = [&] { return maps_memory(host); };
+  maps.starts = [&](u32 players) { return map_starts(host, players); };
   maps.list = [&] { return map_list(host); };
   maps.bound_map_context = [&] { return host.map.get(); };
   maps.read = [&](const char* path, u32 offset, u32 count, void* out) {

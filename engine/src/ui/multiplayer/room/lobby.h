@@ -66,6 +66,7 @@ struct MapServices {
   std::function<std::string()> name, description, size;
   std::function<bool(const std::string& name)> select;
   std::function<u32()> hash, memory;
+  std::function<u32(u32 players)> starts;  // the most that can play, when so many want to
   std::function<std::vector<std::string>()> list;
   std::function<const data::campaign::CampaignFile*()> bound_map_context;
   std::function<bool(const char* path, u32 offset, u32 count, void* out)> read;

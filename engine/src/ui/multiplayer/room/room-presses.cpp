@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "data/campaigns/campaign.h"
 #include "netgame/unit-checksums.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
@@ -179,6 +180,16 @@ std::string missing_commander(const Lobby& lobby) {
   return "";
 }
 
+// A map that places units of its own may seat more than it has starts for.
+bool too_many_for_map(const Lobby& lobby) {
+  const auto* map = lobby.maps.bound_map_context ? lobby.maps.bound_map_context() : nullptr;
+  if (!lobby.maps.starts || (map && !map->units.empty() && lobby_rules(lobby).setup_map_scripted_units.on))
+    return false;
+  const auto playing = static_cast<u32>(std::ranges::count_if(
+      seats(*lobby.game), [&](const Player& player) { return player.active && !slot_watches(lobby, player); }));
+  return lobby.maps.starts(playing) < playing;
+}
+
 LobbyAction press_start(Lobby& lobby) {
   // The button may be a pass behind the room.
   if (!local_seat_hosts(lobby) || !lobby_ready_to_start(lobby) || !unit_sync_complete(lobby)) return LobbyAction::none;
@@ -195,6 +206,10 @@ LobbyAction press_start(Lobby& lobby) {
   if (!lobby_has_map(lobby)) {
     lobby_sound(lobby, "Multi");
     return LobbyAction::choose_map;
+  }
+  if (too_many_for_map(lobby)) {
+    lobby_message(lobby, "Can not start game: there are too many players for this map.");
+    return LobbyAction::none;
   }
   PlayerSetupInfo& setup = local_info(lobby);
   lobby_reject_unwanted_watchers(lobby);
