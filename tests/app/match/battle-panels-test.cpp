@@ -136,6 +136,12 @@ struct ModdedPanels : BattlePanels {
   data::mod_profile::ModProfile profile;
 
   void play() { use_profile(profile); }
+  // The megamap wants it, and there is none while the wheel zooms.
+  void free_the_wheel() {
+    auto settings = engine_settings(*runtime);
+    settings.wheel_zoom = false;
+    apply_engine_settings(*runtime, settings);
+  }
 };
 
 TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
@@ -143,9 +149,7 @@ TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
   profile.ui.megamap.on = true;
   play();
   EXPECT_FALSE(megamap_on(*runtime)) << "the wheel is used to zoom";
-  auto settings = engine_settings(*runtime);
-  settings.wheel_zoom = false;
-  apply_engine_settings(*runtime, settings);
+  free_the_wheel();
   const std::vector<u8> ground = battlefield();
   key(SDLK_TAB, SDL_SCANCODE_TAB);
   const auto& map = *runtime->megamap.get();
@@ -177,9 +181,7 @@ TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
 TEST_F(ModdedPanels, TheMegamapShowsAllWithFullRadarAndHidesTheWhiteboard) {
   profile.ui.megamap.on = profile.ui.whiteboard.on = true;
   play();
-  auto settings = engine_settings(*runtime);
-  settings.wheel_zoom = false;
-  apply_engine_settings(*runtime, settings);
+  free_the_wheel();
   set_megamap_open(*runtime, true);
   const std::vector<u8> plain = battlefield();
   whiteboard_place_marker(runtime->whiteboard.make().board, {unit().x >> 16, unit().z >> 16}, 227, "here");
@@ -199,9 +201,7 @@ TEST_F(ModdedPanels, TheMegamapShowsAllWithFullRadarAndHidesTheWhiteboard) {
 TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   profile.ui.megamap.on = true;
   play();
-  auto settings = engine_settings(*runtime);
-  settings.wheel_zoom = false;
-  apply_engine_settings(*runtime, settings);
+  free_the_wheel();
   const MapPoint hidden = on_canvas(unit());
   set_megamap_open(*runtime, true);
   battlefield();
@@ -246,9 +246,7 @@ TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
 TEST_F(ModdedPanels, UnitInformationTakesClicksBeforeWhatLiesBelow) {
   profile.ui.megamap.on = profile.ui.resource_panel.on = true;
   play();
-  auto settings = engine_settings(*runtime);
-  settings.wheel_zoom = false;
-  apply_engine_settings(*runtime, settings);
+  free_the_wheel();
   const auto press_done = [&] {
     const UnitInfoPanel& panel = *runtime->unit_info.get();
     const auto done = std::ranges::find(panel.resources.layout, std::string{"DONE"},
@@ -331,9 +329,7 @@ TEST_F(ModdedPanels, AMenuLetsGoOfWhatTheMouseHolds) {
 TEST_F(ModdedPanels, ABandEndsWithItsButtonWhateverOpensMeanwhile) {
   profile.ui.megamap.on = profile.ui.whiteboard.on = true;
   play();
-  auto settings = engine_settings(*runtime);
-  settings.wheel_zoom = false;
-  apply_engine_settings(*runtime, settings);
+  free_the_wheel();
   const LeftDrag& band = pointer_state(*runtime).left;
   const MapPoint ground = on_canvas(unit(), 60);
   const auto press = [&](u32 type) { send(type, ground, SDL_BUTTON_LEFT, 1); };

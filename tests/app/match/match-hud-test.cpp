@@ -37,6 +37,10 @@ struct MatchHud : MatchMouse {
     ADD_FAILURE() << name << " is not on " << hud_page(*runtime).file;
     return 0;
   }
+  auto explored() {  // plots, as the radar shows them
+    render_match_surface(*runtime);
+    return std::ranges::count(runtime->radar.get()->explored, u16{0xFFFF});
+  }
   // Without a window the picture's pixels are those of the canvas.
   void press(std::string_view name, u8 button = SDL_BUTTON_LEFT) {
     const auto& common = hud_gadgets(*runtime)[gadget(name)].common;
@@ -271,10 +275,6 @@ TEST_F(MatchHud, TheRadarShowsGroundOutOfSightAsLightAsItIs) {
 }
 
 TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
-  const auto explored = [&] {
-    render_match_surface(*runtime);
-    return std::ranges::count(runtime->radar.get()->explored, u16{0xFFFF});
-  };
   world().sight_rules |= 1;
   runtime->match->reset_sight_buffers(true);
   reset_sight_presentation(*runtime, true);
@@ -290,10 +290,6 @@ TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
 }
 
 TEST_F(MatchHud, TheRadarForgetsWhatWasExploredWhenANewCommanderBegins) {
-  const auto explored = [&] {
-    render_match_surface(*runtime);
-    return std::ranges::count(runtime->radar.get()->explored, u16{0xFFFF});
-  };
   world().sight_rules |= 1;
   runtime->match->reset_sight_buffers(true);
   reset_sight_presentation(*runtime, true);

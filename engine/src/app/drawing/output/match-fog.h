@@ -18,7 +18,7 @@ enum class FogOverride : u8 { as_played, on, off };
 struct MatchFog {
   present::world_renderer::FogTileSet tiles;
   present::world_renderer::FogShading shading;
-  FogOverride forced = FogOverride::as_played;  // by the match's console
+  FogOverride forced = FogOverride::as_played;  // no command sets it: they change the rules
 };
 
 MatchFog& match_fog(Runtime&);
