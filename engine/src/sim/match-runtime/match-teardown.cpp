@@ -126,8 +126,8 @@ struct DeathCount {
 void DeathCount::board_step() {
   if (unit.last_attacker_player == no_player) return;
   const KillBoardHooks& hooks = match.kill_board_hooks;
-  const bool plays = attacker && attacker->active != 0 && attacker->controller >= 1 && attacker->controller <= 3 &&
-                     attacker->player_id != no_player;
+  const bool plays = attacker && attacker->active != 0 && attacker->controller >= controller::human &&
+                     attacker->controller <= controller::remote && attacker->player_id != no_player;
   if (!match.outcome_settings.campaign && plays && scenario::promote_on_kill_board(match.world, *attacker) &&
       hooks.lead_changed) {
     hooks.lead_changed(hooks.user, unit.last_attacker_player, scenario::board_score(match.world, *attacker));

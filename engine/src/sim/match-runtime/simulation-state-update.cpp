@@ -102,7 +102,8 @@ void repair_itself(const World& world, zq::Unit& unit, Host& host) {
 }  // namespace
 
 bool takes_part(const zq::Player& player) {
-  return player.active != 0 && player.controller >= 1 && player.controller <= 3 && player.player_id != no_player;
+  return player.active != 0 && player.controller >= controller::human && player.controller <= controller::remote &&
+         player.player_id != no_player;
 }
 
 StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {

@@ -140,7 +140,9 @@ i64 share_of(i128 part, i128 whole) {
 bool foot_on_ground(const Match& match, const Instance& model) {
   for (u32 piece = 0; piece < model.bindings.size(); ++piece) {
     const u32 body = model.bindings[piece].body;
-    if (body == no_handle || model.articulation_profile.pieces[model.pieces[piece].object].role != 2) continue;
+    if (body == no_handle ||
+        model.articulation_profile.pieces[model.pieces[piece].object].role != model_runtime::PieceRole::foot)
+      continue;
     if (match.dynamics->world->had_ground_contact(body)) return true;
   }
   return false;

@@ -131,7 +131,9 @@ void Match::reset_sight_buffers(bool clear_mapping) {
   const i8 seen = world.sight_rules & sight_flag::line_of_sight ? 0 : 1;
   for (u32 p = 0; p < player_count; ++p) {
     const zq::Player& player = world.players[p];
-    if (player.active == 0 || player.controller < 1 || player.controller > 3 || player.player_id == no_player) continue;
+    if (player.active == 0 || player.controller < controller::human || player.controller > controller::remote ||
+        player.player_id == no_player)
+      continue;
     std::fill(coverage_grids[p].begin(), coverage_grids[p].end(), seen);
   }
   remembered_sight.count = 0;  // its stamps went with the grids, and must not be taken back a second time

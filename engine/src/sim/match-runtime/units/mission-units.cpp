@@ -55,7 +55,8 @@ mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
   hooks.player_record = [](void* user, u32 player) -> mission_units::PlayerRecord {
     if (player >= player_count) return {};
     zq::Player& record = match_of(user).world.players[player];
-    const bool plays = record.active != 0 && record.controller >= 1 && record.controller <= 3;
+    const bool plays =
+        record.active != 0 && record.controller >= controller::human && record.controller <= controller::remote;
     return plays ? mission_units::PlayerRecord{&record, record.player_id != no_player} : mission_units::PlayerRecord{};
   };
   hooks.report = [](void* user, const char* text) {

@@ -73,7 +73,7 @@ Stance measure(const Instance& instance, const BodyState& root) {
     const ArticulationPieceProfile& profile = profile_of(instance, piece);
     const u32 body = instance.bindings[piece].body;
     weigh(world.body_state(body), profile.body);
-    if (profile.role != 2 || !world.had_ground_contact(body)) continue;
+    if (profile.role != PieceRole::foot || !world.had_ground_contact(body)) continue;
     stance.feet.push_back(piece);
     for (u32 p = piece; p != no_piece_index; p = instance.bindings[p].parent) {
       const auto& axes = profile_of(instance, p).axes;
@@ -217,7 +217,8 @@ auto Instance::source_support_bounds(const RotationWords& words) const -> std::v
   if (!articulation_world) return boxes;
   for (u32 i = 0; i < pieces.size(); ++i) {
     const ArticulationPieceProfile& profile = profile_of(*this, i);
-    if (!profile.source_driven || profile.role != 2 || model->objects[pieces[i].object].vertices.empty()) continue;
+    if (!profile.source_driven || profile.role != PieceRole::foot || model->objects[pieces[i].object].vertices.empty())
+      continue;
     boxes.push_back(piece_box(i, words, {most, most, most, least, least, least}));
   }
   return boxes;
