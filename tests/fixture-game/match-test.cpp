@@ -4,62 +4,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/definitions/weapons.h"
-#include "formats/cob.h"
-#include "formats/objects3d.h"
-#include "formats/tnt.h"
-#include "game.h"
-#include "sim/match-fixture.h"
-#include "support/all-definitions.h"
+#include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
 
 constexpr i32 whole = 65536;
 
-// All kinds of unit, numbered as the catalogue numbers them.
-struct Catalogue {
-  Game game;
-  AllDefinitions definitions{game.store()};
-
-  FixtureKind kind(const UnitDef& record) const {
-    FixtureKind out;
-    const data::defs::WeaponLookup weapons = data::defs::weapon_lookup(definitions.weapons);
-    out.definition = data::unit_definitions::unit_definition_from(
-        record, {&definitions.classes, &weapons, &definitions.sounds, &definitions.units});
-    out.metadata =
-        *data::unit_definitions::resolve_runtime_metadata(record, definitions.classes, definitions.units, {}).metadata;
-    out.categories = data::unit_definitions::target_category_masks(record, definitions.categories);
-    const std::string name = lower(record.unit_name);
-    out.model = std::make_shared<formats::objects3d::Model>(
-        *formats::objects3d::load_3do(game.bytes("objects3d/" + name + ".3do")).value);
-    out.script = std::make_shared<formats::cob::CobProgram>(
-        *formats::cob::parse_cob(game.bytes("scripts/" + name + ".cob")).value);
-    return out;
-  }
-  MatchSetup setup(const std::string& map) const {
-    MatchSetup out = flat_setup();
-    out.map = *formats::tnt::parse(game.bytes("maps/" + map + ".tnt")).value;
-    out.kinds.resize(1);  // the kind that stands for none
-    for (u32 i = 1; i < definitions.units.count; ++i) out.kinds.push_back(kind(definitions.units.records[i]));
-    out.weapons.clear();
-    for (const auto& slot : definitions.weapons.slots)
-      if (slot.valid) out.weapons.push_back(slot.def);
-    return out;
-  }
-};
-
 struct Battle : testing::Test {
-  static const Catalogue& catalogue() {
-    static const Catalogue one;
-    return one;
-  }
-  MatchFixture match{catalogue().setup("knoll")};
+  MatchFixture match{small_game().setup("knoll")};
 
-  u16 type(const char* name) const {
-    const auto& units = catalogue().definitions.units;
-    return static_cast<u16>(data::defs::unit_defs_type_id(units.records.data(), units.count, name));
-  }
+  static u16 type(const char* name) { return small_game().type(name); }
   void fill_stores() {
     for (auto& player : match->world.players) player.energy = player.metal = 1000;
   }
@@ -71,7 +26,7 @@ struct Battle : testing::Test {
 }  // namespace
 
 TEST_F(Battle, EveryUnitComesToLife) {
-  const auto& units = catalogue().definitions.units;
+  const auto& units = small_game().definitions.units;
   i32 place = 0;
   for (u32 i = 1; i < units.count; ++i) {
     const auto& record = units.records[i];
@@ -84,9 +39,9 @@ TEST_F(Battle, EveryUnitComesToLife) {
 
 // Each kind of unit against its like, as they come, under each of the orders to move that they can stand under.
 TEST_F(Battle, EveryUnitMeetsItsEnemyWithoutAFault) {
-  const auto& units = catalogue().definitions.units;
+  const auto& units = small_game().definitions.units;
   for (u32 move_order = 0; move_order < 3; ++move_order) {
-    MatchFixture meeting{catalogue().setup("knoll")};
+    MatchFixture meeting{small_game().setup("knoll")};
     i32 place = 0;
     for (u32 i = 1; i < units.count; ++i) {
       if (units.records[i].min_water_depth > 0) continue;
@@ -103,7 +58,7 @@ TEST_F(Battle, EveryUnitMeetsItsEnemyWithoutAFault) {
 
 // From the first start of the map that everyone sees first, over its open ground.
 TEST_F(Battle, WalkersWalkAndTanksDrive) {
-  MatchFixture plateau{catalogue().setup("embar plateau")};
+  MatchFixture plateau{small_game().setup("embar plateau")};
   i32 lane = 900;
   for (const char* name : {"ARMPW", "ARMCOM", "ARMFAV", "ARMFLASH", "CORMIST"}) {
     const u16 unit = plateau.add(0, type(name), 1024, lane += 60);
@@ -115,7 +70,7 @@ TEST_F(Battle, WalkersWalkAndTanksDrive) {
 }
 
 TEST_F(Battle, TheLakeOfTheFirstMapCarriesShips) {
-  MatchFixture plateau{catalogue().setup("embar plateau")};
+  MatchFixture plateau{small_game().setup("embar plateau")};
   i32 lane = 240;
   for (const char* name : {"ARMTSHIP", "FXASUB", "FXAHOVR"}) {
     const u16 unit = plateau.add(0, type(name), 3660, lane += 80);
@@ -174,7 +129,7 @@ TEST_F(Battle, EveryWorksSendsOutWhatItBuilds) {
                {"FXCVEHW", "FXCTANK", 1024, 1024}, {"FXAAIRW", "FXABOMB", 1024, 1024},
                {"FXAYARD", "ARMTSHIP", 3760, 272}, {"FXCYARD", "FXCSUB", 3760, 272}};
   for (const auto& c : cases) {
-    MatchFixture plateau{catalogue().setup("embar plateau")};
+    MatchFixture plateau{small_game().setup("embar plateau")};
     const u16 works = plateau.add(0, type(c.works), c.x, c.z);
     ASSERT_NE(works, 0) << c.works;
     plateau->queue_factory_build(works, type(c.product), 2);  // the second needs the place of the first
@@ -190,7 +145,7 @@ TEST_F(Battle, EveryWorksSendsOutWhatItBuilds) {
 
 TEST_F(Battle, WalkersFireAtTowersAndWorksByThemselves) {
   for (const char* name : {"FXCTOWR", "FXCLAB"}) {
-    MatchFixture duel{catalogue().setup("knoll")};
+    MatchFixture duel{small_game().setup("knoll")};
     const u16 target = duel.add(1, type(name), 440, 500);
     ASSERT_TRUE(target && duel.add(0, type("ARMPW"), 300, 480) && duel.add(0, type("ARMPW"), 300, 520));
     EXPECT_TRUE(duel.run_until([&] { return duel.unit(target).health_percent < 100; }, 600)) << name;
@@ -199,11 +154,11 @@ TEST_F(Battle, WalkersFireAtTowersAndWorksByThemselves) {
 
 // One after the other against a building that does not shoot back.
 TEST_F(Battle, WeaponsHurtWhatTheyAreAimedAt) {
-  const auto& units = catalogue().definitions.units;
+  const auto& units = small_game().definitions.units;
   for (u32 i = 1; i < units.count; ++i) {
     const UnitDef& record = units.records[i];
     if (!(record.ability_flags & unit_ability_attack) || record.min_water_depth > 0 || !record.bmcode) continue;
-    MatchFixture duel{catalogue().setup("knoll")};
+    MatchFixture duel{small_game().setup("knoll")};
     const u16 attacker = duel.add(0, static_cast<u16>(i), 300, 500), target = duel.add(1, type("CORMSTOR"), 420, 500);
     ASSERT_TRUE(attacker && target) << record.unit_name;
     duel->issue_attack_command(attacker, target, false);

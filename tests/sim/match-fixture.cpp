@@ -323,6 +323,7 @@ struct MatchFixture::Inputs {
   std::vector<u8> metal;
   std::vector<sim::spatial_state::Plot> collision;
   std::vector<sim::visibility_state::SightMask> masks = sight_masks();
+  std::vector<sim::visibility_state::AltitudeCell> altitudes;
   sim::combat_state::WeaponRegistry weapons;
   std::unique_ptr<HeaderKeys> keys;
 };
@@ -341,8 +342,10 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
     inputs_->fields.push_back(fields);
   }
   for (const WeaponDef& weapon : setup.weapons) inputs_->weapons.install(weapon, {});
-  inputs_->metal.assign(setup.map.width * setup.map.height, 0);
-  inputs_->collision = collision_plots(setup.map);
+  inputs_->metal = setup.metal;
+  inputs_->metal.resize(setup.map.width * setup.map.height);
+  inputs_->collision = setup.plots.empty() ? collision_plots(setup.map) : setup.plots;
+  if (!setup.sight_masks.empty()) inputs_->masks = setup.sight_masks;
   inputs_->keys = std::make_unique<HeaderKeys>(setup);
 
   sim::match_runtime::OfflineInputs inputs;
@@ -350,7 +353,10 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.loaded_types = inputs_->loaded;
   inputs.types = inputs_->types;
   inputs.type_fields = inputs_->fields;
-  inputs.weapons = &inputs_->weapons;
+  inputs.weapons = setup.registry ? setup.registry.get() : &inputs_->weapons;
+  inputs.unit_def_overrides = setup.records;
+  inputs.feature_frame = setup.feature_frame;
+  inputs.sequence_lookup = setup.sequence_lookup;
   inputs.feature_defs = setup.features;
   inputs.metal = inputs_->metal;
   inputs.collision_terrain = inputs_->collision;
@@ -359,6 +365,15 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.sight_height = static_cast<i32>(setup.map.height / 2);
   inputs.unit_pool_limit = setup.units_per_player;
   inputs.world_flags = sim::match_runtime::needs_line_of_sight;
+  if (!setup.sight_patterns.empty()) {
+    std::vector<u8> heights;
+    for (const auto& plot : setup.map.attributes) heights.push_back(plot.height);
+    inputs_->altitudes = sim::visibility_state::build_altitude_cells(heights, static_cast<i32>(setup.map.width),
+                                                                     static_cast<i32>(setup.map.height),
+                                                                     static_cast<u8>(setup.map.sea_level));
+    inputs.terrain_grid = {inputs.sight_width, inputs.sight_height, inputs_->altitudes, setup.sight_patterns};
+    inputs.world_flags |= sim::match_runtime::altitude_sight;
+  }
   inputs.seed = setup.seed;
   inputs.definitions = inputs_->keys.get();
   inputs.clock = [] { return 0u; };
@@ -366,6 +381,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.max_wind_speed = 3000;
   inputs.tidal_strength = 10;
   inputs.rules = setup.rules;
+  inputs.resuming = setup.resuming;
   inputs.unit_type_rules = setup.unit_type_rules;
   match = std::make_unique<Match>(inputs, services);
   EXPECT_FALSE(match->fault.set) << match->fault.text;

@@ -55,7 +55,19 @@ struct MatchSetup {
   std::map<std::string, std::string, std::less<>> keys;  // of the map's header
   data::match_rules::MatchRules rules;
   std::vector<data::match_rules::UnitTypeRules> unit_type_rules;  // empty, or by type
+
+  // What maps and units of a real game have beside that; each may be empty.
+  std::vector<UnitDef> records;                                 // by type, in place of what `kinds` say
+  std::shared_ptr<sim::combat_state::WeaponRegistry> registry;  // in place of `weapons`
+  std::vector<sim::spatial_state::Plot> plots;
+  std::vector<u8> metal;  // by plot
+  std::vector<sim::visibility_state::SightMask> sight_masks;
+  std::vector<sim::visibility_state::AltitudeSightPattern> sight_patterns;  // ground hides what lies behind it
+  decltype(sim::match_runtime::OfflineInputs::feature_frame) feature_frame;
+  decltype(sim::match_runtime::OfflineInputs::sequence_lookup) sequence_lookup;
+
   u32 seed = 0x1234;
+  bool resuming = false;  // features come with a saved game
   u16 units_per_player = 50;
   u8 players = 2;
 };
@@ -69,10 +81,22 @@ MatchSetup ridge_setup();
 struct CountingServices final : sim::match_runtime::OfflineServices {
   using Slot = sim::unit_spawn::Slot;
   using PlotPair = sim::spatial_state::PlotPair;
-  void emit_sfx(Slot&, u32, i32) override { ++calls["emit_sfx"]; }
-  void explode_piece(Slot&, u32, i32) override { ++calls["explode_piece"]; }
-  void attach_unit(Slot&, i32, i32, i32) override { ++calls["attach_unit"]; }
-  void drop_unit(Slot&, i32) override { ++calls["drop_unit"]; }
+  void emit_sfx(Slot& unit, u32 piece, i32 kind) override {
+    ++calls["emit_sfx"];
+    if (effects) effects->emit_sfx(unit, piece, kind);
+  }
+  void explode_piece(Slot& unit, u32 piece, i32 flags) override {
+    ++calls["explode_piece"];
+    if (effects) effects->explode_piece(unit, piece, flags);
+  }
+  void attach_unit(Slot& unit, i32 other, i32 piece, i32 mode) override {
+    ++calls["attach_unit"];
+    if (effects) effects->attach_unit(unit, other, piece, mode);
+  }
+  void drop_unit(Slot& unit, i32 other) override {
+    ++calls["drop_unit"];
+    if (effects) effects->drop_unit(unit, other);
+  }
   void refresh_plot_height_range(PlotPair, PlotPair) override { ++calls["refresh_plot_height_range"]; }
   void notify_footprint_changed(PlotPair, PlotPair) override { ++calls["notify_footprint_changed"]; }
   void notify_object_footprint_removed(sim::spatial_state::Unit&, u32) override {
@@ -84,6 +108,7 @@ struct CountingServices final : sim::match_runtime::OfflineServices {
   void refresh_selected_unit(Slot&) override { ++calls["refresh_selected_unit"]; }
 
   std::map<std::string_view, int> calls;
+  sim::match_runtime::Effects* effects = nullptr;  // what scripts do is only counted without them
 };
 
 // All players play from this machine, each for itself. Any match fault fails the test that runs.

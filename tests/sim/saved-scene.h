@@ -54,7 +54,13 @@ inline u32 load_into(sim::match_runtime::Match& match, data::persist::Bank& bank
   const auto continuity = data::persist::save_read_continuity(bank);
   match.world.game_tick = saved.game_tick;
   copy_players();
-  const u32 failures = save_read_match(match, bank, continuity, [](const char*) { return feature_word::none; });
+  const auto feature_type = [&](const char* name) {
+    for (u32 i = 0; i < match.world.feature_def_count; ++i) {
+      if (std::string_view(match.world.feature_defs[i].name) == name) return static_cast<u16>(i);
+    }
+    return feature_word::none;
+  };
+  const u32 failures = save_read_match(match, bank, continuity, feature_type);
   copy_players();
   apply_continuity(match, continuity);
   return failures;

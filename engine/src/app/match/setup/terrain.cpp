@@ -6,11 +6,11 @@
 #include "app/match/battle-panels/loading-screen.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/selected-map.h"
-#include "app/match/setup/sight-tables.h"
 #include "app/screens/campaign/mission-services.h"
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
 #include "data/languages.h"
+#include "sim/rules/sight/sight-tables.h"
 
 namespace zq::app {
 namespace {
@@ -95,8 +95,8 @@ void link_match_terrain(Runtime& runtime) {
   for (const auto& attribute : map.attributes) heights.push_back(attribute.height);
   content.altitude_cells = sim::visibility_state::build_altitude_cells(
       heights, static_cast<i32>(map.width), static_cast<i32>(map.height), static_cast<u8>(map.sea_level));
-  content.sight_patterns =
-      load_sight_tables(data::defs::asset_files(runtime.assets), data::languages::installed_word());
+  content.sight_patterns = sim::visibility_state::load_sight_tables(data::defs::asset_files(runtime.assets),
+                                                                    data::languages::installed_word());
 }
 
 }  // namespace zq::app

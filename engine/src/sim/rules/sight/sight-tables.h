@@ -9,10 +9,9 @@ namespace zq::data::defs {
 struct Files;
 }
 
-namespace zq::app {
+namespace zq::sim::visibility_state {
 
 // Throws when the game's table is missing or damaged, naming the pattern.
-std::vector<sim::visibility_state::AltitudeSightPattern> load_sight_tables(const data::defs::Files& files,
-                                                                           const char* language_word);
+std::vector<AltitudeSightPattern> load_sight_tables(const data::defs::Files& files, const char* language_word);
 
-}  // namespace zq::app
+}  // namespace zq::sim::visibility_state

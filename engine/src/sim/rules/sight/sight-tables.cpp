@@ -1,4 +1,4 @@
-#include "app/match/setup/sight-tables.h"
+#include "sim/rules/sight/sight-tables.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -7,10 +7,8 @@
 #include "data/definitions/files.h"
 #include "formats/tdf.h"
 
-namespace zq::app {
+namespace zq::sim::visibility_state {
 namespace {
-
-using sim::visibility_state::AltitudeSightPattern;
 
 constexpr std::size_t longest_line = 511;
 
@@ -29,7 +27,7 @@ struct LosTables {
       lines.push_back(std::string_view{text ? text : ""}.substr(0, longest_line));
     }
     auto& tables = *static_cast<LosTables*>(context);
-    auto built = sim::visibility_state::build_altitude_pattern(lines);
+    auto built = build_altitude_pattern(lines);
     if (built.error) {
       tables.error = "gamedata/los.tdf TABLE" + std::to_string(index + 1) + ": " + built.error;
       return false;
@@ -49,4 +47,4 @@ std::vector<AltitudeSightPattern> load_sight_tables(const data::defs::Files& fil
   return std::move(tables.patterns);
 }
 
-}  // namespace zq::app
+}  // namespace zq::sim::visibility_state

@@ -1,0 +1,400 @@
+#include "sim/battles/battles.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+
+#include "data/campaigns/mission-records.h"
+#include "data/mission-types.h"
+#include "sim/rules/computer-players/ai.h"
+#include "sim/rules/scenario/mission-units.h"
+#include "sim/small-game.h"
+
+namespace zq::test {
+namespace {
+
+namespace kinds = data::mission_types;
+namespace environment = sim::world_environment;
+using sim::match_runtime::Match;
+using Slot = sim::unit_spawn::Slot;
+
+constexpr i32 whole = 65536;
+
+MatchSetup setup_of(const Battle& battle, bool resuming) {
+  static std::map<std::string_view, MatchSetup> maps;
+  const auto known = maps.find(battle.map);
+  MatchSetup setup = known != maps.end() ? known->second
+                                         : maps.emplace(battle.map, small_game().whole_setup(battle.map)).first->second;
+  setup.units_per_player = 60;
+  setup.resuming = resuming;
+  if (battle.keys) setup.keys.merge(battle.keys());
+  return setup;
+}
+
+}  // namespace
+
+// --- Who listens ---
+
+struct Field::Listener final : sim::unit_effects::Sink {
+  explicit Listener(Field& owner) : field(owner) {
+    Match& match = field.match;
+    effects.bind(match);
+    field.fixture->services.effects = &effects;
+    match.event_hooks = {
+        this,
+        [](void* user, World&, u16 unit) { hear(user, 1, unit); },
+        [](void* user, World&, u16 unit, u16 builder) { hear(user, 2, unit, builder); },
+        [](void* user, World&, Projectile& shot, auto, const FixedVec3*, u16 target) {
+          hear(user, 3, shot.weapon, target);
+        },
+        [](void* user, World&, Projectile& shot, Slot* hit) { hear(user, 4, shot.weapon, hit ? hit->index : 0); },
+        [](void* user, World&, u16 unit, u16 source, i16 amount, u8 kind) {
+          hear(user, 5, unit, source, amount, kind);
+        },
+        [](void* user, World&, u16 unit, const sim::match_runtime::KillOutcome& kill, bool) {
+          hear(user, 6, unit, kill.severity, kill.corpse_level, static_cast<i32>(kill.kind));
+        }};
+    match.statistics_hooks = {this, [](void* user, u8 source, u8 target) { hear(user, 7, source, target); },
+                              [](void* user, u8 attacker) { hear(user, 8, attacker); }};
+    match.sound_hook = {this, [](void*, const char*) { return true; },
+                        [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
+                          for (const char letter : std::string_view(name)) hear(user, letter);
+                          hear(user, 9, sound.position.x, sound.volume);
+                        }};
+    match.scenario_hooks = {this, [](void* user, const char* text) { hear(user, 10, text[0]); },
+                            [](void*, const char* event, const FixedVec3&) { return event; }};
+    match.announcement_hook = {this, [](void* user, Slot& unit, u32 event, const char*) {
+                                 hear(user, 11, unit.index, static_cast<i32>(event));
+                               }};
+    match.tick_hook = {this, [](void* user) { static_cast<Listener*>(user)->step_meteors(); }};
+  }
+
+  void effect(const sim::unit_effects::Event& event) override {
+    hear(this, 12, event.unit, static_cast<i32>(event.kind), event.a.x, event.velocity.y);
+  }
+
+  template <class... Values>
+  static void hear(void* user, Values... values) {
+    u64& told = static_cast<Listener*>(user)->field.told;
+    ((told = (told ^ static_cast<u32>(values)) * 0x9E3779B97F4A7C15, told ^= told >> 31), ...);
+  }
+
+  // The program drops the stones that a map asks for.
+  void step_meteors() {
+    const environment::MeteorHost host{
+        &field.match,
+        [](void* match) {
+          u32& seed = static_cast<Match*>(match)->random_lcg;
+          seed = seed * 214013 + 2531011;
+          return static_cast<i32>(seed >> 16 & 0x7FFF);
+        },
+        [](void* match, const char* name) {
+          const auto* weapon = static_cast<Match*>(match)->inputs.weapons->find(name);
+          return weapon ? weapon->id + 1 : 0;
+        },
+        [](void* match, i32 weapon, const FixedVec3& position, const FixedVec3& velocity) {
+          static_cast<Match*>(match)->launch_meteor(weapon, position, velocity, true);
+        }};
+    if (field.match.world.game_tick == 1) environment::reset_meteors(field.meteors, field.match.world, host);
+    environment::step_meteors(field.meteors, field.match.world, host);
+  }
+
+  Field& field;
+  sim::unit_effects::OfflineEffects effects{*this};
+};
+
+Field::Field(const Battle& battle, bool resuming)
+    : fixture(std::make_unique<MatchFixture>(setup_of(battle, resuming))),
+      match(**fixture),
+      listener_(std::make_unique<Listener>(*this)) {
+  pay();
+  if (!battle.computers) return;
+  for (const u8 player : {0, 1}) match.world.players[player].controller = controller::computer;
+  match.world.ai_difficulty = 2;
+  EXPECT_TRUE(sim::ai::configure_match_computer_players(match, small_game().text("ai/default.txt"),
+                                                        small_game().text("gamedata/sidedata.tdf"), false));
+}
+
+Field::~Field() = default;
+
+u16 Field::add(u8 player, std::string_view name, i32 x, i32 z, bool finished) {
+  const u16 unit = fixture->add(player, type(name), x, z, finished);
+  EXPECT_NE(unit, 0) << name << " cannot stand at " << x << ", " << z;
+  return unit;
+}
+
+FixedVec3 Field::at(i32 x, i32 z) {
+  return {x * whole, match.sample_terrain_height(x * whole, z * whole) * whole, z * whole};
+}
+
+u16 Field::type(std::string_view name) const { return small_game().type(name); }
+
+void Field::pay() {
+  for (zq::Player& player : std::span(match.world.players).first(player_count)) {
+    player.energy_storage = player.metal_storage = player.start_energy_storage = player.start_metal_storage = 5000;
+    player.energy = player.metal = 5000;
+    player.start_storage_granted = 1;
+  }
+}
+
+void Field::tick() { fixture->tick(); }
+
+// --- The battles ---
+
+namespace {
+
+using Keys = std::map<std::string, std::string, std::less<>>;
+
+// Walkers, tanks, rockets, mortars, flames and lightning; the great gun; towers; a rolling charge.
+void land(Field& f, u32 tick) {
+  Match& match = f.match;
+  if (tick == 0) {
+    const char* const ours[] = {"ARMPW", "ARMFLEA", "ARMWAR", "ARMFAV", "ARMFLASH", "ARMSAM", "FXAHOVR"};
+    const char* const theirs[] = {"CORAK", "CORFAV", "FXCTANK", "CORMIST", "FXCHOVR", "CORAK", "FXCTANK"};
+    for (i32 i = 0; i < 7; ++i) {
+      const u16 one = f.add(0, ours[i], 700, 700 + 60 * i), other = f.add(1, theirs[i], 1150, 700 + 60 * i);
+      if (i % 3 == 0) match.issue_patrol(one, f.at(1200, 760 + 50 * i), false);
+      if (i % 3 == 1) match.issue_attack_command(one, other, false);
+      if (i % 3 == 2) match.issue_ground_move(one, f.at(1000, 700 + 60 * i), false);
+      if (i % 2 == 1) match.issue_ground_move(other, f.at(800, 700 + 60 * i), false);
+    }
+    const u16 commander = f.add(0, "ARMCOM", 640, 800), tower = f.add(1, "FXCTOWR", 1000, 980);
+    match.issue_guard(f.add(0, "ARMPW", 600, 760), commander, false);
+    match.issue_attack_special(commander, f.at(1000, 980), false, tower);
+    f.add(0, "FXATOWR", 760, 1000);
+    match.issue_attack_command(f.add(0, "FXABLOW", 700, 1180), f.add(1, "FXCLAB", 1000, 1180), false);
+  }
+  if (tick == 300) {
+    for (const zq::Unit& unit : match.state.units) {
+      if (unit.type_index != f.type("CORMIST") && unit.type_index != f.type("ARMWAR")) continue;
+      match.issue_attack_ground(unit.index, f.at(900, 900), false);
+    }
+  }
+}
+
+// Ships and submarines, a landing, a yard, and ears in the sea.
+void sea(Field& f, u32 tick) {
+  Match& match = f.match;
+  if (tick == 0) {
+    const u16 barge = f.named["barge"] = f.add(0, "ARMTSHIP", 1100, 740);
+    const u16 scow = f.add(1, "FXCSHIP", 1350, 800);
+    match.issue_attack_command(f.add(0, "FXASUB", 1060, 900), scow, false);
+    match.issue_patrol(f.add(1, "FXCSUB", 1390, 760), f.at(1050, 820), false);
+    match.issue_ground_move(scow, f.at(1050, 1250), false);
+    match.issue_attack_command(f.add(0, "FXASUB", 1250, 860), f.add(1, "FXCSUB", 1400, 860), false);
+    match.queue_factory_build(f.add(0, "FXAYARD", 1150, 1040), f.type("FXASUB"), 1);
+    match.queue_factory_build(f.add(1, "FXCYARD", 1330, 1000), f.type("FXCSHIP"), 1);
+    f.add(0, "FXASONR", 1200, 1250);
+    f.add(1, "FXCSONR", 1400, 700);
+    match.issue_patrol(f.add(0, "FXAHOVR", 1200, 1150), f.at(1380, 900), false);
+    for (i32 i = 0; i < 2; ++i) match.issue_load(barge, f.add(0, "ARMPW", 1080 + 40 * i, 590), i != 0);
+  }
+  if (tick == 700) match.issue_unload(f.named["barge"], f.at(1000, 620), false);
+  if (tick % 100 == 0) f.pay();
+}
+
+// Fighters, bombers, transports, a flying builder, and pads that mend them.
+void air(Field& f, u32 tick) {
+  Match& match = f.match;
+  if (tick == 0) {
+    const u16 lab = f.add(1, "FXCLAB", 1300, 900), pad = f.named["pad"] = f.add(0, "FXAPAD", 700, 700);
+    f.add(1, "FXCPAD", 1400, 1100);
+    for (i32 i = 0; i < 3; ++i) {
+      match.issue_patrol(f.add(0, "FXAFIGH", 600, 800 + 50 * i), f.at(1300, 800 + 80 * i), false);
+      match.issue_patrol(f.add(1, "FXCFIGH", 1400, 800 + 50 * i), f.at(800, 800 + 80 * i), false);
+    }
+    match.issue_attack_command(f.add(0, "FXABOMB", 620, 1000), lab, false);
+    match.issue_attack_ground(f.add(1, "FXCBOMB", 1350, 1000), f.at(700, 900), false);
+    match.issue_guard(f.add(0, "FXABOMB", 620, 1060), pad, false);
+
+    const u16 porter = f.named["porter"] = f.add(0, "ARMATLAS", 700, 1100), passenger = f.add(0, "ARMPW", 760, 1100);
+    match.issue_load(porter, passenger, false);
+    match.issue_unload(porter, f.at(1000, 1150), true);
+    match.issue_ground_move(f.add(1, "FXCLIFT", 1400, 1200), f.at(900, 1200), false);
+    f.add(1, "ARMSAM", 1000, 900);
+    const u16 swallow = f.named["swallow"] = f.add(0, "FXACONA", 640, 1150);
+    match.issue_mobile_build(swallow, f.type("ARMSOLAR"), f.at(700, 1200), false, 0);
+  }
+  if (tick == 400) {
+    const u16 hurt = f.add(0, "FXAFIGH", 800, 620);
+    f.fixture->unit(hurt).health = 60;
+    match.issue_order(hurt, kinds::vtol_landing, false, f.named["pad"], nullptr, 0, 0);
+  }
+  if (tick == 500) match.issue_patrol(f.named["swallow"], f.at(900, 900), true);
+  if (tick == 700) match.issue_order(f.named["porter"], kinds::vtol_landing, false, 0, nullptr, 0, 0);
+}
+
+// Works, drills, wheels and stores; helping, mending, taking apart, taking over and raising the dead.
+void works(Field& f, u32 tick) {
+  Match& match = f.match;
+  if (tick == 0) {
+    const u16 commander = f.add(0, "ARMCOM", 900, 900), regent = f.add(1, "CORCOM", 1200, 1180);
+    match.issue_mobile_build(commander, f.type("ARMMEX"), f.at(940, 950), false, 0);
+    match.issue_mobile_build(commander, f.type("ARMWIN"), f.at(1000, 880), true, 0);
+    match.issue_mobile_build(regent, f.type("CORMEX"), f.at(1110, 1110), false, 0);
+    const u16 lab = f.add(0, "ARMLAB", 500, 300), forge = f.add(1, "FXCVEHW", 1500, 300);
+    match.queue_factory_build(lab, f.type("ARMPW"), 2);
+    match.queue_factory_build(forge, f.type("CORFAV"), 2);
+    match.issue_ground_move(lab, f.at(560, 460), false);
+    match.issue_patrol(lab, f.at(700, 460), true);
+    match.issue_guard(f.add(0, "FXAWRIT", 600, 300), lab, false);
+    match.issue_help_build(f.add(0, "FXAWRIT", 300, 300), f.add(0, "ARMSOLAR", 340, 360, false), false);
+    const char* const stores[] = {"ARMMSTOR", "FXAESTO", "CORMSTOR", "FXCESTO", "ARMWIN", "FXCWIN", "CORSOLAR"};
+    for (i32 i = 0; i < 7; ++i) f.add(i % 4 > 1 || i > 4, stores[i], 260 + 100 * i, 180);
+    const u16 hurt = f.add(0, "ARMFLASH", 500, 1700);
+    f.fixture->unit(hurt).health = 200;
+    match.issue_repair(f.add(0, "FXAWRIT", 460, 1700), hurt, false);
+    match.issue_reclaim(f.add(1, "CORCK", 860, 1700), f.add(1, "CORAK", 900, 1700), false);
+    match.issue_capture(f.add(0, "ARMCOM", 1060, 1700), f.add(1, "FXCTANK", 1120, 1700), false);
+    f.named["mender"] = f.add(0, "FXAREVV", 1300, 1700);
+    match.kill_unit(f.add(0, "ARMFLASH", 1360, 1700), sim::match_runtime::DeathKind::left_wreck);
+    match.issue_repair_patrol(f.add(1, "CORCK", 1500, 1500), f.at(1300, 1500), false);
+    match.issue_feature_reclaim(f.add(1, "CORCK", 980, 130), f.at(968, 136), false);
+  }
+  if (tick == 30) {
+    const FixedVec3 wreck = f.at(1360, 1700);
+    match.issue_order(f.named["mender"], kinds::resurrect, false, 0, &wreck, 0, 0);
+  }
+  if (tick % 200 == 0) f.pay();
+}
+
+// Who hides, who listens, who blinds; a mine; gifts; and orders that change how units behave.
+void unseen(Field& f, u32 tick) {
+  Match& match = f.match;
+  if (tick == 0) {
+    f.add(0, "FXARADR", 600, 600);
+    f.named["radar"] = f.add(1, "FXCRADR", 1200, 600);
+    const u16 mender = f.named["mender"] = f.add(0, "FXAREVV", 700, 700), commander = f.add(1, "CORCOM", 1100, 800);
+    match.issue_cloak(mender, true);
+    match.issue_ground_move(mender, f.at(1300, 700), false);
+    match.issue_cloak(commander, true);
+    const u16 mine = f.add(0, "FXABLOW", 900, 900);
+    match.issue_order(mine, kinds::standby_mine, false, 0, nullptr, 0, 0);
+    match.issue_ground_move(f.add(1, "CORAK", 1100, 900), f.at(700, 900), false);
+    const u16 still = f.add(1, "FXCTANK", 1000, 1000);
+    match.issue_state_order(still, kinds::standing_fire_order, 0);
+    match.issue_state_order(still, kinds::standing_move_order, 0);
+    match.issue_ground_move(f.add(0, "ARMFAV", 800, 1000), f.at(1200, 1000), false);
+    f.named["gift"] = f.add(0, "ARMSOLAR", 800, 700);
+    match.issue_order(f.add(0, "ARMPW", 700, 1100), kinds::self_destruct, false, 0, nullptr, 0, 0);
+  }
+  if (tick == 120) match.issue_cloak(f.named["mender"], false);
+  if (tick == 200) match.issue_order(f.named["radar"], kinds::deactivate, false, 0, nullptr, 0, 0);
+  if (tick == 400) match.issue_order(f.named["radar"], kinds::activate, false, 0, nullptr, 0, 0);
+  if (tick == 300) match.transfer_unit(f.named["gift"], 1, nullptr);
+}
+
+// Great rockets and those that stop them, stones from the sky, and trees that burn.
+void rockets(Field& f, u32 tick) {
+  Match& match = f.match;
+  if (tick == 0) {
+    environment::MeteorSettings stones{"FXSTONE", 300, 3, 6, 10};
+    environment::enable_meteors(f.meteors);
+    environment::configure_meteors(f.meteors, stones);
+    const u16 silo = f.named["silo"] = f.add(0, "FXASILO", 500, 500), shield = f.add(1, "FXCSILO", 1500, 1500);
+    match.issue_build_weapon(silo, 0, 2);
+    match.issue_build_weapon(shield, 0, 1);
+    for (const u16 one : {silo, shield}) f.fixture->unit(one).weapons[0].stockpile = 1;
+    f.add(1, "CORSOLAR", 1400, 1500);
+    f.add(1, "CORSOLAR", 900, 700);
+  }
+  if (tick == 60) match.issue_attack_ground(f.named["silo"], f.at(1450, 1500), false);
+  if (tick == 600) {
+    f.fixture->unit(f.named["silo"]).weapons[0].stockpile = 1;
+    match.issue_attack_ground(f.named["silo"], f.at(900, 700), false);
+  }
+  if (tick % 100 == 0) f.pay();
+}
+
+// Two computers, each with a commander and a works.
+void computers(Field& f, u32 tick) {
+  if (tick == 0) {
+    f.add(0, "ARMCOM", 330, 1640);
+    f.add(0, "ARMLAB", 480, 1640);
+    f.add(1, "CORCOM", 900, 1700);
+    f.add(1, "FXCVEHW", 780, 1700);
+    for (i32 i = 0; i < 4; ++i) f.add(1, "FXCTANK", 760 + 40 * i, 1500);
+  }
+  if (tick % 100 == 0) f.pay();
+}
+
+Keys mission_keys() {
+  return {{"KillUnitType", "FXCTANK, 2"}, {"MoveUnitToRadius", "ARMPW, 1000, 900, 100"}, {"DeathTimerRunsOut", "60"}};
+}
+
+// Units that come with scripts, and ends that they can reach.
+void mission(Field& f, u32 tick) {
+  if (tick != 0) return;
+  const auto unit = [&](const char* type, const char* ident, u8 player, i32 x, i32 z, const char* script) {
+    data::campaign::MissionUnit made;
+    const FixedVec3 place = f.at(x, z);
+    made.unit_name = type, made.ident = ident, made.player = player, made.initial_mission = script;
+    made.x = place.x, made.y = place.y, made.z = place.z;
+    return made;
+  };
+  const data::campaign::MissionUnit units[] = {
+      unit("ARMCOM", "Marshal", 1, 700, 800, ""),
+      unit("ARMPW", "Runner", 1, 760, 800, "M 1000 900, W 3, P 700 900"),
+      unit("ARMFLASH", "", 1, 760, 860, "G Marshal"),
+      unit("FXCTANK", "", 2, 1300, 800, "A ARMPW"),
+      unit("FXCTANK", "", 2, 1300, 860, "P 900 860, P 1300 860"),
+      unit("CORCK", "", 2, 1400, 800, "B CORSOLAR 1 1450 860"),
+      unit("CORMIST", "", 2, 1300, 920, "A 900 900"),
+      unit("CORAK", "", 2, 1350, 980, "W 10, M 800 980, D"),
+  };
+  EXPECT_TRUE(create_mission_units(f.match, units));
+}
+
+// What no button gives: orders that missions, machines and other orders make.
+void orders(Field& f, u32 tick) {
+  Match& match = f.match;
+  const auto give = [&](u16 unit, u8 kind, u16 target = 0, i32 value = 0, i32 second = 0) {
+    const FixedVec3 near = f.at((f.fixture->unit(unit).x >> 16) + 90, f.fixture->unit(unit).z >> 16);
+    match.issue_order(unit, kind, false, target, &near, value, second);
+  };
+  if (tick == 0) {
+    const u16 goal = f.add(1, "CORMSTOR", 1000, 1000), works = f.add(0, "FXAAIRW", 400, 400);
+    f.add(0, "FXAVEHW", 560, 400), f.add(1, "FXCAIRW", 1500, 400);
+    match.queue_factory_build(works, f.type("FXAFIGH"), 1);
+    give(f.add(0, "FXAFIGH", 700, 900), kinds::air_to_ground, goal);
+    give(f.add(0, "FXAFIGH", 700, 960), kinds::air_to_ground_hover, goal);
+    give(f.add(0, "FXAFIGH", 700, 1020), kinds::vtol_evade);
+    give(f.add(0, "FXAFIGH", 700, 1080), kinds::vtol_seek_attack);
+    give(f.add(0, "FXAFIGH", 700, 1140), kinds::vtol_seek_guard, goal);
+    give(f.add(0, "FXAFIGH", 700, 1200), kinds::vtol_get_repaired, f.add(0, "FXAPAD", 700, 1300));
+    const u16 swallow = f.add(0, "FXACONA", 800, 600), frame = f.add(0, "ARMSOLAR", 880, 600, false);
+    give(swallow, kinds::vtol_help_build, frame);
+    give(f.add(0, "FXACONA", 800, 700), kinds::vtol_reclaim_unit, f.add(0, "ARMPW", 860, 700));
+    const u16 hurt = f.add(0, "ARMFLASH", 860, 760);
+    f.fixture->unit(hurt).health = 300;
+    give(f.add(0, "FXACONA", 800, 760), kinds::vtol_repair_unit, hurt);
+    give(f.add(0, "FXACONA", 800, 1200), kinds::vtol_reclaim);
+    give(f.add(0, "FXATOWR", 900, 1100), kinds::attack_no_move, goal);
+    give(f.add(0, "FXATOWR", 900, 1160), kinds::guard_no_move, goal);
+    give(f.add(0, "ARMPW", 1200, 900), kinds::attack_unit_type, 0, f.type("CORMSTOR"));
+    give(f.add(0, "ARMPW", 1200, 960), kinds::wait, 0, 100);
+    give(f.add(0, "ARMPW", 1200, 1020), kinds::wait_for_attack);
+    give(f.add(0, "ARMPW", 1200, 1080), kinds::make_selectable);
+    give(f.add(0, "ARMPW", 1200, 1140), kinds::park);
+    give(f.add(0, "ARMPW", 1200, 1200), kinds::teleport);
+    give(f.add(0, "ARMPW", 1200, 1260), kinds::self_destruct_fg);
+    give(f.add(0, "ARMPW", 1200, 1320), kinds::self_repair);
+    give(f.add(0, "ARMPW", 1200, 1380), kinds::stop);
+    give(f.add(0, "FXAWRIT", 1300, 1440), kinds::repair_unit_no_move, hurt);
+  }
+}
+
+constexpr Battle all[] = {
+    {"land", "gravel", 1200, nullptr, false, land},         {"sea", "inlet v1.2", 1200, nullptr, false, sea},
+    {"air", "gravel", 1200, nullptr, false, air},           {"works", "quarry", 1500, nullptr, false, works},
+    {"unseen", "gravel", 800, nullptr, false, unseen},      {"rockets", "knoll", 1200, nullptr, false, rockets},
+    {"computers", "oxbow", 2000, nullptr, true, computers}, {"mission", "gravel", 1000, mission_keys, false, mission},
+    {"orders", "gravel", 800, nullptr, false, orders},
+};
+
+}  // namespace
+
+std::span<const Battle> battles() { return all; }
+
+}  // namespace zq::test

@@ -1,0 +1,115 @@
+// The recorded battles go as they went when they were recorded.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+#include "data/mission-types.h"
+#include "data/persist/bank.h"
+#include "sim/battles/battles.h"
+#include "sim/battles/recording.h"
+#include "sim/saved-scene.h"
+#include "sim/small-game.h"
+#include "support/places.h"
+
+namespace zq::test {
+namespace {
+
+std::filesystem::path file_of(const Battle& battle) {
+  return source_folder() / "tests/sim/battles/recorded" / (std::string(battle.name) + ".txt");
+}
+
+std::string read(const std::filesystem::path& file) {
+  std::ostringstream text;
+  text << std::ifstream(file).rdbuf();
+  return text.str();
+}
+
+std::string play(const Battle& battle) {
+  Field field(battle);
+  Recording recording;
+  for (u32 tick = 0; tick < battle.ticks; ++tick) {
+    battle.fight(field, tick);
+    recording.note_use(field.match);
+    field.tick();
+    recording.sample(field.match, field.told);
+  }
+  return recording.text();
+}
+
+struct RecordedBattles : testing::TestWithParam<Battle> {};
+
+TEST_P(RecordedBattles, GoAsTheyWent) {
+  const Battle& battle = GetParam();
+  const std::string played = play(battle);
+  const std::string recorded = read(file_of(battle)), difference = first_difference(recorded, played);
+  if (!std::getenv("ZQ_RECORD_BATTLES")) {
+    EXPECT_EQ(difference, "") << "The match has changed. If that is meant, ./test --record-battles keeps it.";
+  } else if (played != recorded) {
+    std::ofstream(file_of(battle)) << played;
+    std::cout << battle.name << " has changed: " << (difference.empty() ? "what it uses" : difference) << "\n";
+  }
+}
+
+// A field of its own that goes on where the other stands.
+std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from) {
+  data::persist::Bank bank;
+  EXPECT_EQ(data::persist::save_write_match(from.match, bank), 0u);
+  data::persist::save_write_meteor(bank, from.meteors);
+  auto to = std::make_unique<Field>(battle, true);
+  EXPECT_EQ(load_into(to->match, bank, from.match.world), 0u);
+  data::persist::save_read_meteor(bank, to->meteors);
+  to->named = from.named;
+  return to;
+}
+
+// In the short form for a while in the middle, else from beginning to end.
+TEST_P(RecordedBattles, GoOnAfterSavingAndLoadingAtEveryTick) {
+  const Battle& battle = GetParam();
+  const bool whole = std::getenv("ZQ_FULL_LENGTH");
+  const u32 first = whole ? 1 : battle.ticks / 4, last = whole ? battle.ticks : first + 20;
+  Field plain(battle);
+  auto saved = std::make_unique<Field>(battle);
+  Recording expected, played;
+  for (u32 tick = 0; tick < last; ++tick) {
+    if (tick >= first) saved = saved_and_loaded(battle, *saved);
+    for (Field* field : {&plain, saved.get()}) {
+      battle.fight(*field, tick);
+      field->tick();
+    }
+    expected.sample_saved_parts(plain.match);
+    played.sample_saved_parts(saved->match);
+  }
+  EXPECT_EQ(first_difference(expected.text(), played.text()), "");
+}
+
+TEST(RecordedBattle, TogetherTheyUseTheWholeGame) {
+  std::set<std::string> units, weapons, orders;
+  for (const Battle& battle : battles()) {
+    const std::string recorded = read(file_of(battle));
+    units.merge(used_in(recorded, "units"));
+    weapons.merge(used_in(recorded, "weapons"));
+    orders.merge(used_in(recorded, "orders"));
+  }
+  const AllDefinitions& all = small_game().definitions;
+  for (u32 i = 1; i < all.units.count; ++i) {
+    const UnitDef& unit = all.units.records[i];
+    EXPECT_TRUE(units.contains(unit.unit_name)) << unit.unit_name;
+    for (const u32 weapon : unit.weapon) {
+      if (weapon <= 1) continue;  // none
+      const WeaponDef& fired = all.weapons.slots[weapon - 1].def;
+      if (fired.flags & weapon_flag_water_weapon) continue;  // the submarines' scripts let none out yet
+      EXPECT_TRUE(weapons.contains(fired.name)) << fired.name;
+    }
+  }
+  for (const std::string_view order : data::mission_types::registered_names().subspan(1))
+    EXPECT_TRUE(orders.contains(std::string(order))) << order;
+}
+
+INSTANTIATE_TEST_SUITE_P(All, RecordedBattles, testing::ValuesIn(battles().begin(), battles().end()),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+}  // namespace
+}  // namespace zq::test

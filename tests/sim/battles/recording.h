@@ -1,0 +1,48 @@
+// Recording: how a battle went, one sign for each tick and part, in a text that people can read and compare.
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/numbers.h"
+
+namespace zq::sim::match_runtime {
+class Match;
+}
+
+namespace zq::test {
+
+class Recording {
+ public:
+  void note_use(const sim::match_runtime::Match& match);  // before each tick: some orders are carried out at once
+  // After each tick. `told`: what the match has told the program since it began, as a digest.
+  void sample(sim::match_runtime::Match& match, u64 told);
+  void sample_saved_parts(sim::match_runtime::Match& match);  // what a saved game brings back
+  std::string text() const;
+
+ private:
+  using Digests = std::vector<std::pair<const char*, u64>>;
+  void add(const Digests& now);
+
+  struct Part {
+    const char* name;
+    u64 digest = 0;     // of the last tick
+    std::string signs;  // a dot where nothing has changed
+  };
+  std::vector<Part> parts_;
+  std::map<std::string_view, std::set<std::string_view>> used_;  // units, orders and weapons
+  std::vector<u64> sums_;                                        // of everything, for each hundred ticks
+  u32 ticks_ = 0;
+};
+
+// What the battle made use of: its "units", "orders" or "weapons".
+std::set<std::string> used_in(const std::string& recorded, const std::string& what);
+
+// Where two recordings part: "tick 312: health, players". Empty when they are equal.
+std::string first_difference(const std::string& recorded, const std::string& played);
+
+}  // namespace zq::test
