@@ -211,5 +211,19 @@ TEST(ScriptInstance, ReportsTheFirstFaultOnly) {
   EXPECT_STREQ(fault.text, "a named script call accepts at most four arguments: Wait");
 }
 
+TEST(ScriptInstance, AnEndlessScriptIsStopped) {
+  test::ScriptHost host;
+  const auto program = std::make_shared<formats::cob::CobProgram>(
+      test::ScriptAssembler().function("Rest").answer(0).function("Spin").word(0x10064000).word(3).program);
+  ASSERT_EQ(program->scripts[1].entry, 3u);
+  MatchFault fault;
+  ScriptInstance script(program, host, 30, &fault);
+  EXPECT_TRUE(script.call_no_arguments("Spin", false));
+  EXPECT_FALSE(script.tick(1));
+  EXPECT_STREQ(fault.text, "script tick: instruction budget exhausted");
+  EXPECT_EQ(script.vm.active_count(), 0u);
+  EXPECT_TRUE(script.tick(1));
+}
+
 }  // namespace
 }  // namespace zq::sim::unit_script

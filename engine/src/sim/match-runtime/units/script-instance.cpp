@@ -39,6 +39,14 @@ void hand_over_gait(script_vm::Vm& vm, std::string_view started) {
 
 bool busy(const script_vm::Fault& fault) { return fault.code == script_vm::fault_no_free_context; }
 
+bool ended_well(ScriptInstance& script, const std::optional<script_vm::Fault>& run, std::string_view what) {
+  if (!run) return true;
+  script.note(what, run->message);
+  // A script that never rests would cost every later tick its whole budget.
+  if (run->code == script_vm::fault_budget) script.vm.stop_context(run->context);
+  return false;
+}
+
 }  // namespace
 
 thread_local MotionObserver* motion_observer = nullptr;
@@ -120,19 +128,14 @@ bool ScriptInstance::query(std::string_view name, std::array<i32, 4>& values) {
   }
   const auto run = vm.tick_context(start.context, 0, instruction_budget);
   vm.trace_query_result(start.context, !run.fault);
-  if (run.fault) {
-    note("script query", run.fault->message);
-    return false;
-  }
+  if (!ended_well(*this, run.fault, "script query")) return false;
   const auto context = vm.context(start.context);
   std::copy_n(context.stack.begin(), values.size(), values.begin());
   return true;
 }
 
 bool ScriptInstance::tick(i32 elapsed) {
-  const auto run = vm.tick(elapsed, instruction_budget);
-  if (run.fault) note("script tick", run.fault->message);
-  return !run.fault;
+  return ended_well(*this, vm.tick(elapsed, instruction_budget).fault, "script tick");
 }
 
 }  // namespace zq::sim::match_runtime

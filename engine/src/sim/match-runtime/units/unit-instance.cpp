@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 
+#include "data/legacy-defs.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/models/scripts/unit-script.h"
@@ -96,13 +97,20 @@ UnitInstance::~UnitInstance() {
 }
 
 void UnitInstance::note(std::string_view context, std::string_view detail) {
-  if (fault) fault->raise(context, detail);
+  if (!fault) return;
+  const u16 type = slot.legacy.type_index;
+  const std::string name = type < world.unit_def_count ? world.unit_defs[type].unit_name : "a unit";
+  fault->raise(name + ": " + std::string(context), detail);
 }
 
 bool UnitInstance::create() { return script && script->call_no_arguments("Create", true); }
 
 void UnitInstance::tick(i32 elapsed) {
-  if (script) script->tick(elapsed);
+  const bool told = fault && fault->set;
+  if (!script || script->tick(elapsed) || !fault || told) return;
+  const std::string text = fault->text;  // the script doesn't know whose it is
+  fault->clear();
+  note(text, {});
 }
 
 i32 UnitInstance::query_weapon_piece(u8 weapon) {
