@@ -119,7 +119,7 @@ Unit* nearest_enemy(const ComputerPlayers& players, const ComputerHost& host, co
                     const ComputerTask& task, const FixedVec3& point) {
   std::array<u8, player_count> allied{};
   for (u8 other = 0; other < player_count; ++other) allied[other] = host.host_allied(host.user, player.player, other);
-  const bool filtered = players.rules->ai_nearest_enemy_filter.on;
+  const bool filtered = players.rules->ai_nearest_enemy_filter.rules != 0;
   const bool at_sea = task.other_squad == static_cast<i32>(sea_followers);
   return simulation_state::nearest_candidate_unit(*host.world, allied, point.x, point.z,
                                                   {.ground_targets = filtered, .skip_submerged = filtered && !at_sea});
@@ -180,7 +180,7 @@ FixedVec3 sum(const FixedVec3& a, const FixedVec3& b) { return {a.x + b.x, a.y +
 
 void Turn::sort_units() {
   constexpr u32 manoeuvre = 1, roam = 2, fire_at_will = 2, standing = 0xFu << unit_state::move_order_shift;
-  const bool assignment = rules_.ai_squad_assignment.on;
+  const bool assignment = rules_.ai_squad_assignment.rules != 0;
   for (Unit& unit : player_units(world_, world_.players[player_.player])) {
     const ComputerType* type = computer_type(players_, unit.type_index);
     if (!(unit.state_flags & unit_state::selectable) || !type) continue;
