@@ -229,6 +229,7 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
                   "[UNITINFO] { unitname=ODD; Copyright=Mine; weapon1=LANCE; explodeas=BANG; soundcategory=OPERA;"
                   "defaultmissiontype=Dance; movementclass=HOVER9; footprintx=2; footprintz=2; yardmap=oQo; }");
   game.memory.add("units/cart.fbi", unit_text("unitname=WAGON;"));
+  game.memory.add("units/giant.fbi", unit_text("unitname=GIANT; maxdamage=40000;"));
   testing::internal::CaptureStderr();
   for (int twice = 0; twice < 2; ++twice) {
     weapon_table_init(game.weapons);
@@ -238,6 +239,8 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
     UnitDef record;
     load_unit_header(game.files, "units/cart.fbi", record, {});
     EXPECT_TRUE(unit_def_is_unavailable(record));
+    load_unit_def(game.files, "units/giant.fbi", record, game.sources());
+    EXPECT_EQ(record.max_damage, 32'767u);
     load_unit_header(game.files, "units/odd.fbi", record, {});
     load_unit_def(game.files, "units/odd.fbi", record, game.sources());
     EXPECT_EQ(unit_definitions::resolve_runtime_metadata(record, game.classes, game.units, {}).metadata->footprint_x,
@@ -257,6 +260,7 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
                          "cart.fbi: UnitName: 'WAGON' is not the name of the file",
                          "odd.fbi: Copyright: 'Mine'",
                          "odd.fbi: maxdamage: the unit has no hit points",
+                         "giant.fbi: maxdamage: a unit has at most 32767 hit points",
                          "odd.fbi: weapon1: 'LANCE'",
                          "odd.fbi: explodeas: 'BANG'",
                          "odd.fbi: soundcategory: 'OPERA'",

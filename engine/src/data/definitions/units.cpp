@@ -18,6 +18,8 @@ namespace tdf = formats::tdf;
 
 constexpr u32 max_unit_types = 65'536;
 constexpr f64 fixed = 65536;
+constexpr u32 most_hit_points =
+    32'767;  // a unit's health has 16 bits, in matches as in saved games and network records
 
 struct FlagKey {
   const char* key;
@@ -115,7 +117,7 @@ void tell_names(const TextKeys& keys, const UnitDef& record, const UnitTextSink*
 
 void read_body(const TextKeys& keys, UnitStats& unit) {
   unit.unit_number = keys.whole<i32>("unitnumber");
-  unit.max_damage = std::max(keys.whole<u32>("maxdamage"), 1u);  // what is left of it is a share of this
+  unit.max_damage = std::clamp(keys.whole<u32>("maxdamage"), 1u, most_hit_points);  // what is left is a share of this
   unit.heal_time = keys.whole<u16>("healtime");
   unit.damage_modifier = keys.scaled<i32>("damagemodifier", fixed, 1);
   unit.build_cost_energy = static_cast<f32>(keys.whole<i32>("buildcostenergy"));
@@ -219,6 +221,10 @@ void read_references(const TextKeys& keys, const UnitDefSources& sources, UnitSt
 // Tells of every name that was looked up in vain, and of what a unit cannot do without.
 void warn_of_mistakes(const char* path, const TextKeys& keys, const UnitDefSources& sources, const UnitStats& unit) {
   if (keys.whole<i32>("maxdamage") < 1) warn_of_data(path, "maxdamage", "the unit has no hit points; it is given one");
+  if (keys.whole<u32>("maxdamage") > most_hit_points) {
+    warn_of_data(path, "maxdamage",
+                 "a unit has at most " + std::to_string(most_hit_points) + " hit points; it gets these");
+  }
   const auto check = [&](const char* key, bool known, const char* consequence) {
     const std::string name{keys.text(key)};
     if (!known && !name.empty()) warn_of_data(path, key, "'" + name + "' is unknown; " + consequence);
