@@ -43,7 +43,7 @@ INSTANTIATE_TEST_SUITE_P(Index, LooseFiles, testing::Values(16384, 3));
 
 TEST_P(LooseFiles, AreFoundInAnyCaseAndOnlyInsideTheirFolder) {
   for (const char* name :
-       {"one/Units/Tank.FBI", "one/Anims/a.gaf", "one/ANIMS/b.gaf", "one/twin", "one/TWIN", "one/.Backup/x.gaf",
+       {"one/Units/Tank.FBI", "one/Anims/a.gaf", "one/ANIMS/b.gaf", "one/anims/c", "one/ANIMS/C", "one/.Backup/x.gaf",
         "one/sub/.backup/x.gaf", "outside/secret", "two/units/tank.fbi", "two/units/Jeep.fbi", "two/palettes/a.pal"}) {
     file(name);
   }
@@ -60,8 +60,10 @@ TEST_P(LooseFiles, AreFoundInAnyCaseAndOnlyInsideTheirFolder) {
       {"units//jeep.fbi/", "two/units/Jeep.fbi"},
       {"units", ""},
       {"units/none/x", ""},
-      {"anims/a.gaf", "ambiguous loose asset case: anims/a.gaf"},
-      {"Twin", "ambiguous loose asset case: twin"},
+      {"anims/a.gaf", "one/Anims/a.gaf"},
+      {"anims/b.gaf", "one/ANIMS/b.gaf"},
+      {"Anims/C", "ambiguous loose asset case: anims/c: keep only one of '" + (folder / "one/ANIMS/C").string() +
+                      "' and '" + (folder / "one/anims/c").string() + "'"},
       {"palettes/a.pal", "two/palettes/a.pal"},
       {".backup/x.gaf", ""},
       {".BACKUP", ""},
@@ -71,8 +73,8 @@ TEST_P(LooseFiles, AreFoundInAnyCaseAndOnlyInsideTheirFolder) {
       {"in/tank.fbi", "one/Units/Tank.FBI"},
       {"../outside/secret", traversal},
       {"./units", traversal},
-      {"units/../twin", traversal},
-      {"none/../twin", ""},
+      {"units/../anims", traversal},
+      {"none/../anims", ""},
       {"", invalid},
       {"/x", invalid},
       {"\\x", invalid},
@@ -139,16 +141,32 @@ TEST_F(LooseFiles, SearchesGiveLooseEntriesAndThenThoseOfEachArchive) {
   EXPECT_EQ(store.list_effective_recursive("anims", "").size(), 6u);
 }
 
+TEST_F(LooseFiles, FoldersThatDifferOnlyInCaseAreOne) {
+  for (const char* name : {"game/Maps/One.ota", "game/maps/Two.ota", "game/MAPS/more/x.ota", "game/Maps/twin.ota",
+                           "game/maps/TWIN.ota", "game/Maps.hpi", "game/maps.hpi", "mod/Three.txt"}) {
+    file(name);
+  }
+  const std::vector<test::NewFile> one = {{"maps/a.ota", {}}}, two = {{"maps/b.ota", {}}};
+  test::write_file(folder / "game/Maps.hpi", test::write_archive(one));
+  test::write_file(folder / "game/maps.hpi", test::write_archive(two));
+  AssetStore store{{folder / "mod", folder / "game"}, 16384};
+  store.discover(DiscoveryPlan{}, {});
+  EXPECT_THAT(store.list_effective("maps", ".ota"),
+              ElementsAre("maps/a.ota", "maps/b.ota", "maps/one.ota", "maps/twin.ota", "maps/two.ota"));
+  EXPECT_THAT(names(store.find("maps/*.ota", {-1, false})), ElementsAre("One.ota -1", "TWIN.ota -1", "Two.ota -1"));
+  EXPECT_THAT(names(store.find("*", {-1, false})),
+              ElementsAre("./ -1", "../ -1", "MAPS/ -1", "Maps.hpi -1", "maps.hpi -1", "Three.txt -1"));
+}
+
 TEST_F(LooseFiles, ListsRefuseWhatCouldLeaveTheGame) {
-  file("game/a/b");
-  file("game/a/B");
   const AssetStore store{folder / "game", 16384};
   const struct {
     std::string_view folder, ending, error;
   } cases[] = {
-      {"a\\b", "", "invalid asset listing path"},   {"/a", "", "invalid asset listing path"},
-      {"a", "/b", "invalid asset listing path"},    {"a/../a", "", "asset listing contains traversal"},
-      {"a", "", "ambiguous loose asset case: a/b"},
+      {"a\\b", "", "invalid asset listing path"},
+      {"/a", "", "invalid asset listing path"},
+      {"a", "/b", "invalid asset listing path"},
+      {"a/../a", "", "asset listing contains traversal"},
   };
   for (const auto& c : cases) {
     try {

@@ -34,7 +34,7 @@ TEST_F(Mounting, KnowsAnArchiveByAnyOfItsPaths) {
   fs::create_symlink(folder / "Maps.hpi", folder / "link.hpi");
   AssetStore store{folder.path(), 16384};
   store.mount(folder / "Maps.hpi");
-  for (const char* same : {"sub/../Maps.hpi", "./Maps.hpi", "link.hpi", "maps.HPI"}) {
+  for (const char* same : {"sub/../Maps.hpi", "./Maps.hpi", "link.hpi"}) {
     std::string error;
     EXPECT_TRUE(store.is_mounted(folder / same)) << same;
     EXPECT_FALSE(store.try_mount(folder / same, &error));
@@ -42,6 +42,8 @@ TEST_F(Mounting, KnowsAnArchiveByAnyOfItsPaths) {
     EXPECT_NO_THROW(store.mount(folder / same));
   }
   EXPECT_THAT(names(store), ElementsAre("Maps.hpi"));
+  store.mount(folder / "maps.HPI");
+  EXPECT_THAT(names(store), ElementsAre("Maps.hpi", "maps.HPI")) << "another file where cases are told apart";
 }
 
 TEST_F(Mounting, SaysWhyAnArchiveIsNotMounted) {

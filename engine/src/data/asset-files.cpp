@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "assets/store/asset-store.h"
+#include "data/data-warnings.h"
 
 namespace zq::data::defs {
 namespace {
@@ -23,7 +24,8 @@ bool read(void* context, const char* path, u8** bytes, u32* size, bool* from_arc
     *size = static_cast<u32>(data->bytes.size());
     *from_archive = data->archived;
     return true;
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
+    warn_of_data(path, {}, error.what());
     return false;
   }
 }
@@ -43,7 +45,8 @@ void list(void* context, const char* directory, const char* extension, void (*fo
     std::string folder = directory;
     std::replace(folder.begin(), folder.end(), '\\', '/');
     names = store_of(context).list_effective_in_mount_order(folder, std::string(".") + extension);
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
+    warn_of_data(directory, {}, error.what());
   }
   for (const std::string& name : names) found(user, name.c_str() + (name.rfind('/') + 1));
 }

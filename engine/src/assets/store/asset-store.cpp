@@ -31,7 +31,13 @@ void AssetStore::note_lookup(std::string_view name) const {
 }
 
 bool AssetStore::is_mounted(const fs::path& path) const {
-  return std::ranges::find(mounts_, full_path_key(path), &Mount::key) != mounts_.end();
+  const std::string key = full_path_key(path);
+  std::error_code error;
+  const bool exists = fs::exists(path, error);
+  // Where the file system tells cases apart, `Maps.hpi` and `maps.hpi` are two archives.
+  return std::ranges::any_of(mounts_, [&](const Mount& mount) {
+    return mount.key == key && (!exists || fs::equivalent(mount.path, path, error));
+  });
 }
 
 bool AssetStore::try_mount(const fs::path& path, std::string* error) {

@@ -11,20 +11,6 @@ namespace {
 
 bool is_dots(const FoundEntry& entry) { return entry.name == "." || entry.name == ".."; }
 
-// The folder that a normalized path names below `root`, whatever its case on disk.
-std::optional<fs::path> folder_below(const fs::path& root, std::string_view normalized) {
-  fs::path path = root;
-  std::error_code error;
-  for (const std::string_view component : components(normalized)) {
-    const auto matches = entries_named(component, fs::directory_iterator{path, error});
-    const auto folder = std::ranges::find_if(matches, [&](const fs::path& p) { return fs::is_directory(p, error); });
-    if (folder == matches.end()) return {};
-    path = *folder;
-  }
-  if (!normalized.empty() && !stays_inside(root, path)) return {};
-  return path;
-}
-
 }  // namespace
 
 std::vector<FoundEntry> AssetStore::find(std::string_view pattern, FindScope scope) const {
@@ -44,8 +30,8 @@ std::vector<FoundEntry> AssetStore::find(std::string_view pattern, FindScope sco
         if (folder.size() == 1 || folder.find(':') != folder.npos) break;
         if (first_component(normalized) == backup_folder || !loose_directory_allowed(root, normalized)) continue;
       }
-      if (auto path = folder_below(roots_[root], normalized)) {
-        folders.push_back(std::move(*path));
+      for (fs::path& path : folders_named(roots_[root], normalized)) {
+        folders.push_back(std::move(path));
         roots.push_back(root);
       }
     }

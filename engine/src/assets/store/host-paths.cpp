@@ -14,8 +14,9 @@ char upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - ('a' - 
 
 // "_" stands between the cases of letters, so it matters which of them is compared.
 bool before(const LooseItem& a, const LooseItem& b) {
-  return std::ranges::lexicographical_compare(
-      a.name, b.name, [](char x, char y) { return static_cast<u8>(upper(x)) < static_cast<u8>(upper(y)); });
+  const auto less = [](char x, char y) { return static_cast<u8>(upper(x)) < static_cast<u8>(upper(y)); };
+  if (std::ranges::lexicographical_compare(a.name, b.name, less)) return true;
+  return !std::ranges::lexicographical_compare(b.name, a.name, less) && a.name < b.name;
 }
 
 u32 file_size(const fs::directory_entry& entry) {
@@ -87,34 +88,49 @@ std::vector<LooseItem> merged_listing(std::span<const fs::path> folders, bool to
   const auto left_out = [&](u64 folder, const LooseItem& item) {
     return (top && normalized_path(item.name) == backup_folder) || !admits(folder, item);
   };
-  if (folders.size() == 1) {
-    auto items = loose_listing(folders[0]);
-    std::erase_if(items, [&](const LooseItem& item) { return !is_dots(item) && left_out(0, item); });
-    return items;
-  }
-
-  std::unordered_map<std::string, LooseItem> merged;
+  std::unordered_map<std::string, std::vector<LooseItem>> merged;
   bool listed = false;
   for (u64 folder = folders.size(); folder-- > 0;) {
+    std::unordered_map<std::string, std::vector<LooseItem>> own;
     for (LooseItem& item : loose_listing(folders[folder])) {
       listed = true;
       if (is_dots(item) || left_out(folder, item)) continue;
-      const auto [known, added] = merged.try_emplace(normalized_path(item.name), item);
-      if (!added) known->second = {std::move(known->second.name), std::move(item.path), item.directory, item.size};
+      auto& equals = own[normalized_path(item.name)];
+      if (!item.directory || std::ranges::none_of(equals, &LooseItem::directory)) equals.push_back(std::move(item));
+    }
+    for (auto& [name, equals] : own) {
+      auto& known = merged[name];
+      if (!known.empty()) equals[0].name = std::move(known[0].name);
+      known = std::move(equals);
     }
   }
   if (!listed) return {};
   std::vector<LooseItem> items;
-  for (auto& [name, item] : merged) items.push_back(std::move(item));
+  for (auto& [name, equals] : merged) std::ranges::move(equals, std::back_inserter(items));
   return sorted_listing(std::move(items), folders[0]);
 }
 
-std::vector<fs::path> entries_named(std::string_view name, fs::directory_iterator entries) {
+std::vector<fs::path> entries_named(std::string_view name, std::span<const fs::path> folders) {
   std::vector<fs::path> found;
-  for (const fs::directory_entry& entry : entries) {
-    if (normalized_path(base::path_to_utf8(entry.path().filename())) == name) found.push_back(entry.path());
+  std::error_code error;
+  for (const fs::path& folder : folders) {
+    for (const fs::directory_entry& entry : fs::directory_iterator{folder, error}) {
+      if (normalized_path(base::path_to_utf8(entry.path().filename())) == name) found.push_back(entry.path());
+    }
   }
+  std::ranges::sort(found);
   return found;
+}
+
+std::vector<fs::path> folders_named(const fs::path& root, std::string_view normalized) {
+  std::vector<fs::path> folders{root};
+  std::error_code error;
+  for (const std::string_view component : components(normalized)) {
+    folders = entries_named(component, folders);
+    std::erase_if(folders, [&](const fs::path& path) { return !fs::is_directory(path, error); });
+  }
+  if (!normalized.empty()) std::erase_if(folders, [&](const fs::path& path) { return !stays_inside(root, path); });
+  return folders;
 }
 
 std::string_view first_component(std::string_view normalized) { return normalized.substr(0, normalized.find('/')); }

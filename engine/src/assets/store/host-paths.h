@@ -32,14 +32,17 @@ struct LooseItem {
 // "." and "..", then the folder's entries by name without regard to case; nothing when it is no folder.
 std::vector<LooseItem> loose_listing(const std::filesystem::path& folder);
 
-// The entries of several folders as if they were one; of equal names the first folder's entry holds. At the top
-// of a game folder `.backup` is left out.
+// The entries of several folders as if they were one; of equal names the first folder's entry holds. Files of one
+// folder that differ only in case all stay. At the top of a game folder `.backup` is left out.
 using Admission = std::function<bool(u64 folder, const LooseItem& item)>;
 std::vector<LooseItem> merged_listing(std::span<const std::filesystem::path> folders, bool top,
                                       const Admission& admits);
 
-// The entries whose normalized name is `name`.
-std::vector<std::filesystem::path> entries_named(std::string_view name, std::filesystem::directory_iterator entries);
+// The entries of several folders whose normalized name is `name`, sorted. Where the file system tells cases apart,
+// there may be some of each kind.
+std::vector<std::filesystem::path> entries_named(std::string_view name, std::span<const std::filesystem::path> folders);
+// All folders below `root` to which a normalized name leads: `Maps` and `maps` are one folder to the game.
+std::vector<std::filesystem::path> folders_named(const std::filesystem::path& root, std::string_view normalized);
 
 inline constexpr std::string_view backup_folder = ".backup";  // at the top of a game folder it is no part of the game
 std::string_view first_component(std::string_view normalized);

@@ -22,22 +22,6 @@ void check_arguments(std::string_view folder, std::string_view ending) {
   }
 }
 
-// The folder that a normalized path names below `root`. What can't be read throws.
-std::optional<fs::path> listed_folder(const fs::path& root, std::string_view normalized) {
-  fs::path path = root;
-  for (const std::string_view component : components(normalized)) {
-    if (!fs::is_directory(path)) return {};
-    auto matches = entries_named(component, fs::directory_iterator{path});
-    if (matches.empty()) return {};
-    if (matches.size() > 1) {
-      throw std::runtime_error("ambiguous loose asset directory: " + std::string{normalized} + "/");
-    }
-    path = std::move(matches[0]);
-  }
-  if (!fs::is_directory(path) || (!normalized.empty() && !stays_inside(root, path))) return {};
-  return path;
-}
-
 }  // namespace
 
 std::vector<std::string> AssetStore::list_resources(std::string_view folder, std::string_view ending,
@@ -62,16 +46,15 @@ std::vector<std::string> AssetStore::list_resources(std::string_view folder, std
 
   for (u64 root = 0; root < roots_.size(); ++root) {
     if (first_component(below) == backup_folder || !loose_directory_allowed(root, below)) continue;
-    const auto start = listed_folder(roots_[root], below);
-    if (!start) continue;
-    const u64 start_length = base::path_to_utf8(*start).size();
     std::set<std::string> own;  // sorted: a folder's own order differs from machine to machine
-    for (fs::recursive_directory_iterator entry{*start}, end; entry != end; ++entry) {
-      const std::string name = prefix + normalized_path(base::path_to_utf8(entry->path()).substr(start_length));
-      if (!recursive || name == backup_folder) entry.disable_recursion_pending();
-      if (!entry->is_regular_file() || (entry->is_symlink() && !stays_inside(roots_[root], entry->path()))) continue;
-      if (!qualifies(name) || !loose_allowed(root, name)) continue;
-      if (!own.insert(name).second) throw std::runtime_error("ambiguous loose asset case: " + name);
+    for (const fs::path& start : folders_named(roots_[root], below)) {
+      const u64 start_length = base::path_to_utf8(start).size();
+      for (fs::recursive_directory_iterator entry{start}, end; entry != end; ++entry) {
+        std::string name = prefix + normalized_path(base::path_to_utf8(entry->path()).substr(start_length));
+        if (!recursive || name == backup_folder) entry.disable_recursion_pending();
+        if (!entry->is_regular_file() || (entry->is_symlink() && !stays_inside(roots_[root], entry->path()))) continue;
+        if (qualifies(name) && loose_allowed(root, name)) own.insert(std::move(name));
+      }
     }
     for (const std::string& name : own) offer(name);
   }

@@ -6,6 +6,7 @@
 #include "assets/store/host-paths.h"
 #include "assets/store/loose-index.h"
 #include "assets/wildcard.h"
+#include "base/text-paths.h"
 
 namespace zq {
 namespace fs = std::filesystem;
@@ -24,8 +25,13 @@ void check_component(std::string_view component) {
   if (component == "." || component == "..") throw std::runtime_error("asset path contains traversal");
 }
 
-[[noreturn]] void fail_ambiguous(std::string_view name) {
-  throw std::runtime_error("ambiguous loose asset case: " + std::string{name});
+// The only one of the files that answer a name.
+std::optional<fs::path> single(std::span<const fs::path> files, std::string_view name) {
+  if (files.empty()) return {};
+  if (files.size() == 1) return files[0];
+  const auto [first, last] = std::ranges::minmax(files);
+  throw std::runtime_error("ambiguous loose asset case: " + std::string{name} + ": keep only one of '" +
+                           base::path_to_utf8(first) + "' and '" + base::path_to_utf8(last) + "'");
 }
 
 }  // namespace
@@ -79,43 +85,40 @@ std::optional<fs::path> AssetStore::loose_path_in(u64 root, std::string_view nam
   const std::lock_guard lock{loose_index_->mutex};
   std::string key = std::to_string(root) + '|';
   const u64 key_start = key.size();
-  const fs::path* folder = &roots_[root];
+  std::span<const fs::path> folders{&roots_[root], 1};
   bool linked = false;  // without links on the way the file is inside its root
   for (const std::string_view component : components(name)) {
     check_component(component);
-    const auto* listing = loose_index_->listing(key, *folder);
+    const auto* listing = loose_index_->listing(key, folders);
     if (!listing) return loose_index_->enabled ? std::nullopt : loose_path_listed_in(root, name);
     const auto found = listing->children.find(std::string{component});
     if (found == listing->children.end()) return {};
     const LooseIndex::Child& child = found->second;
-    if (child.ambiguous) fail_ambiguous(name);
     linked |= child.link;
 
     const u64 end = static_cast<u64>(component.data() + component.size() - name.data());
     if (end == name.size()) {
-      if (!child.file || (linked && !stays_inside(roots_[root], child.host_path))) return {};
-      return child.host_path;
+      const auto path = single(child.files, name);
+      return path && linked && !stays_inside(roots_[root], *path) ? std::nullopt : path;
     }
-    if (!child.directory) return {};
-    folder = &child.host_path;
+    if (child.folders.empty()) return {};
+    folders = child.folders;
     key.replace(key_start, key.npos, name.substr(0, end));
   }
   return {};
 }
 
 std::optional<fs::path> AssetStore::loose_path_listed_in(u64 root, std::string_view name) const {
-  fs::path path = roots_[root];
+  std::vector<fs::path> found{roots_[root]};
   std::error_code error;
   for (const std::string_view component : components(name)) {
     check_component(component);
-    if (!fs::is_directory(path, error)) return {};
-    auto matches = entries_named(component, fs::directory_iterator{path, error});
-    if (matches.empty()) return {};
-    if (matches.size() > 1) fail_ambiguous(name);
-    path = std::move(matches[0]);
+    found = entries_named(component, found);
+    if (found.empty()) return {};
   }
-  if (!fs::is_regular_file(path, error) || !stays_inside(roots_[root], path)) return {};
-  return path;
+  std::erase_if(found, [&](const fs::path& path) { return !fs::is_regular_file(path, error); });
+  const auto path = single(found, name);
+  return path && !stays_inside(roots_[root], *path) ? std::nullopt : path;
 }
 
 }  // namespace zq

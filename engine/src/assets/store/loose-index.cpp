@@ -7,24 +7,24 @@ namespace zq {
 namespace fs = std::filesystem;
 
 const AssetStore::LooseIndex::Folder* AssetStore::LooseIndex::listing(const std::string& key,
-                                                                      const fs::path& host_folder) {
+                                                                      std::span<const fs::path> host_folders) {
   if (const auto known = folders.find(key); known != folders.end()) return &known->second;
-  std::error_code error;
-  if (!fs::is_directory(host_folder, error)) return nullptr;
-  fs::directory_iterator entries{host_folder, error};
-  if (error) return nullptr;
-
   Folder folder;
-  for (const fs::directory_entry& entry : entries) {
-    ++folder.entries;
-    const auto [child, added] =
-        folder.children.try_emplace(normalized_path(base::path_to_utf8(entry.path().filename())));
-    if (added) {
-      child->second = {entry.path(), entry.is_regular_file(error), entry.is_directory(error), entry.is_symlink(error)};
-    } else {
-      child->second.ambiguous = true;
+  bool listed = false;
+  for (const fs::path& host_folder : host_folders) {
+    std::error_code error;
+    fs::directory_iterator entries{host_folder, error};
+    if (error) continue;
+    listed = true;
+    for (const fs::directory_entry& entry : entries) {
+      ++folder.entries;
+      Child& child = folder.children[normalized_path(base::path_to_utf8(entry.path().filename()))];
+      if (entry.is_regular_file(error)) child.files.push_back(entry.path());
+      if (entry.is_directory(error)) child.folders.push_back(entry.path());
+      child.link |= entry.is_symlink(error);
     }
   }
+  if (!listed) return nullptr;
   if (entries_held + folder.entries > entry_limit) {
     folders.clear();
     entries_held = 0;

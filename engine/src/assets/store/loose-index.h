@@ -14,11 +14,8 @@ namespace zq {
 
 struct AssetStore::LooseIndex {
   struct Child {
-    std::filesystem::path host_path;
-    bool file = false;
-    bool directory = false;
-    bool link = false;
-    bool ambiguous = false;  // several entries differ only in their case; this is the first
+    std::vector<std::filesystem::path> files, folders;  // several differ only in their case
+    bool link = false;                                  // one of them is
   };
   struct Folder {
     u64 entries = 0;
@@ -27,8 +24,9 @@ struct AssetStore::LooseIndex {
 
   explicit LooseIndex(u64 limit) : entry_limit{limit} {}
 
-  // Null when it is no folder, and when the index has just switched itself off. `mutex` is held.
-  const Folder* listing(const std::string& key, const std::filesystem::path& host_folder);
+  // What folders of one name hold together. Null when none is a folder, and when the index has just switched itself
+  // off. `mutex` is held.
+  const Folder* listing(const std::string& key, std::span<const std::filesystem::path> host_folders);
   void reset();
 
   base::threads::Mutex mutex;

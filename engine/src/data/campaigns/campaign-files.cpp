@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "assets/store/asset-store.h"
+#include "data/data-warnings.h"
 #include "data/languages.h"
 
 namespace zq::data::campaign {
@@ -19,7 +20,8 @@ std::vector<u8> read_asset(void* user, const char* name, bool& found) {
       found = true;
       return std::move(data->bytes);
     }
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
+    warn_of_data(name, {}, error.what());
   }
   return {};
 }
@@ -43,7 +45,8 @@ void asset_list(void* user, const char* folder, const char* extension, void (*fo
   std::vector<std::string> names;
   try {
     names = store_of(user).list_effective(folder, std::string(".") + extension);
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
+    warn_of_data(folder, {}, error.what());
   }
   for (const std::string& name : names) found(to, name.c_str() + (name.find_last_of("/\\") + 1));
 }
@@ -60,7 +63,8 @@ void asset_find(void* user, const char* pattern, void (*found)(void*, const Find
   std::vector<FoundEntry> entries;
   try {
     entries = store_of(user).find(pattern);
-  } catch (const std::exception&) {
+  } catch (const std::exception& error) {
+    warn_of_data(pattern, {}, error.what());
   }
   for (const FoundEntry& entry : entries) {
     found(to, {entry.directory ? folder_attribute : 0, 0, static_cast<i32>(entry.size), entry.name});
