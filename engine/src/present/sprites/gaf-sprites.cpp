@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unordered_set>
 
 #include "base/ascii.h"
 #include "base/little-endian.h"
@@ -69,8 +70,8 @@ bool rows_are_sound(const base::FileView& file, const FrameHeader& frame) {
 // Checks everything that drawing will trust, and counts it.
 struct Survey {
   base::FileView file;
-  std::size_t sequences = 0, slots = 0, children = 0;
-  std::vector<u32> headers{};
+  std::size_t sequences = 0, slots = 0, children = 0, sprites = 0;
+  std::unordered_set<u32> sound{};  // frames may share a header; its pixels are checked once
 
   GafStatus run() {
     if (file.bytes.size() > largest_file) return GafStatus::over_limit;
@@ -79,9 +80,7 @@ struct Survey {
     if (!file.has(12, 4 * sequences)) return GafStatus::truncated_header;
     for (std::size_t i = 0; i < sequences; ++i)
       if (const GafStatus status = sequence(file.dword(12 + 4 * i)); status != GafStatus::ok) return status;
-    std::sort(headers.begin(), headers.end());
-    const bool shared = std::adjacent_find(headers.begin(), headers.end()) != headers.end();
-    return shared ? GafStatus::shared_frame_header : GafStatus::ok;
+    return GafStatus::ok;
   }
 
   GafStatus sequence(u32 at) {
@@ -98,8 +97,7 @@ struct Survey {
 
   GafStatus frame(u32 at, bool is_child) {
     if (!file.has(at, frame_header_bytes)) return GafStatus::bad_frame_header;
-    headers.push_back(at);
-    if (headers.size() >= most_frame_headers) return GafStatus::over_limit;
+    if (++sprites >= most_frame_headers) return GafStatus::over_limit;
     const FrameHeader header = frame_header(file, at);
     if (header.child_count) {
       if (is_child) return GafStatus::nested_children;
@@ -110,6 +108,7 @@ struct Survey {
           return status;
       return GafStatus::ok;
     }
+    if (!sound.insert(at).second) return GafStatus::ok;
     if (header.compressed) return rows_are_sound(file, header) ? GafStatus::ok : GafStatus::bad_rows;
     return file.has(header.data, u64{header.width} * header.height) ? GafStatus::ok : GafStatus::bad_pixels;
   }
@@ -207,7 +206,7 @@ GafStatus relocate_gaf(std::vector<u8>&& file, GafSprites& sprites) {
   sprites.bytes = std::move(file);
   sprites.sequences.resize(survey.sequences);
   sprites.frame_slots.resize(survey.slots);
-  sprites.sprites.resize(survey.headers.size());
+  sprites.sprites.resize(survey.sprites);
   sprites.children.resize(survey.children);
   Filling{sprites}.run();
   return GafStatus::ok;
