@@ -153,31 +153,54 @@ TEST(SupersampledUnits, LookLikeThePlainOnesWithSofterEdges) {
   ModelRenderer renderer;
   renderer.world = &world;
   renderer.origin_x = renderer.origin_y = 0;
-  test::TestUnit barge;
-  barge.unit.x = 60 << 16;
-  barge.unit.z = 50 << 16;
-  barge.unit.heading = 5000;
-  Picture plain{120, 100}, fine{120, 100};
-  const Picture ground = plain;
-  for (Picture* picture : {&plain, &fine}) {
-    RgbBridge bridge;
-    SupersampleScratch scratch;
-    bool open = false;
-    bridge_begin(bridge, picture->frame(), picture->all(), 1, display.palette);
-    draw_unit_supersampled(renderer, bridge, scratch, barge.ref(), picture->all(), false,
-                           unit_supersampling_from_factor(picture == &fine ? 4 : 1), open);
-    EXPECT_EQ(open, picture == &plain);
-    if (open) bridge_end(bridge);
+  formats::objects3d::Model slab;  // with a block in its middle
+  slab.objects.push_back(test::object_of("slab", {{-40, 40, 0, 6, -120, 120, 151}, {-9, 9, 6, 30, -90, 90, 210}}));
+  const struct {
+    const char* name;
+    bool large;
+    i32 y;
+    u16 heading;
+    u8 factor;
+    u32 level;
+  } cases[] = {
+      {"a small one", false, 130, 5000, 4, 4},
+      {"faces of more rows than one can have", true, 130, 0, 16, 8},
+      {"cut by the screen's edge", true, 10, 5000, 16, 4},
+  };
+  for (const auto& c : cases) {
+    test::TestUnit barge;
+    if (c.large) {
+      barge.model = std::make_shared<const formats::objects3d::Model>(slab);
+      const std::string_view names[]{"slab"};
+      barge.instance = sim::model_runtime::make_instance(barge.model, 1, names);
+      for (auto& piece : barge.instance.pieces) piece.flags = 7;
+    }
+    barge.unit.x = 100 << 16;
+    barge.unit.z = c.y << 16;
+    barge.unit.heading = c.heading;
+    Picture plain{200, 260}, fine{200, 260};
+    const Picture ground = plain;
+    for (Picture* picture : {&plain, &fine}) {
+      RgbBridge bridge;
+      SupersampleScratch scratch;
+      bool open = false;
+      bridge_begin(bridge, picture->frame(), picture->all(), 1, display.palette);
+      draw_unit_supersampled(renderer, bridge, scratch, barge.ref(), picture->all(), false,
+                             unit_supersampling_from_factor(picture == &fine ? c.factor : 1), open);
+      EXPECT_EQ(open, picture == &plain);
+      if (open) bridge_end(bridge);
+    }
+    std::size_t drawn = 0, close = 0;
+    for (std::size_t i = 0; i < plain.pixels.size(); ++i) {
+      if (plain.pixels[i] == ground.pixels[i]) continue;
+      ++drawn;
+      close += std::abs(plain.pixels[i] - fine.pixels[i]) < 40;
+    }
+    EXPECT_GT(drawn, 3000u) << c.name;
+    EXPECT_GT(close, drawn * 3 / 4) << c.name;
+    ASSERT_TRUE(barge.state.finer) << c.name;
+    EXPECT_EQ(barge.state.finer->level, c.level) << c.name;
   }
-  std::size_t drawn = 0, close = 0;
-  for (std::size_t i = 0; i < plain.pixels.size(); ++i) {
-    if (plain.pixels[i] == ground.pixels[i]) continue;
-    ++drawn;
-    close += std::abs(plain.pixels[i] - fine.pixels[i]) < 40;
-  }
-  EXPECT_GT(drawn, 3000u);
-  EXPECT_GT(close, drawn * 3 / 4);
-  EXPECT_EQ(barge.state.finer->level, 4u);
   leave_display(scope);
 }
 

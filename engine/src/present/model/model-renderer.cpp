@@ -37,16 +37,14 @@ void set_model_light(ModelRenderer& renderer, i32 x, i32 y, i32 z) {
 
 bool size_composite(ModelRenderer& renderer, i32 width, i32 height) {
   if (renderer.fixed_composite) {
-    width = std::min(width, renderer.composite_width);
-    height = std::min(height, renderer.composite_height);
+    const i32 scale = static_cast<i32>(renderer.scale);
+    width = std::min(width, renderer.composite_width * scale);
+    height = std::min(height, renderer.composite_height * scale);
   }
   if (width < 0 || height < 0 || width > UINT16_MAX || height > UINT16_MAX) return false;
   const std::size_t size = static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
   if (size > max_sprite_pixels) return false;
-  if (renderer.composite_storage.size() < 2 * size) {
-    if (renderer.fixed_composite) return false;
-    renderer.composite_storage.assign(2 * size, 0);
-  }
+  if (renderer.composite_storage.size() < 2 * size) renderer.composite_storage.assign(2 * size, 0);
   renderer.composite.width = static_cast<u16>(width);
   renderer.composite.height = static_cast<u16>(height);
   renderer.composite.pixels = renderer.composite_storage.data();

@@ -4,6 +4,7 @@
 
 #include "present/model/model-changes.h"
 #include "present/model/shadows/model-shadows.h"
+#include "present/polygon-scan.h"
 
 namespace zq::present::model {
 namespace {
@@ -115,6 +116,16 @@ Rect32 unit_rect(const ModelRenderer& renderer, const ModelRef& ref) {
   return {rect.left - margin, rect.top - margin, rect.right + margin, rect.bottom + margin};
 }
 
+// Of a unit that is partly off the screen all of it is drawn. A face has only so many rows, and a picture only so many
+// pixels.
+u32 level_for_unit(const Rect32& rect, u32 level) {
+  const i64 width = i64{rect.right} - rect.left + 1, height = i64{rect.bottom} - rect.top + 1;
+  while (level > 1 && (height * level > max_polygon_rows || width * height * level * level > max_sprite_pixels)) {
+    level /= 2;
+  }
+  return level;
+}
+
 // Builds the finer image only when the plain one or the level has changed.
 void refresh_finer_image(ModelRenderer& renderer, const ModelRef& finer_ref, const ModelState& plain, u32 level) {
   FinerModel& finer = static_cast<FinerModel&>(*finer_ref.state);
@@ -156,14 +167,18 @@ void plan_unit_supersampled(ModelRenderer& renderer, const RgbBridge& bridge, co
   plan.level = static_cast<u8>(fitting_supersampling(visible, setting));
   plan.model.carried.clear();
   plan.model.has_image = false;
-  if (plan.level == 1) ref.state->finer.reset();
   const DrawDecision decision = prepare_linked_draw(renderer, ref, frozen_default);
   plan.drawn = decision.draw;
   plan.frozen = decision.frozen;
   if (!decision.draw) return;
-  if (plan.level == 1) return plan_model_draw(renderer, ref, plan.model);
+  const Rect32 whole = plan.level == 1 ? Rect32{} : unit_rect(renderer, ref);
+  plan.level = static_cast<u8>(level_for_unit(whole, plan.level));
+  if (plan.level == 1) {
+    ref.state->finer.reset();
+    return plan_model_draw(renderer, ref, plan.model);
+  }
 
-  plan.unit_rect = common_part(unit_rect(renderer, ref), visible);
+  plan.unit_rect = common_part(whole, visible);
   plan.finer = ref;
   plan.finer.state = &finer_of(*ref.state);
   const FinerRenderer finer{renderer, plan.level, plan.unit_rect.left, plan.unit_rect.top};

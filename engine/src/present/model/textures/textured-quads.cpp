@@ -9,7 +9,6 @@ namespace zq::present::model {
 namespace {
 
 constexpr i32 corner_count = 4;
-constexpr u32 longest_texture = 65'536;  // pixels behind it read as 0
 
 using Points = std::array<TexturePoint, corner_count>;
 
@@ -24,9 +23,7 @@ struct CheckedTexels {
   const u8* pixels;
   u32 width, size;
   explicit CheckedTexels(const Sprite& texture)
-      : pixels(texture.pixels),
-        width(texture.width),
-        size(std::min(u32{texture.width} * texture.height, longest_texture)) {}
+      : pixels(texture.pixels), width(texture.width), size(u32{texture.width} * texture.height) {}
   u8 operator()(i32 u, i32 v) const {
     const u32 index = static_cast<u32>(u >> 16) + static_cast<u32>(v >> 16) * width;
     return index < size ? pixels[index] : u8{0};
@@ -39,7 +36,6 @@ struct TrustedTexels : CheckedTexels {
 
 // Places along a span never leave the range of the corners, so it is enough to look at those.
 bool inside(const Points& points, const Sprite& texture) {
-  if (u32{texture.width} * texture.height > longest_texture) return false;
   return std::all_of(points.begin(), points.end(), [&](const TexturePoint& point) {
     return point.u >= 0 && point.u < texture.width && point.v >= 0 && point.v < texture.height;
   });
