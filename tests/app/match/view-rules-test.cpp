@@ -59,6 +59,21 @@ TEST(ViewSettings, KeepToTheirBounds) {
   EXPECT_EQ((StoredSettings{{}, {{"ShareText", std::string(600, 'x')}}}.read().chat_macro.size()), 512u);
 }
 
+TEST(ViewSettings, WhatOneModUsesIsNotWrittenOverTheNext) {
+  data::mod_profile::ModProfile wide, narrow;
+  wide.ui.click_snap = {.on = true, .mex_default = 5, .mex_max = 9};
+  narrow.ui.click_snap = {.on = true, .mex_default = 2, .mex_max = 9};
+  StoredSettings stored;
+  const ViewSettings before = stored.read(wide);
+  ViewSettings settings = before;
+  settings.rotate_key_discovered = true;
+  write_view_settings(
+      settings, before, [&](std::string_view name, u32 value) { stored.numbers.emplace(name, value); },
+      [&](std::string_view name, std::string_view value) { stored.texts.emplace(name, value); });
+  EXPECT_TRUE(stored.read(narrow).rotate_key_discovered);
+  EXPECT_EQ(stored.read(narrow).mex_snap_radius, 2);
+}
+
 TEST(ViewSettings, AreReadAsTheyWereWritten) {
   ViewSettings settings;
   settings.rotate_build_key = SDLK_R;
@@ -68,7 +83,7 @@ TEST(ViewSettings, AreReadAsTheyWereWritten) {
   settings.chat_macro = "hello";
   StoredSettings stored;
   write_view_settings(
-      settings, [&](std::string_view name, u32 value) { stored.numbers.emplace(name, value); },
+      settings, {}, [&](std::string_view name, u32 value) { stored.numbers.emplace(name, value); },
       [&](std::string_view name, std::string_view value) { stored.texts.emplace(name, value); });
   data::mod_profile::ModProfile profile;
   profile.ui.click_snap.mex_max = 9;
