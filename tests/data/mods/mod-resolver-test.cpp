@@ -83,10 +83,11 @@ TEST(ModResolver, EveryRuleCanBeSwitchedAlone) {
   ResolveOptions options;
   options.accept_unimplemented_hacks = true;
   std::vector<std::string> seen{plain};
+  std::string told;  // the rules that change nothing when they are only switched on
   for (const registry::Entry* entry : standard_hacks()) {
     const ResolveResult result = resolve("hacks: {" + std::string(entry->name) + ": true}", options);
     ASSERT_TRUE(result.resolution) << entry->name;
-    EXPECT_EQ(result.warnings.size(), entry->implemented ? 0u : 1u) << entry->name;
+    if (!result.warnings.empty()) told.append(entry->name).append(" ");
     const std::vector<HackState> states = hack_states(result.resolution->values);
     for (std::size_t i = 0; i < states.size(); ++i) {
       EXPECT_EQ(states[i].on, standard_hacks()[i] == entry) << entry->name;
@@ -98,6 +99,12 @@ TEST(ModResolver, EveryRuleCanBeSwitchedAlone) {
     const bool of_match = entry->area_key != "ui" && entry->area_key != "network" && entry->area_key != "recorder";
     EXPECT_EQ(now.substr(0, 64) != plain.substr(0, 64), of_match) << entry->name;
   }
+  EXPECT_EQ(
+      told,
+      "ai.income-multipliers ai.difficulty-names ai.builder-withhold-threshold ai.attack-wave-size "
+      "ai.patrol-group-size setup.ai-player-name-format sharing.recorder-take-give units.ignore-null-death-record "
+      "console.atm-amount console.game-speed-range network.lag-guard network.commander-start-sync "
+      "network.session-desc-clear recorder.ten-player-replay ui.external-exports ");
 }
 
 TEST(ModResolver, ProfilesFillTheirRecord) {
@@ -202,6 +209,33 @@ TEST(ModResolver, MistakesAreNamedWithTheirPlace) {
                           ":2:5: id: must be a name of 1 to 64 letters, digits, hyphens, underscores and full stops",
                           ":4:18: requires.base: asks for other, but this game is bm-3.1c",
                           ":4:36: requires.catalogue: asks for rules of a newer version of this program"));
+}
+
+TEST(ModResolver, WhatChangesNothingIsTold) {
+  const std::string own = "is on, but with the game's own values, so it changes nothing: ";
+  const std::string idle = "is known, but nothing in this program asks for it, so it changes nothing";
+  const struct {
+    const char* text;
+    std::string warning;
+  } cases[] = {
+      {"hacks: {units.id-reuse-delay: {}}\n",
+       "zqmod.yaml:6:9: hacks.units.id-reuse-delay: " + own + "write true, or values of your own"},
+      {"hacks: {ai.squad-assignment: {rules: baseline}}\n",
+       "zqmod.yaml:6:9: hacks.ai.squad-assignment: " + own + "write true, or values of your own"},
+      {"hacks: {ai.attack-wave-size: true}\n",
+       "zqmod.yaml:6:9: hacks.ai.attack-wave-size: " + own + "give it values of your own"},
+      {"hacks: {units.ignore-null-death-record: true}\n",
+       "zqmod.yaml:6:9: hacks.units.ignore-null-death-record: " + idle},
+      {"identity: {replay-network-version: [4, 4]}\n", "zqmod.yaml:6:12: identity.replay-network-version: " + idle},
+      {"hacks: {ui.megamap: {}, intel.allied-los-sharing: {}, units.id-reuse-delay: {ticks: 3}}\n", ""},
+      {"hacks: {units.id-reuse-delay: false}\n", ""},
+  };
+  for (const auto& c : cases) {
+    const ResolveResult result = resolve(c.text);
+    ASSERT_TRUE(result.resolution) << c.text;
+    const std::vector<std::string> expected(c.warning.empty() ? 0 : 1, c.warning);
+    EXPECT_EQ(lines(result.warnings), expected) << c.text;
+  }
 }
 
 TEST(ModResolver, UnknownKeysAreToldAndPassedOver) {

@@ -51,7 +51,19 @@ struct EntryRow {
   std::vector<ConstraintRow> constraints;
   std::vector<PresetRow> presets;
   bool implemented = true;
+  bool idle = false;
+  bool acts_alone = false;
 };
+// Profiles may hold it, but nothing here asks for it.
+inline EntryRow idle(EntryRow row) {
+  row.idle = true;
+  return row;
+}
+// Does something even when all its values are the game's own.
+inline EntryRow acts_alone(EntryRow row) {
+  row.acts_alone = true;
+  return row;
+}
 
 // In the order of the registry.
 std::vector<EntryRow> layout_rows();  // identity, layout, data keys, texts

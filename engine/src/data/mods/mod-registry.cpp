@@ -101,6 +101,8 @@ class Builder {
       entry.area_key = first_word(row.name);
       entry.live = entry.area_key == "ui";
       entry.implemented = row.implemented;
+      entry.idle = row.idle;
+      entry.acts_alone = row.acts_alone || row.parameters.empty();
       entry.summary = row.summary;
       entry.title = table_.texts.emplace_back(title_of(row.name));
       entry.parameters = {static_cast<u32>(table_.parameters.size()), static_cast<u32>(row.parameters.size())};

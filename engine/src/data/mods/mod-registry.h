@@ -80,6 +80,8 @@ struct Entry {
   EntryKind kind = EntryKind::hack;
   bool live = false;  // applies within the running match
   bool implemented = true;
+  bool idle = false;        // taken, but nothing in this program asks for it
+  bool acts_alone = false;  // does something even when all its values are the game's own
   std::string_view summary, area_key, title;
   Range parameters, presets, constraints;
 };

@@ -13,6 +13,7 @@ namespace zqmod = formats::zqmod;
 using registry::Entry;
 
 constexpr std::size_t longest_id = 64;
+constexpr const char* idle_entry = "is known, but nothing in this program asks for it, so it changes nothing";
 
 // Sections whose keys are entries of the registry, beside the hacks.
 constexpr std::string_view entry_sections[] = {"identity", "layout", "limits", "data-keys", "strings", "media"};
@@ -208,6 +209,7 @@ class Resolver {
         if (entry->kind == registry::EntryKind::limit) {
           if (expect_map(item, key)) read_limit(*entry, item, key);
         } else {
+          if (entry->idle) warn(item.key.position, key, idle_entry);
           read_value(registry::parameters_of(*entry)[0], item, key,
                      [&](Value value) { place_entry_value(values_, *entry, std::move(value)); });
         }
@@ -251,9 +253,25 @@ class Resolver {
           continue;
         }
         warn(item.key.position, key, "is a rule that this program does not carry out yet, so it changes nothing");
+      } else if (state.on) {
+        warn_of_no_change(*entry, state, item.key.position, key);
       }
       place_state(*entry, state);
     }
+  }
+
+  void warn_of_no_change(const Entry& entry, const HackState& state, zqmod::TextPosition position,
+                         const std::string& key) {
+    if (entry.idle) return warn(position, key, idle_entry);
+    if (entry.acts_alone || !same_values(state.values, literals(entry, false))) return;
+    const bool has_usual = !same_values(literals(entry, true), state.values);
+    warn(position, key,
+         std::string("is on, but with the game's own values, so it changes nothing: ") +
+             (has_usual ? "write true, or values of your own" : "give it values of your own"));
+  }
+
+  static bool same_values(std::span<const Value> a, std::span<const Value> b) {
+    return std::ranges::equal(a, b, {}, canonical_text, canonical_text);
   }
 
   // True, false, the name of a preset, or the parameters that differ from the game's own.

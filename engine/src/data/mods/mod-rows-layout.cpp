@@ -25,7 +25,7 @@ std::vector<EntryRow> layout_rows() {
       only("identity.settings-file", "The settings file that the mod's game reads.", "brunma.ini"),
       only("identity.registry-root", "Where the mod's game keeps its settings.", "Software\\Thornel Entertainment"),
       {"identity.network-version", "Games play together when these are equal.", {{"", version, "[3, 1]"}}, {}, {}},
-      {"identity.replay-network-version", "The same, for recorded games.", {{"", version, "[3, 1]"}}, {}, {}},
+      idle({"identity.replay-network-version", "The same, for recorded games.", {{"", version, "[3, 1]"}}, {}, {}}),
       only("identity.display-version", "The version that the main menu shows.", "v3.1"),
       {"identity.side-names", "The names of the two sides.", {{"", two_texts, "[Arm, Core]"}}, {}, {}},
 
