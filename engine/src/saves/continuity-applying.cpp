@@ -55,8 +55,10 @@ void apply_movement_map(Match& match, const SavedMovementMap& saved) {
 
 void restore_projectiles(Match& match, const Continuity& continuity) {
   if (!continuity.projectiles) return;
-  std::ranges::fill(match.state.projectile_records, Projectile{});
-  std::ranges::copy(*continuity.projectiles, match.state.projectile_records.begin());
+  std::vector<Projectile>& table = match.state.projectile_records;
+  need(continuity.projectiles->size() <= table.size(), "the saved projectile pool does not fit this match");
+  std::ranges::fill(table, Projectile{});
+  std::ranges::copy(*continuity.projectiles, table.begin());
   match.world.projectile_count = static_cast<i32>(continuity.projectiles->size());
 }
 

@@ -178,12 +178,11 @@ void read_scripts(Bytes bytes, Continuity& out) {
 }
 
 void read_projectiles(Bytes bytes, Continuity& out) {
-  constexpr u32 most = 300, record = sizeof(ProjectileImage);
-  need(bytes.size() >= 8 && bytes.size() <= 8 + most * record, "the saved projectile pool has an invalid size");
+  constexpr u32 record = sizeof(ProjectileImage);
   RuntimeBytesReader in{bytes, "the saved projectile pool is truncated"};
   need(in.get<u32>() == 1, "the saved projectile pool has an unsupported version");
   const u32 count = in.get<u32>();
-  need(count <= most && count * record == in.left(), "the saved projectile count does not fit its records");
+  need(in.left() % record == 0 && count == in.left() / record, "the saved projectile count does not fit its records");
   auto& all = out.projectiles.emplace();
   for (u32 i = 0; i < count; ++i) {
     ProjectileImage image;
@@ -201,10 +200,12 @@ void check_units(const Continuity& saved, const MatchOutline& outline) {
   }
   if (!saved.projectiles) return;
   const auto reference = [&](i32 number) { return number == 0 || outline.holds(static_cast<u32>(number) - 1); };
+  // The table of shots is as large as the unit limit asks for.
+  const auto capacity = static_cast<std::size_t>(sim::weapon_execution::projectile_capacity(outline.units_per_player));
+  need(saved.projectiles->size() <= capacity, "the saved projectile pool holds more than this match can");
   for (const Projectile& shot : *saved.projectiles) {
     need(shot.weapon >= 0 && shot.weapon <= 256 && shot.owner <= no_player && reference(shot.source_unit) &&
-             reference(shot.target_unit) && shot.intercept >= 0 &&
-             shot.intercept <= sim::weapon_execution::projectile_capacity,
+             reference(shot.target_unit) && shot.intercept >= 0 && static_cast<std::size_t>(shot.intercept) <= capacity,
          "the saved projectile pool contains an invalid record");
   }
 }

@@ -266,7 +266,7 @@ TEST(SceneDrawing, ShotsAreFoundAgainAfterTheirListWasReordered) {
 
 TEST(SceneDrawing, ShotsGlideOnWhenOneBeforeThemHasHit) {
   namespace weapons = sim::weapon_execution;
-  std::vector<Projectile> table(weapons::projectile_capacity);
+  std::vector<Projectile> table(static_cast<std::size_t>(weapons::projectile_capacity(0)));
   World world;
   world.projectiles = table.data();
   for (const i32 x : {0, 10, 20}) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "sim/match-fixture.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -72,6 +74,28 @@ TEST(Battle, NothingStaysOfTheDead) {
     EXPECT_EQ(match->ground_runtimes[i] != nullptr, lives) << i;
     EXPECT_EQ(match->instance(static_cast<u16>(i)) != nullptr, lives) << i;
   }
+}
+
+// All of them fire bursts, which need more places for their shots than small armies do.
+TEST(Battle, LargeArmiesFightToAnEnd) {
+  const i32 files = std::getenv("ZQ_FULL_LENGTH") ? 100 : 25;  // of ten each
+  WeaponDef burst = weapon("GATLING", gatling, weapon_flag_turret | weapon_flag_line_of_sight);
+  burst.burst = 5;
+  burst.burst_rate_ticks = 3;
+  burst.area_of_effect = 8;
+  MatchSetup setup = armed_with(burst);
+  setup.map = flat_setup(static_cast<u32>(files) * 2 + 40).map;
+  setup.units_per_player = static_cast<u16>(files * 10);
+  MatchFixture match(std::move(setup));
+  for (i32 i = 0; i < files * 10; ++i) {
+    const i32 rank = i % 10 * 32, file = 300 + i / 10 * 32;
+    const u16 left = match.add(0, type_tank, 330 - rank, file), right = match.add(1, type_tank, 400 + rank, file);
+    ASSERT_TRUE(left && right) << i;
+    match->issue_patrol(left, {600 * 65536, 0, file * 65536}, false);
+    match->issue_patrol(right, {130 * 65536, 0, file * 65536}, false);
+  }
+  EXPECT_TRUE(match.run_until([&] { return !live_units(match, 0) || !live_units(match, 1); }, 9000))
+      << live_units(match, 0) << " against " << live_units(match, 1);
 }
 
 TEST(Battle, EveryWeaponArrives) {

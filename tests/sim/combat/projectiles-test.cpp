@@ -27,10 +27,14 @@ TEST(Projectiles, TheTableClosesUpAndChasersKeepTheirQuarry) {
   EXPECT_EQ(world.followed_projectile, 2u);
 }
 
-TEST(Projectiles, AFullTableTakesNoMore) {
+TEST(Projectiles, AFullTableKeepsPlacesForBurstsAndThenTakesNoMore) {
   CombatWorld combat;
-  for (i32 i = 0; i < projectile_capacity; ++i) ASSERT_TRUE(allocate_projectile(combat.world));
+  for (i32 i = 0; i < 300; ++i) {
+    EXPECT_EQ(may_begin_shot(combat.world), i < 200) << i;
+    ASSERT_TRUE(allocate_projectile(combat.world));
+  }
   EXPECT_FALSE(allocate_projectile(combat.world));
+  EXPECT_GE(projectile_capacity(1500), 3 * 15000);
 }
 
 TEST(Projectiles, TheCameraStaysWhereAFollowedShotEnds) {
@@ -62,6 +66,7 @@ TEST(Projectiles, BurstsEndWithTheirShooter) {
   }
   world.projectiles[3].burst_left = 0;  // flies already
   cancel_burst_spawners(world, 2);
+  compact_projectiles(world);
   ASSERT_EQ(world.projectile_count, 2);
   EXPECT_EQ(world.projectiles[0].source_unit, 3);
   EXPECT_EQ(world.projectiles[1].burst_left, 0);

@@ -20,7 +20,6 @@ constexpr u8 sight_limits = 3;           // in World::sight_rules
 constexpr i32 interceptor_margin = 512;  // map pixels inside its range
 constexpr i32 ring_dashes = 32;
 constexpr u32 largest_weapon = 256;
-constexpr i32 most_projectiles = 300;
 
 i32 scaled(i64 value, i64 by, i64 of) { return static_cast<i32>(value * by / of); }
 
@@ -202,8 +201,7 @@ u32 radar_compose_final(World& world, RadarSurfaces& surfaces, const RadarSprite
     marker.mark(unit, x, y);
     if (count < hot_units.size()) hot_units[count++] = {unit.index, x + radar.offset_x, y + radar.offset_y};
   }
-  const i32 shots = std::clamp(world.projectile_count, 0, most_projectiles);
-  for (i32 i = 0; world.projectiles && i < shots; ++i) marker.mark(world.projectiles[i]);
+  for (i32 i = 0; world.projectiles && i < world.projectile_count; ++i) marker.mark(world.projectiles[i]);
   radar.redraw = true;
   return count;
 }

@@ -38,9 +38,9 @@ extern const Block computer_players, path_search_jobs, weapon_sweep_cursors;
 // The engine's additions, in the order in which they come back. Whoever changes what one of them holds raises the
 // version: saved games of another version go on without them, as those of the game itself do.
 constexpr i32 additions_version = 1;
-extern const Block unit_surroundings, passengers, free_records, plot_occupants, feature_pool, order_details,
+extern const Block unit_surroundings, passengers, free_units, plot_occupants, feature_pool, order_details,
     followed_goals, running_search, strategic_scores, squad_members, remembered_sight, kill_board, outcome_countdown;
-constexpr const Block* additions[] = {&unit_surroundings, &passengers,    &free_records,     &plot_occupants,
+constexpr const Block* additions[] = {&unit_surroundings, &passengers,    &free_units,       &plot_occupants,
                                       &feature_pool,      &order_details, &followed_goals,   &running_search,
                                       &strategic_scores,  &squad_members, &remembered_sight, &kill_board,
                                       &outcome_countdown};

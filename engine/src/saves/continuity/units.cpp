@@ -1,9 +1,8 @@
-// Continuity of units: what their saved records have no room for, and what new ones inherit from free records.
+// Continuity of units: what their saved records have no room for, and what new ones inherit from free ones.
 #include <algorithm>
 
 #include "saves/continuity/blocks.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::data::persist::continuity {
 namespace {
@@ -121,9 +120,7 @@ Restoration read_passengers(Bytes bytes, const MatchOutline&) {
   };
 }
 
-// --- Free records: a new unit or shot sets only some of its values, and keeps the others of the one before it ---
-
-constexpr i32 shot_records = sim::weapon_execution::projectile_capacity;
+// --- Free units: a new one sets only some of its values, and keeps the others of the one before it ---
 
 void visit_free_unit(auto& u, auto value) {
   value(u.state_flags, u.death_cause, u.health_percent, u.health_percent_before, u.carried_piece);
@@ -131,13 +128,7 @@ void visit_free_unit(auto& u, auto value) {
   for (auto& w : u.weapons) value(w.aim_ready, w.aim_heading, w.aim_pitch, w.muzzle_offset);
 }
 
-void visit_free_shot(auto& s, auto value) {
-  value(s.target.x, s.target.y, s.target.z, s.feature_plot[0], s.feature_plot[1], s.ground_height);
-  value(s.speed, s.distance, s.expiry_tick, s.heading, s.pitch);
-}
-
-void write_free_records(const Match& match, RuntimeBytesWriter& out) {
-  for (i32 i = 0; i < shot_records; ++i) visit_free_shot(match.world.projectiles[i], adding_to(out));
+void write_free_units(const Match& match, RuntimeBytesWriter& out) {
   for (const Unit& unit : match.state.units) {
     if (unit.type_index || !unit.index) continue;
     out.add(unit.index);
@@ -145,11 +136,9 @@ void write_free_records(const Match& match, RuntimeBytesWriter& out) {
   }
 }
 
-Restoration read_free_records(Bytes bytes, const MatchOutline& outline) {
-  constexpr const char* unfit = "the saved free records do not fit this match";
+Restoration read_free_units(Bytes bytes, const MatchOutline& outline) {
+  constexpr const char* unfit = "the saved free units do not fit this match";
   RuntimeBytesReader in{bytes, unfit};
-  std::vector<Projectile> shots(shot_records);
-  for (Projectile& shot : shots) visit_free_shot(shot, reading_from(in));
   std::vector<Unit> units;
   while (in.left()) {
     Unit& unit = units.emplace_back();
@@ -157,11 +146,8 @@ Restoration read_free_records(Bytes bytes, const MatchOutline& outline) {
     visit_free_unit(unit, reading_from(in));
     need(unit.index != 0 && outline.holds(unit.index) && !(unit.state_flags & unit_state::in_play), unfit);
   }
-  return [shots = std::move(shots), units = std::move(units)](Match& match) {
+  return [units = std::move(units)](Match& match) {
     World& world = match.world;
-    for (i32 i = 0; i < shot_records; ++i) {
-      copy_visited(shots[i], world.projectiles[i], [](auto& s, auto value) { visit_free_shot(s, value); });
-    }
     for (const Unit& saved : units) {
       if (saved.index >= world.unit_count || lives(match, saved.index)) continue;
       copy_visited(saved, world.units[saved.index], [](auto& u, auto value) { visit_free_unit(u, value); });
@@ -173,6 +159,6 @@ Restoration read_free_records(Bytes bytes, const MatchOutline& outline) {
 
 const Block unit_surroundings{"Unit Surroundings", write_surroundings, read_surroundings};
 const Block passengers{"Passengers", write_passengers, read_passengers};
-const Block free_records{"Free Records", write_free_records, read_free_records};
+const Block free_units{"Free Units", write_free_units, read_free_units};
 
 }  // namespace zq::data::persist::continuity

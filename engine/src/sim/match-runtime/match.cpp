@@ -62,7 +62,6 @@ Match::State::State(const OfflineInputs& inputs)
       weapon_defs(256),
       plot_records(plot_count(inputs)),
       feature_records(feature_runtime::pool_size),
-      projectile_records(weapon_execution::projectile_capacity),
       slot_assets(units.size()),
       order_queues(units.size()) {
   if (!input_error(inputs)) load_types(inputs);
@@ -77,7 +76,6 @@ Match::State::State(const OfflineInputs& inputs)
   world->plots = plot_records.data();
   world->feature_records = feature_records.data();
   world->feature_record_count = static_cast<u32>(feature_records.size());
-  world->projectiles = projectile_records.data();
   world->viewing_player = inputs.viewpoint;
   world->tidal_strength = inputs.tidal_strength;
   for (u32 i = 0; i < std::size(world->players); ++i) {
@@ -89,6 +87,8 @@ Match::State::State(const OfflineInputs& inputs)
     player.energy = player.metal = 1000;
   }
   unit_spawn::init_unit_pool(*world, inputs.unit_pool_limit);
+  projectile_records.resize(static_cast<std::size_t>(weapon_execution::projectile_capacity(world->units_per_player)));
+  world->projectiles = projectile_records.data();
 
   tables.types = inputs.types;
   tables.slot_assets = slot_assets;

@@ -163,7 +163,7 @@ void Match::retarget_weapon_slot(Slot& slot, u32 weapon) {
   const WeaponDef* type = slot_weapon(*this, slot.legacy, weapon);
   if (type && (type->flags & weapon_flag_interceptor)) {
     const i32 quarry = weapon_execution::find_interceptor_target(world, slot.legacy, weapon);
-    if (quarry > 0 && quarry <= weapon_execution::projectile_capacity) {
+    if (quarry > 0 && quarry <= world.projectile_count) {
       return weapon_execution::aim_slot_at_point(slot.legacy, world.projectiles[quarry - 1].position, weapon);
     }
   } else {

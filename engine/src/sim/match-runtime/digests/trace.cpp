@@ -9,7 +9,6 @@ namespace zq::sim::trace {
 
 namespace {
 
-constexpr i32 max_projectiles = 300;
 constexpr u32 tick_record_kind = 1, section_record_kind = 16;
 
 // How the unit log prints a field.
@@ -218,7 +217,7 @@ void digest_units(const World& world, std::span<const UnitSide> sides, TickDiges
 
 void digest_projectiles(const World& world, SectionDigest& digest) {
   if (!world.projectiles) return;
-  digest.count = static_cast<u32>(std::clamp(world.projectile_count, 0, max_projectiles));
+  digest.count = static_cast<u32>(std::max(world.projectile_count, 0));
   const auto fold = [&](u32 value) { digest.value = digest_fold(digest.value, value); };
   const auto fold_vector = [&](const FixedVec3& vector) {
     for (i32 part : {vector.x, vector.y, vector.z}) fold(static_cast<u32>(part));

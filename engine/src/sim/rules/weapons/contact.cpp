@@ -21,7 +21,7 @@ const Unit* hostile_occupant(const World& world, const Projectile& record, u16 u
 }
 
 bool near_quarry(const World& world, const Projectile& record, const WeaponDef& weapon) {
-  if (record.intercept < 1 || record.intercept > projectile_capacity) return false;
+  if (record.intercept < 1 || record.intercept > world.projectile_count) return false;
   const FixedVec3 &own = record.position, &other = world.projectiles[record.intercept - 1].position;
   return squared_magnitude_high(own.x - other.x, own.y - other.y, own.z - other.z) <
          weapon.area_of_effect * weapon.area_of_effect;

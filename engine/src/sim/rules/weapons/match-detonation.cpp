@@ -48,8 +48,7 @@ ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
 // A meteor falls on every machine of a shared match, and each takes care of what is its own.
 // The blast of a burning feature has no owner either, but never flew, and happens on one machine only.
 bool falls_everywhere(const zq::World& world, const Projectile& shot) {
-  const bool flew =
-      std::less_equal<>{}(world.projectiles, &shot) && std::less<>{}(&shot, world.projectiles + projectile_capacity);
+  const bool flew = projectile_number(world, shot) >= 0;
   return (world.tick_flags & game_flag::network) && shot.owner == no_player && flew;
 }
 
@@ -119,7 +118,7 @@ void Blast::strike_feature(const MapPlot& plot) {
 void detonate_neighbours(Match& match, Projectile& interceptor, i32 area) {
   const u16 state = interceptor.state;
   interceptor.state |= retired;  // so that none of them sets it off again
-  const i32 count = std::min(match.world.projectile_count, projectile_capacity);
+  const i32 count = match.world.projectile_count;
   for (i32 i = 0; i < count; ++i) {
     Projectile& other = match.world.projectiles[i];
     if (&other == &interceptor || (other.state & retired)) continue;

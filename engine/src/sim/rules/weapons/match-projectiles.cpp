@@ -186,29 +186,29 @@ void Flight::recoil(unit_spawn::Slot& shooter, const Projectile& child) {
 
 void Flight::spawn_burst_child() {
   if (now < shot.launch_tick + weapon.burst_rate_ticks) return;
+  Projectile* const child = allocate_projectile(match.world);
+  if (!child) return;  // the shot waits for a place
   unit_spawn::Slot* shooter = match.projectile_source(shot);
   if (shooter) move_burst_to_muzzle(*shooter);
   --shot.burst_left;
   shot.launch_tick += weapon.burst_rate_ticks;
 
-  if (Projectile* child = allocate_projectile(match.world)) {
-    *child = shot;
-    child->launch_tick = now;
-    if (weapon.flags & weapon_flag_sound_trigger) match.play_sound_at(start_sound(match, weapon), shot.position);
-    const BurstChild launch = burst_child(weapon, shot.distance, shot.speed, {shot.heading, shot.pitch}, shot.velocity,
-                                          static_cast<u32>(now), random_of(match));
-    child->expiry_tick = static_cast<i32>(launch.expiry_tick);
-    child->velocity = launch.velocity;
-    child->burst_left = 0;
-    if (shooter) recoil(*shooter, *child);
-    if (match.event_hooks.shot_placed) {
-      const bool remote = shot.owner < player_count && match.world.players[shot.owner].controller == controller::remote;
-      const bool falls = weapon.flags & (weapon_flag_ballistic | weapon_flag_dropped);
-      const u32 target = static_cast<u32>(shot.target_unit) - 1;
-      match.event_hooks.shot_placed(match.event_hooks.user, match.world, *child, ShotSource::burst,
-                                    remote && falls ? nullptr : &child->target,
-                                    target < match.world.unit_count ? static_cast<u16>(target) : u16{0});
-    }
+  *child = shot;
+  child->launch_tick = now;
+  if (weapon.flags & weapon_flag_sound_trigger) match.play_sound_at(start_sound(match, weapon), shot.position);
+  const BurstChild launch = burst_child(weapon, shot.distance, shot.speed, {shot.heading, shot.pitch}, shot.velocity,
+                                        static_cast<u32>(now), random_of(match));
+  child->expiry_tick = static_cast<i32>(launch.expiry_tick);
+  child->velocity = launch.velocity;
+  child->burst_left = 0;
+  if (shooter) recoil(*shooter, *child);
+  if (match.event_hooks.shot_placed) {
+    const bool remote = shot.owner < player_count && match.world.players[shot.owner].controller == controller::remote;
+    const bool falls = weapon.flags & (weapon_flag_ballistic | weapon_flag_dropped);
+    const u32 target = static_cast<u32>(shot.target_unit) - 1;
+    match.event_hooks.shot_placed(match.event_hooks.user, match.world, *child, ShotSource::burst,
+                                  remote && falls ? nullptr : &child->target,
+                                  target < match.world.unit_count ? static_cast<u16>(target) : u16{0});
   }
   if (shot.burst_left == 0) retire();
 }
@@ -341,7 +341,7 @@ void Match::apply_shot(const ShotEvent& event) {
 // --- Flight ---
 
 void Match::update_projectiles() {
-  const i32 count = std::min(world.projectile_count, projectile_capacity);
+  const i32 count = world.projectile_count;
   for (i32 i = 0; i < count; ++i) {
     Projectile& shot = world.projectiles[i];
     if (shot.state & retired) continue;  // went up with another one in this very tick

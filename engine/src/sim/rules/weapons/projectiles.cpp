@@ -1,6 +1,6 @@
 // Projectiles: their table.
 #include <algorithm>
-#include <array>
+#include <vector>
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
@@ -15,7 +15,7 @@ constexpr i32 exposed_ticks = 600;
 constexpr i32 cruise_height = 700, dive_distance = 1025;  // world units
 
 i32 records_in_use(const World& world) {
-  return world.projectiles ? std::clamp(world.projectile_count, 0, projectile_capacity) : 0;
+  return world.projectiles ? std::clamp(world.projectile_count, 0, projectile_capacity(world.units_per_player)) : 0;
 }
 
 // The camera that follows a shot stays a while where the shot ended.
@@ -30,8 +30,19 @@ void leave_followed(World& world, const Projectile& record) {
 
 }  // namespace
 
+i32 projectile_capacity(u32 units_per_player) {
+  constexpr u32 least = 300, most = 0xFFFF, shots_per_unit = 4;
+  return static_cast<i32>(std::clamp(units_per_player * player_count * shots_per_unit, least, most));
+}
+
+bool may_begin_shot(const World& world) {
+  const i32 capacity = projectile_capacity(world.units_per_player);
+  return world.projectile_count < capacity - capacity / 3;
+}
+
 i32 projectile_number(const World& world, const Projectile& projectile) {
-  if (&projectile < world.projectiles || &projectile >= world.projectiles + projectile_capacity) return -1;
+  if (&projectile < world.projectiles || &projectile >= world.projectiles + projectile_capacity(world.units_per_player))
+    return -1;
   return static_cast<i32>(&projectile - world.projectiles);
 }
 
@@ -41,10 +52,9 @@ const WeaponDef* projectile_weapon(const World& world, const Projectile& project
 }
 
 Projectile* allocate_projectile(World& world) {
-  if (!world.projectiles || world.projectile_count >= projectile_capacity) return nullptr;
+  if (!world.projectiles || world.projectile_count >= projectile_capacity(world.units_per_player)) return nullptr;
   Projectile& record = world.projectiles[world.projectile_count++];
-  record.target_unit = 0;
-  record.state &= ~retired;
+  record = {.feature_plot = {INT16_MIN, INT16_MIN}};  // has touched no feature yet
   return &record;
 }
 
@@ -89,7 +99,7 @@ void retire_projectile(World& world, Projectile& record) {
 // its place. `number` is the place before closing up, by which the picture finds each shot again.
 void compact_projectiles(World& world) {
   const i32 count = records_in_use(world);
-  std::array<u16, projectile_capacity + 1> new_number{};  // by old number, all + 1
+  std::vector<u16> new_number(static_cast<std::size_t>(count) + 1);  // by old number, all + 1
   i32 live = 0;
   for (i32 i = 0; i < count; ++i) {
     if (!(world.projectiles[i].state & retired)) new_number[i + 1] = static_cast<u16>(++live);
@@ -111,13 +121,10 @@ void compact_projectiles(World& world) {
   world.projectile_count = live;
 }
 
-// The table closes up at once, and the record that takes a place just emptied is passed over.
 void cancel_burst_spawners(World& world, u32 shooter) {
   for (i32 i = 0; i < records_in_use(world); ++i) {
     Projectile& record = world.projectiles[i];
-    if (record.burst_left == 0 || static_cast<u32>(record.source_unit) != shooter) continue;
-    retire_projectile(world, record);
-    compact_projectiles(world);
+    if (record.burst_left != 0 && static_cast<u32>(record.source_unit) == shooter) retire_projectile(world, record);
   }
 }
 

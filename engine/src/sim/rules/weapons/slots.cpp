@@ -130,7 +130,7 @@ FixedVec3 veteran_lead_offset(const WeaponDef& weapon, const FixedVec3& shooter,
 i32 find_interceptor_target(const World& world, const Unit& unit, u32 slot) {
   const WeaponDef* interceptor = slot_weapon(world, unit, slot);
   if (!interceptor || unit.weapons[slot].stockpile == 0) return 0;
-  const i32 count = std::min(world.projectile_count, projectile_capacity);
+  const i32 count = world.projectile_count;
   const std::span<const Projectile> shots{world.projectiles, static_cast<std::size_t>(count)};
   const u32 reach = static_cast<u32>(interceptor->coverage) * 65536;
   const auto covers = [&](i32 own, i32 target) { return static_cast<u32>(own - target) + reach <= reach * 2; };
@@ -146,7 +146,7 @@ i32 find_interceptor_target(const World& world, const Unit& unit, u32 slot) {
 }
 
 i32 find_intercept_target_fired_by(const World& world, const FixedVec3& point, u16 unit) {
-  const i32 count = std::min(world.projectile_count, projectile_capacity);
+  const i32 count = world.projectile_count;
   for (i32 i = 0; i < count; ++i) {
     const Projectile& shot = world.projectiles[i];
     if (shot.owner != world.local_player && shot.target == point && shot.source_unit - 1 == unit) return i + 1;

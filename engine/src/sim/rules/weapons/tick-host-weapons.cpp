@@ -201,7 +201,7 @@ class WeaponTickHost final : public weapon_execution::Host {
 
 bool WeaponTickHost::fire_projectile(u32 weapon, const Target& target) {
   const WeaponDefinition* definition = weapons_.bound[weapon];
-  if (!definition) return false;
+  if (!definition || !weapon_execution::may_begin_shot(match_.world)) return false;
   u16 piece = 0;
   FixedVec3 source = source_position();
   if (instance_ && instance_->script) {

@@ -210,7 +210,10 @@ FlightMode flight_mode(const WeaponDef& weapon);
 
 // --- The table of projectiles ---
 
-constexpr i32 projectile_capacity = 300;
+// How many shots a match can hold: more, the more units may fight in it.
+i32 projectile_capacity(u32 units_per_player);
+// Bursts that have begun go on before others begin, so these leave places for their shots.
+bool may_begin_shot(const World& world);
 
 // A projectile's place in the table, or -1.
 i32 projectile_number(const World& world, const Projectile& projectile);
@@ -223,7 +226,7 @@ void init_projectile_record(World& world, Projectile& record, i32 weapon, const 
 Projectile* spawn_free_projectile(World& world, i32 weapon, const FixedVec3& position, const FixedVec3& velocity);
 void retire_projectile(World& world, Projectile& record);
 void compact_projectiles(World& world);
-// `shooter` is a unit's index + 1.
+// `shooter` is a unit's index + 1. The records stay until the table closes up.
 void cancel_burst_spawners(World& world, u32 shooter);
 
 // The surface height is asked for only by a cruise missile that dives.
