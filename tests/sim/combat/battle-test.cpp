@@ -121,6 +121,20 @@ TEST(Battle, EveryWeaponArrives) {
   }
 }
 
+TEST(Battle, FastShotsLeapOverNothing) {
+  WeaponDef bolt = weapon("BOLT", missile, weapon_flag_turret | weapon_flag_line_of_sight);
+  bolt.velocity = 60 * 65536;
+  bolt.area_of_effect = 8;
+  bolt.reload_ticks = 30;
+  for (i32 distance = 100; distance < 290; distance += 9) {
+    MatchFixture match(armed_with(bolt));
+    const u16 shooter = match.add(0, type_tank, 300, 400), target = match.add(1, type_builder, 300 + distance, 400);
+    ASSERT_TRUE(match->issue_attack_command(shooter, target, false));
+    const i16 whole = match.unit(target).health;
+    EXPECT_TRUE(match.run_until([&] { return match.unit(target).health < whole; }, 60)) << distance;
+  }
+}
+
 TEST(Battle, InterceptorsMeetMissilesInTheAir) {
   WeaponDef rocket = weapon("ROCKET", missile,
                             weapon_flag_vlaunch | weapon_flag_self_prop | weapon_flag_guidance |

@@ -70,7 +70,7 @@ Contact projectile_plot_contact(const World& world, Projectile& record, const Co
     return dry || (weapon->flags & weapon_flag_water_weapon) ? contact : touches(ContactKind::water);
   }
   if (!(weapon->flags & weapon_flag_ground_bounce)) return touches(ContactKind::ground);
-  record.velocity.y = -(record.velocity.y >> 2);
+  if (record.velocity.y < 0) record.velocity.y = -(record.velocity.y >> 2);
   return touches(ContactKind::bounce);
 }
 

@@ -70,6 +70,8 @@ struct Blast {
   void strike_feature(const MapPlot& plot);
 
  private:
+  bool struck(const zq::Unit& unit) const;
+  bool struck(const MapPlot& anchor) const;
   i32 distance_to(unit_spawn::Slot& unit) const;
 };
 
@@ -86,12 +88,27 @@ void Blast::strike_unit(u16 index) {
   if (index == 0 || index >= match.slots.size()) return;
   unit_spawn::Slot& unit = match.slots[index];
   if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, index)) return;
-  const i32 distance = distance_to(unit);
+  const i32 distance = struck(unit.legacy) ? 0 : distance_to(unit);
   if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
   const bool own = unit.player_id == shot.owner;
   const i32 damage =
       match.apply_projectile_damage(shot, unit, unit_health::area_damage_scale(weapon, distance, radius));
   (own ? hurt_own : hurt_others) += damage;
+}
+
+// What the shot went off at feels all of it, however large it is.
+bool Blast::struck(const zq::Unit& unit) const {
+  const spatial_state::Plot* plot = match.plot_at(shot.position.x, shot.position.z);
+  const bool here = plot && (plot->ground_occupant == unit.index || plot->air_occupant == unit.index);
+  const UnitDef* def = here ? definition_of(match.world, unit) : nullptr;
+  return def && shot.position.y >= unit.y + def->box_min_y && shot.position.y <= unit.y + def->model_height;
+}
+
+// The plot in which a shot touched a feature is noted.
+bool Blast::struck(const MapPlot& anchor) const {
+  const i32 column = shot.position.x >> 20, row = shot.position.z >> 20;
+  return shot.feature_plot[0] == column && shot.feature_plot[1] == row &&
+         feature_anchor(match.world, match.world.plots[row * match.world.width_cells + column]) == &anchor;
 }
 
 void Blast::strike_feature(const MapPlot& plot) {
@@ -110,7 +127,8 @@ void Blast::strike_feature(const MapPlot& plot) {
   } else {
     centre = feature_runtime::feature_center(world, column, row, world.feature_defs[anchor->feature]);
   }
-  if (static_cast<i16>(point_distance(shot.position, centre)) >= radius || !note_blast_feature(visits, place)) return;
+  const bool reached = struck(*anchor) || static_cast<i16>(point_distance(shot.position, centre)) < radius;
+  if (!reached || !note_blast_feature(visits, place)) return;
   feature_runtime::damage_feature(world, match.feature_host(), place, column, row, weapon);
 }
 

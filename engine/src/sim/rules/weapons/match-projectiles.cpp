@@ -35,6 +35,15 @@ void add(FixedVec3& position, const FixedVec3& way) {
   position.z += way.z;
 }
 
+// In so many steps a shot leaps over nothing: plots are 16 units wide, and aircraft flatter than that. What outlives
+// its blasts goes off at most once a tick, where the tick ends.
+i32 steps_along(const WeaponDef& weapon, const FixedVec3& way) {
+  if (weapon.flags & weapon_flag_no_explode) return 1;
+  constexpr i32 longest = 8 * 65536, highest = 4 * 65536;
+  const i32 flat = std::max(std::abs(way.x), std::abs(way.z));
+  return 1 + std::max(flat / longest, std::abs(way.y) / highest);
+}
+
 // One projectile in one tick. What is left of it shows in its state.
 struct Flight {
   Match& match;
@@ -50,11 +59,10 @@ struct Flight {
   void fly_ballistic();
   void drop();
   void drive();
-  void advance();
+  void travel(const FixedVec3& way);
   void move_burst_to_muzzle(unit_spawn::Slot& shooter);
   void recoil(unit_spawn::Slot& shooter, const Projectile& child);
   void retire() { retire_projectile(match.world, shot); }
-  void touch() { match.resolve_projectile_contact(shot); }
   bool detonates_in_time() const;
   bool steers();
 };
@@ -70,7 +78,7 @@ void Flight::fly() {
     case FlightMode::dropped:
       return drop();
     case FlightMode::meteor:
-      return advance();
+      return travel(shot.velocity);
     case FlightMode::self_driven:
       return drive();
   }
@@ -78,7 +86,6 @@ void Flight::fly() {
 
 void Flight::fly_straight() {
   if (now >= shot.expiry_tick) return retire();
-  add(shot.position, shot.velocity);
   if (weapon.flags & weapon_flag_beam_weapon) {
     if (shot.state & tail_moves) {
       add(shot.origin, shot.velocity);
@@ -86,7 +93,7 @@ void Flight::fly_straight() {
       shot.state |= tail_moves;
     }
   }
-  touch();
+  travel(shot.velocity);
 }
 
 bool Flight::detonates_in_time() const {
@@ -110,14 +117,20 @@ void Flight::fly_ballistic() {
 
 // The wind carries what falls.
 void Flight::drop() {
-  add(shot.position, {shot.velocity.x + match.world.wind_x, shot.velocity.y, shot.velocity.z + match.world.wind_z});
+  const FixedVec3 way{shot.velocity.x + match.world.wind_x, shot.velocity.y, shot.velocity.z + match.world.wind_z};
   shot.velocity.y -= match.world.gravity;
-  touch();
+  travel(way);
 }
 
-void Flight::advance() {
-  add(shot.position, shot.velocity);
-  touch();
+// A shot touches what lies on its way, not only what is at its end.
+void Flight::travel(const FixedVec3& way) {
+  const FixedVec3 from = shot.position;
+  const i32 steps = steps_along(weapon, way);
+  for (i32 step = 1; step <= steps && !(shot.state & retired); ++step) {
+    const auto along = [&](i32 start, i32 length) { return start + static_cast<i32>(i64{length} * step / steps); };
+    shot.position = {along(from.x, way.x), along(from.y, way.y), along(from.z, way.z)};
+    match.resolve_projectile_contact(shot);
+  }
 }
 
 // False when it has lost its target for good.
@@ -142,7 +155,7 @@ void Flight::drive() {
   if (now >= shot.expiry_tick) {
     if (weapon.flags & weapon_flag_burn_blow) {
       match.detonate(shot, nullptr);
-      if (!(shot.state & retired)) advance();
+      if (!(shot.state & retired)) travel(shot.velocity);
       return;
     }
     shot.velocity.y -= gravity;
@@ -151,7 +164,7 @@ void Flight::drive() {
       shot.state |= second_phase;
       if (!(weapon.flags & weapon_flag_tracks)) shot.intercept = shot.target_unit = 0;
     }
-    return advance();
+    return travel(shot.velocity);
   }
   const bool leaves_water = (weapon.flags & weapon_flag_water_weapon) &&
                             shot.position.y >> 16 >= static_cast<u8>(match.world.sea_level) &&
@@ -159,13 +172,13 @@ void Flight::drive() {
   if (leaves_water) {
     shot.velocity.y -= gravity;
     shot.pitch = 0;
-    return advance();
+    return travel(shot.velocity);
   }
   if (shot.speed < weapon.velocity) shot.speed = std::min(weapon.velocity, shot.speed + weapon.acceleration);
   if (!steers()) match.detonate(shot, nullptr);
   if (shot.state & retired) return;
   shot.velocity = unit_movement::aim_velocity(shot.heading, shot.pitch, shot.speed);
-  advance();
+  travel(shot.velocity);
 }
 
 // --- Bursts ---
