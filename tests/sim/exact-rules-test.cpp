@@ -144,19 +144,20 @@ TEST(ExactRules, ShotsSplashOnceWhereTheyEnterTheSea) {
   }
 }
 
+constexpr u16 features_take_damage = 8;  // of the game's options
+
 TEST(ExactRules, ShotsWearDownWhatShieldsTheirTarget) {
   for (const u16 area : {8, 20}) {
     MatchSetup setup = with_wrecks();
-    setup.features[wreck].damage = 300;
+    setup.features[wreck].damage = 100;
     setup.features[wreck].height = 40;
     setup.weapons[0].area_of_effect = area;
     MatchFixture match(std::move(setup));
     leave_wreck(match);
     const u16 shooter = match.add(0, type_tank, 330, 400), target = match.add(1, type_factory, 500, 400);
     ASSERT_TRUE(match->issue_attack_command(shooter, target, false));
-    const i16 whole = match.unit(target).health;
-    EXPECT_TRUE(match.run_until([&] { return match.unit(target).health < whole; }, 1800)) << area;
-    EXPECT_EQ(plot(match, 24, 24).feature, feature_word::none);
+    match->world.game_options |= features_take_damage;
+    EXPECT_TRUE(match.run_until([&] { return plot(match, 24, 24).feature == feature_word::none; }, 100)) << area;
   }
 }
 

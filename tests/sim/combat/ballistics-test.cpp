@@ -25,7 +25,8 @@ TEST(Ballistics, ShellsArriveWhereTheyAreAimed) {
   const struct {
     i32 distance, rise;
     bool high;
-  } cases[] = {{100, 0, false}, {300, 0, false}, {400, 0, false}, {300, 60, false}, {300, -80, false}};
+  } cases[] = {{100, 0, false},  {300, 0, false},   {400, 0, false},
+               {300, 60, false}, {300, -80, false}, {60, -13, false}};
   for (const auto& c : cases) {
     BallisticParameters shot = mortar;
     shot.high_arc = c.high;
@@ -35,6 +36,7 @@ TEST(Ballistics, ShellsArriveWhereTheyAreAimed) {
     EXPECT_LT(static_cast<i16>(pitch), 8192) << c.distance << " " << c.rise;
   }
   EXPECT_EQ(launch_pitch(mortar, 600 * whole, 0, 0), no_pitch);
+  EXPECT_EQ(static_cast<i16>(launch_pitch(mortar, 30 * whole, 20 * whole, 0)), -2044);  // as low as its barrel goes
 }
 
 TEST(Ballistics, HighArcsTakeOverWhereTheFlatShotIsRefused) {

@@ -93,12 +93,12 @@ TEST(Shots, FlyTowardTheirTarget) {
   record.aim_heading = static_cast<i16>(eastward);
   weapon.flags = weapon_flag_burn_blow;
   EXPECT_EQ(launch_ballistic_projectile(weapon, record, 8155, here, east, 1000).expiry_tick, 1020u);
-  // A shell falls while it goes through the barrel; a muzzle behind the turret
-  // must not throw it into the ground.
-  for (const i32 barrel : {30 * whole, -30 * whole}) {
-    record.muzzle_offset = barrel;
-    EXPECT_EQ(launch_ballistic_projectile(weapon, record, 8155, here, east, 0).velocity.y, barrel > 0 ? -24465 : 24465);
-  }
+
+  // What drives itself gains speed on its way: 2, 4, 6, 8 and then 10 units a tick.
+  weapon.flags = weapon_flag_self_prop;
+  weapon.start_velocity = 0;
+  weapon.acceleration = 2 * whole;
+  EXPECT_EQ(launch_line_projectile(weapon, here, east, 1000).expiry_tick, 1042u);
 }
 
 TEST(Shots, LeadTheirTargetOnceTheirShooterIsAVeteran) {
@@ -117,15 +117,15 @@ TEST(Shots, BurstsSprayAndDecay) {
   const FixedVec3 straight{10 * whole, 5, 0};
   ScriptedRandom random;
   BurstChild child = burst_child(weapon, 84 * whole, 10 * whole, {eastward, 0}, straight, 50, random.source());
-  EXPECT_EQ(child.expiry_tick, 60u);  // 16 units beyond its distance
+  EXPECT_EQ(child.expiry_tick, 61u);  // 16 units beyond its distance, from the next tick on
   EXPECT_EQ(child.velocity, straight);
-  EXPECT_EQ(burst_child(weapon, 84 * whole, 0, {}, straight, 50, random.source()).expiry_tick, 50u);
+  EXPECT_EQ(burst_child(weapon, 84 * whole, 0, {}, straight, 50, random.source()).expiry_tick, 51u);
   weapon.weapon_timer_ticks = 20;
   weapon.random_decay_ticks = 10;
   weapon.spray_angle = 32768;
   random.answers = {3, 0};
   child = burst_child(weapon, 0, 0, {eastward, 0}, straight, 50, random.source());
-  EXPECT_EQ(child.expiry_tick, 68u);
+  EXPECT_EQ(child.expiry_tick, 69u);
   EXPECT_EQ(child.velocity, (FixedVec3{0, 5, 10 * whole}));  // a quarter turn
   EXPECT_EQ(random.bounds, (std::vector<u32>{10, 32768}));
 }

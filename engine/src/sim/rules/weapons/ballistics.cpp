@@ -1,6 +1,7 @@
 // Ballistics: launch angles and reach.
 #include "sim/rules/weapons/ballistics.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -91,6 +92,9 @@ u16 launch_pitch(const BallisticParameters& shot, i32 dx, i32 dy, i32 dz) {
   if (flat_speed2 > 0) {
     const std::optional<Extended> angle = arccosine(square_root(flat_speed2) / shot.speed);
     flat = angle ? to_double(*angle) : std::numeric_limits<f64>::quiet_NaN();
+    // The arccosine knows no sign: a near target below needs a shell that starts downward, as low as the barrel goes.
+    const bool downward = gravity * d2 < 2.0 * height * flat_speed2;
+    if (downward && shot.min_barrel_angle <= 0) return pitch_word(std::max(-flat, f64{shot.min_barrel_angle}));
   }
   if (flat > eighth_turn || flat <= shot.min_barrel_angle) return lob_pitch(shot, middle - root, denominator);
   return pitch_word(flat);

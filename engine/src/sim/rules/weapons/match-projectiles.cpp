@@ -264,11 +264,9 @@ struct HeardLaunch {
 HeardLaunch launch_of(Match& match, const ShotEvent& event, zq::Unit& unit, const WeaponDef& weapon) {
   const u32 now = static_cast<u32>(match.world.game_tick);
   if (weapon.flags & weapon_flag_ballistic) {
-    UnitWeapon& record = unit.weapons[event.slot];
-    record.muzzle_offset = match.unit_weapons[unit.index].slots[event.slot].muzzle_offset;
-    return {
-        .launch = launch_ballistic_projectile(weapon, record, match.world.gravity, event.position, event.target, now),
-        .has_target = false};
+    return {.launch = launch_ballistic_projectile(weapon, unit.weapons[event.slot], match.world.gravity, event.position,
+                                                  event.target, now),
+            .has_target = false};
   }
   if (weapon.flags & weapon_flag_vlaunch) {
     HeardLaunch heard{.launch = launch_vertical_projectile(weapon, now)};

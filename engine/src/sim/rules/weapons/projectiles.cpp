@@ -136,20 +136,20 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
     record.origin.z = to.z;
     const i32 left = base::game_math::truncated_length(from.x - to.x, from.y - to.y, from.z - to.z);
     if (left < dive_distance * 65536) {
-      record.origin.y = surface.at(surface.user, to.x, to.z) * 65536;
+      record.origin.y = (surface.at(surface.user, to.x, to.z) - 1) * 65536;
     } else {
       record.origin.y = cruise_height * 65536 + (record.origin.y & 0xFFFF);
     }
     return record.origin;
   }
-  if (record.intercept > 0 && record.intercept <= projectile_capacity) {
+  if (record.intercept > 0 && record.intercept <= world.projectile_count) {
     return world.projectiles[record.intercept - 1].position;
   }
   const u32 target = static_cast<u32>(record.target_unit) - 1;
   if (target < world.unit_count && (world.units[target].state_flags & unit_state::in_play)) {
     return {world.units[target].x, world.units[target].y, world.units[target].z};
   }
-  return record.target;
+  return {record.target.x, record.target.y - 65536, record.target.z};  // into the ground, not along it
 }
 
 }  // namespace zq::sim::weapon_execution

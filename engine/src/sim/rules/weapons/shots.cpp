@@ -1,4 +1,5 @@
 // Shots: the plan of a shot, how it leaves the barrel, and how it steers in flight.
+#include <algorithm>
 #include <cstdlib>
 
 #include "base/game-math.h"
@@ -6,6 +7,7 @@
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/ballistics.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::weapon_execution {
@@ -40,11 +42,29 @@ Angles record_aim(const UnitWeapon& record) {
   return {static_cast<u16>(record.aim_heading), static_cast<u16>(record.aim_pitch)};
 }
 
+i64 full_range(const WeaponDef& weapon) { return i64{weapon.range} * 65536; }
+
+u32 ticks_for(i64 way, i64 speed) { return static_cast<u32>((way + speed - 1) / speed); }
+
+// The turret is laid from its middle, but a shell starts at the muzzle.
+Angles from_muzzle(const WeaponDef& weapon, Angles laid, const FixedVec3& source, const FixedVec3& target, i32 gravity,
+                   bool high_arc) {
+  constexpr i32 quarter_turn = 16384;
+  const u16 heading = bearing_toward(source, target).heading;
+  const u16 pitch = ballistics::launch_pitch({weapon.velocity, weapon.min_barrel_angle, gravity, high_arc},
+                                             source.x - target.x, source.y - target.y, source.z - target.z);
+  const bool past_target = std::abs(static_cast<i16>(heading - laid.heading)) > quarter_turn;
+  return pitch == ballistics::no_pitch || past_target ? laid : Angles{heading, pitch};
+}
+
 ShotPlan plan_turret_shot(const WeaponDef& weapon, const Unit& shooter, const UnitDef* def, u32 slot,
                           const FixedVec3& source, const FixedVec3& target, const World& world,
                           const RandomSource& random, const Rules& rules) {
   UnitWeapon record = shooter.weapons[slot];
-  const Angles laid{static_cast<u16>(shooter.heading + record.aim_heading), static_cast<u16>(record.aim_pitch)};
+  Angles laid{static_cast<u16>(shooter.heading + record.aim_heading), static_cast<u16>(record.aim_pitch)};
+  if (projectile_route(weapon.flags) == ProjectileRoute::ballistic) {
+    laid = from_muzzle(weapon, laid, source, target, world.gravity, rules->weapons_high_arc_ballistic.on);
+  }
   ShotPlan plan{.aim = apply_accuracy_spread(shooter, def, weapon, laid, random, rules), .fresh_aim = true};
   record.aim_heading = static_cast<i16>(plan.aim.heading);
   record.aim_pitch = static_cast<i16>(plan.aim.pitch);
@@ -63,42 +83,47 @@ i32 launch_speed(const WeaponDef& weapon) {
   return weapon.acceleration != 0 ? 0 : weapon.velocity;
 }
 
-FlightEnd auto_range_expiry_tick(const WeaponDef& weapon, u32 tick) {
-  if (weapon.velocity == 0 || (weapon.flags & weapon_flag_no_auto_range)) return {tick + weapon.weapon_timer_ticks, 0};
-  const u32 way = static_cast<u32>(weapon.range) * 65536, speed = static_cast<u32>(weapon.velocity);
-  return {tick + way / speed, way % speed};
+u32 flight_end(const WeaponDef& weapon, i64 way, u32 tick) {
+  if (weapon.velocity == 0 || (weapon.flags & weapon_flag_no_auto_range)) return tick + weapon.weapon_timer_ticks;
+  i64 speed = launch_speed(weapon);
+  if (weapon.flags & weapon_flag_self_prop) {
+    for (; way > 0 && speed < weapon.velocity && weapon.acceleration > 0; ++tick) {
+      speed = std::min<i64>(weapon.velocity, speed + weapon.acceleration);
+      way -= speed;
+    }
+  }
+  return tick + ticks_for(std::max<i64>(way, 0), speed > 0 ? speed : weapon.velocity);
 }
 
 ProjectileLaunch launch_line_projectile(const WeaponDef& weapon, const FixedVec3& source, const FixedVec3& target,
                                         u32 tick) {
   const Angles aim = bearing_toward(source, target);
   const i32 speed = launch_speed(weapon);
+  const i32 way = truncated_length(source.x - target.x, source.y - target.y, source.z - target.z);
   return {.heading = aim.heading,
           .pitch = aim.pitch,
           .speed = speed,
-          .distance = static_cast<i32>(distance(source.x - target.x, source.z - target.z)),
+          .distance = way,
           .velocity = unit_movement::aim_velocity(aim.heading, aim.pitch, speed),
-          .expiry_tick = auto_range_expiry_tick(weapon, tick).expiry_tick,
+          .expiry_tick = flight_end(weapon, std::max(full_range(weapon), i64{way}), tick),
           .burst = weapon.burst};
 }
 
 ProjectileLaunch launch_vertical_projectile(const WeaponDef& weapon, u32 tick) {
   return {.pitch = straight_up,
           .speed = launch_speed(weapon),
-          .expiry_tick = auto_range_expiry_tick(weapon, tick).expiry_tick,
+          .expiry_tick = flight_end(weapon, full_range(weapon), tick),
           .burst = weapon.burst};
 }
 
 ProjectileLaunch launch_ballistic_projectile(const WeaponDef& weapon, const UnitWeapon& record, i32 gravity,
                                              const FixedVec3& source, const FixedVec3& target, u32 tick) {
   const u16 heading = static_cast<u16>(record.aim_heading), pitch = static_cast<u16>(record.aim_pitch);
-  // The shell falls already on its way through the barrel. The offset has a sign: read without, a muzzle behind the
-  // turret would throw the shell into the ground. Peers and recordings rely on that.
-  const i32 drop = weapon.velocity != 0 ? record.muzzle_offset / weapon.velocity * gravity : 0;
   const i32 along = cosine_scaled(pitch, weapon.velocity);
   ProjectileLaunch launch{.heading = heading, .pitch = pitch, .burst = weapon.burst};
   launch.velocity = horizontal_velocity(heading, along);
-  launch.velocity.y = sine_scaled(pitch, weapon.velocity) - drop;
+  // It flies in steps and falls after each: half a step's fall before the first keeps it on its curve.
+  launch.velocity.y = sine_scaled(pitch, weapon.velocity) - gravity / 2;
   i32 flight = weapon.weapon_timer_ticks;
   if (weapon.flags & weapon_flag_burn_blow) {
     flight = along != 0 ? static_cast<i32>(distance(source.x - target.x, source.z - target.z)) / along : 0;
@@ -192,11 +217,11 @@ Angles apply_accuracy_spread(const Unit& unit, const UnitDef* def, const WeaponD
 
 BurstChild burst_child(const WeaponDef& weapon, i32 distance, i32 speed, Angles angles, const FixedVec3& velocity,
                        u32 tick, const RandomSource& random) {
-  BurstChild child{.expiry_tick = tick, .velocity = velocity};
+  BurstChild child{.expiry_tick = tick + 1, .velocity = velocity};
   if (weapon.weapon_timer_ticks != 0) {
     child.expiry_tick += weapon.weapon_timer_ticks;
   } else if (speed != 0) {
-    child.expiry_tick += static_cast<u32>((i64{distance} + burst_reach) / speed);
+    child.expiry_tick += ticks_for(i64{distance} + burst_reach, speed);
   }
   if (weapon.random_decay_ticks != 0) child.expiry_tick += static_cast<u32>(spread(weapon.random_decay_ticks, random));
   if (weapon.spray_angle != 0) {

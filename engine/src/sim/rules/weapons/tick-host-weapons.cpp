@@ -211,7 +211,6 @@ bool WeaponTickHost::fire_projectile(u32 weapon, const Target& target) {
   }
 
   UnitWeapon& record = unit_.weapons[weapon];
-  record.muzzle_offset = weapons_.slots[weapon].muzzle_offset;
   zq::World& world = match_.world;
   const UnitDef* def = unit_.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit_.def_index - 1] : nullptr;
   const weapon_execution::RandomSource random{

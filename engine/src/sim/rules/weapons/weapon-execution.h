@@ -147,7 +147,7 @@ FixedVec3 veteran_lead_offset(const WeaponDef& weapon, const FixedVec3& shooter,
 struct ProjectileLaunch {
   u16 heading = 0, pitch = 0;
   i32 speed = 0;     // of what drives itself, else 0
-  i32 distance = 0;  // horizontal, of straight shots
+  i32 distance = 0;  // to the target, of straight shots
   FixedVec3 velocity{};
   u32 expiry_tick = 0;
   u16 burst = 0;  // shots that follow
@@ -163,10 +163,8 @@ struct ShotPlan {
 };
 
 i32 launch_speed(const WeaponDef& weapon);
-struct FlightEnd {
-  u32 expiry_tick = 0, remainder = 0;
-};
-FlightEnd auto_range_expiry_tick(const WeaponDef& weapon, u32 tick);
+// When a shot that has `way` before it ends.
+u32 flight_end(const WeaponDef& weapon, i64 way, u32 tick);
 
 ProjectileLaunch launch_line_projectile(const WeaponDef& weapon, const FixedVec3& source, const FixedVec3& target,
                                         u32 tick);
