@@ -79,10 +79,10 @@ TEST(Projectiles, GuidedShotsAimAtWhatTheyChase) {
   Projectile* quarry = spawn_free_projectile(world, 2, {7, 8, 9}, {});
   Projectile& shot = *spawn_free_projectile(world, 2, {}, {});
   shot.target = {5000 * whole, 0, 0};
-  const FixedVec3 into_the_ground{5000 * whole, -whole, 0};
+  const FixedVec3 into_the_ground{5000 * whole, -whole / 4, 0};
   EXPECT_EQ(projectile_aim_point(world, shot, surface), into_the_ground);
   shot.target_unit = 4;
-  EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{300 * whole, 0, 0}));
+  EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{300 * whole, 10 * whole, 0}));  // its middle
   combat.unit(3).state_flags = 0;
   EXPECT_EQ(projectile_aim_point(world, shot, surface), into_the_ground);
   shot.intercept = 1;
@@ -90,7 +90,7 @@ TEST(Projectiles, GuidedShotsAimAtWhatTheyChase) {
   combat.weapon.flags = weapon_flag_cruise;
   EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{5000 * whole, 700 * whole, 0}));
   shot.position.x = 4000 * whole;
-  EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{5000 * whole, 32 * whole, 0}));
+  EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{5000 * whole, 33 * whole - whole / 4, 0}));
 }
 
 TEST(Contact, IsWithWhateverStandsInTheWay) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr u16 tail_moves = 1 << 0, retired = 1 << 1, second_phase = 1 << 4, guided = 1 << 5;  // of the state
 constexpr i32 exposed_ticks = 600;
+constexpr i32 into_ground = 65536 / 4;  // so deep lies what guided shots aim at, or they would skim over it
 constexpr i32 cruise_height = 700, dive_distance = 1025;  // world units
 
 i32 records_in_use(const World& world) {
@@ -136,7 +137,7 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
     record.origin.z = to.z;
     const i32 left = base::game_math::truncated_length(from.x - to.x, from.y - to.y, from.z - to.z);
     if (left < dive_distance * 65536) {
-      record.origin.y = (surface.at(surface.user, to.x, to.z) - 1) * 65536;
+      record.origin.y = surface.at(surface.user, to.x, to.z) * 65536 - into_ground;
     } else {
       record.origin.y = cruise_height * 65536 + (record.origin.y & 0xFFFF);
     }
@@ -147,9 +148,12 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
   }
   const u32 target = static_cast<u32>(record.target_unit) - 1;
   if (target < world.unit_count && (world.units[target].state_flags & unit_state::in_play)) {
-    return {world.units[target].x, world.units[target].y, world.units[target].z};
+    const Unit& unit = world.units[target];
+    const UnitDef* def = definition_of(world, unit);
+    const bool swims = weapon && (weapon->flags & weapon_flag_water_weapon);  // and must not leave the water
+    return {unit.x, unit.y + (def && !swims ? def->model_height / 2 : 0), unit.z};
   }
-  return {record.target.x, record.target.y - 65536, record.target.z};  // into the ground, not along it
+  return {record.target.x, record.target.y - into_ground, record.target.z};
 }
 
 }  // namespace zq::sim::weapon_execution

@@ -103,9 +103,9 @@ i32 point_distance(const FixedVec3& a, const FixedVec3& b) {
 }
 
 Angles bearing_toward(const FixedVec3& from, const FixedVec3& to) {
-  const i32 away = static_cast<i32>(distance(from.x - to.x, from.z - to.z) >> 16);
+  const i32 half_away = static_cast<i32>(distance(from.x - to.x, from.z - to.z) / 2);  // the whole may not fit
   return {static_cast<u16>(direction(from.x - to.x, from.z - to.z)),
-          static_cast<u16>(direction(-((from.y - to.y) >> 16), away))};
+          static_cast<u16>(direction((to.y - from.y) / 2, half_away))};
 }
 
 bool lead_applies(const WeaponDef& weapon, const Unit& shooter, bool target_has_movement, const Rules& rules) {

@@ -154,6 +154,9 @@ class WeaponTickHost final : public weapon_execution::Host {
     UnitInstance* posed = match_.instance(target.index);
     FixedVec3 point = posed ? posed->sweet_spot_world() : FixedVec3{target.x, target.y, target.z};
     const WeaponDefinition* definition = weapons_.bound[weapon];
+    // Some have their sweet spot at their feet, and shots from afar would end in the ground before them.
+    const bool swims = definition && (definition->flags & weapon_flag_water_weapon);
+    if (!swims) point.y = std::max(point.y, target.y + match_unit_def(match_, target).model_height / 4);
     const ground_orders::GroundRuntime* moving = match_.ground_runtimes[target.index].get();
     if (!definition || !moving || !weapon_execution::lead_applies(record_of(*definition), unit_, true, rules)) {
       return point;
