@@ -157,6 +157,20 @@ TEST(Scenario, SkirmishesEndWithTheLastUnit) {
   EXPECT_NE(match.unit(own).type_index, 0);
 }
 
+TEST(Scenario, AMatchBetweenMachinesOutlastsItsLastPersonByFiveSeconds) {
+  test::PayingMatch match;
+  match->outcome_settings.multiplayer = true;
+  match->world.players[1].controller = controller::computer;
+  const u16 last = match.add(0, test::type_tank, 200, 200);
+  match.add(1, test::type_factory, 800, 800);
+  match.tick(60);
+  match.unit(last).state_flags |= unit_state::dying;
+  match.tick(149);
+  EXPECT_EQ(match->outcome, 0) << "its explosion is still to be seen";
+  match.tick(32);
+  EXPECT_EQ(match->outcome, static_cast<i32>(Outcome::defeat));
+}
+
 // --- Participants ---
 
 TEST(Scenario, TheKillBoardMovesEveryoneBetweenDown) {

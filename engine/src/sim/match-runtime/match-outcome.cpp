@@ -30,6 +30,12 @@ scenario::UnitStatus status_of(const zq::World& world, const zq::Unit& unit) {
   return status;
 }
 
+// Without a person left in it a match between machines ends, though its computers could go on.
+bool is_abandoned(const Match& match) {
+  return match.outcome_settings.multiplayer && match.world.commander_rule != scenario::commander_deathmatch &&
+         scenario::connected_participants(match.world) == 0;
+}
+
 }  // namespace
 
 // --- Objectives ---
@@ -126,6 +132,10 @@ void Match::configure_outcomes(u8 player, const AllianceRow& row, bool defeat_ap
 
 void Match::advance_local_outcome() {
   if (outcome_settings.finished || !outcome_settings.configured) return;
+  if (is_abandoned(*this)) {
+    outcome = std::max(outcome, static_cast<i32>(scenario::advance_abandoned_outcome(outcome_state, false, 0)));
+    return;
+  }
   for (u8 p = 0; p < player_count; ++p) outcome_view.unit_counts[p] = world.players[p].units_owned;
   outcome_view.units.clear();
   for (const zq::Unit& unit : player_units(world, world.players[0])) {

@@ -7,7 +7,6 @@
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
-#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::match_runtime {
 
@@ -96,10 +95,6 @@ void Match::update_player_slots() {
     player.next_settlement_tick += settlement_ticks;
     settle_player(p);
   }
-  if (!outcome_settings.multiplayer) return;
-  const auto abandoned = scenario::advance_abandoned_outcome(
-      outcome_state, world.commander_rule == scenario::commander_deathmatch, scenario::connected_participants(world));
-  if (abandoned != scenario::Outcome::none) outcome = static_cast<i32>(abandoned);
 }
 
 // What comes round once a second for each player.
