@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "linked-matches.h"
+#include "netgame/match/inboxes.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -576,8 +577,10 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
       {"half a record", {static_cast<u8>(Kind::unit_killed), 1}},
   };
   const std::string before = census(all[0].game->world);
+  std::strcpy(all[0].net.seats[2].player.name, "\x1B[2JC");
   for (const Forgery& forgery : forgeries) {
     EXPECT_FALSE(net_match_receive(all[0].net, 102, forgery.record)) << forgery.what;
+    EXPECT_THAT(all[0].net.last_refusal, HasSubstr(" of ?[2JC was")) << "it goes to a terminal";
     EXPECT_EQ(census_difference(before, census(all[0].game->world)), "") << forgery.what;
   }
   // The room's own words, and giving up on one who is not silent, are passed over.
@@ -587,6 +590,61 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
   }
   EXPECT_EQ(census(all[0].game->world), before);
   EXPECT_EQ(all[0].game->world.setups[2].flags, 0);
+}
+
+TEST(SharedMatch, AnOpponentsGiftsLeaveRoomForOnesOwnUnits) {
+  LinkedMatches all{2};
+  const auto units_after_gifts = [&] {
+    for (i32 i = 0; i < 60; ++i) {
+      all[1].game->transfer_unit(all.add(1, type_tank, 100 + 80 * (i % 10), 100 + 80 * (i / 10)), 0, nullptr);
+      all.tick(3);
+    }
+    return all[0].game->world.players[0].units_owned;
+  };
+  EXPECT_EQ(units_after_gifts(), 25) << "of fifty";
+  ally(all, 0, 1);
+  EXPECT_EQ(units_after_gifts(), 50);
+}
+
+TEST(SharedMatch, NobodysWordMovesHisUnitsFasterThanTimeGoesBy) {
+  LinkedMatches all{2, ridge_setup()};
+  const u16 tank = all.add(0, type_tank, 100, 100);
+  all[0].game->issue_ground_move(tank, point_at(900, 100), false);
+  all.tick(90);
+  const i32 before = all[1].game.unit(tank).x;
+  for (i32 tick = 100; tick < 5000; tick += 30) {
+    net::RecordWriter forged;
+    std::tuple fields{net::Kind::unit_states, u8{0}, tick};
+    std::apply(forged, fields);
+    EXPECT_TRUE(net_match_receive(all[1].net, 100, forged.bytes));
+  }
+  EXPECT_LE((all[1].game.unit(tank).x - before) >> 16, 64) << "a second of its way";
+}
+
+// Each look at the clock takes a millisecond here, so a frame has time for a few records.
+TEST(SharedMatch, AFrameHearsEveryMachineAndNobodyEndlessly) {
+  LinkedMatches all{3};
+  all.tick(10);
+  net::NetMatch& listener = all[2].net;
+  listener.host.now_ms = [&] { return all.now_ms++; };
+  std::map<u8, int> heard;
+  listener.host.chat = [&](u8 player, const std::string&) { ++heard[player]; };
+  net::Inboxes inboxes;
+  const auto say = [&](u32 player, int times) {
+    while (times--) inboxes_put(inboxes, listener, {.player = player, .record = encode(net::Chat{{'a'}})});
+  };
+  say(100, 1000);
+  say(101, 3);
+  inboxes_hear(inboxes, listener);
+  EXPECT_EQ(heard[1], 3);
+  EXPECT_LE(heard[0], 50);
+  for (int frame = 0; frame < 1000 && !inboxes.machines.empty(); ++frame) inboxes_hear(inboxes, listener);
+  EXPECT_EQ(heard[0], 1000) << "the rest has only waited";
+
+  say(100, 200'000);
+  EXPECT_TRUE(listener.seats[0].gone);
+  EXPECT_FALSE(listener.seats[1].gone);
+  EXPECT_TRUE(inboxes.machines.empty());
 }
 
 // Whatever gets through may be nonsense about the sender's own units; the match must bear it without a fault.

@@ -164,6 +164,16 @@ Verdict apply(NetMatch& net, Sender sender, const BuildHelp& record) {
   return taken;
 }
 
+// Nobody's units may be so many that the new owner has no place for his own: of what is free, half is left to him.
+bool welcome(NetMatch& net, u8 giver, u8 owner) {
+  const Player& player = net.match->world.players[owner];
+  if (player.allies[giver]) return true;
+  u16& unasked = net.seats[owner].unasked_units;
+  if (unasked >= net.match->world.units_per_player - player.units_owned) return false;
+  ++unasked;
+  return true;
+}
+
 Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
   if (record.owner >= player_count || !near_map(net.match->world, record.pose.place) ||
@@ -172,6 +182,7 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   }
   Unit* const unit = living_unit(net, record.unit);
   if (!unit || !net.seats[record.owner].local || !plays(net, record.owner)) return taken;
+  if (!welcome(net, unit->player_id, record.owner)) return taken;
   take_pose(*net.match, *unit, record.pose, layer_of(*unit));
   const auto full = static_cast<i32>(net.match->world.unit_defs[unit->type_index].max_damage);
   const sim::match_runtime::TransferredUnit state{

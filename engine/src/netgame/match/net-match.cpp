@@ -74,6 +74,13 @@ bool left_over(const NetMatch& net, u8 kind) {
   return kind < static_cast<u8>(Kind::player_state) || kind >= first_recorder_kind;
 }
 
+// A terminal would obey some of the others.
+std::string plain_letters(std::string name) {
+  std::ranges::replace_if(
+      name, [](char letter) { return letter < ' ' || letter > '~'; }, '?');
+  return name;
+}
+
 Verdict dispatch(NetMatch& net, Sender sender, Bytes bytes) {
   if (const auto verdict = apply_one_of<Loading, Removal, Departure>(net, sender, bytes)) return *verdict;
   if (!net.match) return {"the match is not loaded yet"};
@@ -227,7 +234,7 @@ bool net_match_apply(NetMatch& net, u8 seat, Bytes record) {
   const Verdict verdict = dispatch(net, sender, record);
   if (verdict.refusal) {
     ++net.refused_records;
-    net.last_refusal = "record " + std::to_string(record[0]) + " of " + name_of(net, sender.machine) +
+    net.last_refusal = "record " + std::to_string(record[0]) + " of " + plain_letters(name_of(net, sender.machine)) +
                        " was refused: " + verdict.refusal;
     return false;
   }

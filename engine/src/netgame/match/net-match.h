@@ -44,8 +44,11 @@ struct NetSeat {
   std::vector<Spray> sprays;
   i32 sprays_until = 0;  // a tick of this machine
 
-  i32 tick = 0;        // the last that its machine told
-  i32 units_tick = 0;  // up to which its units have been moved here
+  u16 unasked_units = 0;  // that it has got from others than allies
+
+  i32 tick = 0;         // the last that its machine told
+  i32 units_tick = 0;   // the same, of its units
+  i32 moved_until = 0;  // a tick of this machine, up to which its units have used the time to move
 };
 
 // What a mod or the room's host has decided.

@@ -14,7 +14,7 @@ using sim::ground_orders::GroundRuntime;
 using sim::ground_orders::Waypoint;
 
 constexpr u32 rounds_for_all = 5, rounds_in_flight = 3;
-constexpr i32 most_steps = 30, latest_tick = 1 << 30;
+constexpr i32 most_steps_at_once = 30, latest_tick = 1 << 30;
 constexpr u32 coarse_shift = 8;  // speeds travel in 256ths of a world unit
 
 struct CoarseVector {
@@ -144,13 +144,22 @@ bool at_rest(const Match& match, const Unit& unit, const GroundRuntime& ground) 
          ground.mirrored_navigation.count < 2 && !(unit.state_flags & unit_state::move_rate_mask);
 }
 
+// Whatever ticks a machine names, its units move no further than time has gone by here.
+i32 steps_granted(const World& world, NetSeat& seat, i32 wanted) {
+  const i32 earliest = std::max(seat.moved_until, world.game_tick - most_steps_at_once);
+  const i32 steps = std::clamp(world.game_tick - earliest, 0, wanted);
+  seat.moved_until = earliest + steps;
+  return steps;
+}
+
 // This also starts and stops the scripts by which they walk.
 void step_mirrors(Match& match, u8 player, i32 steps) {
+  if (steps == 0) return;
   for (Unit& unit : player_units(match.world, match.world.players[player])) {
     const auto& ground = match.ground_runtimes[unit.index];
     if (!ground || !lives(unit) || at_rest(match, unit, *ground)) continue;
     for (i32 step = 0; step < steps; ++step) match.step_mirrored_movement(unit.index);
-    if (steps > 0) match.refresh_mirrored_height(unit.index);
+    match.refresh_mirrored_height(unit.index);
   }
 }
 
@@ -219,7 +228,7 @@ Verdict apply_unit_states(NetMatch& net, Sender sender, Bytes record) {
 
   NetSeat& seat = net.seats[player];
   if (tick < seat.units_tick) return taken;
-  step_mirrors(match, player, std::min(tick - seat.units_tick, most_steps));
+  step_mirrors(match, player, steps_granted(match.world, seat, tick - seat.units_tick));
   seat.units_tick = tick;
   for (const UnitState& state : states) {
     if (Unit* unit = living_unit(net, state.unit)) take_state(match, *unit, state);

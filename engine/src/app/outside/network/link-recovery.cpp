@@ -48,7 +48,8 @@ bool net_recover(NetworkPlay& play) {
   }
   if (std::exchange(shared.recovering, paused) != paused)
     tell_player(shared.net, paused ? "A connection was interrupted; waiting for all players" : "All players are back");
-  if (paused) recovery_step(shared.recovery, shared.net, connection, [&play] { run_catch_up_tick(play); });
+  if (paused && !shared.inboxes.behind)
+    recovery_step(shared.recovery, shared.net, connection, [&play] { run_catch_up_tick(play); });
   return paused;
 }
 

@@ -9,7 +9,7 @@
 #include "app/match/setup/seats/shared-seats.h"
 #include "app/outside/network/match-report.h"
 #include "base/game-loop.h"
-#include "netgame/match/net-match.h"
+#include "netgame/match/inboxes.h"
 #include "netgame/match/recovery.h"
 #include "netgame/recording/playback.h"
 #include "netgame/recording/recording-writer.h"
@@ -31,6 +31,7 @@ class Runtime;
 struct SharedMatch {
   SharedStart start;
   zq::netgame::match::NetMatch net;
+  zq::netgame::match::Inboxes inboxes;
   zq::netgame::match::LoadingPace pace;
   bool built = false;                         // building it ends the match before, which is not its own end
   std::optional<LoadingScreenScope> waiting;  // for the other machines
@@ -108,7 +109,7 @@ void follow_mirror_ticks(Runtime&, const zq::netgame::match::NetMatch&);  // for
 // --- shared-step.cpp ---
 
 void net_frame(NetworkPlay&);
-void net_receive(NetworkPlay&);           // part of the frame: all that has arrived
+void net_receive(NetworkPlay&);           // part of the frame: what has arrived
 void follow_send_switches(NetworkPlay&);  // the same: what the console has set goes to the connection
 void run_shared_tick(NetworkPlay&);
 bool net_simulation_step(NetworkPlay&);  // true when the tick that is due was run or held here

@@ -23,7 +23,7 @@ constexpr u32 standstill_ms = 300;  // without a tick
 // The first refusal is printed, and then ever fewer.
 void tell_refusals(SharedMatch& shared) {
   const u32 count = shared.net.refused_records;
-  if (count == std::exchange(shared.refusals_told, count) || !std::has_single_bit(count)) return;
+  if (std::bit_width(count) == std::bit_width(std::exchange(shared.refusals_told, count))) return;
   std::fprintf(stderr, "network play: %s (%u so far)\n", shared.net.last_refusal.c_str(), count);
 }
 
@@ -79,12 +79,8 @@ void follow_send_switches(NetworkPlay& play) {
 void net_receive(NetworkPlay& play) {
   SharedMatch& shared = *play.shared;
   net_connection_pump(*play.connection, 0);
-  for (net::Arrival arrival; net_connection_receive(*play.connection, arrival);) {
-    if (arrival.kind == net::Arrival::Kind::record) net_match_receive(shared.net, arrival.player, arrival.record);
-    if (arrival.kind == net::Arrival::Kind::left) net_match_player_left(shared.net, arrival.player);
-    if (arrival.kind == net::Arrival::Kind::session_lost) net_match_connection_lost(shared.net);
-    tell_refusals(shared);
-  }
+  inboxes_receive(shared.inboxes, shared.net, *play.connection);
+  tell_refusals(shared);
 }
 
 void net_frame(NetworkPlay& play) {
