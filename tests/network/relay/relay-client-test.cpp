@@ -49,7 +49,6 @@ struct Scene {
                     [this](u32, std::span<const u8> payload, bool) {
                       delivered.emplace_back(payload.begin(), payload.end());
                       client.pump(0);  // as the room panel's timer might
-                      return payload[0] != 'x';
                     },
                 .on_room = {},
                 .on_departed = {},
@@ -142,6 +141,11 @@ TEST(RelayClient, SaysWhyItCannotConnect) {
   RelayClient trustless{{"127.0.0.1", 9, "", "", 1, "", "", ""}, {}};
   EXPECT_FALSE(trustless.connect());
   EXPECT_EQ(trustless.error(), "Cannot load online certificate trust bundle");
+
+  RelayClient nameless{{"no such server", 9, "", "", 1, "", "", ""}, {}};
+  EXPECT_TRUE(nameless.connect()) << "whoever knows names may take his time";
+  EXPECT_TRUE(pump_until([&] { nameless.pump(1); }, [&] { return nameless.state() == RelayState::failed; }));
+  EXPECT_EQ(nameless.error(), "Cannot resolve online server");
 }
 
 TEST(RelayClient, FailsOnBadMessagesWithTheirTexts) {
@@ -163,9 +167,7 @@ TEST(RelayClient, FailsOnBadMessagesWithTheirTexts) {
       {{welcome, R"({"type":"data","sender":7,"delivery":1,"payload":"Zg=="})"}, "Invalid online delivery"},
       {{welcome, R"({"type":"data","sender":65538,"delivery":1,"payload":"Zg=="})"}, "Invalid online delivery"},
       {{welcome, delivery(2)}, "Online delivery sequence gap"},
-      {{welcome, delivery(1, "Zh==")}, "Invalid online payload encoding"},
-      {{welcome, delivery(1, "eA==")}, "Online payload failed identity or format validation"},
-      {{welcome, delivery(1, std::string(87384, 'A'))}, "Online payload failed identity or format validation"},
+      {{welcome, delivery(1, "Zh=="), delivery(2, ""), delivery(3, std::string(87384, 'A')), delivery(4)}, ""},
       {{welcome, R"({"type":"room","room":{"host":1,"participants":[]}})"}, "Invalid online room state"},
       {{welcome, room(R"("state":"lobby","epoch":-1)")}, "Invalid online room state"},
       {{welcome, room(R"("state":"paused","catchupTick":4294967296)")}, "Invalid online recovery tick fence"},

@@ -195,9 +195,12 @@ TEST_F(RelayDriver, NobodySpeaksForAnother) {
   ASSERT_TRUE(until([&] { return !victim.records.empty(); }));
   EXPECT_EQ(victim.error(), "");
   rogue.driver().send(others, message(dplay::delete_player, own, owner.id), true);
-  ASSERT_TRUE(until([&] { return !victim.error().empty(); }));
-  EXPECT_EQ(victim.error(),
-            "Online sender validation failed: command=11 parse=0 source=3 announced=3 owner=4294967295");
+  rogue.driver().client->send(all_participants, Bytes{1, 2, 3}, true);
+  ASSERT_TRUE(until([&] { return owner.driver().refused[3] == 1 && victim.driver().refused[3] == 2; }));
+  owner.say({5, 'b'});
+  rogue.say({5, 'c'});
+  EXPECT_TRUE(until([&] { return victim.records.size() == 3 && !owner.records.empty(); })) << "they play on";
+  EXPECT_EQ(owner.error() + victim.error(), "");
   EXPECT_THAT(victim.left, testing::IsEmpty());
 }
 
@@ -212,9 +215,11 @@ TEST_F(RelayDriver, LongMessagesTravelInPieces) {
   ASSERT_TRUE(until([&] { return owner.connection->packets.traffic.bytes_received == before + 60028; }));
 
   const Bytes first_half = {1, 1, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 9};
-  EXPECT_FALSE(owner.driver().on_delivery(2, first_half, false));
-  EXPECT_TRUE(owner.driver().on_delivery(2, first_half, true));
-  EXPECT_FALSE(owner.driver().on_delivery(2, first_half, true));
+  const Bytes wrong_half = {1, 1, 0, 0, 0, 0, 0, 2, 0, 0, 0, 2, 9};
+  EXPECT_FALSE(owner.driver().take(2, first_half, false));
+  EXPECT_TRUE(owner.driver().take(2, first_half, true));
+  EXPECT_FALSE(owner.driver().take(2, wrong_half, true));
+  EXPECT_TRUE(owner.driver().take(2, first_half, true)) << "the next message is none the worse for it";
 }
 
 TEST_F(RelayDriver, EveryRecordArrivesOnceAcrossACutLink) {
@@ -264,7 +269,13 @@ TEST_F(RelayDriver, AWrongTokenOpensNothing) {
   RelayConfig config = room.invite("Player");
   config.token[5] = '0';
   const NetDriver driver = relay_driver(config, clock.reader());
-  EXPECT_FALSE(driver.open(driver.context, {}));
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    ASSERT_TRUE(driver.open(driver.context, {}));
+    EXPECT_STREQ(driver.error_text(driver.context), "") << "the next attempt begins afresh";
+    EXPECT_TRUE(
+        pump_until([&] { driver.pump(driver.context, 1); }, [&] { return *driver.error_text(driver.context); }));
+    EXPECT_FALSE(driver.listen(driver.context));
+  }
   EXPECT_STREQ(driver.error_text(driver.context), "Online TLS handshake or authentication failed");
   driver.release(driver.context);
 }

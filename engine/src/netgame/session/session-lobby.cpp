@@ -1,11 +1,9 @@
 // Session lobby: a connection as the multiplayer screens see it.
 #include "netgame/session/session-lobby.h"
 
-#include <atomic>
 #include <cstdio>
-#include <memory>
-#include <thread>
 
+#include "base/asked-aside.h"
 #include "netgame/lobby-records.h"
 #include "netgame/session/engine.h"
 #include "netgame/session/sockets.h"
@@ -44,20 +42,22 @@ void wait_until(NetConnection& connection, Clock::duration longest, Done done) {
   }
 }
 
-// A name server may take its time, or never answer; its thread is then left to itself.
 std::optional<dplay::Address> find_machine(NetConnection& connection, const std::string& name) {
   constexpr auto longest_look_up = 15s;
-  struct Answer {
-    std::atomic<bool> here = false;
-    std::optional<dplay::Address> address;
-  };
-  const auto answer = std::make_shared<Answer>();
-  std::thread{[answer, name] {
-    answer->address = sock::look_up(name);
-    answer->here = true;
-  }}.detach();
-  wait_until(connection, longest_look_up, [&] { return answer->here.load(); });
-  return answer->here ? answer->address : std::nullopt;
+  auto answer = base::ask_aside([name] { return sock::look_up(name); });
+  wait_until(connection, longest_look_up, [&] { return base::is_answered(answer); });
+  return base::is_answered(answer) ? answer.get() : std::nullopt;
+}
+
+// An online room is entered once its server has answered.
+bool await_service(NetConnection& connection) {
+  constexpr auto longest_entry = 15s;
+  const NetDriver& driver = connection.driver;
+  wait_until(connection, longest_entry, [&] { return driver.listen(driver.context); });
+  if (driver.listen(driver.context)) return true;
+  if (!connection.wait_given_up) std::fprintf(stderr, "Online session: %s\n", net_connection_error(connection));
+  net_connection_close(connection);
+  return false;
 }
 
 int await_player(NetConnection& connection, u32* player_id) {
@@ -95,10 +95,10 @@ bool open(void* context, const Provider*, const char* address) {
   NetConnection& connection = connection_of(context);
   std::string name = connection.relayed ? "" : text_of(address);
   std::erase(name, ' ');
-  if (!net_connection_open(connection)) return false;
+  if (!net_connection_open(connection) || !await_service(connection)) return false;
   connection.last_search = {};
   connection.search_address = name.empty() ? dplay::address_of(dplay::everybody_ip, 0) : find_machine(connection, name);
-  return !name.empty() || connection.driver.listen(connection.driver.context);
+  return true;
 }
 
 void search(NetConnection& connection) {

@@ -1,4 +1,7 @@
 // Driver pieces: the session engine's messages, cut to the relay's size and put together again.
+#include <bit>
+#include <cstdio>
+
 #include "network/relay/driver-state.h"
 
 namespace kry::network {
@@ -38,7 +41,7 @@ std::optional<Piece> decode(std::span<const u8> payload) {
   return piece;
 }
 
-// False only for a message that shows its sender to be a cheat.
+// False only for a message that no honest sender would send.
 bool hand_on(Driver& driver, u32 sender, std::span<const u8> message, u8 kind) {
   const bool stream = kind == stream_kind;
   // A datagram may overtake its player's creation or follow his removal; and who has left a session still gets what
@@ -49,16 +52,16 @@ bool hand_on(Driver& driver, u32 sender, std::span<const u8> message, u8 kind) {
   return true;
 }
 
+// A sender's next message begins afresh, whatever became of this one.
 bool assemble(Driver& driver, u32 sender, const Piece& piece) {
-  if (driver.assemblies.size() > max_open_assemblies) return false;
-  Assembly& assembly = driver.assemblies[sender];
-  if (piece.place != assembly.bytes.size()) return false;
-  if (piece.place == 0) assembly = {{}, piece.total, piece.kind};
+  Assembly assembly{{}, piece.total, piece.kind};
+  if (auto open = driver.assemblies.extract(sender); open && piece.place != 0) assembly = std::move(open.mapped());
+  if (driver.assemblies.size() >= max_open_assemblies || piece.place != assembly.bytes.size()) return false;
   if (piece.total != assembly.total || piece.kind != assembly.kind) return false;
   assembly.bytes.insert(assembly.bytes.end(), piece.bytes.begin(), piece.bytes.end());
-  if (assembly.bytes.size() < assembly.total) return true;
-  const auto whole = driver.assemblies.extract(sender);
-  return hand_on(driver, sender, whole.mapped().bytes, piece.kind);
+  if (assembly.bytes.size() == assembly.total) return hand_on(driver, sender, assembly.bytes, piece.kind);
+  driver.assemblies.emplace(sender, std::move(assembly));
+  return true;
 }
 
 }  // namespace
@@ -89,15 +92,19 @@ void Driver::send_held() {
   }
 }
 
-bool Driver::on_delivery(u32 sender, std::span<const u8> payload, bool reliable) {
+bool Driver::take(u32 sender, std::span<const u8> payload, bool reliable) {
   const auto piece = decode(payload);
   if (!piece) return false;
   const bool whole = piece->bytes.size() == piece->total;
   if (!reliable && (!whole || piece->kind != datagram_kind)) return false;
-  if (!whole) return assemble(*this, sender, *piece);
-  if (hand_on(*this, sender, piece->bytes, piece->kind)) return true;
-  error = validation_failure(sender, piece->bytes);
-  return false;
+  return whole ? hand_on(*this, sender, piece->bytes, piece->kind) : assemble(*this, sender, *piece);
+}
+
+// Whoever sends what nobody can hear harms himself alone. He is named at first, and then ever less often.
+void Driver::on_delivery(u32 sender, std::span<const u8> payload, bool reliable) {
+  if (take(sender, payload, reliable) || !std::has_single_bit(++refused[sender])) return;
+  const auto message = payload.subspan(std::min(payload.size(), piece_header_bytes));
+  std::fprintf(stderr, "%s (%u so far)\n", validation_failure(sender, message).c_str(), refused[sender]);
 }
 
 }  // namespace kry::network

@@ -47,6 +47,7 @@ struct Driver {
   bool joined = false;
 
   std::map<u32, Assembly> assemblies;  // by sender
+  std::map<u32, u32> refused;          // messages, by sender
   std::vector<Grant> granted_players;  // oldest first
   // A dead link is noticed after eight seconds, in which a game says more than the client's window holds.
   std::deque<HeldPiece> held;
@@ -66,12 +67,14 @@ struct Driver {
   bool open(const zq::netgame::sock::HostConfig& host);
   void close();
   void pump(u32 budget_ms);
+  void follow_client();
   void on_departed(u32 who);
 
   // driver-pieces.cpp
   bool send(const dplay::Address& to, std::span<const u8> message, bool stream);
   void send_held();
-  bool on_delivery(u32 sender, std::span<const u8> payload, bool reliable);
+  void on_delivery(u32 sender, std::span<const u8> payload, bool reliable);
+  bool take(u32 sender, std::span<const u8> payload, bool reliable);  // false when it is dropped
 
   // driver-validation.cpp
   void note_grant(u32 target, std::span<const u8> message);

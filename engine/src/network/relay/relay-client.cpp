@@ -1,6 +1,7 @@
 // Relay client: setting connections up, pumping them, and resuming after a loss.
 #include <utility>
 
+#include "base/asked-aside.h"
 #include "network/relay/relay-state.h"
 
 namespace kry::network {
@@ -46,7 +47,7 @@ bool RelayClient::Impl::lost() {
   release();
   if (try_next) {
     ++address_index;
-    begin(true);
+    begin();
     return false;
   }
   if (!resumable) return fail("Online TLS handshake or authentication failed");
@@ -55,19 +56,22 @@ bool RelayClient::Impl::lost() {
   return false;
 }
 
-bool RelayClient::Impl::begin(bool next_address) {
+void RelayClient::Impl::find_server() {
+  state = RelayState::connecting;
+  addresses = numeric_relay(config.host, config.port);
+  if (!addresses.empty()) return void(begin());
+  look_up = zq::base::ask_aside([host = config.host, port = config.port] { return resolve_relay(host, port); });
+}
+
+bool RelayClient::Impl::begin() {
   release();
   reader.reset();
   outgoing.clear();
   queued_bytes = sent = 0;
   hello_sent = false;
-  if (!next_address) {
-    addresses = resolve_relay(config.host, config.port);
-    address_index = 0;
-  }
   while (address_index < addresses.size() && !(socket = connect_relay_socket(addresses[address_index])))
     ++address_index;
-  // A machine whose link is down has neither names nor routes: that is the very thing to be waited out.
+  // A machine whose link is down has no routes: that is the very thing to be waited out.
   if (!socket && resumable) return lost();
   if (!socket) return fail(addresses.empty() ? "Cannot resolve online server" : "Cannot open online datagram socket");
   try {
@@ -129,7 +133,16 @@ bool RelayClient::Impl::read_frames() {
 
 void RelayClient::Impl::pass(u32 budget_ms) {
   if (recovery_deadline && clock() >= *recovery_deadline) return void(fail(recovery_timed_out));
-  if (!link) return void(clock() >= retry_at && begin(false));
+  if (look_up.valid()) {
+    if (!zq::base::is_answered(look_up)) return;
+    addresses = look_up.get();
+    return void(begin());
+  }
+  if (!link) {
+    if (clock() < retry_at) return;
+    address_index = 0;
+    return void(begin());
+  }
   if (link->idle_for_too_long(clock())) return void(lost());
 
   if (budget_ms > 0) {
@@ -169,7 +182,10 @@ RelayClient::RelayClient(RelayConfig config, RelayCallbacks callbacks, RelayCloc
 
 RelayClient::~RelayClient() = default;
 
-bool RelayClient::connect() { return impl_->begin(false) || impl_->state == RelayState::connecting; }
+bool RelayClient::connect() {
+  impl_->find_server();
+  return impl_->state == RelayState::connecting;
+}
 
 void RelayClient::pump(u32 budget_ms) {
   const RelayState now = impl_->state;

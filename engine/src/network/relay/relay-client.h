@@ -21,7 +21,7 @@ enum class RelayState : u8 {
 
 // Each may be empty. They run inside `pump` only.
 struct RelayCallbacks {
-  std::function<bool(u32 sender, std::span<const u8> payload, bool reliable)> on_delivery;  // false fails the client
+  std::function<void(u32 sender, std::span<const u8> payload, bool reliable)> on_delivery;
   std::function<void(std::string_view room)> on_room;
   std::function<void(u32 participant)> on_departed;
   std::function<void()> on_notice;

@@ -70,9 +70,10 @@ u32 participant(const dplay::Address& address) {
 
 u32 Driver::now_ms() const { return static_cast<u32>((clock() - opened_at) / 1ms); }
 
+// It has joined once `listen` says so.
 bool Driver::open(const HostConfig& host) {
-  if (!error.empty()) return false;
   opened_at = clock();
+  error.clear();
   const dplay::Address own = address_of_participant(config.participant_id);
   engine_init(engine, {own, own, synthetic_port, host.seed ? host.seed : config.participant_id * 0x9E3779B1},
               engine_io(*this));
@@ -85,10 +86,16 @@ bool Driver::open(const HostConfig& host) {
                      std::bind_front(&Driver::on_departed, this), std::bind_front(&Driver::on_notice, this)},
       clock);
   set_active_relay(client.get());
-  if (client->connect()) pump_while(*client, RelayState::connecting, longest_connect);
-  joined = client->state() == RelayState::joined;
-  if (!joined) error = client->error().empty() ? "Online server connection timed out" : client->error();
-  return joined;
+  client->connect();
+  follow_client();
+  return error.empty();
+}
+
+void Driver::follow_client() {
+  joined |= client->state() == RelayState::joined;
+  if (!error.empty()) return;
+  if (client->state() == RelayState::failed) error = client->error();
+  if (!joined && clock() - opened_at > longest_connect) error = "Online server connection timed out";
 }
 
 void Driver::close() {
@@ -105,7 +112,7 @@ void Driver::pump(u32 budget_ms) {
   if (client) {
     send_held();
     client->pump(budget_ms);
-    if (client->state() == RelayState::failed && error.empty()) error = client->error();
+    follow_client();
   }
   if (joined && !is_paused(*this)) engine_poll(engine, now_ms());
 }
@@ -138,7 +145,7 @@ NetDriver relay_driver(RelayConfig config, RelayClock clock) {
           },
       .pump = [](void* context, u32 budget_ms) { driver_of(context).pump(budget_ms); },
       .now_ms = [](void* context) { return driver_of(context).now_ms(); },
-      .listen = [](void*) { return true; },
+      .listen = [](void* context) { return driver_of(context).joined; },
       .paused = [](void* context) { return is_paused(driver_of(context)); },
       .error_text = [](void* context) { return driver_of(context).error.c_str(); },
       .acknowledge_pause =

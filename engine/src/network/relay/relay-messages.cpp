@@ -46,20 +46,24 @@ bool take_acceptance(Impl& client, const Node& message) {
          client.fail("Invalid online input acknowledgement");
 }
 
+// Empty when its sender has spoiled it, which is no reason to stop listening to the others.
+std::vector<u8> payload_of(const Node& message) try {
+  std::vector<u8> payload = windows::unbase64(json::text(message, "payload"));
+  return payload.size() <= max_reliable_payload_bytes ? payload : std::vector<u8>{};
+} catch (const std::runtime_error&) {
+  return {};
+}
+
 bool take_delivery(Impl& client, const Node& message) {
   const u32 sender = participant_id_of(message, "sender");
-  const std::string_view encoded = json::text(message, "payload");
   u64 delivery = 0;
   json::integer(message, "delivery", delivery);
-  if (sender == 0 || sender == client.config.participant_id || delivery == 0 || encoded.empty())
+  if (sender == 0 || sender == client.config.participant_id || delivery == 0)
     return client.fail("Invalid online delivery");
   if (delivery <= client.delivered) return acknowledge_deliveries(client);
   if (delivery != client.delivered + 1) return client.fail("Online delivery sequence gap");
 
-  const std::vector<u8> payload = windows::unbase64(encoded);
-  const auto& deliver = client.callbacks.on_delivery;
-  if (payload.size() > max_reliable_payload_bytes || (deliver && !deliver(sender, payload, true)))
-    return client.fail("Online payload failed identity or format validation");
+  if (const auto& deliver = client.callbacks.on_delivery) deliver(sender, payload_of(message), true);
   client.delivered = delivery;
   client.drained = false;
   ++client.revision;

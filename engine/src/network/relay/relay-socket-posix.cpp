@@ -14,10 +14,9 @@ constexpr std::size_t max_addresses = 16;
 
 bool may_try_again() { return errno == EAGAIN || errno == EINTR || errno == ENOBUFS; }
 
-}  // namespace
-
-std::vector<ServerAddress> resolve_relay(const std::string& host, u16 port) {
+std::vector<ServerAddress> ask_system(const std::string& host, u16 port, int flags) {
   addrinfo wanted{};
+  wanted.ai_flags = flags;
   wanted.ai_socktype = SOCK_DGRAM;
   addrinfo* found = nullptr;
   if (::getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return {};
@@ -31,6 +30,13 @@ std::vector<ServerAddress> resolve_relay(const std::string& host, u16 port) {
   }
   ::freeaddrinfo(found);
   return addresses;
+}
+
+}  // namespace
+
+std::vector<ServerAddress> resolve_relay(const std::string& host, u16 port) { return ask_system(host, port, 0); }
+std::vector<ServerAddress> numeric_relay(const std::string& host, u16 port) {
+  return ask_system(host, port, AI_NUMERICHOST);
 }
 
 Socket connect_relay_socket(const ServerAddress& server) {

@@ -15,9 +15,10 @@ struct ServerAddress {
   u32 length = 0;
 };
 
-// At most 16, in the resolver's order; none when the name is unknown.
+// At most 16, in the resolver's order; none when the name is unknown. Only a name's answer may take long.
 std::vector<ServerAddress> resolve_relay(const std::string& host, u16 port);
-Socket connect_relay_socket(const ServerAddress& server);  // empty when that fails
+std::vector<ServerAddress> numeric_relay(const std::string& host, u16 port);  // none for a name
+Socket connect_relay_socket(const ServerAddress& server);                     // empty when that fails
 
 // Neither blocks. A packet for which there is no room is dropped, which is no failure.
 bool send_packet(const Socket& socket, std::span<const u8> packet);

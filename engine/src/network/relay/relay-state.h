@@ -1,6 +1,8 @@
 // Relay state: the record behind a relay client, shared by its connection and its messages.
 #pragma once
 
+#include <future>
+
 #include "network/relay/quic-link.h"
 #include "network/relay/relay-client.h"
 #include "network/relay/relay-socket.h"
@@ -32,7 +34,8 @@ struct RelayClient::Impl {
   Moment connect_started, last_ping;
 
   // What outlives attempts.
-  std::vector<ServerAddress> addresses;
+  std::future<std::vector<ServerAddress>> look_up;  // valid until it has been answered
+  std::vector<ServerAddress> addresses;             // kept, as a machine whose link is down may have no names either
   std::size_t address_index = 0;
   bool resumable = false, resend_pending = false;
   Moment retry_at;
@@ -45,7 +48,8 @@ struct RelayClient::Impl {
   bool frozen = false, drained = false;
 
   // relay-client.cpp. Those that answer do so with false when the client has failed or lost its connection.
-  bool begin(bool next_address);
+  void find_server();
+  bool begin();
   void pass(u32 budget_ms);
   bool receive_packets();
   bool read_frames();

@@ -5,9 +5,8 @@
 #include <sys/socket.h>
 
 #include <cerrno>
-#include <future>
-#include <thread>
 
+#include "base/asked-aside.h"
 #include "network/rooms/refusal.h"
 #include "network/rooms/room-socket.h"
 
@@ -21,18 +20,15 @@ struct Addresses {
 
 // A look-up cannot be cancelled, so one that takes too long is left to its thread.
 Addresses look_up(const HttpsOrigin& origin, const Deadline& deadline) {
-  std::packaged_task<Addresses()> query{[origin] {
+  auto answer = zq::base::ask_aside([origin] {
     addrinfo hints{}, *list = nullptr;
     hints.ai_socktype = SOCK_STREAM;
     hints.ai_protocol = IPPROTO_TCP;
     Addresses found{getaddrinfo(origin.host.c_str(), std::to_string(origin.port).c_str(), &hints, &list)};
     found.first.reset(list);
     return found;
-  }};
-  const auto time = deadline.remaining();
-  auto answer = query.get_future();
-  std::thread{std::move(query)}.detach();
-  require(answer.wait_for(time) == std::future_status::ready, "HTTPS room name resolution timed out");
+  });
+  require(answer.wait_for(deadline.remaining()) == std::future_status::ready, "HTTPS room name resolution timed out");
   Addresses found = answer.get();
   if (found.error) throw socket_failure("Cannot resolve HTTPS room server", found.error);
   return found;
