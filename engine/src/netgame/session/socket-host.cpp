@@ -111,11 +111,21 @@ bool send_stream(void* context, const Address& to, const u8* bytes, std::size_t 
   return !stream->ended;
 }
 
+// 255.255.255.255 leaves by the default route alone, if there is one; the others may play on another network.
+bool send_to_everybody(const SocketHost& host, u16 port, std::span<const u8> bytes) {
+  std::vector<Address> networks{dplay::address_of(host.config.broadcast_ip, 0)};
+  if (std::ranges::equal(host.config.broadcast_ip, dplay::everybody_ip))
+    std::ranges::copy(broadcast_addresses(), std::back_inserter(networks));
+  bool sent = false;
+  for (const Address& network : networks)
+    sent |= send_datagram_to(host.datagrams, dplay::address_of(network.ip, port), bytes);
+  return sent;
+}
+
 bool send_datagram(void* context, const Address& to, const u8* bytes, std::size_t length) {
-  SocketHost& host = host_of(context);
-  const bool to_all = std::ranges::equal(to.ip, dplay::everybody_ip);
-  return send_datagram_to(host.datagrams, to_all ? dplay::address_of(host.config.broadcast_ip, to.port) : to,
-                          {bytes, length});
+  const SocketHost& host = host_of(context);
+  if (std::ranges::equal(to.ip, dplay::everybody_ip)) return send_to_everybody(host, to.port, {bytes, length});
+  return send_datagram_to(host.datagrams, to, {bytes, length});
 }
 
 bool local_address(void* context, const Address& toward, u8 (&ip)[4]) {

@@ -1,4 +1,6 @@
 // Sockets: the few calls of the platform that a session needs, for POSIX.
+#include <ifaddrs.h>
+#include <net/if.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
@@ -135,6 +137,22 @@ void wait_for(std::span<Interest> sockets, u32 longest_ms) {
         {each.socket->handle(), static_cast<short>((each.read ? POLLIN : 0) | (each.write ? POLLOUT : 0)), 0});
   ::poll(native.data(), native.size(), static_cast<int>(longest_ms));
   for (std::size_t i = 0; i < sockets.size(); ++i) sockets[i].ready = native[i].revents != 0;
+}
+
+std::vector<Address> broadcast_addresses() {
+  constexpr unsigned wanted = IFF_UP | IFF_BROADCAST;
+  std::vector<Address> addresses;
+  ifaddrs* first = nullptr;
+  if (::getifaddrs(&first) != 0) return addresses;
+  for (const ifaddrs* each = first; each; each = each->ifa_next) {
+    if (!each->ifa_addr || each->ifa_addr->sa_family != AF_INET || (each->ifa_flags & wanted) != wanted) continue;
+    if (!each->ifa_broadaddr) continue;
+    NativeAddress native;
+    std::memcpy(&native.in, each->ifa_broadaddr, sizeof native.in);
+    addresses.push_back(dplay::address_of(native.plain().ip, 0));
+  }
+  ::freeifaddrs(first);
+  return addresses;
 }
 
 std::optional<Address> local_address_toward(const Address& peer) {

@@ -53,6 +53,8 @@ struct Interest {
 };
 void wait_for(std::span<Interest> sockets, u32 longest_ms);
 
+// What reaches everybody on each network that this machine is on. The port is 0.
+std::vector<Address> broadcast_addresses();
 // The address that this machine has in the eyes of `peer`.
 std::optional<Address> local_address_toward(const Address& peer);
 // An IPv4 address or the name of a machine; the port is 0.
