@@ -641,7 +641,7 @@ TEST(SharedMatch, AFrameHearsEveryMachineAndNobodyEndlessly) {
   for (int frame = 0; frame < 1000 && !inboxes.machines.empty(); ++frame) inboxes_hear(inboxes, listener);
   EXPECT_EQ(heard[0], 1000) << "the rest has only waited";
 
-  say(100, 200'000);
+  say(100, 600'000);
   EXPECT_TRUE(listener.seats[0].gone);
   EXPECT_FALSE(listener.seats[1].gone);
   EXPECT_TRUE(inboxes.machines.empty());

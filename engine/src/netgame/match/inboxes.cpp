@@ -8,7 +8,7 @@ namespace zq::netgame::match {
 namespace {
 
 constexpr u32 shortest_hearing_ms = 20, longest_hearing_ms = 50;
-constexpr std::size_t most_bytes_waiting = 16 << 20;
+constexpr std::size_t most_bytes_waiting = 64 << 20;  // more than comes while this machine sleeps and is waited for
 
 std::size_t size_of(const Arrival& arrival) { return sizeof arrival + arrival.record.size(); }
 
