@@ -52,6 +52,7 @@ TEST(Scenario, ValuesHaveNamesAndNumbers) {
                         {"TANK, -0x10", none, -16},
                         {"TANK,\t010 more", none, 8},
                         {"TANK,-2147483648", none, INT32_MIN},
+                        {"FX2,2", none, 2},
                         {"3,TANK", needs_unit_type, 0},
                         {"", needs_unit_type, 0},
                         {"TANK", missing_comma, 0},

@@ -37,6 +37,7 @@ constexpr i32 ticks_per_second = 30, plot_size = 16;
 // --- The language of the values ---
 
 bool is_letter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
+bool in_name(char c) { return is_letter(c) || (c >= '0' && c <= '9') || c == '_'; }
 bool is_blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
 i32 digit_of(char c) {
@@ -69,11 +70,11 @@ DefinitionError read_integer(std::string_view& text, i32& value) {
   return DefinitionError::none;
 }
 
-// A name of letters, and integers behind commas. What follows them does not count.
+// The name of a unit, and integers behind commas. What follows them does not count.
 DefinitionError read_fields(std::string_view text, std::string_view& name, std::span<i32> integers) {
-  const auto end = std::find_if_not(text.begin(), text.end(), is_letter);
+  const auto end = std::find_if_not(text.begin(), text.end(), in_name);
   name = text.substr(0, static_cast<std::size_t>(end - text.begin()));
-  if (name.empty()) return DefinitionError::needs_unit_type;
+  if (name.empty() || !is_letter(name.front())) return DefinitionError::needs_unit_type;
   text.remove_prefix(name.size());
   for (i32& integer : integers) {
     if (text.empty() || text.front() != ',') return DefinitionError::missing_comma;
