@@ -233,8 +233,7 @@ std::optional<LoadError> load_feature_links(FeatureDefTable& table, const Featur
     if (!block) return missing(name);
     for (const auto& [key, field] : links) {
       i16 remnant = -1;
-      if (tdf::find_value(block, key)) {
-        const std::string_view left = tdf::find_text(block, key).substr(0, longest_reference);
+      if (const std::string_view left = tdf::find_text(block, key).substr(0, longest_reference); !left.empty()) {
         const auto loaded = find_or_load_feature(table, documents, left, host);
         if (!loaded) return loaded.error;
         remnant = static_cast<i16>(*loaded.value);
