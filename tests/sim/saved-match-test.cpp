@@ -73,6 +73,26 @@ TEST(SavedMatch, AUnitStillFollowsTheGoalOfAnOrderThatWaits) {
   expect_same_future(*first, *second, 400);
 }
 
+TEST(SavedMatch, ALargeBattleGoesOnWithAllItsShots) {
+  test::MatchSetup setup = test::ford_setup();
+  setup.map = test::flat_setup(96).map;
+  setup.units_per_player = 150;
+  WeaponDef& gun = setup.weapons[0];
+  gun.burst = 10;
+  gun.burst_rate_ticks = 2;
+  gun.velocity = 3 << 16;
+  test::MatchFixture first{setup}, second{setup};
+  for (i32 i = 0; i < 150; ++i) {
+    const i32 rank = i % 5 * 32, file = 200 + i / 5 * 32;
+    ASSERT_TRUE(first.add(0, test::type_tank, 400 - rank, file) && first.add(1, test::type_tank, 480 + rank, file))
+        << i;
+  }
+  ASSERT_TRUE(first.run_until([&] { return first->world.projectile_count > 500; }, 300));
+  EXPECT_EQ(save_and_load(*first, *second), 0u);
+  EXPECT_EQ(second->world.projectile_count, first->world.projectile_count);
+  expect_same_future(*first, *second, 200);
+}
+
 TEST(SavedMatch, ACountThatIsTooHighEndsWithTheUnits) {
   test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
   const u16 tank = first.add(0, test::type_tank, 100, 100);
