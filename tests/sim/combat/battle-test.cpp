@@ -87,12 +87,12 @@ TEST(Battle, LargeArmiesFightToAnEnd) {
   setup.map = flat_setup(static_cast<u32>(files) * 2 + 40).map;
   setup.units_per_player = static_cast<u16>(files * 10);
   MatchFixture match(std::move(setup));
+  const FixedVec3 middle{365 * 65536, 0, (300 + files * 16) * 65536};
   for (i32 i = 0; i < files * 10; ++i) {
     const i32 rank = i % 10 * 32, file = 300 + i / 10 * 32;
     const u16 left = match.add(0, type_tank, 330 - rank, file), right = match.add(1, type_tank, 400 + rank, file);
     ASSERT_TRUE(left && right) << i;
-    match->issue_patrol(left, {600 * 65536, 0, file * 65536}, false);
-    match->issue_patrol(right, {130 * 65536, 0, file * 65536}, false);
+    for (const u16 tank : {left, right}) match->issue_patrol(tank, middle, false);  // where the last ones meet
   }
   EXPECT_TRUE(match.run_until([&] { return !live_units(match, 0) || !live_units(match, 1); }, 9000))
       << live_units(match, 0) << " against " << live_units(match, 1);
