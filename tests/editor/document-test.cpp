@@ -54,6 +54,20 @@ TEST(EditorBrushes, MetalChangesTheLayoutOrNothing) {
   EXPECT_EQ(map.minimap->width, 128u);
 }
 
+TEST(EditorBrushes, ATerrainFeatureJoinsTheMapByItsName) {
+  Controller controller{Document::create(16, 16)};
+  const auto paint = [&](native::Stroke stroke) {
+    stroke.tool = native::paint_terrain_feature;
+    return refusal_of([&] { controller.stroke(3, 2, stroke); });
+  };
+  EXPECT_THAT(paint({.value = 0}), HasSubstr("no terrain feature 0"));
+  for (const char* name : {"Tree1", "rock", "tree1"}) EXPECT_EQ(paint({.feature = name}), "");
+  const auto& map = controller.document.map;
+  EXPECT_EQ(map.features.size(), 2u);
+  EXPECT_EQ(map.attributes[2 * 16 + 3].feature, 0);
+  EXPECT_EQ(parse_terrain(controller.document.terrain_bytes()).features.at(1).name, "rock");
+}
+
 TEST(EditorPlacements, FeaturesAreStoredInCellsAndFoundInWorldUnits) {
   Controller controller{Document::create(128, 128)};
   const auto count = [&](const char* kind) { return controller.document.schema(0).child(kind).children.size(); };
@@ -105,10 +119,10 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
       {[](Document& d) { d.map_id = "a b"; }, "Map identifier is invalid", 1},
       {[](Document& d) { d.map.tile_map[3] = 1; }, "Terrain tile index is out of range", 1},
       {[](Document& d) { d.mission = {}; }, "GlobalHeader is missing", 1},
-      {[](Document& d) { d.following = {"nowhere"}; }, "Missing linked mission: nowhere", 1},
+      {[](Document& d) { d.following = {"nowhere"}; }, "Missing linked mission: nowhere", 0},
       {[](Document& d) { d.header().set("BuildUnitType", "nowhere"); }, "Missing objective unit: nowhere", 1},
       {[](Document& d) { d.place_unit(2, "nowhere", 1, 0, 0); }, "Missing reference: nowhere", 1},
-      {[](Document& d) { d.place_unit(1, "A", 11, 0, 0); }, "Unit player must be from 0 through 10", 1},
+      {[](Document& d) { d.place_unit(1, "A", 12, 0, 0); }, "Unit player must be from 0 through 11", 1},
       {[](Document& d) { d.place_feature(1, "A", 512, 0); }, "Schema 1: placement outside map in feature0", 1},
       {[](Document& d) { d.delete_placement(3, 128, 128, 0); }, "Schema 3: multiplayer needs at least two", 1},
       {raise_start, "Schema 0: start has fewer than nine", 0},
@@ -141,6 +155,19 @@ TEST(EditorController, ARefusedEditChangesNothing) {
   controller.apply_text(source, "x", settings, true);
   EXPECT_THAT(controller.document.following, ElementsAre("A", "B"));
   EXPECT_EQ(controller.document.map.sea_level, 255u);
+}
+
+TEST(EditorController, AFieldOverrulesTheSourceOnlyWhereItWasChanged) {
+  Controller controller{Document::create(16, 16)};
+  Node source = controller.document.mission;
+  source.child("GlobalHeader").set("MissionDescription", "From the source");
+  source.child("GlobalHeader").child("Schema 0").set("HumanMetal", "7");
+  auto settings = controller.settings();
+  settings.name = "From the field";
+  controller.apply_text(source.serialize(), "", settings, true);
+  EXPECT_EQ(controller.settings().name, "From the field");
+  EXPECT_EQ(controller.settings().description, "From the source");
+  EXPECT_EQ(controller.settings().human_metal, 7);
 }
 
 }  // namespace

@@ -30,8 +30,6 @@ TEST_F(EditorProject, EveryInstalledMapReadsBackAsItWas) {
     EXPECT_EQ(back.briefing, controller.document.briefing) << file;
     for (Document* one : {&back, &controller.document}) one->header().erase("Brief");
     EXPECT_EQ(back.mission.serialize(), controller.document.mission.serialize()) << file;
-    // Escarpment's units of player 11 are for mods that know neutral ones.
-    if (controller.document.map_id == "escarpment") continue;
     for (const Issue& issue : controller.validate()) EXPECT_EQ(issue.severity, Issue::warning) << file << issue.message;
     fs::remove_all(folder / controller.document.map_id);
   }
@@ -48,7 +46,7 @@ TEST_F(EditorProject, AMapFromAnOddPlaceCanBeSaved) {
   EXPECT_EQ(
       read_text(project / "camps/My_Map__final_.tdf"),
       "[HEADER]\n{\n  CampaignSide=ARM;\n}\n[MISSION0]\n{\n  MissionFile=My_Map__final_.ota;\n  MissionName=Untitled "
-      "mission;\n}\n[MISSION1]\n{\n  MissionFile=next.ota;\n}\n");
+      "mission;\n}\n[MISSION1]\n{\n  MissionFile=next.ota;\n  MissionName=next;\n}\n");
   EXPECT_EQ(Document::open(project).sources.at(1), (folder / "a_b/_c/maps/untitled.ota").string());
 }
 

@@ -87,17 +87,23 @@ TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {
   EXPECT_FALSE(app->busy);
   point(Pointer::left_up);
   settle();
-  type("water", "x");
-  app->autosave();
-  EXPECT_THAT(app->window.text(id::status), HasSubstr("whole number"));
   type("water", "9");
+  type("humanmetal", "x");
+  type("id", "a b");
+  app->window.type(id::briefing_edit, "Hold");
+  app->window.type(id::source_edit, "[GlobalHeader");
   app->autosave();
-  settle();
+  EXPECT_FALSE(app->busy);
+  for (const forms::Control& control : app->window.controls())
+    EXPECT_TRUE(control.enabled || control.id == id::cancel_work || control.id == app->fields.at("surface"))
+        << control.id;
   EXPECT_TRUE(app->draft_changed && document().map.sea_level == 0);
 
   forms::scripted_answers() = {"yes"};
   start();
   EXPECT_EQ(document().map.sea_level, 9u);
+  EXPECT_EQ(document().briefing, "Hold");
+  EXPECT_EQ(document().map_id, "untitled");
   EXPECT_EQ(document().map.attributes[64 * 128 + 64].height, 36);
   EXPECT_TRUE(document().dirty() && document().path.empty() && app->controller.catalog);
   press(id::save, {home.path()});
@@ -131,6 +137,19 @@ TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {
   EXPECT_THAT(game.output(), HasSubstr("with 3 placed units"));
 }
 
+TEST(EditorPlaytest, AMapForSkirmishesBeginsWithItsCommanders) {
+  Document map = Document::create(32, 32);
+  Node& header = map.header();
+  header.children = {*map.find_schema(3)};
+  header.children[0].name = "Schema 0";
+  const Document copy = native::playtest_copy(map, 0);
+  const Node* units = copy.find_schema(0)->find("units");
+  ASSERT_TRUE(units && units->children.size() == 2);
+  EXPECT_EQ(units->children[1].get("UnitName") + units->children[1].get("XPos"), "CORCOM384");
+  EXPECT_EQ(copy.find_schema(0)->get("Type"), "Easy");
+  EXPECT_THAT(native::playtest_arguments("/game", "/package", "a", "/mod"), testing::Contains("/mod"));
+}
+
 TEST_F(EditorWindow, TextsInTheGamesCodePageAreShownAndKept) {
   Document old = Document::create(16, 16);
   old.header().set("MissionName", "D\xFCne");
@@ -144,7 +163,18 @@ TEST_F(EditorWindow, TextsInTheGamesCodePageAreShownAndKept) {
   EXPECT_EQ(document().header().get("MissionName") + document().header().get("MissionDescription"),
             "D\xFCne\xD6"
             "dland");
-  EXPECT_EQ(document().briefing, "café Ω");
+  EXPECT_EQ(document().briefing, "caf\xE9 Ω");  // the game has no omega
+}
+
+TEST_F(EditorWindow, AccentedLettersOfANewMapAreWrittenAsTheGameReadsThem) {
+  type("name", "Café");
+  app->window.type(id::briefing_edit, "Über die Dünen");
+  press(id::save, {home.path()});
+  EXPECT_THAT(read_text(home / "untitled.krymap/maps/untitled.ota"), HasSubstr("MissionName=Caf\xE9;"));
+  EXPECT_EQ(read_text(home / "untitled.krymap/camps/briefs/untitled.txt"),
+            "\xDC"
+            "ber die D\xFCnen");
+  EXPECT_EQ(app->read("name"), "Café");
 }
 
 TEST(EditorProgram, ItsSelfTestMakesMissionsThatEndAsTold) {

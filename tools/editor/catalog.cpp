@@ -37,11 +37,12 @@ void check_cancel(const std::atomic<bool>* cancel) {
   if (cancel && *cancel) throw std::runtime_error(cancelled_text);
 }
 
-std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<bool>* cancel) {
+std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<bool>* cancel, const fs::path& mod) {
   check_cancel(cancel);
   auto catalog = std::make_shared<Catalog>();
   catalog->root = folder;
-  catalog->store = content::open_store(folder);
+  catalog->mod = mod;
+  catalog->store = content::open_store(folder, mod);
   const zq::AssetStore& store = *catalog->store;
   for (const std::string& file : store.list_effective_recursive("units", ".fbi")) {
     check_cancel(cancel);

@@ -18,7 +18,7 @@ using Palette = std::array<std::uint8_t, 1024>;  // red, green, blue and a spare
 Palette grayscale_palette();
 
 struct Catalog {
-  std::filesystem::path root;
+  std::filesystem::path root, mod;  // its files lie over the game's; empty for none
   std::unique_ptr<zq::AssetStore> store;
   std::set<std::string> units, features, maps;  // in small letters
   std::vector<std::string> map_files;           // as the store spells them
@@ -29,7 +29,8 @@ struct Catalog {
 inline constexpr const char* cancelled_text = "Operation cancelled";
 void check_cancel(const std::atomic<bool>* cancel);  // throws that text; null never does
 
-std::shared_ptr<Catalog> load_catalog(const std::filesystem::path& folder, const std::atomic<bool>* cancel);
+std::shared_ptr<Catalog> load_catalog(const std::filesystem::path& folder, const std::atomic<bool>* cancel,
+                                      const std::filesystem::path& mod = {});
 
 // The remembered folder, else the candidate, else what lies beside the program. Null when there is none of them.
 std::shared_ptr<Catalog> load_initial_catalog(const std::filesystem::path& program_folder,

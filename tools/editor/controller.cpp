@@ -29,16 +29,15 @@ std::vector<std::string> following_of(const std::string& text) {
   return ids;
 }
 
-void take_settings(State& state, const Settings& settings, int schema) {
-  state.map_id = settings.map_id;
-  state.faction = settings.faction;
-  state.following = following_of(settings.following);
-  state.map.sea_level = std::clamp(settings.water, 0, 255);
-  Node& header = state.mission.child("GlobalHeader");
-  header.set("MissionName", settings.name);
-  header.set("MissionDescription", settings.description);
-  Node& section = header.child("Schema " + std::to_string(std::clamp(schema, 0, max_schema)));
-  for (const auto& [key, member] : schema_numbers) section.set(key, std::to_string(settings.*member));
+void take_map_id(State& state, const std::string& id) {
+  if (!valid_identifier(id)) throw std::runtime_error("Invalid map ID");
+  state.map_id = id;
+}
+
+void take_faction(State& state, const std::string& faction) {
+  if (faction != "ARM" && faction != "CORE" && faction != "ALL")
+    throw std::runtime_error("Faction must be ARM, CORE or ALL");
+  state.faction = faction;
 }
 
 std::optional<Brush> brush_of(int tool) {
@@ -54,6 +53,21 @@ std::optional<Brush> brush_of(int tool) {
   };
   const auto found = std::ranges::find(brushes, tool, &std::pair<Tool, Brush>::first);
   return found == std::end(brushes) ? std::nullopt : std::optional{found->second};
+}
+
+// The named feature joins those of the map when it is new there; without a name the number counts.
+int terrain_feature(Document& document, const Stroke& stroke) {
+  auto& features = document.map.features;
+  if (stroke.feature.empty()) {
+    if (stroke.value >= 0 && stroke.value < std::ssize(features)) return stroke.value;
+    throw std::runtime_error("This map has no terrain feature " + std::to_string(stroke.value) +
+                             ". Enter a feature definition name");
+  }
+  const auto found =
+      std::ranges::find_if(features, [&](const auto& one) { return zq::base::same_letters(one.name, stroke.feature); });
+  const auto index = found - features.begin();
+  if (found == features.end()) features.push_back({static_cast<zq::u32>(index), stroke.feature});
+  return static_cast<int>(index);
 }
 
 // It depends on the cell alone, so scattering twice adds nothing.
@@ -108,6 +122,13 @@ std::string text_of(const zq::AssetStore& store, const std::string& name) {
 
 }  // namespace
 
+Node parse_mission(std::string_view source) {
+  Node mission = Node::parse(source);
+  if (!mission.find("GlobalHeader")) throw std::runtime_error("Mission source requires a GlobalHeader section");
+  mission.serialize();  // the reader takes a few names that could not be written back
+  return mission;
+}
+
 Settings Controller::settings() const {
   Settings settings;
   settings.map_id = document.map_id;
@@ -126,18 +147,38 @@ Settings Controller::settings() const {
 
 void Controller::apply_text(std::string_view source, std::string briefing, const Settings& settings,
                             bool apply_settings) {
-  if (apply_settings) {
-    if (!valid_identifier(settings.map_id)) throw std::runtime_error("Invalid map ID");
-    if (settings.faction != "ARM" && settings.faction != "CORE" && settings.faction != "ALL") {
-      throw std::runtime_error("Faction must be ARM, CORE or ALL");
-    }
-  }
+  take_texts(source, std::move(briefing), apply_settings ? settings : this->settings(), Unusable::refused);
+}
+
+void Controller::apply_sound_text(std::string_view source, std::string briefing, const Settings& settings) {
+  take_texts(source, std::move(briefing), settings, Unusable::left_out);
+}
+
+void Controller::take_texts(std::string_view source, std::string briefing, const Settings& settings,
+                            Unusable unusable) {
   State edited = document;
-  edited.mission = Node::parse(source);
-  if (!edited.find_header()) throw std::runtime_error("Mission source requires a GlobalHeader section");
-  edited.mission.serialize();  // the reader takes a few names that could not be written back
+  edited.mission = parse_mission(source);
   edited.briefing = std::move(briefing);
-  if (apply_settings) take_settings(edited, settings, schema);
+  const auto take = [&, before = this->settings()](auto member, const auto& store) {
+    if (settings.*member == before.*member) return;
+    try {
+      store(settings.*member);
+    } catch (const std::runtime_error&) {
+      if (unusable == Unusable::refused) throw;
+    }
+  };
+  Node& header = edited.mission.child("GlobalHeader");
+  take(&Settings::map_id, [&](const std::string& id) { take_map_id(edited, id); });
+  take(&Settings::faction, [&](const std::string& faction) { take_faction(edited, faction); });
+  take(&Settings::following, [&](const std::string& ids) { edited.following = following_of(ids); });
+  take(&Settings::water, [&](int level) { edited.map.sea_level = std::clamp(level, 0, 255); });
+  take(&Settings::name, [&](const std::string& name) { header.set("MissionName", name); });
+  take(&Settings::description, [&](const std::string& text) { header.set("MissionDescription", text); });
+  for (const auto& [key, member] : schema_numbers) {
+    take(member, [&](int number) {
+      header.child("Schema " + std::to_string(std::clamp(schema, 0, max_schema))).set(key, std::to_string(number));
+    });
+  }
   document.checkpoint("Edit mission text and settings");
   static_cast<State&>(document) = std::move(edited);
   document.finish_edit();
@@ -163,6 +204,7 @@ void Controller::stroke(int x, int z, const Stroke& given) {
   Stroke stroke = given;
   stroke.radius = std::clamp(stroke.radius, 0, max_brush_radius);
   stroke.player = std::clamp(stroke.player, 1, 10);
+  if (stroke.tool == paint_terrain_feature) stroke.value = terrain_feature(document, stroke);
   if (const auto brush = brush_of(stroke.tool)) {
     document.apply_brush(*brush, x, z, stroke.radius, stroke.strength, stroke.value, stroke.mirror_x, stroke.mirror_z);
   } else if (stroke.tool == set_player_start) {

@@ -43,6 +43,8 @@ struct Stroke {
   std::string unit = {}, feature = {};
 };
 
+Node parse_mission(std::string_view source);  // refuses what is no mission
+
 // An edit of texts or conditions that is refused changes nothing.
 struct Controller {
   Document document;
@@ -50,7 +52,10 @@ struct Controller {
   std::shared_ptr<Catalog> catalog = {};
 
   Settings settings() const;
+  // Only the settings that differ from those of the document overrule the source.
   void apply_text(std::string_view source, std::string briefing, const Settings& settings, bool apply_settings);
+  // The same for a draft that may be half written: settings that can't be used are left out.
+  void apply_sound_text(std::string_view source, std::string briefing, const Settings& settings);
   void condition(const std::string& key, std::optional<std::string> value);  // without a value it is removed
 
   void begin_stroke() { document.checkpoint("Edit terrain and placements"); }
@@ -62,6 +67,10 @@ struct Controller {
 
   // A document that is nowhere on the disk yet: it counts as changed by the step `name`.
   void adopt(Document other, std::string name);
+
+ private:
+  enum class Unusable { refused, left_out };
+  void take_texts(std::string_view source, std::string briefing, const Settings& settings, Unusable unusable);
 };
 
 }  // namespace kry::editor::native

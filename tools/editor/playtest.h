@@ -1,23 +1,44 @@
 // Playtest: what the game is told so that it starts in the mission of an exported package.
 #pragma once
 
+#include <algorithm>
 #include <filesystem>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
+#include "base/ascii.h"
 #include "editor/document/document.h"
 
 namespace kry::editor::native {
 
+inline bool for_skirmishes(const Node& schema) { return begins_with(schema.get("Type"), "Network"); }
+
+// Whatever a map for skirmishes holds, there the commanders begin at the starts.
+inline void place_commanders(Document& document, int n) {
+  const Node* units = document.schema(n).find("units");
+  if (units && !units->children.empty() && !for_skirmishes(document.schema(n))) return;
+  const Node starts = document.schema(n).child("specials");
+  for (const int player : {1, 2}) {
+    const std::string what = "StartPos" + std::to_string(player);
+    for (const Node& start : starts.children) {
+      if (!zq::base::same_letters(start.get("SpecialWhat"), what)) continue;
+      const auto [x, z] = place_of("specials", start);
+      const bool core = (player == 1) == (document.faction == "CORE");
+      document.place_unit(n, core ? "CORCOM" : "ARMCOM", player, static_cast<int>(x), static_cast<int>(z));
+    }
+  }
+}
+
 // The game picks a schema by the player's last difficulty. In this copy every difficulty holds the one that is shown.
 inline Document playtest_copy(Document document, int shown_schema) {
+  if (!document.find_schema(shown_schema)) return document;
+  place_commanders(document, shown_schema);
+  const Node shown = document.schema(shown_schema);
   const auto is_difficulty = [](const Node& section) {
-    return begins_with(section.name, "Schema ") && !begins_with(section.get("Type"), "Network");
+    return begins_with(section.name, "Schema ") && !for_skirmishes(section);
   };
-  const Node* found = document.find_schema(shown_schema);
-  if (!found || !is_difficulty(*found)) return document;
-  const Node shown = *found;
+  if (std::ranges::none_of(document.header().children, is_difficulty)) document.schema(0).set("Type", "Easy");
   for (Node& section : document.header().children) {
     if (!is_difficulty(section)) continue;
     const std::string type = section.get("Type");
@@ -29,11 +50,15 @@ inline Document playtest_copy(Document document, int shown_schema) {
 
 // Absolute paths, since the game starts in a folder of its own.
 inline std::vector<std::string> playtest_arguments(const std::filesystem::path& game_data,
-                                                   const std::filesystem::path& package, std::string_view map_id) {
+                                                   const std::filesystem::path& package, std::string_view map_id,
+                                                   const std::filesystem::path& mod = {}) {
   if (!valid_identifier(map_id)) throw std::runtime_error("Invalid playtest map ID");
-  return {"--game-dir",  absolute(game_data).string(), "--content-overlay", absolute(package).string(),
-          "--campaign",  std::string{map_id},          "--mission",         "0",
-          "--skip-intro"};
+  std::vector<std::string> words{
+      "--game-dir",  absolute(game_data).string(), "--content-overlay", absolute(package).string(),
+      "--campaign",  std::string{map_id},          "--mission",         "0",
+      "--skip-intro"};
+  if (!mod.empty()) words.insert(words.end(), {"--mod-dir", absolute(mod).string()});
+  return words;
 }
 
 }  // namespace kry::editor::native

@@ -56,6 +56,7 @@ void refuse_errors(const std::vector<Issue>& issues);                           
 
 // The keys of victory and defeat, each with a value to begin with.
 std::vector<std::pair<std::string, std::string>> objective_templates();
+bool defeats(std::string_view key);  // one of defeat
 
 struct Document : State {
   struct History {

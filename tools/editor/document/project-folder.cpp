@@ -47,7 +47,9 @@ Node campaign_of(const State& state, const std::string& mission_name) {
   root.child("MISSION0").set("MissionFile", state.map_id + ".ota");
   root.child("MISSION0").set("MissionName", mission_name);
   for (std::size_t i = 0; i < state.following.size(); ++i) {
-    root.child("MISSION" + to_string(i + 1)).set("MissionFile", state.following[i] + ".ota");
+    Node& mission = root.child("MISSION" + to_string(i + 1));
+    mission.set("MissionFile", state.following[i] + ".ota");
+    mission.set("MissionName", state.following[i]);  // saved games find their mission by it
   }
   return root;
 }

@@ -11,7 +11,7 @@ namespace {
 namespace scenario = zq::sim::scenario;
 namespace tnt = zq::formats::tnt;
 
-constexpr int max_player = 10, max_step_height = 16, least_start_cells = 9;
+constexpr int neutral_player = 11, max_step_height = 16, least_start_cells = 9;
 
 struct Definition final : scenario::DefinitionHost {
   const Node& header;
@@ -101,7 +101,7 @@ struct Validation {
       if (!lookup("feature", feature.name)) error("Missing terrain feature: " + feature.name);
     }
     for (const std::string& id : document.following) {
-      if (!lookup("map", id)) error("Missing linked mission: " + id);
+      if (!lookup("map", id)) warn("Missing linked mission: " + id);
     }
     for (const auto list : {std::span{conditions.victory}, std::span{conditions.defeat}}) {
       for (const auto& condition : list) {
@@ -141,8 +141,8 @@ struct Validation {
     const bool unit = kind == "units";
     const std::string name = entry.get(unit ? "UnitName" : "FeatureName");
     if (lookup && !name.empty() && !lookup(unit ? "unit" : "feature", name)) error("Missing reference: " + name);
-    if (const int player = entry.number("Player", 1); unit && (player < 0 || player > max_player)) {
-      error("Unit player must be from 0 through 10 (0 aliases player 1)");
+    if (const int player = entry.number("Player", 1); unit && (player < 0 || player > neutral_player)) {
+      error("Unit player must be from 0 through 11 (0 aliases player 1, 11 is neutral)");
     }
     if (!begins_with(entry.get("SpecialWhat"), "StartPos")) return;
 
@@ -196,6 +196,13 @@ void refuse_errors(const std::vector<Issue>& issues) {
   for (const Issue& issue : issues) {
     if (issue.severity == Issue::error) throw std::runtime_error(issue.message);
   }
+}
+
+bool defeats(std::string_view key) {
+  for (zq::u32 kind = 0; kind < scenario::kind_count; ++kind) {
+    if (key == scenario::descriptor(kind)->name) return scenario::descriptor(kind)->defeat;
+  }
+  return false;
 }
 
 std::vector<std::pair<std::string, std::string>> objective_templates() {

@@ -16,6 +16,7 @@ constexpr int autosave_ms = 30'000;
 App::~App() {
   cancel = true;
   if (worker.joinable()) worker.join();
+  finish_recovery_copy();
 }
 
 void App::initialize() {

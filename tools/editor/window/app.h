@@ -38,6 +38,7 @@ enum : int {
   reset_camera,
   set_condition,
   remove_condition,
+  choose_mod,
 
   main_tabs = 200,
   side_tabs,
@@ -50,6 +51,7 @@ enum : int {
 
   source_edit = 300,
   briefing_edit,
+  conditions,
   preview = 400,
   status = 500,
   first_field = 1000,
@@ -92,7 +94,6 @@ struct App {
 
   bool refreshing = false;  // what the controls tell meanwhile is not the user's doing
   bool draft_changed = false, header_changed = false;
-  bool mission_in_code_page = false, briefing_in_code_page = false;  // they are not UTF-8
 
   bool stroking = false, orbiting = false, panning = false;
   forms::PointerEvent last_pointer;
@@ -106,6 +107,10 @@ struct App {
   std::optional<native::Preview> preview_result;
   std::string job_error;
   std::optional<std::string> pending_installed_map;  // chosen before a save reset the list
+
+  // The copy of unsaved work is written beside all else, and nobody waits for it but who removes it.
+  std::thread recovery_writer;
+  std::string sound_source;  // the last mission source that could be read, while a newer one is half written
 
   // The self-test's: with a work directory no dialog opens.
   std::optional<std::filesystem::path> work_directory;
@@ -135,8 +140,9 @@ struct App {
   std::string read(const std::string& key) const;
   int integer(const std::string& key) const;
   int selection(int list) const;
-  native::Settings read_settings() const;
-  Draft read_draft() const;
+  enum class BadNumber { refused, left_out };
+  native::Settings read_settings(BadNumber bad_number) const;  // fields that nobody changed are the document's own
+  Draft read_draft(BadNumber bad_number = BadNumber::refused) const;
   std::string read_condition() const;
 
   // pointer.cpp
@@ -163,6 +169,8 @@ struct App {
   void offer_recovery();
   void load_initial_content();
   void autosave();
+  void finish_recovery_copy();
+  void forget_recovery();
 };
 
 }  // namespace kry::editor

@@ -17,11 +17,6 @@ using native::Controller;
 
 const forms::Filter all_files{"All files", "*.*"};
 
-void forget_recovery(const fs::path& recovery) {
-  std::error_code ignored;
-  fs::remove_all(recovery, ignored);
-}
-
 void new_map(App& app) {
   const int width = app.integer("width"), height = app.integer("height");
   app.run({.label = "Creating map",
@@ -59,12 +54,22 @@ void choose_game_data(App& app) {
            .continuation = [&app, folder] { app.game_data = *folder, app.save_preferences(); }});
 }
 
+void choose_mod(App& app) {
+  if (!app.controller.catalog) throw std::runtime_error("Choose game data first");
+  const auto mod = forms::open_folder(&app.window, "Choose the folder of the mod that the mission is for");
+  if (!mod) return;
+  app.run({.label = "Loading the mod over the game",
+           .work = [=, game = app.controller.catalog->root](Controller& copy, auto& cancel) {
+             copy.catalog = native::load_catalog(game, &cancel, *mod);
+           }});
+}
+
 void save(App& app, fs::path path) {
   if (path.empty()) path = app.destination("Choose the project's parent folder");
   if (path.empty()) return;
-  const auto work = [path, recovery = app.recovery_path](Controller& copy, auto&) {
+  const auto work = [path, &app](Controller& copy, auto&) {
     copy.document.save(path, true);
-    if (copy.document.path != recovery) forget_recovery(recovery);
+    if (copy.document.path != app.recovery_path) app.forget_recovery();
   };
   app.run({.label = "Saving project", .work = work, .with_preview = false, .cancellable = false});
 }
@@ -79,7 +84,8 @@ void export_package(App& app) {
 }
 
 void launch(App& app, const fs::path& package) {
-  const auto arguments = native::playtest_arguments(app.game_data, package, app.controller.document.map_id);
+  const auto arguments =
+      native::playtest_arguments(app.game_data, package, app.controller.document.map_id, app.controller.catalog->mod);
   if (int error = 0;
       !zq::platform::start_detached(app.game_executable, arguments, app.game_executable.parent_path(), error)) {
     throw std::runtime_error("Cannot launch the selected game executable");
@@ -193,6 +199,8 @@ void work_on_document(App& app, int control) {
       return app.run({"Building terrain preview"});
     case id::choose_game_data:
       return choose_game_data(app);
+    case id::choose_mod:
+      return choose_mod(app);
     case id::import_installed:
     case id::add_tiles:
       return import_installed(app, control == id::add_tiles);
@@ -246,7 +254,7 @@ bool App::may_replace(int next) {
       forms::message_box(&window, "Unsaved map changes",
                          "Save changes to this map? Yes saves; No discards; Cancel keeps editing.", Ask::yes_no_cancel);
   if (answer == Answer::cancel) return false;
-  if (answer == Answer::no) return forget_recovery(recovery_path), true;
+  if (answer == Answer::no) return forget_recovery(), true;
   command(id::save);
   if (busy) {
     job.continuation = [this, next, all_saved] {

@@ -8,6 +8,7 @@ namespace {
 
 using forms::Kind;
 
+constexpr int conditions_height = 300;
 constexpr std::size_t max_text_length = 16u << 20, max_field_length = 16384;
 constexpr const char* tool_bar[] = {"New",      "Open", "Import TNT", "Save",     "Save as",     "Export",
                                     "Playtest", "Undo", "Redo",       "Validate", "Apply edits", "Cancel work"};
@@ -73,10 +74,12 @@ void fill_objectives_page(Page page) {
   page.field("condition", "Condition value", "1");
   page.add(id::set_condition, Kind::button, "Set condition");
   page.add(id::remove_condition, Kind::button, "Remove condition");
+  page.add(id::conditions, Kind::text).style = forms::read_only;
 }
 
 void fill_content_page(Page page) {
   page.add(id::choose_game_data, Kind::button, "Choose game data");
+  page.add(id::choose_mod, Kind::button, "Choose mod folder");
   page.list(id::installed_map_list, {});
   page.add(id::import_installed, Kind::button, "Import installed map");
   page.add(id::add_tiles, Kind::button, "Add terrain tiles");
@@ -114,7 +117,7 @@ void App::lay_out(int width, int height) {
   for (const std::vector<int>& page : pages) {
     int y = 108;
     for (const int control : page) {
-      const int row = window.at(control).kind == Kind::label ? 18 : 26;
+      const int row = control == id::conditions ? conditions_height : window.at(control).kind == Kind::label ? 18 : 26;
       window.place(control, {side_x, y, side_width, row});
       y += row + 4;
     }

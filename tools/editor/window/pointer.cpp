@@ -81,7 +81,7 @@ void App::reset_view() {
   const float width = controller.document.map.width, height = controller.document.map.height;
   camera.reset();
   camera.target = {width * cell_size / 2, 32, height * cell_size / 2};
-  camera.view_height = std::max(18 * height, 256.0f);
+  camera.view_height = std::max({18 * height, 18 * width / preview.aspect(), 256.0f});  // a little more than the map
   window.repaint(id::preview);
 }
 

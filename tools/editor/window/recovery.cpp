@@ -8,6 +8,19 @@ namespace kry::editor {
 namespace fs = std::filesystem;
 namespace preferences = zq::platform::preferences;
 
+namespace {
+
+bool is_mission(std::string_view source) {
+  try {
+    native::parse_mission(source);
+    return true;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+}  // namespace
+
 void App::load_preferences() {
   try {
     game_data = content::default_destination();
@@ -52,25 +65,38 @@ void App::load_initial_content() {
   run({.label = "Loading game content", .work = work, .quiet = true, .continuation = loaded});
 }
 
-// Pending edits reach the copy, but stay pending in the window.
+// The user may be in the middle of a word or with a list open, so it disables nothing and says nothing. Pending edits
+// reach the copy, but stay pending in the window.
 void App::autosave() {
-  if (busy || stroking || orbiting || panning || (!controller.document.dirty() && !draft_changed)) return;
-  std::optional<Draft> draft;
+  if (busy || stroking || (!controller.document.dirty() && !draft_changed)) return;
+  finish_recovery_copy();
   try {
-    if (draft_changed) draft = read_draft();
+    native::Controller copy = controller;
+    if (draft_changed) {
+      const Draft draft = read_draft(BadNumber::left_out);
+      if (is_mission(draft.source)) sound_source = draft.source;
+      copy.apply_sound_text(sound_source, draft.briefing, draft.settings);
+    }
+    recovery_writer = std::thread{[this, document = std::move(copy.document)]() mutable {
+      try {
+        document.save(recovery_path, false);
+      } catch (const std::exception& error) {
+        window.post([this, text = std::string{error.what()}] { report("No recovery copy: " + text); });
+      }
+    }};
   } catch (const std::exception& error) {
-    return report(error.what());  // a box would open twice a minute
+    report(error.what());  // a box would open twice a minute
   }
-  const auto work = [draft, path = recovery_path](native::Controller& copy, auto&) {
-    if (draft) copy.apply_text(draft->source, draft->briefing, draft->settings, draft->with_settings);
-    copy.document.save(path, false);
-  };
-  run({.label = "Saving local recovery copy",
-       .work = work,
-       .with_preview = false,
-       .cancellable = false,
-       .apply_result = false,
-       .quiet = true});
+}
+
+void App::finish_recovery_copy() {
+  if (recovery_writer.joinable()) recovery_writer.join();
+}
+
+void App::forget_recovery() {
+  finish_recovery_copy();
+  std::error_code ignored;
+  fs::remove_all(recovery_path, ignored);
 }
 
 }  // namespace kry::editor

@@ -4,7 +4,6 @@
 #include <stdexcept>
 #include <utility>
 
-#include "base/utf8.h"
 #include "editor/window/app.h"
 #include "present/text/game-text.h"
 
@@ -34,22 +33,37 @@ struct Refreshing {
   ~Refreshing() { app.refreshing = before; }
 };
 
-std::string shown(const std::string& text, bool in_code_page) {
-  return in_code_page || !zq::base::well_formed_utf8(text) ? zq::present::decode_game_text(text, false) : text;
+std::string shown(const std::string& text) { return zq::present::decode_game_text(text, true); }
+
+// The game reads its own code page. Letters that it lacks stay UTF-8, so that at least the editor knows them again.
+std::string stored(const std::string& text) {
+  std::string bytes;
+  for (std::string_view rest = text; !rest.empty();) {
+    const auto letter = zq::present::utf8_sequence(rest);
+    const auto byte = letter ? zq::present::code_page_byte(letter->code_point) : std::nullopt;
+    const std::size_t length = letter ? letter->length : 1;
+    byte ? void(bytes += static_cast<char>(*byte)) : void(bytes += rest.substr(0, length));
+    rest.remove_prefix(length);
+  }
+  return shown(bytes) == text ? bytes : text;  // a few pairs of bytes would be read as one letter
 }
 
-// Texts that came in the game's code page go back to it, unless one has gained a letter that it lacks.
-void encode_again(std::initializer_list<std::string*> texts) {
-  for (const std::string* text : texts) {
-    if (shown(zq::present::encode_game_text(*text, false), true) != *text) return;
+std::string conditions_set(const Document& document) {
+  std::string lines[2];
+  for (const auto& [key, ignored] : objective_templates()) {
+    const Node* header = document.find_header();
+    const std::string* value = header ? header->value(key) : nullptr;
+    if (value && *value != "0") lines[defeats(key)] += "  " + key + " = " + shown(*value) + '\n';
   }
-  for (std::string* text : texts) *text = zq::present::encode_game_text(*text, false);
+  if (lines[0].empty()) lines[0] = "  all enemy units are destroyed\n";
+  if (lines[1].empty()) lines[1] = "  all own units are lost\n";
+  return "Victory, once all of these hold:\n" + lines[0] + "\nDefeat, as soon as one of these holds:\n" + lines[1];
 }
 
 std::vector<std::string> schema_rows(const Document& document) {
   std::vector<std::string> rows;
   for (int n = 0; n <= native::max_schema && document.find_schema(n); ++n) {
-    rows.push_back(std::to_string(n) + ": " + shown(document.find_schema(n)->get("Type"), false));
+    rows.push_back(std::to_string(n) + ": " + shown(document.find_schema(n)->get("Type")));
   }
   return rows;
 }
@@ -62,7 +76,7 @@ void App::refresh() {
   window.set_items(id::schema_list, schema_rows(controller.document));
   window.select(id::schema_list, controller.schema);
   std::vector<std::string> maps = controller.catalog ? controller.catalog->map_files : std::vector<std::string>{};
-  for (std::string& name : maps) name = shown(name, false);
+  for (std::string& name : maps) name = shown(name);
   window.set_items(id::installed_map_list, std::move(maps));
   window.select(id::installed_map_list, 0);
   enable_controls();
@@ -74,13 +88,11 @@ void App::refresh() {
 
 void App::show_texts() {
   const Refreshing guard{*this};
-  const std::string source = controller.document.mission.serialize(), &briefing = controller.document.briefing;
-  mission_in_code_page = !zq::base::well_formed_utf8(source);
-  briefing_in_code_page = !zq::base::well_formed_utf8(briefing);
-  window.set_text(id::source_edit, shown(source, mission_in_code_page));
-  window.set_text(id::briefing_edit, shown(briefing, briefing_in_code_page));
+  sound_source = controller.document.mission.serialize();
+  window.set_text(id::source_edit, shown(sound_source));
+  window.set_text(id::briefing_edit, shown(controller.document.briefing));
   const Settings settings = controller.settings();
-  for (const auto& [key, member] : text_fields) write(key, shown(settings.*member, mission_in_code_page));
+  for (const auto& [key, member] : text_fields) write(key, shown(settings.*member));
   for (const auto& [key, member] : number_fields) write(key, std::to_string(settings.*member));
   window.title(read("name") + " | " + program_title);
   draft_changed = header_changed = false;
@@ -89,7 +101,8 @@ void App::show_texts() {
 void App::show_condition() {
   const Refreshing guard{*this};
   const auto [key, first_value] = objective_templates().at(selection(id::objective_list));
-  write("condition", shown(controller.document.header().get(key, first_value), mission_in_code_page));
+  window.set_text(id::conditions, conditions_set(controller.document));
+  write("condition", shown(controller.document.header().get(key, first_value)));
 }
 
 void App::enable_controls() {
@@ -115,27 +128,30 @@ int App::integer(const std::string& key) const {
   return number;
 }
 
-Settings App::read_settings() const {
-  Settings settings;
-  for (const auto& [key, member] : text_fields) settings.*member = read(key);
-  for (const auto& [key, member] : number_fields) settings.*member = integer(key);
+Settings App::read_settings(BadNumber bad_number) const {
+  Settings settings = controller.settings();
+  for (const auto& [key, member] : text_fields) {
+    if (read(key) != shown(settings.*member)) settings.*member = stored(read(key));
+  }
+  for (const auto& [key, member] : number_fields) {
+    try {
+      settings.*member = integer(key);
+    } catch (const std::runtime_error&) {
+      if (bad_number == BadNumber::refused) throw;
+    }
+  }
   return settings;
 }
 
-Draft App::read_draft() const {
-  Draft draft{window.text(id::source_edit), window.text(id::briefing_edit), read_settings(), header_changed};
-  if (mission_in_code_page) encode_again({&draft.source, &draft.settings.name, &draft.settings.description});
-  if (briefing_in_code_page) encode_again({&draft.briefing});
+Draft App::read_draft(BadNumber bad_number) const {
+  Draft draft{stored(window.text(id::source_edit)), stored(window.text(id::briefing_edit)), read_settings(bad_number),
+              header_changed};
   if (std::max(draft.source.size(), draft.briefing.size()) > max_text_bytes) {
     throw std::runtime_error("Text exceeds the editor size limit");
   }
   return draft;
 }
 
-std::string App::read_condition() const {
-  std::string text = read("condition");
-  if (mission_in_code_page) encode_again({&text});
-  return text;
-}
+std::string App::read_condition() const { return stored(read("condition")); }
 
 }  // namespace kry::editor
