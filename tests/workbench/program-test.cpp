@@ -82,8 +82,9 @@ TEST_F(WorkbenchProgram, BadInputIsToldAndCrashesNothing) {
   EXPECT_EQ(run(with(shot, "a.png"), content), 0);
   EXPECT_THAT(output, HasSubstr("No compiled unit script."));
   std::ofstream{content / "objects3d/armpw.3do"} << "no model";
-  EXPECT_EQ(run(with(shot, "b.png"), content), 0);
+  EXPECT_EQ(run(with(shot, "b.png"), content), 1);
   EXPECT_THAT(output, HasSubstr("model did not load"));
+  EXPECT_FALSE(fs::exists(home / "b.png"));
 }
 
 // Of this process, so that the test can look at its state.
@@ -165,8 +166,7 @@ TEST_F(WorkbenchWindow, FollowsALinkedGameUntilItIsKilled) {
   EXPECT_TRUE(status_shows("Linked game: "));
 
   game.program.signal(SIGKILL);
-  ASSERT_TRUE(hand.until([&] { return !bench.link().connected(); }));
-  EXPECT_THAT(window.text(id::status), testing::ContainsRegex("cannot (send|read)|closed the connection"));
+  EXPECT_TRUE(status_shows("The linked game has ended."));
 }
 
 }  // namespace

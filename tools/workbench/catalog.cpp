@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "assets/store/asset-store.h"
+#include "base/ascii.h"
 #include "content/digests.h"
 #include "formats/tdf.h"
 #include "present/text/game-text.h"
@@ -86,19 +87,27 @@ struct Catalog::Impl {
 };
 
 std::optional<Catalog> Catalog::open(const std::filesystem::path& content, const std::filesystem::path& visuals,
-                                     std::string& error) {
+                                     std::string& error, const std::filesystem::path& mod) {
   const auto units = render::UnitVisualPack::open(visuals, error);
   const auto materials = units ? render::WorldMaterialPack::open(visuals, error) : std::nullopt;
   if (!materials) return std::nullopt;
   if (!std::filesystem::is_directory(content))
     throw std::runtime_error("There is no content folder " + content.string());
+  if (!mod.empty() && !std::filesystem::is_directory(mod))
+    throw std::runtime_error("There is no mod folder " + mod.string());
+  const auto folders = mod.empty() ? std::vector{content} : std::vector{mod, content};
   Catalog catalog;
   catalog.impl_.reset(
-      new Impl{{content, loose_files}, *units, *materials, render::load_photographic_environment(visuals)});
+      new Impl{{folders, loose_files}, *units, *materials, render::load_photographic_environment(visuals)});
   Impl& impl = *catalog.impl_;
   impl.assets.discover("31", {});
   impl.keys = units->unit_keys();
+  if (!mod.empty()) {  // its own units, whatever the pack knows
+    for (const std::string& file : impl.assets.list_effective("units", ".fbi"))
+      impl.keys.push_back(zq::base::lower(std::filesystem::path{file}.stem().string()));
+  }
   std::ranges::sort(impl.keys);
+  impl.keys.erase(std::unique(impl.keys.begin(), impl.keys.end()), impl.keys.end());
   impl.effects =
       formats::gaf::parse(read_optional(impl.assets, "anims/FX.GAF"), formats::gaf::PixelData::defer, 0xFFFF).value;
   return catalog;

@@ -24,8 +24,9 @@ struct UnitModel {
 class Catalog {
  public:
   // Nothing, with the reason, when a pack is refused; throws when the game's data is.
+  // The files of a mod's folder win over the game's.
   static std::optional<Catalog> open(const std::filesystem::path& content, const std::filesystem::path& visuals,
-                                     std::string& error);
+                                     std::string& error, const std::filesystem::path& mod = {});
   static std::optional<Catalog> open_application(const std::filesystem::path& folder, std::string& error);
 
   const std::vector<std::string>& unit_keys() const;  // sorted

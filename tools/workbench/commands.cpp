@@ -12,15 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::chrono::duration<double> tick_time{1.0 / ticks_a_second};
-constexpr auto most_catching_up = 250ms, link_interval = 500ms;
-
-std::string launch(const std::filesystem::path& game) {
-  if (game.empty()) return "Choose a game executable in the Game menu first.";
-  int error = 0;
-  return zq::platform::start_detached(game, {"--workbench"}, game.parent_path(), error)
-             ? "Game launched with local Workbench control. Use Link game when it is ready."
-             : "Cannot launch game: " + std::to_string(error);
-}
+constexpr auto most_catching_up = 250ms, link_interval = 500ms, time_to_read = 5000ms;
 
 // On a second workbench, so that the inspected unit stays as it is.
 std::string capture_in_background(const Controller& shown, const std::filesystem::path& parent) {
@@ -137,8 +129,10 @@ void WindowsWorkbench::game_command(int control) {
   std::string error;
   switch (control) {
     case id::link:
-      return report(link_.connect(game_, error, control::default_control_directory()) ? link_.instance_label : error);
+      linked_ = link_.connect(game_, error, control::default_control_directory());
+      return report(linked_ ? link_.instance_label : error);
     case id::unlink:
+      linked_ = false;
       link_.disconnect();
       return report("Game link closed. The game remains running.");
     case id::show_in_game:
@@ -152,7 +146,7 @@ void WindowsWorkbench::game_command(int control) {
       }
       return;
     case id::launch_game:
-      return report(launch(game_));
+      return report(launch_game());
   }
 }
 
@@ -170,6 +164,20 @@ void WindowsWorkbench::capture_command(int control) {
   }
 }
 
+// It gets the folders that the workbench shows, so that it has the same meshes.
+std::string WindowsWorkbench::launch_game() const {
+  if (game_.empty()) return "Choose a game executable in the Game menu first.";
+  std::vector<std::string> words{"--workbench"};
+  for (const auto& [option, folder] :
+       {std::pair{"--game-dir", &content_}, {"--visuals-dir", &visuals_}, {"--mod-dir", &mod_}}) {
+    if (!folder->empty()) words.insert(words.end(), {option, absolute(*folder).string()});
+  }
+  int error = 0;
+  return zq::platform::start_detached(game_, words, game_.parent_path(), error)
+             ? "Game launched with local Workbench control. Use Link game when it is ready."
+             : "Cannot launch game: " + std::to_string(error);
+}
+
 void WindowsWorkbench::set_playing(bool playing) {
   playing_ = playing;
   window_.set_text(id::pause, playing ? "Pause" : "Play");
@@ -180,7 +188,7 @@ void WindowsWorkbench::timer() {
   play_for(std::min<Clock::duration>(now - last_timer_.value_or(now), most_catching_up));
   last_timer_ = now;
   collect_tests();
-  if (link_.connected() && now - last_link_poll_ >= link_interval) {
+  if (linked_ && now - last_link_poll_ >= link_interval) {
     last_link_poll_ = now;
     poll_link();
   }
@@ -224,15 +232,19 @@ void WindowsWorkbench::collect_tests() {
 
 void WindowsWorkbench::poll_link() {
   std::string error;
+  if (!link_.connected() && !link_.connect_again(error)) {
+    if (link_.game_runs()) return;  // it loads a match
+    linked_ = false;
+    return report("The linked game has ended.");
+  }
   if (window_.at(id::follow).checked) {
     if (const auto key = link_.selection_change(error)) select(*key, error);
   }
-  if (const auto sample = link_.connected() ? link_.frames(error) : std::nullopt) {
-    report("Linked game: " + std::to_string(sample->count) + " frames/s, " + std::to_string(sample->mean_ms) +
-           " ms mean, " + std::to_string(sample->units_drawn) + " units drawn");
-  } else if (!error.empty()) {
-    report(error);
-  }
+  const auto sample = link_.connected() ? link_.frames(error) : std::nullopt;
+  if (!sample || Clock::now() - last_report_ < time_to_read) return;
+  window_.set_text(id::status, "Linked game: " + std::to_string(sample->count) + " frames/s, " +
+                                   std::to_string(sample->mean_ms) + " ms mean, " +
+                                   std::to_string(sample->units_drawn) + " units drawn");
 }
 
 }  // namespace kry::workbench

@@ -22,10 +22,11 @@ constexpr struct {
   float turn, pitch;
 } presets[] = {{0, 0.95f}, {2.96f, 0.30f}, {-0.18f, 0.30f}, {1.39f, 0.25f}, {0, 1.5f}};
 
-std::optional<Catalog> open_catalog(const fs::path& content, const fs::path& visuals, std::string& error) {
+std::optional<Catalog> open_catalog(const fs::path& content, const fs::path& visuals, std::string& error,
+                                    const fs::path& mod = {}) {
   try {
     error.clear();
-    return Catalog::open(content, visuals, error);
+    return Catalog::open(content, visuals, error, mod);
   } catch (const std::exception& failure) {
     error = failure.what();
     return std::nullopt;
@@ -70,8 +71,8 @@ void add_effect(Controller& c, render::Scene& scene, const ParticleDraw& draw, b
 
 }  // namespace
 
-bool Controller::open(const fs::path& content, const fs::path& visuals, std::string& error) {
-  auto opened = open_catalog(content, visuals, error);
+bool Controller::open(const fs::path& content, const fs::path& visuals, std::string& error, const fs::path& mod) {
+  auto opened = open_catalog(content, visuals, error, mod);
   if (!opened) return false;
   inspect(nullptr, opened->effects());
   catalog = std::move(opened);

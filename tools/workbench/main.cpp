@@ -17,6 +17,7 @@ void show_error(forms::Form* owner, const std::string& text) {
 }
 
 bool open_unit(WindowsWorkbench& bench, const WindowsOptions& options, std::string& error) {
+  bench.mod_path(options.mod);
   if (!bench.open(options.content, options.visuals, error)) return false;
   if (!options.compare.empty() && !bench.controller().compare(options.content, options.compare, error)) return false;
   const auto& keys = bench.controller().catalog->unit_keys();
@@ -56,6 +57,8 @@ int run_hidden(const WindowsOptions& options) {
   apply_view(bench, options);
   tell_faults(bench.controller());
   const bool single = !options.snapshot.empty();
+  const auto& shown = bench.controller().model;
+  if (single && shown && !shown->model) return fail("No picture: there is no model to show.", failed);
   if (!(single ? bench.snapshot(options.snapshot, options.width, options.height, error)
                : bench.capture_sequence(options.self_test, options.width, options.height, error))) {
     return fail(error, failed);

@@ -10,9 +10,10 @@ namespace kry::workbench {
 namespace {
 
 constexpr std::pair<std::string_view, std::filesystem::path WindowsOptions::*> paths[] = {
-    {"--content", &WindowsOptions::content},   {"--visuals", &WindowsOptions::visuals},
-    {"--game", &WindowsOptions::game},         {"--compare", &WindowsOptions::compare},
-    {"--snapshot", &WindowsOptions::snapshot}, {"--self-test", &WindowsOptions::self_test},
+    {"--content", &WindowsOptions::content},     {"--visuals", &WindowsOptions::visuals},
+    {"--mod-dir", &WindowsOptions::mod},         {"--game", &WindowsOptions::game},
+    {"--compare", &WindowsOptions::compare},     {"--snapshot", &WindowsOptions::snapshot},
+    {"--self-test", &WindowsOptions::self_test},
 };
 constexpr std::string_view smoke_names[] = {"puffs", "wisps", "side-by-side"};
 

@@ -168,7 +168,9 @@ void WindowsWorkbench::paint() {
 
 bool WindowsWorkbench::open(const std::filesystem::path& content, const std::filesystem::path& visuals,
                             std::string& error) {
-  if (!controller_.open(content, visuals, error)) return false;
+  if (!controller_.open(content, visuals, error, mod_)) return false;
+  content_ = content;
+  visuals_ = visuals;
   window_.set_text(id::content_path, content.string());
   window_.set_text(id::visuals_path, visuals.string());
   filter_units();
@@ -186,6 +188,11 @@ bool WindowsWorkbench::select(std::string_view key, std::string& error) {
   }
   refresh();
   return selected;
+}
+
+void WindowsWorkbench::report(std::string_view text) {
+  last_report_ = Clock::now();
+  window_.set_text(id::status, text);
 }
 
 void WindowsWorkbench::refresh() {
