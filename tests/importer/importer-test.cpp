@@ -64,8 +64,7 @@ TEST_F(Importer, OnlyAWholeGameCanBeLaunched) {
   press(window, id::change, "/proc/nowhere");
   press(window, id::inspect);
   EXPECT_EQ(press(window, id::import_files), needs_attention);
-  press(window, id::change, destination);
-  press(window, id::inspect);
+  press(window, id::change, destination);  // the source is as it was inspected
   EXPECT_THAT(press(window, id::import_files), StartsWith("Import verified."));
   EXPECT_TRUE(window.form.at(id::launch).enabled);
 
@@ -124,6 +123,9 @@ TEST_F(Importer, TheProgramFindsTheGameWithoutADisplay) {
   test::StartedProgram far{{"kry-importer", "--check-game-executable", home / "a/b/kry-importer"}, home};
   EXPECT_EQ(far.finish(), 1);
   EXPECT_EQ(far.output(), "");
+  test::StartedProgram help{{"kry-importer", "--help"}, home};
+  EXPECT_EQ(help.finish(), 0);
+  EXPECT_THAT(help.output(), StartsWith("Usage: kry-importer"));
   std::string message;
   EXPECT_FALSE(windows::launch_game(home / "none", home, message));
   EXPECT_EQ(message, "The game could not start (Windows error 2).");

@@ -12,6 +12,11 @@ namespace {
 namespace forms = zq::platform::forms;
 using namespace kry::importer;
 
+constexpr const char* usage =
+    "Usage: kry-importer\n"
+    "Opens a window that brings your own game's files into a folder where the game finds them.\n"
+    "  --check-game-executable [IMPORTER]   prints the game program that it would launch\n";
+
 int print_game_executable(const std::filesystem::path& importer) {
   const auto program = windows::game_executable(importer);
   if (program.empty()) return 1;
@@ -31,6 +36,7 @@ std::filesystem::path first_destination() {
 
 int main(int count, char** words) {
   try {
+    if (count >= 2 && std::string_view{words[1]} == "--help") return std::cout << usage, 0;
     if (count >= 2 && std::string_view{words[1]} == "--check-game-executable") {
       return print_game_executable(count >= 3 ? words[2] : windows::module_path());
     }
