@@ -2,6 +2,7 @@
 #include "control/server.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <sys/wait.h>
@@ -179,6 +180,23 @@ TEST_F(ControlServer, OpensOnlyInSafePlaces) {
   EXPECT_FALSE(server.open(error));
   EXPECT_EQ(error, "Local control pipe is already open");
   EXPECT_FALSE(client("a").call("m").failed());
+}
+
+TEST_F(ControlServer, TakesThePlaceOfAGameThatWasKilled) {
+  const fs::path place = folder / "chosen.sock";
+  const pid_t child = fork();
+  if (child == 0) {
+    Server killed{at_path(place)};
+    std::string error;
+    killed.open(error);
+    for (;;) pause();
+  }
+  while (!fs::exists(discovery_path_of(place))) usleep(1000);
+  EXPECT_NE(refusal_of(place), "") << "while it runs";
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
+  EXPECT_TRUE(fs::exists(place));
+  EXPECT_EQ(refusal_of(place), "");
 }
 
 TEST_F(ControlServer, IsDiscoveredWhileItIsOpen) {

@@ -104,6 +104,15 @@ int ControlListener::listen(const PrivateFolder& folder, const std::string& name
   return 0;
 }
 
+bool ControlListener::deserted(const PrivateFolder& folder, const std::string& name) {
+  const auto address = address_in(folder, name);
+  struct stat status;
+  if (!address || lstat(address->sun_path, &status) != 0 || !S_ISSOCK(status.st_mode)) return false;
+  const Descriptor socket = new_socket();
+  return ::connect(socket.handle(), reinterpret_cast<const sockaddr*>(&*address), sizeof *address) != 0 &&
+         errno == ECONNREFUSED;
+}
+
 std::optional<ControlStream> ControlListener::accept() const {
   Descriptor client{accept4(socket_.handle(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)};
   if (!client) return std::nullopt;

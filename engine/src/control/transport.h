@@ -50,6 +50,8 @@ class ControlListener {
  public:
   // Creates the socket `name`, which the caller removes in the end. Answers 0 or the system's error number.
   int listen(const PrivateFolder& folder, const std::string& name);
+  // There is a socket of that name, and nobody listens any more: its program was killed.
+  static bool deserted(const PrivateFolder& folder, const std::string& name);
   // Nothing when nobody waits. An empty stream for a client that has gone again or is another user's.
   std::optional<ControlStream> accept() const;
   const Descriptor& descriptor() const { return socket_; }

@@ -14,7 +14,9 @@
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/render.h"
 #include "app/match/match-clock.h"
+#include "app/outside/control/local-control.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "base/scoped-value.h"
 #include "platform/forms/loop.h"
 
 namespace zq::app {
@@ -58,6 +60,7 @@ class Repainter {
 
 // The other machines of a session do not wait, so there the menu and what it opens stand beside the running game.
 bool game_runs_on = false;
+Runtime* waiting_game = nullptr;  // under the menu and what it opens
 
 std::unique_ptr<forms::Form> make_menu(std::function<void(const Chosen&)> take) {
   constexpr int first_item = 100, margin = 12, width = 240, height = 32, pitch = height + 8;
@@ -108,6 +111,7 @@ bool take_window_menu_key(Runtime& runtime, const SDL_Event& event) {
     return false;  // the right one types letters
   if (items().empty() || !on_a_desktop(runtime.sdl.window)) return false;
   const Repainter repainter{runtime};
+  const base::ScopedValue waiting{waiting_game, &runtime};
   game_runs_on = current_extension_state(runtime) & network_session;
   const bool shown = game_runs_on ? ask_beside_game(runtime) : ask_over_game(runtime.sdl.window);
   constexpr i32 message_width = 320;
@@ -125,6 +129,7 @@ bool run_over_game_window(SDL_Window* window, forms::Form& form) {
   release_pointer(window);
   if (game_runs_on) return true;
   forms::run_modal(form, [] {
+    if (waiting_game) answer_local_control(*waiting_game);
     SDL_PumpEvents();
     SDL_FlushEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_MOUSE_WHEEL);  // they were not meant for the game
     return !SDL_HasEvent(SDL_EVENT_QUIT) && !SDL_HasEvent(SDL_EVENT_WINDOW_CLOSE_REQUESTED);

@@ -114,12 +114,18 @@ sim::match_runtime::EventHooks* local_control_downstream_hooks(Runtime& runtime)
   return control && control->adapter.attached() ? control->adapter.downstream_hooks() : &runtime.match->event_hooks;
 }
 
-void poll_local_control(Runtime& runtime) {
+void answer_local_control(Runtime& runtime) {
   LocalControlState* control = runtime.local_control.get();
   if (!control) return;
   sync_local_control_match(runtime);
-  const bool quit_seen = control->quit.quitting;  // clients get one pass at least to ask for its receipt
   control->server.poll([&runtime](const Request& request) { return handle_local_control(runtime, request); });
+}
+
+void poll_local_control(Runtime& runtime) {
+  LocalControlState* control = runtime.local_control.get();
+  if (!control) return;
+  const bool quit_seen = control->quit.quitting;  // clients get one pass at least to ask for its receipt
+  answer_local_control(runtime);
   run_lifecycle_commands(runtime, *control);
   reject_stranded_commands(runtime, *control);
   if (quit_seen && may_leave(*control)) quit_application(runtime, {});
