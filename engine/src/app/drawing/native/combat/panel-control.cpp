@@ -165,7 +165,9 @@ void poll_cinematic_panel(Runtime& runtime) {
   share_pointer(runtime, panel && panel->visible());
   if (!panel) return;
   CombatCameras& combat = *state->combat.get();
-  panel->set_session_active(runtime.state.screen == Screen::match && runtime.match && live_metal_state(runtime));
+  const bool covers_menu = panel->docked() && match_menu_shown(runtime);
+  panel->set_session_active(runtime.state.screen == Screen::match && runtime.match && live_metal_state(runtime) &&
+                            !covers_menu);
   panel->poll();
   note_whether_live(*state);
   run_panel_clock(runtime, combat, state->panel_live);

@@ -161,19 +161,21 @@ void prepare_capture_audio(const fs::path& output) {
 
 VideoCapture::VideoCapture(const fs::path& output, i32 width, i32 height)
     : files_(capture_files(output)), width_(width), height_(height) {
-  if (width < 1 || height < 1 || width % 2 || height % 2) {
-    fail("the window is " + size_text(width, height) + "; H.264 at 4:2:0 needs an even width and height");
-  }
-  const char* driver = SDL_GetCurrentAudioDriver();
-  if (!driver || std::string_view{driver} != "disk") {
-    fail(std::string{"the mix is taken from SDL's disk audio driver, but SDL plays through "} +
-         (driver ? driver : "no driver"));
-  }
   try {
+    if (width < 1 || height < 1 || width % 2 || height % 2) {
+      fail("the window is " + size_text(width, height) + "; H.264 at 4:2:0 needs an even width and height");
+    }
+    const char* driver = SDL_GetCurrentAudioDriver();
+    if (!driver || std::string_view{driver} != "disk") {
+      fail(std::string{"the mix is taken from SDL's disk audio driver, but SDL plays through "} +
+           (driver ? driver : "no driver"));
+    }
     open_sound();
     start_encoder(encoder_, frame_encoder_arguments(files_, width, height), platform::ChildProcess::Input::written);
   } catch (...) {
     release();
+    std::error_code ignored;
+    fs::remove(files_.mix, ignored);  // the sound driver has begun it
     throw;
   }
   std::printf("video capture: %s at %d frames a second to %s\n", size_text(width, height).c_str(),
