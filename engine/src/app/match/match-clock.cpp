@@ -33,7 +33,8 @@ void set_pause_flag(base::game_loop::Timing& timing, bool paused) {
 bool run_tick(Runtime& runtime) {
   try {
     if (!call_hook_or_raise(runtime.extension, &Extension::simulation_step, runtime)) run_own_tick(runtime);
-    if (!runtime.match || !runtime.match->fault.set) return true;
+    if (!runtime.match) return false;
+    if (!runtime.match->fault.set) return true;
     report_match_tick_error(runtime, runtime.match->fault.text);
     runtime.match->fault.clear();
   } catch (const std::exception& error) {
@@ -82,6 +83,7 @@ void run_own_tick(Runtime& runtime) {
   runtime.match->state.world->game_tick = static_cast<i32>(clock.timing.tick);
   apply_local_control_orders(runtime, clock.timing.tick);
   run_due_stage_lines(runtime);
+  if (!runtime.match) return;  // one of them has left it
   runtime.match->tick();
   observe_stage_tick(runtime);
   if (runtime.match->fault.set) return;  // a tick that broke off says nothing of how long ticks take
@@ -124,11 +126,11 @@ void report_match_tick_error(Runtime& runtime, std::string_view message) {
 }
 
 void step_match_simulation(Runtime& runtime) {
-  sim::match_runtime::Match& match = *runtime.match;
-  match.world.game_tick = static_cast<i32>(++match_clock(runtime).timing.tick);
+  runtime.match->world.game_tick = static_cast<i32>(++match_clock(runtime).timing.tick);
   run_due_stage_lines(runtime);
-  match.tick();
-  raise_match_fault(match);
+  if (!runtime.match) return;  // one of them has left it
+  runtime.match->tick();
+  raise_match_fault(*runtime.match);
   observe_stage_tick(runtime);
 }
 

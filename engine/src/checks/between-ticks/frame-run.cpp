@@ -159,6 +159,7 @@ struct FrameRun {
     match_camera(runtime).scripted_scroll = scroll;
     move_match_camera(runtime);
     step_match_frame(runtime);
+    require_match(runtime);
     match_models(runtime).presentation.watched.drawn_at.reset();
     rebuild_surface(runtime);
     compose_match_frame(runtime, picture);

@@ -93,6 +93,11 @@ void write_shown_match(Runtime& runtime, const std::filesystem::path& file) {
 
 void write_match_snapshot(Runtime& runtime) { write_shown_match(runtime, runtime.options.snapshot); }
 
+void require_match(Runtime& runtime) {
+  if (runtime.match) return;
+  throw std::runtime_error("a line of the stage file left the match before the run was over");
+}
+
 void run_headless_match(Runtime& runtime, u64 ticks) {
   std::optional<ReclaimCheck> reclaim = prepare_headless_match(runtime);
   TickTimes times;
@@ -103,6 +108,7 @@ void run_headless_match(Runtime& runtime, u64 ticks) {
     } catch (const std::exception& error) {
       report_match_tick_error(runtime, error.what());
     }
+    require_match(runtime);
     if (reclaim) tick_reclaim_check(runtime, *reclaim);
     rebuild_surface(runtime);
     times.add(Milliseconds(std::chrono::steady_clock::now() - start).count());

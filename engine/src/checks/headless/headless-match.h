@@ -20,6 +20,9 @@ std::optional<ReclaimCheck> prepare_headless_match(Runtime&);
 
 void set_match_zoom_from_options(Runtime&);
 
+// Fails when a line of the stage file has left the match before the run was over.
+void require_match(Runtime&);
+
 // Plays so many ticks and prints how long they took.
 void run_headless_match(Runtime&, u64 ticks);
 

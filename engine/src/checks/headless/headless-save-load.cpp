@@ -70,8 +70,7 @@ bool save_when_due(Runtime& runtime) {
 void play(Runtime& runtime) {
   const Options& options = runtime.options;
   const u32& tick = match_clock(runtime).timing.tick;
-  const i32& outcome = runtime.match->outcome;
-  bool saved = save_when_due(runtime), decided = outcome != 0;
+  bool saved = save_when_due(runtime), decided = runtime.match->outcome != 0;
   for (u64 i = 0; i < options.match_ticks.value_or(0); ++i) {
     if (options.give_orders && options.save_after == tick + feature_events_lead) give_saveload_feature_events(runtime);
     try {
@@ -79,7 +78,9 @@ void play(Runtime& runtime) {
     } catch (const std::exception& error) {
       report_match_tick_error(runtime, error.what());
     }
+    require_match(runtime);
     saved = saved || save_when_due(runtime);
+    const i32 outcome = runtime.match->outcome;
     if (decided || !outcome) continue;
     decided = true;
     std::printf("saveload: outcome %s at tick %u\n", outcome == 1 ? "victory" : "defeat", tick);

@@ -94,7 +94,12 @@ std::string StageCall::rest() const {
 
 void run_stage_lines(Runtime& runtime, std::span<const StageLine> lines) {
   const std::string file = runtime.options.stage;
-  for (const StageLine& line : lines) run_line(runtime, line, file);
+  for (const StageLine& line : lines) {
+    run_line(runtime, line, file);
+    if (runtime.match) continue;
+    std::printf("stage: line %zu left the match\n", line.number);
+    break;
+  }
   std::fflush(stdout);
 }
 
