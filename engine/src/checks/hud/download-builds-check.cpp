@@ -73,6 +73,9 @@ struct DownloadCheck : HudCheck {
     require(caption(warrior_button) == "+1" && caption(flea_button) == "+2",
             "did not count the queued builds on the download buttons");
     snapshot("native-download-queued.ppm");
+    press("ARMFLEA", SDL_BUTTON_RIGHT);
+    require(queue_is({flea, warrior}), "did not take the later of two Fleas off the queue");
+    press("ARMFLEA");
     press("ARMWAR", SDL_BUTTON_RIGHT);
     require(queue_is({flea, flea}), "did not take the Warrior out of the middle of the queue");
     press("ARMFLEA", SDL_BUTTON_RIGHT);

@@ -113,6 +113,8 @@ struct PageMemoryCheck : HudCheck {
     turn(next_key, 0, "the next-page key on the last page");
     turn(next_key, 1, "the next-page key on the order page");
     turn(next_key, 2, "the next-page key on the first page");
+    turn(previous_key, 1, "the previous-page key on the second page");
+    turn(next_key, 2, "the next-page key on the first page again");
     select(lab, 1, "selecting the lab again");
     press("ORDERS", "the lab's ORDERS");
     verify(lab, 0, "the lab's ORDERS");

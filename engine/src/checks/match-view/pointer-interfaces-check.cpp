@@ -91,6 +91,20 @@ struct InterfacesCheck : ViewCheck {
     }
     require(orders(walker).empty(), what, "gave an order");
   }
+
+  // By the button that gives orders, without a command armed before.
+  void queue_with_shift(i32 interface) const {
+    const u8 button = interface == left_orders ? SDL_BUTTON_LEFT : SDL_BUTTON_RIGHT;
+    const FixedVec3 first = open_ground(0, 150), second = open_ground(130, 150);
+    match().stop_orders(walker);
+    select_alone(walker);
+    click_ground(first, button);
+    click_ground(second, button, true);
+    const std::vector<Order> queue = orders(walker);
+    require(queue.size() == 2 && ground_distance(queue[0].point, first) <= plot_size / 2 &&
+                ground_distance(queue[1].point, second) <= plot_size / 2,
+            joined("in interface ", interface, " Shift and a click on the ground"), "did not queue a second move");
+  }
 };
 
 }  // namespace
@@ -104,7 +118,12 @@ void check_pointer_interfaces(Runtime& runtime) {
     check.try_click(tried, SDL_BUTTON_LEFT, tried.left);
     check.try_click(tried, SDL_BUTTON_RIGHT, tried.right);
   }
-  check.say("in both interfaces each button selects, orders or lets go on ground, friend, enemy and radar");
+  for (const i32 mode : {left_orders, right_orders}) {
+    const base::ScopedValue interface { check.world().interface_mode, mode };
+    check.queue_with_shift(mode);
+  }
+  check.say(
+      "in both interfaces each button selects, orders or lets go on ground, friend, enemy and radar, and Shift queues");
 }
 
 }  // namespace zq::app
