@@ -83,7 +83,10 @@ const bool registered = register_rows({
 
     // Folders and mods.
     Row{"UserFolder", "--check-user-folder", "user folder check: passed"},
-    Row{"ModSwitch", named_game + "--check-mod-switch", "mod switch check: passed"},
+    Row{"ModSwitch", named_game + "--check-mod-switch", "mod switch check: passed"}
+        .saying("run 1 plays switch-check-alpha")
+        .saying("run 5 plays switch-check-beta")
+        .saying("run 10 plays switch-check-alpha"),
     Row{"ModWarning", named_game + "--check-mod-warning", "the whole profile warned of nothing"},
     Row{"ModInstall", named_game + "--check-mod-install missing.zqmod --snapshot m.ppm", "mod install check: passed"}
         .then("test -s m-installed.ppm -a -s m-another-version.ppm"),
@@ -185,6 +188,10 @@ const bool registered = register_rows({
     Row{"Stage", headless + "--match-ticks 30 --stage stage.txt"}.after(
         R"(printf 'group A\nunit 0 ARMPW 40 0\nat 5 move A 600 600\nat 10 console +clock\nat 12 key F2\n)"
         R"(at 14 settings Graphics\n' > stage.txt)"),
+    Row{"StageThatLeavesTheMatch", headless + "--match-ticks 30 --stage stage.txt",
+        "left the match before the run was over"}
+        .after(R"(printf 'at 5 key F2\nat 6 key E\nat 7 key M\nat 8 key Y\nat 8 key F2\n' > stage.txt)")
+        .ending_with(1),
     Row{"Reclaim", headless + "--match-ticks 3000 --reclaim-check", "was gone at tick"},
     Row{"ReclaimCutShort", headless + "--match-ticks 3 --reclaim-check", "give it more --match-ticks"}.ending_with(1),
     Row{"MissionWithOrders", headless + "--campaign 'arm campaign' --mission 0 --match-ticks 600 --give-orders"},

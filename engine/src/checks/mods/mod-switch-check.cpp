@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdio>
 #include <fstream>
+#include <optional>
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
@@ -30,6 +31,9 @@ constexpr u32 switches = 10;
 const std::string mod_key{ui::engine_settings::mod_directory_key};
 
 constexpr std::array<const char*, 3> ids{"", "switch-check-alpha", "switch-check-beta"};  // played in turn
+
+// The folder that the run before switched to. Each run has a `Runtime` of its own.
+std::optional<std::string> chosen_before;
 
 void require(bool holds, const char* otherwise) {
   if (!holds) throw std::runtime_error(std::string{"mod switch check: "} + otherwise);
@@ -62,6 +66,7 @@ struct SwitchCheck {
   std::size_t played() const {
     const auto folder = std::find(folders.begin(), folders.end(), engine_settings(runtime).mod_directory);
     require(folder != folders.end(), "the run plays a mod the check did not choose");
+    require(!chosen_before || *folder == *chosen_before, "the run does not play the mod that the one before chose");
     const auto place = static_cast<std::size_t>(folder - folders.begin());
     const auto* profile = mod_profile(runtime);
     const std::string id = profile ? profile->id : "";
@@ -97,6 +102,7 @@ struct SwitchCheck {
     const auto& preferences = runtime.preferences.make().values;
     const auto stored = preferences.find(mod_key);
     require((stored == preferences.end() ? "" : stored->second) == folder, "SWITCH did not store the mod");
+    chosen_before = folder;
   }
 
   // The player's own choice of a mod isn't to be one of these.

@@ -102,6 +102,8 @@ struct Rules {
 void Rules::check_values_that_belong_together() const {
   refuse_if(options.campaign.empty() != !options.mission, "--campaign and --mission are used together");
   refuse_if(options.restart_at && !options.mission, "--restart-at needs --campaign and --mission");
+  refuse_if(options.reclaim_check && (!options.headless_check || !options.match_ticks),
+            "--reclaim-check needs --headless-check and --match-ticks");
   refuse_if(given("--trace-units") && !given("--trace-digest"), "--trace-units needs --trace-digest");
   if (options.frame_rate) {
     refuse_if(!options.match_ticks || options.mission || options.save_after || given("--load"),
@@ -241,6 +243,8 @@ void Rules::check_game_folders_and_mods() {
   refuse_if(options.choose_game_dir && options.unattended,
             "--choose-game-dir opens a dialog, which headless, check, benchmark, --frames and --snapshot runs never "
             "show");
+  refuse_if(options.check_mod_install && !given("--install-mod"),
+            "--check-mod-install needs a package that is not there, as in --install-mod missing.zqmod");
   refuse_if(options.check_audio_routing &&
                 (platform::environment_value("SDL_AUDIO_DRIVER") != "dummy" ||
                  platform::environment_value("ZQ_SOUND_OUTPUT") != "sdl" || options.headless_check || options.mute ||

@@ -23,6 +23,7 @@
 #include "app/program/startup/built-in-extensions.h"
 #include "app/program/startup/lookup-log.h"
 #include "app/program/startup/mods-recovery.h"
+#include "app/program/startup/own-files.h"
 #include "app/program/startup/running-copy.h"
 #include "app/program/startup/start-pass.h"
 #include "base/float-precision.h"
@@ -107,6 +108,7 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
   Options options = parse_options(argument_count, arguments, extensions.combined());
+  const OwnFiles own_files{options, argument_count, arguments};
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.check_game_files) run_modes().game_files.install(options);
   if (options.print_profile) {
