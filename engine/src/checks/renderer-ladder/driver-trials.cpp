@@ -20,8 +20,9 @@ void walk(RendererLadder& l) {
   const std::vector<CreationAttempt>& attempts = l.host.attempts;
   l.expect(!l.host.driver_named, "SDL_RENDER_DRIVER is set; the check walks SDL's drivers");
   l.expect(!attempts.empty() && attempts.back().made, "no driver made the renderer");
-  l.expect(attempts.back().driver == platform::render_probe::software_renderer,
-           "the walk ended on " + attempts.back().driver + ", not software");
+  // A card that the processor only imitates is left again after the walk.
+  l.expect(l.host.facts.renderer == platform::render_probe::software_renderer,
+           "the walk ended on " + l.host.facts.renderer + ", not software");
   for (std::size_t i = 0; i < attempts.size(); ++i) {
     const CreationAttempt& attempt = attempts[i];
     l.expect(attempt.driver == text(SDL_GetRenderDriver(static_cast<int>(i))),
