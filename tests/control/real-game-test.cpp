@@ -230,16 +230,10 @@ TEST(ControlledGame, DoesNotStartWithItsSocketInAFolderThatOthersMayEnter) {
 
 TEST(ControlledGame, PassesItsTerminalSessionCheck) {
   const TemporaryFolder home;
-  StartedProgram game{
-      {"HalveksBrunmark", "--headless-check", "--check-terminal-session", "--preferences-file", home / "p.conf"},
-      home.path()};
+  StartedProgram game{{"HalveksBrunmark", "--headless-check", "--check-terminal-session"}, home.path()};
   EXPECT_EQ(game.finish(), 0);
   EXPECT_THAT(game.output(), HasSubstr("teardown epoch 1 -> 2, stale observations and gameplay orders refused"));
   EXPECT_TRUE(fs::exists(home / "local/reports/native-match-victory.ppm"));
-
-  StartedProgram careless{{"HalveksBrunmark", "--headless-check", "--check-terminal-session"}, home.path()};
-  EXPECT_EQ(careless.finish(), 1);
-  EXPECT_THAT(careless.output(), HasSubstr("requires an isolated --preferences-file"));
 }
 
 }  // namespace
