@@ -99,9 +99,10 @@ void Blast::strike_unit(u16 index) {
 // What the shot went off at feels all of it, however large it is.
 bool Blast::struck(const zq::Unit& unit) const {
   const spatial_state::Plot* plot = match.plot_at(shot.position.x, shot.position.z);
-  const bool here = plot && (plot->ground_occupant == unit.index || plot->air_occupant == unit.index);
-  const UnitDef* def = here ? definition_of(match.world, unit) : nullptr;
-  return def && shot.position.y >= unit.y + def->box_min_y && shot.position.y <= unit.y + def->model_height;
+  const UnitDef* def = plot ? definition_of(match.world, unit) : nullptr;
+  if (!def || shot.position.y > unit.y + def->model_height) return false;
+  return plot->ground_occupant == unit.index ||
+         (plot->air_occupant == unit.index && shot.position.y >= unit.y + def->box_min_y);
 }
 
 // The plot in which a shot touched a feature is noted.

@@ -150,8 +150,11 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
   if (target < world.unit_count && (world.units[target].state_flags & unit_state::in_play)) {
     const Unit& unit = world.units[target];
     const UnitDef* def = definition_of(world, unit);
-    const bool swims = weapon && (weapon->flags & weapon_flag_water_weapon);  // and must not leave the water
-    return {unit.x, unit.y + (def && !swims ? def->model_height / 2 : 0), unit.z};
+    FixedVec3 middle{unit.x, unit.y + (def ? def->model_height / 2 : 0), unit.z};
+    if (weapon && (weapon->flags & weapon_flag_water_weapon)) {
+      middle.y = std::min(middle.y, (static_cast<u8>(world.sea_level) - 1) * 65536);  // it must not leave the water
+    }
+    return middle;
   }
   return {record.target.x, record.target.y - into_ground, record.target.z};
 }
