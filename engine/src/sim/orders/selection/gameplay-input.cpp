@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "data/legacy-defs.h"
+#include "sim/rules/weapons/ballistics.h"
 
 namespace zq::sim::gameplay_input {
 
@@ -184,11 +185,21 @@ UnitOrder care_order(const Meeting& m) {
   return by_air(m, unfinished(*m.target) ? UnitOrder::help_build : UnitOrder::repair_unit);
 }
 
-UnitOrder attack_enemy_order(const Meeting& m, bool to_air, bool dropped, bool water) {
+bool out_of_the_water(const Meeting& m) {
+  const UnitDef* const def = m.target_def();
+  return def && ballistics::leaves_the_water({{m.target->x, m.target->y, m.target->z},
+                                              static_cast<i16>(def->model_height >> 16),
+                                              m.target->state_flags,
+                                              def->unit_flags},
+                                             static_cast<u8>(m.world.sea_level));
+}
+
+UnitOrder attack_enemy_order(const Meeting& m, bool to_air, bool dropped, bool water, bool only_water) {
   const bool above_water = top_of(m.world, *m.target) >= static_cast<u8>(m.world.sea_level);
   if ((!in_air(*m.target) && to_air) || (!above_water && !water)) return UnitOrder::none;
   const WeaponDef* const weapon = weapon_of(m.world, m.unit.weapons[0].weapon_type);
   const bool rule = weapon && (m.hooks.rules.weapon(weapon->weapon_id).surface_fire & 1);
+  if (only_water && !rule && out_of_the_water(m)) return UnitOrder::none;
   if (above_water && (m.def->unit_flags & unit_flag_can_hover) && !rule && water) return UnitOrder::none;
   if (!m.flies()) {
     if (m.moves()) return UnitOrder::attack_chase;
@@ -212,7 +223,8 @@ UnitOrder attack_order(const Meeting& m) {
   const bool to_air = has(first, weapon_flag_to_air_weapon);
   const bool dropped = has(weapon_of(m.world, m.def->weapon[0]), weapon_flag_dropped);
   const bool water = has(first, weapon_flag_water_weapon) || has(second, weapon_flag_water_weapon);
-  if (m.enemy()) return attack_enemy_order(m, to_air, dropped, water);
+  const bool only_water = has(first, weapon_flag_water_weapon) && (!second || has(second, weapon_flag_water_weapon));
+  if (m.enemy()) return attack_enemy_order(m, to_air, dropped, water, only_water);
   if (to_air) return UnitOrder::none;
   if (!m.flies()) return UnitOrder::suppress;
   return dropped ? UnitOrder::air_strike : UnitOrder::air_to_ground;

@@ -4,6 +4,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/rules/combat/combat-state.h"
+#include "sim/rules/weapons/ballistics.h"
 
 namespace zq::sim::match_runtime {
 
@@ -21,6 +22,15 @@ bool second_is_water_weapon(const CommandSource& source) {
          (source.weapon1_flags & weapon_flag_water_weapon);
 }
 
+bool only_hits_what_swims(const CommandSource& source) {
+  const bool second = source.weapon1_slot_flags & combat_state::WeaponSlot::has_weapon;
+  return first_is_water_weapon(source) && !source.surface_fire && (!second || second_is_water_weapon(source));
+}
+bool out_of_the_water(const CommandTarget& target, u8 sea_level) {
+  return ballistics::leaves_the_water(
+      {{0, target.height * 65536, 0}, target.model_height, target.state_flags, target.unit_flags}, sea_level);
+}
+
 Name air_attack(const CommandSource& source, bool target_flies) {
   const bool bomber = source.weapon0_flags & weapon_flag_dropped;
   if (target_flies) return bomber ? Name{} : "AirToAir";
@@ -33,6 +43,7 @@ Name attack_enemy(const CommandSource& source, const CommandTarget& target, u8 s
   const bool water_weapon = first_is_water_weapon(source) || second_is_water_weapon(source);
   if (!airborne(layer_of(target.state_flags)) && (source.weapon0_flags & weapon_flag_to_air_weapon)) return {};
   if (top < sea_level && !water_weapon) return {};
+  if (only_hits_what_swims(source) && out_of_the_water(target, sea_level)) return {};
   if ((source.unit_flags & unit_flag_can_hover) && top >= sea_level && !source.surface_fire && water_weapon) return {};
 
   if (source.unit_flags & unit_flag_can_fly) return air_attack(source, target.unit_flags & unit_flag_can_fly);

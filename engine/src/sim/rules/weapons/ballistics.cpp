@@ -49,11 +49,8 @@ bool submerged(const ReachUnitGeometry& unit, u8 sea_level) {
 bool airborne(const ReachUnitGeometry& unit) { return (unit.state & unit_state::layer_mask) == unit_state::in_air; }
 
 bool water_weapon_engages(const WeaponReachParameters& weapon, const ReachUnitGeometry& target, u8 sea_level) {
-  const i32 bottom = whole(target.position.y);
-  if (weapon.surface_fire != 1 || (airborne(target) && weapon.not_to_air)) {
-    if (bottom > sea_level && !(target.type_flags & unit_flag_floater)) return false;
-    if ((target.type_flags & unit_flag_can_hover) && bottom + (target.height >> 1) > sea_level) return false;
-  }
+  const bool only_in_water = weapon.surface_fire != 1 || (airborne(target) && weapon.not_to_air);
+  if (only_in_water && leaves_the_water(target, sea_level)) return false;
   return weapon.not_to_underwater != 1 || !submerged(target, sea_level);
 }
 
@@ -109,7 +106,18 @@ bool weapon_can_reach(const WeaponReachParameters& weapon, const ReachUnitGeomet
   const bool engages = (weapon.flags & weapon_flag_water_weapon)
                            ? water_weapon_engages(weapon, target, sea_level)
                            : surface_weapon_engages(weapon, source, target, sea_level);
-  return engages && in_range(weapon.range, source.position, target.position);
+  return engages && in_range(weapon.range, source.position, target.position) &&
+         (!airborne(target) || flyer_in_range(weapon.range, source.position, target.position));
+}
+
+bool flyer_in_range(i32 range, const FixedVec3& source, const FixedVec3& flyer) {
+  return squared_magnitude_high(flyer.x - source.x, flyer.y - source.y, flyer.z - source.z) <= range * range;
+}
+
+bool leaves_the_water(const ReachUnitGeometry& unit, u8 sea_level) {
+  const i32 bottom = whole(unit.position.y);
+  if (bottom > sea_level && !(unit.type_flags & unit_flag_floater)) return true;
+  return (unit.type_flags & unit_flag_can_hover) && bottom + (unit.height >> 1) > sea_level;
 }
 
 bool fire_can_reach(const WeaponReachParameters& weapon, const ReachUnitGeometry& source, const FixedVec3& point,
