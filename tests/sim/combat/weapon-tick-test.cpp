@@ -15,6 +15,7 @@ struct RangeHost final : Host {
   bool begin_turret_aim(u32, const Target&) override { return ++aims, true; }
   void begin_vlaunch_aim(u32) override { ++aims; }
   bool aim_ready(u32) override { return ready; }
+  bool aim_lost(u32) override { return lost; }
   bool can_reach(u32, const FixedVec3&, const Target&) override { return reach; }
   TurretState turret_aim(u32, const Target&) override { return turret; }
   bool fire_projectile(u32, const Target&) override { return free_record && ++shots; }
@@ -23,6 +24,7 @@ struct RangeHost final : Host {
   void pay_shot_cost(f32 energy, f32) override { paid += energy; }
 
   bool target = true;
+  bool lost = false;
   bool ready = true, reach = true, rich = true, free_record = true;
   TurretState turret = turret_on_target;
   i32 aims = 0, shots = 0;
@@ -83,6 +85,17 @@ TEST(WeaponTick, NothingFiresWithoutAllThatAShotNeeds) {
     EXPECT_EQ(range.unit.slots[1].weapon_flags & 1, c.aims_anew ? 0 : 1) << c.what;
     EXPECT_EQ(range.records[1].reload_left, 0) << c.what;
   }
+}
+
+TEST(WeaponTick, AnAimThatWasLostIsBegunAgain) {
+  Range range(weapon_flag_turret | weapon_flag_line_of_sight);
+  range.host.ready = false;
+  range.tick();
+  range.tick();
+  EXPECT_EQ(range.host.aims, 1);
+  range.host.lost = true;
+  range.tick();
+  EXPECT_EQ(range.host.aims, 2);
 }
 
 TEST(WeaponTick, StockpiledRoundsArePaidForAlready) {

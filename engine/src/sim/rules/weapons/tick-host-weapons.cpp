@@ -34,6 +34,18 @@ bool sweet_spot_has_effects(const formats::cob::CobProgram* program) {
   return script != program->scripts.end() && !script_vm::only_answers(program->code, script->entry);
 }
 
+// A script may refuse to aim for as long as it likes, and all machines are told of each try.
+constexpr u32 aim_retry_period = 5;  // ticks
+
+// An aiming script has ended when it answered, when another one stopped it, or when it found no free context.
+bool aims_still(const ScriptInstance& script, u32 weapon) {
+  const auto callbacks = script.vm.return_callback_bindings();
+  for (u64 i = 0; i < callbacks.size(); ++i) {
+    if (callbacks[i].callback_tag == weapon + 1 && script.vm.context(i).state != script_vm::Vm::idle) return true;
+  }
+  return script.find(aim_scripts[weapon]) < 0;
+}
+
 // The weapons of one unit of a match.
 class WeaponTickHost final : public weapon_execution::Host {
  public:
@@ -91,6 +103,10 @@ class WeaponTickHost final : public weapon_execution::Host {
 
   void begin_vlaunch_aim(u32 weapon) override { start_aim_script(weapon, 0, 0); }
   bool aim_ready(u32 weapon) override { return unit_.weapons[weapon].aim_ready != 0; }
+  bool aim_lost(u32 weapon) override {
+    const bool due = (static_cast<u32>(match_.world.game_tick) + unit_.index) % aim_retry_period == 0;
+    return due && !aim_ready(weapon) && instance_ && instance_->script && !aims_still(*instance_->script, weapon);
+  }
 
   bool can_reach(u32 weapon, const FixedVec3& source, const Target& target) override {
     const WeaponDefinition* definition = weapons_.bound[weapon];

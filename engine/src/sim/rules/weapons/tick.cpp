@@ -70,6 +70,10 @@ Outcome tick_slot(UnitState& unit, u32 number, Host& host) {
   }
   if (!slot.weapon || !slot.weapon->has_weapon) return Outcome::waiting;
 
+  if ((slot.weapon_flags & WeaponSlot::aim_started) && host.aim_lost(number)) {
+    slot.weapon_flags &= ~WeaponSlot::aim_started;
+  }
+
   // A weapon aims while it reloads.
   Target target;
   if (only_reloads(slot)) {

@@ -92,6 +92,7 @@ struct Host {
   virtual bool begin_turret_aim(u32 slot, const Target& target) = 0;
   virtual void begin_vlaunch_aim(u32 slot) = 0;
   virtual bool aim_ready(u32 slot) = 0;
+  virtual bool aim_lost(u32 slot) = 0;  // what was begun ended without being ready, and may be begun again
   virtual bool can_reach(u32 slot, const FixedVec3& source, const Target& target) = 0;
   virtual TurretState turret_aim(u32 slot, const Target& target) = 0;
   virtual bool fire_projectile(u32 slot, const Target& target) = 0;
