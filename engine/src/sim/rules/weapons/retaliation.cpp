@@ -43,7 +43,8 @@ u8 retarget_slots(World& world, Unit& unit, const UnitDef& def, const Unit& atta
     constexpr u8 free_weapon = WeaponSlot::has_weapon | WeaponSlot::picks_targets;
     if ((unit.weapons[slot].weapon_flags & free_weapon) != free_weapon) continue;
     if (!slot_reaches_unit(world, unit, attacker, slot, hooks.rules)) continue;
-    if (world.weapon_defs[unit.weapons[slot].weapon_type - 1].flags & weapon_flag_command_fire) continue;
+    constexpr u32 never_by_itself = weapon_flag_command_fire | weapon_flag_dropped;
+    if (world.weapon_defs[unit.weapons[slot].weapon_type - 1].flags & never_by_itself) continue;
     if (keeps_target(world, unit, def, slot, hooks)) continue;
     aim_slot_at_unit(unit, attacker, slot);
     changed |= static_cast<u8>(1 << slot);
