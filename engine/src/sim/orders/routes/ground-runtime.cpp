@@ -7,6 +7,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/units/legacy-views.h"
+#include "sim/rules/economy/unit-activation.h"
 
 namespace zq::sim::ground_orders {
 
@@ -163,11 +164,15 @@ void GroundRuntime::load_mobility(std::span<const u8, mobility_bytes> bytes) {
 // --- Moving ---
 
 bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
+  // A stunned unit comes to a halt, but keeps its way and goes on along it afterwards.
+  static const Navigation halt;
+  const bool stunned = slot && (slot->legacy.activation & unit_activation::paralysed);
+  const Navigation& way = stunned ? halt : navigation;
   if (!dynamics_bound()) {
     if (mirrored) {
       steer_ground(unit, motion, mirrored_navigation, acceleration, brake_rate, water_level);
     } else {
-      steer_ground(unit, motion, navigation, acceleration, brake_rate, water_level);
+      steer_ground(unit, motion, way, acceleration, brake_rate, water_level);
     }
     return true;
   }
@@ -183,7 +188,7 @@ bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
   const i32 braking_rate =
       std::max(rigid_dynamics::si_velocity_to_world(braking, drive_controller.body_profile.scale), 1);
   const SteeringIntent intent = mirrored ? steering_intent(unit, motion, mirrored_navigation, braking_rate)
-                                         : steering_intent(unit, motion, navigation, braking_rate);
+                                         : steering_intent(unit, motion, way, braking_rate);
   const bool drives = intent.accelerate && std::abs(i32{intent.turn}) <= turn_limit;
   return drive_controller.prepare(unit, motion, drives ? unit_movement::speed_limit(unit, water_level) : 0, intent.turn,
                                   !drives, intent.stopping_distance);
