@@ -47,6 +47,13 @@ void TickHost::AttackAdapter::assign_target(UnitView& target, u32 weapon) {
   slot.legacy.work_flags &= static_cast<u16>(~weapon_events);
 }
 
+bool TickHost::AttackAdapter::needs_turning(u32 weapon) const {
+  const auto* const definition = host.match.unit_weapons.at(slot.index).bound[std::min(weapon, all_weapons - 1)];
+  return definition && weapon_execution::select_fire_mode(definition->flags,
+                                                          host.match.rules_view()->weapons_vlaunch_before_turret.on) ==
+                           weapon_execution::FireMode::line;
+}
+
 void TickHost::AttackAdapter::reset_weapons() { host.match.spawn->reset_weapon_targets(slot.legacy, all_weapons); }
 
 bool TickHost::AttackAdapter::can_reach(UnitView& target, u32 weapon) {

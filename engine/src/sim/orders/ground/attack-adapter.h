@@ -33,6 +33,7 @@ class TickHost::AttackAdapter final : public AttackOrderHost {
   u8 selected_weapon() override;
   void release_weapon_targets(u32 slot) override;
   void assign_target(UnitView& target, u32 slot) override;
+  bool needs_turning(u32 slot) const;  // a gun without a turret
   void reset_weapons() override;
   bool can_reach(UnitView& target, u32 slot) override;
   i32 range(u32 slot) override;

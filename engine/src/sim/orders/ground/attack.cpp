@@ -8,6 +8,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::sim::match_runtime {
 
@@ -119,6 +120,17 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range) {
   return step_next;
 }
 
+// A gun without a turret is laid by turning the unit. Once loaded, the gun itself tells which heading it needs.
+bool TickHost::GroundMissions::lay_fixed_gun(const UnitView& target, u8 weapon) {
+  if (!weapons().needs_turning(weapon)) return false;
+  const UnitWeapon& gun = slot.legacy.weapons[weapon];
+  const bool tried = (wake & simulation_state::wake::timer) && gun.reload_left == 0;
+  const i32 way = base::game_math::direction(slot.unit.x - target.x, slot.unit.z - target.z);
+  ground_orders::GroundRuntime& ground = host.ground(slot.unit);
+  ground_orders::turn_in_place(ground.navigation, ground.unit, static_cast<u16>(tried ? gun.aim_heading : way));
+  return true;
+}
+
 u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
@@ -138,6 +150,8 @@ u32 TickHost::GroundMissions::attack_chase() {
       if ((wake & (out_of_reach | cannot_aim)) || !guns.can_reach(*target, weapon)) return step_next;
       aim_at(*target, weapon, true);
       order.wait_mask = attack_over | out_of_reach | cannot_aim;
+      // Whatever comes between, as a stun does, may take the target from the weapon.
+      sleep(lay_fixed_gun(*target, weapon) ? 5 : 30);
       return step_keep;
     case 2:
       return approach(*target, guns.range(weapon));

@@ -116,6 +116,8 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host);
 u8 accept_path(UnitView& view, std::span<const Waypoint> route);
 u32 advance_path(Navigation& navigation, u32 count);
 void tick_navigation(UnitView& view, u32 tick, Host& host);
+// Turns a unit that has no goal, without moving it.
+void turn_in_place(Navigation& navigation, const unit_movement::Unit& body, u16 heading);
 // Counts as the start of a search when it answers true.
 bool search_ready(Navigation& navigation, u32 tick);
 std::array<FixedVec3, 3> steering_points(const Navigation& navigation);

@@ -62,6 +62,15 @@ std::array<FixedVec3, 3> points_of(const MirroredNavigation& navigation) {
   return mirrored_steering_points(navigation);
 }
 
+// Such a way leads back to where it began, and the unit only turns towards its middle.
+bool only_turns(const std::array<FixedVec3, 3>& route) { return route[0].x == route[2].x && route[0].z == route[2].z; }
+
+bool faces_its_way(const Navigation& navigation, const unit_movement::Unit& body) {
+  const auto route = points_of(navigation);
+  return only_turns(route) &&
+         static_cast<u16>(base::game_math::direction(body.x - route[1].x, body.z - route[1].z)) == body.heading;
+}
+
 // The square of a distance in whole world units, with a fraction that is cut off.
 u64 square_high(i64 value) {
   const u64 size = static_cast<u64>(std::abs(value));
@@ -87,6 +96,8 @@ SteeringIntent intent_along(const unit_movement::Unit& unit, const unit_movement
   const FixedVec3 aim = aim_point({unit.x, 0, unit.z}, route[0], route[1]);
   intent.valid = 1;
   intent.turn = static_cast<i16>(base::game_math::direction(unit.x - aim.x, unit.z - aim.z) - unit.heading);
+
+  if (only_turns(route)) return intent;
 
   const auto stopping = unit_movement::braking_distance(motion.speed, braking);
   if (!stopping || unit.turn_rate == 0) return intent;
@@ -210,6 +221,10 @@ void tick_navigation(UnitView& view, u32 tick, Host& host) {
     change(navigation, route_valid | search_wanted);
   }
 
+  if (!navigation.goal && follows_route(navigation) && faces_its_way(navigation, view.body)) {
+    change(navigation, route_valid);
+  }
+
   bool spent = navigation.point_count < 2;
   if (!spent) {
     const Waypoint here = whole(view.body.x, view.body.z), next = navigation.points[1];
@@ -223,6 +238,18 @@ void tick_navigation(UnitView& view, u32 tick, Host& host) {
   if (navigation.goal && (spent || (view.motion.flags & unit_movement::movement_blocked))) {
     navigation.nav_flags |= search_wanted;
   }
+}
+
+void turn_in_place(Navigation& navigation, const unit_movement::Unit& body, u16 heading) {
+  constexpr i32 far_away = 200 * 65536;  // so that whole units are exact enough
+  if (!usable(navigation)) return;
+  const Waypoint here = whole(body.x, body.z);
+  const Waypoint ahead = whole(body.x - unit_movement::sine_scaled(heading, far_away),
+                               body.z - unit_movement::cosine_scaled(heading, far_away));
+  navigation.points[0] = navigation.points[2] = here;
+  navigation.points[1] = ahead;
+  navigation.point_count = 3;
+  change(navigation, search_wanted, route_valid);
 }
 
 bool search_ready(Navigation& navigation, u32 tick) {
