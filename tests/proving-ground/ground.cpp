@@ -1,0 +1,149 @@
+#include "proving-ground/ground.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+
+#include "data/legacy-defs.h"
+#include "sim/small-game.h"
+
+namespace zq::test {
+
+namespace {
+
+constexpr i32 ground_height = 80, hill_height = 140;  // world units
+constexpr u32 map_plots = 64;
+constexpr u32 short_run = 20, full_run = 200;  // places of each row
+
+formats::tnt::Map map_of(Land land) {
+  formats::tnt::Map map = flat_setup(map_plots).map;
+  for (auto& plot : map.attributes) plot.height = ground_height;
+  if (land == Land::sea) map.sea_level = ground_height + 60;
+  if (land == Land::hill_in_the_east) {
+    for (u32 row = 0; row < map_plots; ++row) {
+      for (u32 column = map_plots / 2; column < map_plots; ++column) {
+        map.attributes[row * map_plots + column].height = hill_height;
+      }
+    }
+  }
+  return map;
+}
+
+MatchSetup setup_of(Land land, void (*change)(MatchSetup&)) {
+  static const MatchSetup armies = small_game().setup("knoll");
+  MatchSetup setup = armies;
+  setup.map = map_of(land);
+  if (change) change(setup);
+  return setup;
+}
+
+// Whoever repeats one place names its number.
+std::vector<u32> places_to_play() {
+  if (const char* wanted = std::getenv("ZQ_PLACE")) return {static_cast<u32>(std::atoi(wanted))};
+  std::vector<u32> places(std::getenv("ZQ_FULL_LENGTH") ? full_run : short_run);
+  for (u32 i = 0; i < places.size(); ++i) places[i] = i + 1;
+  return places;
+}
+
+}  // namespace
+
+std::ostream& operator<<(std::ostream& out, const Row& row) { return out << row.name; }
+
+std::string row_name(const testing::TestParamInfo<Row>& row) {
+  std::string name;
+  for (const char* letter = row.param.name; *letter; ++letter) {
+    if (std::isalnum(static_cast<unsigned char>(*letter))) {
+      name += *letter;
+    } else if (!name.empty() && name.back() != '_') {
+      name += '_';
+    }
+  }
+  return name;
+}
+
+TEST_P(ProvingGround, Row) {
+  const Row& row = GetParam();
+  f64 sum = 0, worst = 2;
+  u32 worst_place = 0;
+  const std::vector<u32> places = places_to_play();
+  for (const u32 number : places) {
+    Place place(number);
+    const f64 share = row.trial(place);
+    sum += share;
+    if (share < worst) worst = share, worst_place = number;
+  }
+  const f64 mean = sum / static_cast<f64>(places.size());
+  RecordProperty("share", std::to_string(mean));
+  if (std::getenv("ZQ_SHARES")) std::printf("%5.1f %%  %s\n", mean * 100, row.name);
+  EXPECT_GE(mean, row.floor) << row.name << ". Its worst place (" << worst << ") again:\n  ZQ_PLACE=" << worst_place
+                             << " build/release/bin/test-proving-ground --gtest_filter='"
+                             << testing::UnitTest::GetInstance()->current_test_info()->test_suite_name() << '.'
+                             << testing::UnitTest::GetInstance()->current_test_info()->name() << "'";
+}
+
+Ground::Ground(Land land, void (*change)(MatchSetup&)) : MatchFixture(setup_of(land, change)) {}
+
+Ground::Spot Ground::away(Spot from, i32 distance, i32 degrees) {
+  const f64 angle = degrees * std::numbers::pi / 180;
+  return {from.x + static_cast<i32>(std::lround(distance * std::sin(angle))),
+          from.z - static_cast<i32>(std::lround(distance * std::cos(angle)))};
+}
+
+Ground::Spot Ground::somewhere(Place& place) {
+  return {map_middle + place.between(-100, 100), map_middle + place.between(-100, 100)};
+}
+
+u16 Ground::add(u8 player, const char* type, Spot at) {
+  const u16 unit = MatchFixture::add(player, small_game().type(type), at.x, at.z);
+  EXPECT_NE(unit, 0) << type << " finds no place at " << at.x << ", " << at.z;
+  return unit;
+}
+
+void Ground::calm(u16 unit) {
+  this->unit(unit).state_flags &= ~(3u << unit_state::move_order_shift | 3u << unit_state::fire_order_shift);
+}
+
+void Ground::play(u32 ticks) {
+  for (u32 i = 0; i < ticks; ++i) {
+    for (auto& player : (*this)->world.players) player.energy = player.metal = 10000;
+    tick();
+  }
+}
+
+bool Ground::play_until(const std::function<bool()>& done, u32 limit) {
+  for (u32 i = 0; i < limit; ++i) {
+    if (done()) return true;
+    play(1);
+  }
+  return done();
+}
+
+f64 Ground::distance(u16 unit, Spot to) {
+  const zq::Unit& at = this->unit(unit);
+  return std::hypot(at.x / 65536.0 - to.x, at.z / 65536.0 - to.z);
+}
+
+bool Ground::alive(u16 unit) { return this->unit(unit).type_index != 0; }
+
+bool Ground::fires_within(u16 unit, u32 ticks) {
+  const auto reloads = [&] {
+    std::array<u16, 3> left{};
+    std::ranges::transform(this->unit(unit).weapons, left.begin(), &UnitWeapon::reload_left);
+    return left;
+  };
+  std::array<u16, 3> before = reloads();
+  for (u32 i = 0; i < ticks; ++i) {
+    play(1);
+    const std::array<u16, 3> now = reloads();
+    for (std::size_t weapon = 0; weapon < now.size(); ++weapon) {
+      if (now[weapon] > before[weapon]) return true;
+    }
+    before = now;
+  }
+  return false;
+}
+
+}  // namespace zq::test

@@ -1,0 +1,67 @@
+// The proving ground: counts how often units of the real game do what they are told, at many random places.
+//
+// A row of a table is a sentence, the share that must come true, and a trial that is played at each place. A row that
+// falls below its floor prints the command that repeats its worst place.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <ostream>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "sim/match-fixture.h"
+
+namespace zq::test {
+
+// One place of a row: the same number brings the same place.
+class Place {
+ public:
+  explicit Place(u32 number) : random_(number) {}
+  i32 between(i32 low, i32 high) { return low + static_cast<i32>(random_() % static_cast<u32>(high - low + 1)); }
+
+ private:
+  std::minstd_rand random_;
+};
+
+struct Row {
+  const char* name;                  // an English sentence
+  f64 floor;                         // of the mean of what the trial answers
+  std::function<f64(Place&)> trial;  // 0 for nothing to 1 for all that it should do
+};
+std::ostream& operator<<(std::ostream& out, const Row& row);
+
+// What the land looks like. Maps are 1,024 world units wide and level, but for a hill.
+enum class Land : u8 { flat, sea, hill_in_the_east };
+inline constexpr i32 map_middle = 512;
+
+// A match of the game's own units, whose players never run out of anything. Places are whole world units.
+class Ground : public MatchFixture {
+ public:
+  explicit Ground(Land land = Land::flat, void (*change)(MatchSetup&) = nullptr);
+
+  struct Spot {
+    i32 x = map_middle, z = map_middle;
+  };
+  static Spot away(Spot from, i32 distance, i32 degrees);
+  static Spot somewhere(Place& place);  // around the middle, by up to 100
+
+  u16 add(u8 player, const char* type, Spot at);
+  void calm(u16 unit);  // it stays where it is and does not fire
+  void play(u32 ticks);
+  bool play_until(const std::function<bool()>& done, u32 limit);
+
+  Spot spot(u16 unit) { return {this->unit(unit).x >> 16, this->unit(unit).z >> 16}; }
+  f64 distance(u16 unit, Spot to);
+  bool alive(u16 unit);
+  bool fires_within(u16 unit, u32 ticks);  // a shot that begins only now
+};
+
+// All tables hold their rows in a file of their own, which ends with
+//   INSTANTIATE_TEST_SUITE_P(Weapons, ProvingGround, testing::ValuesIn(rows), row_name);
+class ProvingGround : public testing::TestWithParam<Row> {};
+std::string row_name(const testing::TestParamInfo<Row>& row);
+
+}  // namespace zq::test

@@ -1,0 +1,201 @@
+// Who fires at what: each armed unit beside an enemy that it can hurt, under orders and left alone.
+#include <algorithm>
+#include <cmath>
+
+#include "data/legacy-defs.h"
+#include "proving-ground/ground.h"
+
+namespace zq::test {
+namespace {
+
+using Trial = std::function<f64(Place&)>;
+using Spot = Ground::Spot;
+
+struct Distance {
+  i32 least, most;
+};
+constexpr Distance beside{50, 100}, far{120, 145}, out_of_reach{300, 380};
+constexpr u32 five_seconds = 150, twenty_seconds = 600;
+
+struct Duel {
+  Duel(Place& place, const char* attacker, const char* target, Distance distance, Land land = Land::flat,
+       void (*change)(MatchSetup&) = nullptr)
+      : ground(land, change) {
+    const Spot at = Ground::somewhere(place);
+    gun = ground.add(0, attacker, at);
+    prey = ground.add(1, target, Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359)));
+    ground.calm(prey);
+  }
+  f64 fires_within(u32 ticks) { return ground.fires_within(gun, ticks); }
+
+  Ground ground;
+  u16 gun = 0, prey = 0;
+};
+
+// An order to attack ends in a shot.
+Trial attacks(const char* attacker, const char* target, Distance distance, Land land = Land::flat,
+              void (*change)(MatchSetup&) = nullptr) {
+  return [=](Place& place) {
+    Duel duel(place, attacker, target, distance, land, change);
+    duel.ground.play(static_cast<u32>(place.between(1, 40)));
+    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
+    return duel.fires_within(distance.most > 200 ? twenty_seconds : five_seconds);
+  };
+}
+
+// The same where the order finds it on the way to somewhere else.
+Trial attacks_from_the_move(const char* attacker, const char* target) {
+  return [=](Place& place) {
+    Duel duel(place, attacker, target, beside);
+    const Spot to = Ground::away(duel.ground.spot(duel.gun), 250, place.between(0, 359));
+    duel.ground->issue_ground_move(duel.gun, {to.x * 65536, 0, to.z * 65536}, false);
+    duel.ground.play(static_cast<u32>(place.between(20, 70)));
+    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
+    return duel.fires_within(twenty_seconds);
+  };
+}
+
+// It needs no order.
+Trial defends_itself(const char* attacker, const char* target, Distance distance, Land land = Land::flat) {
+  return [=](Place& place) { return Duel(place, attacker, target, distance, land).fires_within(five_seconds); };
+}
+
+// Guns that are built into the hull.
+void without_turrets(MatchSetup& setup) {
+  for (WeaponDef& weapon : setup.weapons) {
+    weapon.flags &= ~weapon_flag_turret;
+    weapon.tolerance = 1000;
+    weapon.pitch_tolerance = 8000;
+  }
+}
+
+// --- Who is left alone ---
+
+i32 height_above(Ground& ground, u16 low, u16 high) { return (ground.unit(high).y - ground.unit(low).y) >> 16; }
+
+// The share of a tower's shots at a passing aircraft that can fly as far as that.
+f64 tower_spares_what_flies_too_high(Place& place) {
+  constexpr f64 range = 260;
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 tower = ground.add(0, "FXATOWR", at);
+  const i32 way = place.between(0, 359), aside = place.between(200, 255);
+  const Spot passes = Ground::away(at, aside, way);
+  const u16 bomber = ground.add(1, "FXCBOMB", Ground::away(passes, 220, way + 90));
+  ground->issue_patrol(
+      bomber, {Ground::away(passes, 220, way - 90).x * 65536, 0, Ground::away(passes, 220, way - 90).z * 65536}, false);
+  i32 shots = 0, wasted = 0;
+  u16 reload = 0;
+  for (u32 tick = 0; tick < 900 && ground.alive(bomber); ++tick) {
+    ground.play(1);
+    const u16 left = ground.unit(tower).weapons[0].reload_left;
+    if (left > reload) {
+      ++shots;
+      const f64 flat = ground.distance(bomber, at);
+      wasted += std::hypot(flat, height_above(ground, tower, bomber)) > range + 8;
+    }
+    reload = left;
+  }
+  return shots == 0 ? 1 : 1 - static_cast<f64>(wasted) / shots;
+}
+
+Trial refuses_to_attack(const char* attacker, const char* target, Land land) {
+  return [=](Place& place) {
+    Duel duel(place, attacker, target, far, land);
+    return duel.ground->issue_attack_command(duel.gun, duel.prey, false) ? 0.0 : 1.0;
+  };
+}
+
+// A fighter hunts it above its own stores.
+f64 bomber_spares_its_own_base(Place& place) {
+  Ground ground;
+  const Spot middle = Ground::somewhere(place);
+  std::vector<u16> base;
+  for (i32 i = 0; i < 9; ++i) {
+    base.push_back(ground.add(0, "ARMMSTOR", {middle.x + (i % 3 - 1) * 60, middle.z + (i / 3 - 1) * 60}));
+  }
+  const u16 bomber = ground.add(0, "FXABOMB", Ground::away(middle, 110, place.between(0, 359)));
+  const u16 fighter = ground.add(1, "FXCFIGH", Ground::away(middle, 300, place.between(0, 359)));
+  ground->issue_ground_move(bomber, {middle.x * 65536, 0, middle.z * 65536}, false);
+  ground->issue_attack_command(fighter, bomber, false);
+  ground.play(600);
+  const auto whole = std::ranges::count_if(base, [&](u16 store) { return ground.unit(store).health_percent == 100; });
+  return static_cast<f64>(whole) / 9;
+}
+
+// --- Stunned ---
+
+// Half for halting, half for arriving afterwards.
+f64 stunned_vehicle_halts_and_goes_on(Place& place) {
+  Ground ground;
+  const Spot from = Ground::somewhere(place), to = Ground::away(from, 350, place.between(0, 359));
+  const u16 dasher = ground.add(0, "ARMFAV", from);
+  ground->issue_ground_move(dasher, {to.x * 65536, 0, to.z * 65536}, false);
+  ground.play(static_cast<u32>(place.between(30, 60)));
+  ground->paralyze(ground->slots[dasher], 120);
+  ground.play(40);
+  const Spot here = ground.spot(dasher);
+  ground.play(60);
+  const f64 halts = ground.distance(dasher, here) < 2 ? 0.5 : 0;
+  return halts + (ground.play_until([&] { return ground.distance(dasher, to) < 24; }, 600) ? 0.5 : 0);
+}
+
+f64 stunned_attacker_attacks_again(Place& place) {
+  Duel duel(place, "ARMPW", "FXCLAB", far);
+  Ground& ground = duel.ground;
+  ground->issue_attack_command(duel.gun, duel.prey, false);
+  ground.play(static_cast<u32>(place.between(30, 90)));
+  ground->paralyze(ground->slots[duel.gun], 60);
+  ground.play(60);
+  ground.unit(duel.gun).state_flags &= ~(3u << unit_state::fire_order_shift);  // nothing but the order makes it fire
+  ground.play(60);
+  const i16 health = ground.unit(duel.prey).health;
+  ground.play(five_seconds);
+  return ground.unit(duel.prey).health < health;
+}
+
+const Row rows[] = {
+    {"A Marshal attacks a walker beside it", 1, attacks("ARMCOM", "CORAK", beside)},
+    {"A Runner attacks a walker beside it", 1, attacks("ARMPW", "CORAK", beside)},
+    {"A Tick attacks a scout beside it", 1, attacks("ARMFLEA", "CORFAV", beside)},
+    {"An Anvil attacks a tower beside it", 1, attacks("ARMWAR", "FXCTOWR", beside)},
+    {"A Dasher attacks a tower far away", 1, attacks("ARMFAV", "FXCTOWR", far)},
+    {"A Dart attacks a walker far away", 1, attacks("CORFAV", "ARMPW", far)},
+    {"An Ember attacks a scout far away", 1, attacks("ARMFLASH", "CORFAV", far)},
+    {"A Quiver attacks a tower far away", 1, attacks("ARMSAM", "FXCTOWR", far)},
+    {"A Skimmer attacks a walker beside it", 1, attacks("FXAHOVR", "CORAK", beside)},
+    {"A Skimmer attacks a ship beside it", 1, attacks("FXAHOVR", "FXCSHIP", beside, Land::sea)},
+    {"A Pike attacks a ship far away", 1, attacks("FXASUB", "FXCSHIP", far, Land::sea)},
+    {"A Pike attacks a submarine far away", 1, attacks("FXASUB", "FXCSUB", far, Land::sea)},
+    {"A Light Tower attacks a walker far away", 1, attacks("FXATOWR", "CORAK", far)},
+    {"A Marshal goes to a tower out of reach", 1, attacks("ARMCOM", "FXCTOWR", out_of_reach)},
+    {"A Runner goes to a tower out of reach", 1, attacks("ARMPW", "FXCTOWR", out_of_reach)},
+    {"A Tick goes to a walker out of reach", 1, attacks("ARMFLEA", "CORAK", out_of_reach)},
+    {"An Anvil goes to a tower out of reach", 1, attacks("ARMWAR", "FXCTOWR", out_of_reach)},
+    {"An Ember goes to a scout out of reach", 1, attacks("ARMFLASH", "CORFAV", out_of_reach)},
+    {"A Marshal on its way attacks a walker", 1, attacks_from_the_move("ARMCOM", "CORAK")},
+    {"A Runner on its way attacks a walker", 1, attacks_from_the_move("ARMPW", "CORAK")},
+    {"A Dasher on its way attacks a tower", 1, attacks_from_the_move("ARMFAV", "FXCTOWR")},
+    {"An Anvil on its way attacks a tower", 1, attacks_from_the_move("ARMWAR", "FXCTOWR")},
+
+    {"An Ember with a fixed gun turns to a walker", 1, attacks("ARMFLASH", "CORAK", far, Land::flat, without_turrets)},
+    {"A Pike with fixed tubes turns to a ship", 1, attacks("FXASUB", "FXCSHIP", far, Land::sea, without_turrets)},
+
+    {"A Marshal defends itself from a walker", 1, defends_itself("ARMCOM", "CORAK", beside)},
+    {"A Runner defends itself from a walker", 1, defends_itself("ARMPW", "CORAK", beside)},
+    {"An Ember defends itself from a scout", 1, defends_itself("ARMFLASH", "CORFAV", far)},
+    {"A Light Tower defends itself from a walker", 1, defends_itself("FXATOWR", "CORAK", far)},
+    {"A Pike defends itself from a ship", 1, defends_itself("FXASUB", "FXCSHIP", beside, Land::sea)},
+
+    {"A Light Tower spares what flies too high for it", 0.95, tower_spares_what_flies_too_high},
+    {"A Pike refuses to attack a hovercraft", 1, refuses_to_attack("FXASUB", "FXCHOVR", Land::sea)},
+    {"A bomber spares its own base when it is hunted", 0.95, bomber_spares_its_own_base},
+    {"A stunned Dasher halts and then goes on", 1, stunned_vehicle_halts_and_goes_on},
+    {"A stunned Runner attacks again afterwards", 1, stunned_attacker_attacks_again},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Weapons, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test
