@@ -116,15 +116,14 @@ TEST(Shots, BurstsSprayAndDecay) {
   weapon.velocity = 10 * whole;
   const FixedVec3 straight{10 * whole, 5, 0};
   ScriptedRandom random;
-  BurstChild child = burst_child(weapon, 84 * whole, 10 * whole, {eastward, 0}, straight, 50, random.source());
+  BurstChild child = burst_child(weapon, 84 * whole, {eastward, 0}, straight, 50, random.source());
   EXPECT_EQ(child.expiry_tick, 61u);  // 16 units beyond its distance, from the next tick on
   EXPECT_EQ(child.velocity, straight);
-  EXPECT_EQ(burst_child(weapon, 84 * whole, 0, {}, straight, 50, random.source()).expiry_tick, 51u);
   weapon.weapon_timer_ticks = 20;
   weapon.random_decay_ticks = 10;
   weapon.spray_angle = 32768;
   random.answers = {3, 0};
-  child = burst_child(weapon, 0, 0, {eastward, 0}, straight, 50, random.source());
+  child = burst_child(weapon, 0, {eastward, 0}, straight, 50, random.source());
   EXPECT_EQ(child.expiry_tick, 69u);
   EXPECT_EQ(child.velocity, (FixedVec3{0, 5, 10 * whole}));  // a quarter turn
   EXPECT_EQ(random.bounds, (std::vector<u32>{10, 32768}));

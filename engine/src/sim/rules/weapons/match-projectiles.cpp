@@ -209,7 +209,7 @@ void Flight::spawn_burst_child() {
   *child = shot;
   child->launch_tick = now;
   if (weapon.flags & weapon_flag_sound_trigger) match.play_sound_at(start_sound(match, weapon), shot.position);
-  const BurstChild launch = burst_child(weapon, shot.distance, shot.speed, {shot.heading, shot.pitch}, shot.velocity,
+  const BurstChild launch = burst_child(weapon, shot.distance, {shot.heading, shot.pitch}, shot.velocity,
                                         static_cast<u32>(now), random_of(match));
   child->expiry_tick = static_cast<i32>(launch.expiry_tick);
   child->velocity = launch.velocity;

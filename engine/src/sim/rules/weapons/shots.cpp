@@ -44,7 +44,19 @@ Angles record_aim(const UnitWeapon& record) {
 
 i64 full_range(const WeaponDef& weapon) { return i64{weapon.range} * 65536; }
 
-u32 ticks_for(i64 way, i64 speed) { return static_cast<u32>((way + speed - 1) / speed); }
+// What drives itself gains speed on its way.
+u32 ticks_for(const WeaponDef& weapon, i64 way) {
+  i64 speed = launch_speed(weapon);
+  u32 ticks = 0;
+  if (weapon.flags & weapon_flag_self_prop) {
+    for (; way > 0 && speed < weapon.velocity && weapon.acceleration > 0; ++ticks) {
+      speed = std::min<i64>(weapon.velocity, speed + weapon.acceleration);
+      way -= speed;
+    }
+  }
+  if (speed <= 0) speed = weapon.velocity;
+  return ticks + static_cast<u32>((std::max<i64>(way, 0) + speed - 1) / speed);
+}
 
 // The turret is laid from its middle, but a shell starts at the muzzle.
 Angles from_muzzle(const WeaponDef& weapon, Angles laid, const FixedVec3& source, const FixedVec3& target, i32 gravity,
@@ -84,15 +96,8 @@ i32 launch_speed(const WeaponDef& weapon) {
 }
 
 u32 flight_end(const WeaponDef& weapon, i64 way, u32 tick) {
-  if (weapon.velocity == 0 || (weapon.flags & weapon_flag_no_auto_range)) return tick + weapon.weapon_timer_ticks;
-  i64 speed = launch_speed(weapon);
-  if (weapon.flags & weapon_flag_self_prop) {
-    for (; way > 0 && speed < weapon.velocity && weapon.acceleration > 0; ++tick) {
-      speed = std::min<i64>(weapon.velocity, speed + weapon.acceleration);
-      way -= speed;
-    }
-  }
-  return tick + ticks_for(std::max<i64>(way, 0), speed > 0 ? speed : weapon.velocity);
+  const bool by_time = weapon.velocity == 0 || (weapon.flags & weapon_flag_no_auto_range);
+  return tick + (by_time ? weapon.weapon_timer_ticks : ticks_for(weapon, way));
 }
 
 ProjectileLaunch launch_line_projectile(const WeaponDef& weapon, const FixedVec3& source, const FixedVec3& target,
@@ -215,13 +220,13 @@ Angles apply_accuracy_spread(const Unit& unit, const UnitDef* def, const WeaponD
 
 // --- Flight ---
 
-BurstChild burst_child(const WeaponDef& weapon, i32 distance, i32 speed, Angles angles, const FixedVec3& velocity,
-                       u32 tick, const RandomSource& random) {
+BurstChild burst_child(const WeaponDef& weapon, i32 distance, Angles angles, const FixedVec3& velocity, u32 tick,
+                       const RandomSource& random) {
   BurstChild child{.expiry_tick = tick + 1, .velocity = velocity};
   if (weapon.weapon_timer_ticks != 0) {
     child.expiry_tick += weapon.weapon_timer_ticks;
-  } else if (speed != 0) {
-    child.expiry_tick += ticks_for(i64{distance} + burst_reach, speed);
+  } else if (weapon.velocity != 0) {
+    child.expiry_tick += ticks_for(weapon, i64{distance} + burst_reach);
   }
   if (weapon.random_decay_ticks != 0) child.expiry_tick += static_cast<u32>(spread(weapon.random_decay_ticks, random));
   if (weapon.spray_angle != 0) {

@@ -198,8 +198,8 @@ struct BurstChild {
   FixedVec3 velocity;
   bool re_aimed = false;
 };
-BurstChild burst_child(const WeaponDef& weapon, i32 distance, i32 speed, Angles angles, const FixedVec3& velocity,
-                       u32 tick, const RandomSource& random);
+BurstChild burst_child(const WeaponDef& weapon, i32 distance, Angles angles, const FixedVec3& velocity, u32 tick,
+                       const RandomSource& random);
 
 // False when the turn is too sharp and guidance ends.
 bool steer_projectile(Angles& angles, Angles bearing, const WeaponDef& weapon);
