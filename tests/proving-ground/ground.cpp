@@ -8,6 +8,8 @@
 #include <numbers>
 
 #include "data/legacy-defs.h"
+#include "data/mods/mod-profile.h"
+#include "data/mods/mod-resolver.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -32,8 +34,17 @@ formats::tnt::Map map_of(Land land) {
   return map;
 }
 
+MatchSetup armies_and_rules() {
+  MatchSetup setup = small_game().setup("knoll");
+  const std::string text = small_game().text("gamedata/rules.yaml");
+  const auto rules =
+      data::mod_profile::resolve_profile({reinterpret_cast<const u8*>(text.data()), text.size()}, "", {});
+  setup.rules = rules.resolution.value().profile.match_rules;
+  return setup;
+}
+
 MatchSetup setup_of(Land land, void (*change)(MatchSetup&)) {
-  static const MatchSetup armies = small_game().setup("knoll");
+  static const MatchSetup armies = armies_and_rules();
   MatchSetup setup = armies;
   setup.map = map_of(land);
   if (change) change(setup);

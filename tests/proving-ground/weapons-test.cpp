@@ -55,6 +55,18 @@ Trial attacks_from_the_move(const char* attacker, const char* target) {
   };
 }
 
+// The prey goes to and fro.
+Trial hunts(const char* attacker, const char* target, Distance distance) {
+  return [=](Place& place) {
+    Duel duel(place, attacker, target, distance);
+    const Spot to = Ground::away(duel.ground.spot(duel.prey), 150, place.between(0, 359));
+    duel.ground->issue_patrol(duel.prey, {to.x * 65536, 0, to.z * 65536}, false);
+    duel.ground.play(static_cast<u32>(place.between(1, 60)));
+    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
+    return duel.fires_within(twenty_seconds);
+  };
+}
+
 // It needs no order.
 Trial defends_itself(const char* attacker, const char* target, Distance distance, Land land = Land::flat) {
   return [=](Place& place) { return Duel(place, attacker, target, distance, land).fires_within(five_seconds); };
@@ -123,7 +135,29 @@ f64 bomber_spares_its_own_base(Place& place) {
   return static_cast<f64>(whole) / 9;
 }
 
-// --- Stunned ---
+// --- On the move and stunned ---
+
+// How much of the time in which it could shoot at somebody it aims at one whom it reaches.
+f64 runner_fires_at_whom_it_passes(Place& place) {
+  Ground ground;
+  const u16 runner = ground.add(0, "ARMPW", {120, map_middle});
+  std::vector<u16> others;
+  for (i32 x = 200; x <= 900; x += 100) {
+    others.push_back(ground.add(1, "CORCK", {x, map_middle + place.between(40, 130) * (place.between(0, 1) ? 1 : -1)}));
+    ground.calm(others.back());
+  }
+  ground->issue_ground_move(runner, {940 * 65536, 0, map_middle * 65536}, false);
+  i32 could = 0, does = 0;
+  for (u32 tick = 0; tick < 450; ++tick) {
+    ground.play(1);
+    const auto reaches = [&](u16 other) { return ground.alive(other) && ground->weapon_can_reach(runner, other, 0); };
+    if (std::ranges::none_of(others, reaches)) continue;
+    ++could;
+    const auto aim = static_cast<u16>(ground.unit(runner).weapons[0].target_unit);
+    does += aim != 0 && reaches(aim);
+  }
+  return static_cast<f64>(does) / std::max(could, 1);
+}
 
 // Half for halting, half for arriving afterwards.
 f64 stunned_vehicle_halts_and_goes_on(Place& place) {
@@ -178,6 +212,17 @@ const Row rows[] = {
     {"A Dasher on its way attacks a tower", 1, attacks_from_the_move("ARMFAV", "FXCTOWR")},
     {"An Anvil on its way attacks a tower", 1, attacks_from_the_move("ARMWAR", "FXCTOWR")},
 
+    {"A Runner hunts a scout", 1, hunts("ARMPW", "CORFAV", out_of_reach)},
+    {"An Ember hunts a scout", 1, hunts("ARMFLASH", "CORFAV", out_of_reach)},
+    {"An Anvil hunts a scout", 1, hunts("ARMWAR", "CORFAV", out_of_reach)},
+    {"A Quiver hunts a bomber", 1, hunts("ARMSAM", "FXCBOMB", far)},
+    {"A Swift hunts a bomber", 1, hunts("FXAFIGH", "FXCBOMB", out_of_reach)},
+    {"A Thunderhead bombs a store", 1, attacks("FXABOMB", "CORMSTOR", out_of_reach)},
+    {"A Thunderhead bombs a ship", 1, attacks("FXABOMB", "FXCSHIP", out_of_reach, Land::sea)},
+    {"A Runner attacks a scout across a steep hill", 1, attacks("ARMPW", "CORFAV", far, Land::hill_in_the_east)},
+    {"An Anvil goes to a works across a steep hill", 1,
+     attacks("ARMWAR", "FXCLAB", out_of_reach, Land::hill_in_the_east)},
+
     {"An Ember with a fixed gun turns to a walker", 1, attacks("ARMFLASH", "CORAK", far, Land::flat, without_turrets)},
     {"A Pike with fixed tubes turns to a ship", 1, attacks("FXASUB", "FXCSHIP", far, Land::sea, without_turrets)},
 
@@ -185,11 +230,13 @@ const Row rows[] = {
     {"A Runner defends itself from a walker", 1, defends_itself("ARMPW", "CORAK", beside)},
     {"An Ember defends itself from a scout", 1, defends_itself("ARMFLASH", "CORFAV", far)},
     {"A Light Tower defends itself from a walker", 1, defends_itself("FXATOWR", "CORAK", far)},
+    {"A Quiver defends itself from a bomber", 1, defends_itself("ARMSAM", "FXCBOMB", far)},
     {"A Pike defends itself from a ship", 1, defends_itself("FXASUB", "FXCSHIP", beside, Land::sea)},
 
     {"A Light Tower spares what flies too high for it", 0.95, tower_spares_what_flies_too_high},
     {"A Pike refuses to attack a hovercraft", 1, refuses_to_attack("FXASUB", "FXCHOVR", Land::sea)},
     {"A bomber spares its own base when it is hunted", 0.95, bomber_spares_its_own_base},
+    {"A Runner fires at whom it passes", 0.6, runner_fires_at_whom_it_passes},
     {"A stunned Dasher halts and then goes on", 1, stunned_vehicle_halts_and_goes_on},
     {"A stunned Runner attacks again afterwards", 1, stunned_attacker_attacks_again},
 };

@@ -64,6 +64,11 @@ TEST_F(MatchStart, CommandersStandWhereTheMapSays) {
   EXPECT_FALSE(runtime->match->allied(0, 1));
 }
 
+TEST_F(MatchStart, TheSmallGamePlaysByItsOwnRules) {
+  start_benchmark_skirmish(*runtime);
+  EXPECT_TRUE(runtime->match->inputs.rules.weapons_retarget_out_of_range.on);
+}
+
 TEST_F(MatchStart, TheMouseGivesOrdersAsThePlayerLikesIt) {
   start_benchmark_skirmish(*runtime);
   EXPECT_EQ(world().interface_mode, 0);

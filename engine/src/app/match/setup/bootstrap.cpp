@@ -37,7 +37,9 @@
 #include "app/screens/settings/settings-state.h"
 #include "app/sound/point-sounds.h"
 #include "app/sound/sounds.h"
+#include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
+#include "data/mods/mod-resolver.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
 #include "ui/battle-panels/kill-board.h"
@@ -175,6 +177,11 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     inputs.rules = profile->match_rules;
     apply_builder_options(view_settings(runtime), inputs.rules.orders_con_patrol_guard_options);
     inputs.profile_digest = profile->simulation_digest;
+  } else if (const auto own = runtime.assets.try_read("gamedata/rules.yaml")) {
+    // A game may bring rules of its own, written as a mod's. A mod takes their place.
+    const auto rules = data::mod_profile::resolve_profile(own->bytes, "gamedata/rules.yaml", {});
+    if (!rules.resolution) throw std::runtime_error("cannot start the match: gamedata/rules.yaml has errors");
+    inputs.rules = rules.resolution->profile.match_rules;
   }
   return inputs;
 }
