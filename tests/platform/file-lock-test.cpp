@@ -11,14 +11,17 @@ using namespace zq;
 TEST(FileLock, OnlyOneCanHoldAFile) {
   const test::TemporaryFolder folder;
   const auto file = folder / "program.lock";
-  auto first = platform::FileLock::take(file);
+  std::error_code error;
+  auto first = platform::FileLock::take(file, error);
   ASSERT_TRUE(first);
-  EXPECT_FALSE(platform::FileLock::take(file));
+  EXPECT_FALSE(platform::FileLock::take(file, error));
+  EXPECT_FALSE(error) << "somebody else holding it is no failure";
   EXPECT_FALSE(test::run("flock -n " + file.string() + " true")) << "another program has it too";
   first.reset();
-  EXPECT_TRUE(platform::FileLock::take(file));
+  EXPECT_TRUE(platform::FileLock::take(file, error));
   EXPECT_TRUE(std::filesystem::exists(file));
-  EXPECT_FALSE(platform::FileLock::take(folder / "missing/program.lock"));
+  EXPECT_FALSE(platform::FileLock::take(folder / "missing/program.lock", error));
+  EXPECT_EQ(error, std::errc::no_such_file_or_directory);
 }
 
 TEST(Files, ExclusiveRenamesReplaceNothing) {

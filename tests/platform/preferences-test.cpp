@@ -139,7 +139,7 @@ TEST(Preferences, AFailedSaveLeavesTheOldFile) {
     const rlimit room{1000, 1000};
     setrlimit(RLIMIT_FSIZE, &room);
     const auto said = complaint([&] { save(path, {{"new", std::string(2000, 'v')}}); });
-    _exit(said.starts_with("cannot write preferences: " + path.string() + ".tmp-") ? 0 : 1);
+    _exit(said == "cannot write preferences: " + path.string() + ": File too large" ? 0 : 1);
   }
   int status = -1;
   waitpid(child, &status, 0);

@@ -246,6 +246,19 @@ TEST_F(ModInstall, ADamagedPackageLeavesNothingBehind) {
   EXPECT_EQ(state(), "nothing");
 }
 
+TEST_F(ModInstall, AFolderThatCannotBeWrittenIsNotTakenForABusyOne) {
+  install("1.0", 1);
+  fs::remove(mods / ".zqmod-lock");
+  fs::create_directory(mods / ".zqmod-lock");  // no file can be made there
+  EXPECT_THROW(install("2.0", 1), std::runtime_error);
+  EXPECT_EQ(problem.kind, Refusal::not_put_in_place);
+  EXPECT_NE(problem.detail.find("Is a directory"), std::string::npos) << problem.detail;
+  EXPECT_NE(roll_back().refusal, Refusal::folder_busy);
+  EXPECT_FALSE(recover_changes(mods, moves).held_elsewhere);
+  EXPECT_EQ(refusal_to_write(std::make_error_code(std::errc::no_space_on_device)), Refusal::disk_full);
+  EXPECT_EQ(refusal_to_write(std::make_error_code(std::errc::permission_denied)), Refusal::no_rights);
+}
+
 TEST_F(ModInstall, TheModThatIsPlayedChangesBetweenTwoRuns) {
   install("1.0", 1);
   install("2.0", 1);

@@ -4,14 +4,21 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
+
 #include "platform/storage/file-lock.h"
 
 namespace zq::platform {
 
-std::unique_ptr<FileLock> FileLock::take(const std::filesystem::path& file) {
+std::unique_ptr<FileLock> FileLock::take(const std::filesystem::path& file, std::error_code& error) {
+  error.clear();
   const int handle = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
-  if (handle < 0) return nullptr;
+  if (handle < 0) {
+    error.assign(errno, std::generic_category());
+    return nullptr;
+  }
   if (flock(handle, LOCK_EX | LOCK_NB) != 0) {
+    if (errno != EWOULDBLOCK) error.assign(errno, std::generic_category());
     close(handle);
     return nullptr;
   }

@@ -1,5 +1,6 @@
 #include "platform/storage/preferences.h"
 
+#include <cerrno>
 #include <fstream>
 #include <stdexcept>
 #include <string_view>
@@ -22,6 +23,10 @@ std::atomic<u64> temporary_sequence{0};
 
 [[noreturn]] void fail(const std::string& what) { throw std::runtime_error(what); }
 [[noreturn]] void fail(const char* what, const fs::path& path) { fail(what + (": " + path.string())); }
+[[noreturn]] void fail_to_write(const fs::path& path) {
+  const std::error_code cause{errno, std::generic_category()};
+  fail("cannot write preferences: " + path.string() + ": " + cause.message());
+}
 
 void check_entry(const std::string& key, const std::string& value) {
   if (key.empty() || key.size() > most_text_bytes || value.size() > most_text_bytes) {
@@ -142,8 +147,9 @@ void save(const fs::path& path, const Map& values, SyncFolder sync) {
   fs::path beginning = path;
   beginning += ".tmp-";
   StagedFile file;
-  if (!file.create(beginning, "", temporary_sequence)) fail("cannot create preferences temporary file", file.path());
-  if (!file.write(text.data(), text.size()) || !file.finish()) fail("cannot write preferences", file.path());
+  if (!file.create(beginning, "", temporary_sequence) || !file.write(text.data(), text.size()) || !file.finish()) {
+    fail_to_write(path);
+  }
   if (!file.replace(path, sync == SyncFolder::yes)) fail("cannot replace preferences", path);
 }
 

@@ -58,7 +58,8 @@ void Discarder::remove_next() {
 
 void Discarder::step() {
   if (!busy()) return;
-  const ModsFolderHold hold = hold_mods_folder(pending_.front().parent_path());
+  std::error_code error;
+  const ModsFolderHold hold = hold_mods_folder(pending_.front().parent_path(), error);
   if (!hold) return;
   const auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < most_removals && busy() && std::chrono::steady_clock::now() - start < longest_step; ++i) {

@@ -24,7 +24,7 @@ struct ChangeRun {
     return false;
   }
   bool refuse_move(std::string_view what, std::error_code error) {
-    return refuse(Refusal::not_put_in_place, std::string{what} + ": " + error.message());
+    return refuse(refusal_to_write(error), std::string{what} + ": " + error.message());
   }
   // Puts a folder back; when even that fails, the player is told where it is.
   void put_back(const fs::path& from, const fs::path& to) {
@@ -150,7 +150,9 @@ struct ChangeRun {
 
 ChangeResult commit_change(const fs::path& mods_folder, const std::string& name, Change change,
                            const InstalledMod& expected, const MoveOptions& options) {
-  const ModsFolderHold hold = hold_mods_folder(mods_folder);
+  std::error_code error;
+  const ModsFolderHold hold = hold_mods_folder(mods_folder, error);
+  if (error) return {.refusal = refusal_to_write(error), .text = "cannot lock the Mods folder: " + error.message()};
   if (!hold) {
     return {.refusal = Refusal::folder_busy, .text = "another copy of the game holds the Mods folder"};
   }

@@ -140,12 +140,21 @@ ModPrompt folder_in_use_question(const InstallPlan& plan, const Incoming& mod, c
 
 }  // namespace
 
+Refusal refusal_to_write(std::error_code error) {
+  if (error == std::errc::no_space_on_device) return Refusal::disk_full;
+  const bool forbidden = error == std::errc::permission_denied || error == std::errc::operation_not_permitted ||
+                         error == std::errc::read_only_file_system;
+  return forbidden ? Refusal::no_rights : Refusal::not_put_in_place;
+}
+
 std::string refusal_text(const Problem& problem) {
   const std::string &name = problem.name, size = size_text(problem.size), limit = size_text(problem.limit);
   switch (problem.kind) {
     case Refusal::none:
     case Refusal::unreadable:
       break;
+    case Refusal::empty:
+      return tr("It is empty. Download or copy it again.");
     case Refusal::not_zip:
       return tr("It is not a zip archive.");
     case Refusal::damaged:
@@ -195,6 +204,10 @@ std::string refusal_text(const Problem& problem) {
           "Your Mods folder changed while this mod was being installed; nothing was changed. Open the file again.");
     case Refusal::folder_busy:
       return tr("Another copy of Zaqmire is changing your Mods folder. Try again once it has finished.");
+    case Refusal::disk_full:
+      return tr("The disk holding your Mods folder is full. Free some space on it, and open the file again.");
+    case Refusal::no_rights:
+      return tr("Zaqmire may not write to your Mods folder. Allow it to, and open the file again.");
   }
   return tr("It cannot be read.");
 }
@@ -284,6 +297,22 @@ ModPrompt refused_prompt(const std::string& name, const Problem& problem, bool n
   }
   if (nothing_changed && problem.kind != Refusal::folder_changed) writer.say("Nothing was changed.");
   return writer.finish_with_ok();
+}
+
+ModPrompt lost_mod_prompt(const fs::path& folder, const std::string& title, const std::string& reason,
+                          const std::string& kept_version) {
+  PromptWriter writer{"MOD NOT PLAYED"};
+  writer.say("The game started without {title}, the mod chosen earlier:", {{"title", title}});
+  writer.show_path(folder);
+  writer.say_as_it_is(reason.empty() ? tr("The folder can no longer be found.") : reason);
+  if (kept_version.empty()) {
+    writer.say("Choose a mod again on Mods in the Zaqmire settings.");
+  } else {
+    writer.say("Its earlier version, {version}, is kept: ROLL BACK brings it back and plays it.",
+               {{"version", kept_version}});
+    writer.add_button("ROLL BACK", Answer::roll_back);
+  }
+  return writer.finish_with_folder(false);
 }
 
 ModPrompt not_rolled_back_prompt(const std::string& title) {

@@ -17,15 +17,15 @@ struct HeldFolders {
 
 }  // namespace
 
-ModsFolderHold hold_mods_folder(const fs::path& folder) {
+ModsFolderHold hold_mods_folder(const fs::path& folder, std::error_code& error) {
   static HeldFolders held;
-  std::error_code error;
   const fs::path absolute = fs::absolute(folder, error);
   const fs::path key = plain_folder(error ? folder : absolute);
+  error.clear();
   const std::lock_guard guard{held.guard};
   auto& lock = held.locks[key];
   if (ModsFolderHold shared = lock.lock()) return shared;
-  ModsFolderHold taken = platform::FileLock::take(key / ".zqmod-lock");
+  ModsFolderHold taken = platform::FileLock::take(key / ".zqmod-lock", error);
   lock = taken;
   return taken;
 }

@@ -13,7 +13,8 @@ namespace zq::app::mod_install {
 
 // All who hold a folder in this process share the lock.
 using ModsFolderHold = std::shared_ptr<const platform::FileLock>;
-ModsFolderHold hold_mods_folder(const std::filesystem::path& folder);  // null when it can't be had
+// Null when another copy holds it; with an `error` when the folder can't be written at all.
+ModsFolderHold hold_mods_folder(const std::filesystem::path& folder, std::error_code& error);
 
 // None of them follows links.
 bool present(const std::filesystem::path& path);

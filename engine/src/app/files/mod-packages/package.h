@@ -17,7 +17,7 @@ namespace zq::app::mod_install {
 class PackageFile {
  public:
   explicit PackageFile(const std::filesystem::path& path);
-  bool is_open() const { return stream_.is_open() && size_ > 0; }
+  bool is_open() const { return stream_.is_open(); }
   u64 size() const { return size_; }
   formats::zip::SourceHooks source();
 

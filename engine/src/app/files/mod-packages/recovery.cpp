@@ -95,10 +95,12 @@ Recovery recover_changes(const fs::path& mods_folder, const MoveOptions& options
   Recovery recovery;
   std::error_code error;
   if (!fs::is_directory(mods_folder, error)) return recovery;
-  const ModsFolderHold hold = hold_mods_folder(mods_folder);
+  const ModsFolderHold hold = hold_mods_folder(mods_folder, error);
   if (!hold) {
-    recovery.held_elsewhere = true;
-    recovery.notes = {"another copy of the game holds " + path_to_utf8(mods_folder) + "; nothing is settled"};
+    recovery.held_elsewhere = !error;
+    recovery.notes = {error
+                          ? path_to_utf8(mods_folder) + " cannot be written, so nothing is settled: " + error.message()
+                          : "another copy of the game holds " + path_to_utf8(mods_folder) + "; nothing is settled"};
     return recovery;
   }
   Settling settling{{options, mods_folder}};

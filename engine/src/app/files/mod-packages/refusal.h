@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <system_error>
 #include <vector>
 
 #include "base/numbers.h"
@@ -11,6 +12,7 @@ namespace zq::app::mod_install {
 enum class Refusal : u8 {
   none,
   unreadable,
+  empty,
   not_zip,
   damaged,
   no_profile,
@@ -30,8 +32,11 @@ enum class Refusal : u8 {
   no_folder_name,
   not_put_in_place,
   folder_changed,
-  folder_busy
+  folder_busy,
+  disk_full,
+  no_rights  // to write into the Mods folder
 };
+Refusal refusal_to_write(std::error_code error);
 
 struct Problem {
   Refusal kind = Refusal::none;

@@ -1,6 +1,7 @@
 #include "app/files/mod-packages/unpacking.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <utility>
 
@@ -18,6 +19,8 @@ constexpr std::chrono::milliseconds longest_step{4};
 constexpr u64 input_step = 64 << 10, spare_space = u64{64} << 20;
 constexpr u64 room_beside_names = 17;  // for the names that folders have while the mod is put in place
 
+std::error_code last_error() { return {errno, std::generic_category()}; }
+
 }  // namespace
 
 Unpacking::Unpacking(const Package& package, const fs::path& mods_folder, const std::string& name, ModsFolderHold hold)
@@ -29,12 +32,13 @@ std::unique_ptr<Unpacking> Unpacking::start(const Package& package, const fs::pa
   std::error_code error;
   fs::create_directories(mods_folder, error);
   if (error) {
-    problem = {.kind = Refusal::not_put_in_place, .detail = "cannot make the Mods folder: " + error.message()};
+    problem = {.kind = refusal_to_write(error), .detail = "cannot make the Mods folder: " + error.message()};
     return {};
   }
-  ModsFolderHold hold = hold_mods_folder(mods_folder);
+  ModsFolderHold hold = hold_mods_folder(mods_folder, error);
   if (!hold) {
-    problem = {.kind = Refusal::folder_busy};
+    problem = {.kind = error ? refusal_to_write(error) : Refusal::folder_busy,
+               .detail = error ? "cannot lock the Mods folder: " + error.message() : ""};
     return {};
   }
   std::unique_ptr<Unpacking> unpacking{new Unpacking{package, mods_folder, name, std::move(hold)}};
@@ -66,7 +70,7 @@ bool Unpacking::prepare(Problem& problem) {
   }
   moves_.discard(staging());  // of an earlier run
   if (!fs::create_directory(staging(), error)) {
-    return refuse(problem, Refusal::not_put_in_place, {},
+    return refuse(problem, refusal_to_write(error), {},
                   "cannot make " + path_to_utf8(staging()) + ": " + error.message());
   }
   return source_.is_open() || refuse(problem, Refusal::unreadable, {}, "the file cannot be opened again");
@@ -78,8 +82,7 @@ bool Unpacking::make_folder(Problem& problem) {
   std::error_code error;
   if (fs::create_directory(folder, error)) return true;
   if (!error) return refuse(problem, Refusal::case_clash, name, {});  // to this file system the names are one
-  return refuse(problem, Refusal::not_put_in_place, name,
-                "cannot make " + path_to_utf8(folder) + ": " + error.message());
+  return refuse(problem, refusal_to_write(error), name, "cannot make " + path_to_utf8(folder) + ": " + error.message());
 }
 
 bool Unpacking::open_file(Problem& problem) {
@@ -87,7 +90,11 @@ bool Unpacking::open_file(Problem& problem) {
   const fs::path path = staging() / path_from_utf8(packed.name);
   if (present(path)) return refuse(problem, Refusal::case_clash, packed.name, {});
   file_.open(path, std::ios::binary);
-  if (!file_) return refuse(problem, Refusal::not_put_in_place, packed.name, "cannot make " + path_to_utf8(path));
+  if (!file_) {
+    const std::error_code cause = last_error();
+    return refuse(problem, refusal_to_write(cause), packed.name,
+                  "cannot make " + path_to_utf8(path) + ": " + cause.message());
+  }
   formats::zip::ZipError error;
   stream_ = {};
   if (!stream_.open(source_.source(), source_.size(), package_.directory.entries[packed.entry], error)) {
@@ -112,8 +119,11 @@ bool Unpacking::copy_some(Problem& problem) {
   if (failed && error.status != formats::zip::ZipStatus::write_failed) {
     return refuse(problem, Refusal::damaged, name, zip_status_message(error.status));
   }
-  file_.close();
-  if (failed || !file_) return refuse(problem, Refusal::not_put_in_place, name, "cannot write the file");
+  if (!failed) file_.close();
+  if (failed || !file_) {
+    const std::error_code cause = last_error();
+    return refuse(problem, refusal_to_write(cause), name, "cannot write the file: " + cause.message());
+  }
   file_open_ = false;
   ++files_done_;
   return true;

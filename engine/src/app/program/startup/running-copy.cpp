@@ -52,10 +52,10 @@ RunningCopy take_part_of_running_copy(const Options& options) {
   const fs::path handoff = *data_folder / "opened-mods";
   std::error_code error;
   fs::create_directories(*data_folder, error);
-  copy.lock = platform::FileLock::take(*data_folder / "zaqmire.lock");
+  copy.lock = platform::FileLock::take(*data_folder / "zaqmire.lock", error);
   if (copy.lock) {
     mod_install::set_handoff_folder(handoff);
-  } else if (!options.install_mods.empty()) {
+  } else if (!error && !options.install_mods.empty()) {  // with an error nobody else can hold it either
     const auto requests = mod_install::hand_files_over(handoff, options.install_mods);
     wait_until_taken(requests);
     copy.handed_over = !requests.empty();

@@ -34,10 +34,10 @@ RendererState::RendererState(std::filesystem::path folder, std::string identity,
 // False while another copy has them. Where no lock can be made the files are used without one.
 bool RendererState::take_files() {
   const std::filesystem::path file = folder_ / lock_file_name;
-  std::error_code ignored;
-  std::filesystem::create_directories(folder_, ignored);
-  lock_ = platform::FileLock::take(file);
-  return lock_ || !std::filesystem::exists(file, ignored);
+  std::error_code error;
+  std::filesystem::create_directories(folder_, error);
+  lock_ = platform::FileLock::take(file, error);
+  return lock_ || error;
 }
 
 void RendererState::read_records() {
