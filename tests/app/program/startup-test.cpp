@@ -133,6 +133,33 @@ TEST_F(Program, StartsWithoutAChosenModThatBroke) {
   EXPECT_EQ(named.exit_code, 1) << "whoever names a mod wants to know why it fails";
 }
 
+TEST_F(Program, GoesOnWithoutAChosenModThatItCannotStart) {
+  write(folder / "mod/zqmod.yaml", "zqmod: 1\nid: winter\nname: Winter\nversion: 2.0\n");
+  const std::string mod = (folder / "mod").string();
+  platform::preferences::save(folder / "preferences.conf", {{"zaqmire.mod-directory", mod}});
+  for (const char* file : {"gamedata/sidedata.tdf", "guis/mainmenu.gui", "palettes/palette.pal", "gamedata/sound.tdf",
+                           "anims/commongui.gaf"}) {
+    write(folder / "mod" / file, "[nonsense");
+    const Ended chosen = run({"--game-dir", game, "--headless-check", "--skip-intro"});
+    EXPECT_EQ(chosen.exit_code, 0) << file << chosen.errors;
+    EXPECT_TRUE(holds(chosen.errors, "can no longer be played:\n\n" + mod)) << file << chosen.errors;
+    fs::remove(folder / "mod" / file);
+  }
+  const auto preferences = platform::preferences::load(folder / "preferences.conf");
+  EXPECT_EQ(preferences.at("zaqmire.mod-directory"), mod) << "it may be mended";
+}
+
+TEST_F(Program, DoesNotRememberAGameFolderThatItCannotStart) {
+  fs::copy(game, folder / "game", fs::copy_options::recursive);
+  write(folder / "game/gamedata/sidedata.tdf", "[nonsense");
+  const std::string broken = (folder / "game").string();
+  platform::preferences::save(folder / "preferences.conf", {{"zaqmire.game-directory", broken}});
+  const Ended stored = run({"--headless-check", "--skip-intro"});
+  EXPECT_EQ(stored.exit_code, 1);
+  EXPECT_TRUE(holds(stored.errors, "chosen earlier can no longer be used: " + broken)) << stored.errors;
+  EXPECT_TRUE(holds(stored.errors, "name one with --game-dir PATH")) << stored.errors;
+}
+
 TEST(StartPass, AsksForTheGameFolderOnlyOnce) {
   Options options;
   options.choose_game_dir = true;

@@ -59,7 +59,6 @@ void load_front_end(Runtime& runtime) {
   call_hook_or_raise(runtime.extension, &Extension::ready, runtime);
   load_preference_file(runtime);
   start_user_folder(runtime);
-  remember_chosen_game(runtime);
 }
 
 void load_catalogues(Runtime& runtime) {
@@ -102,6 +101,7 @@ Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension
   apply_saved_gamma(*this);
   apply_saved_volumes(*this);
   start_frontend(*this);
+  remember_chosen_game(*this);  // now that it has proved itself
 }
 
 // Dialogs outlive a program that starts anew, but not what they know of it.

@@ -10,6 +10,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/hooks.h"
 #include "app/files/game-folder/chooser/native-dialogs.h"
+#include "app/files/game-folder/failed-starts.h"
 #include "platform/environment.h"
 #include "platform/launchers/steam-deck.h"
 
@@ -55,6 +56,7 @@ struct NativeHost {
     if (install.demo.outcome == DemoSetup::Outcome::failed && !data_folder_problem.empty()) {
       install.demo.problem += " (" + data_folder_problem + ")";
     }
+    install.start_problem = failed_start_reason({folder, choice.mod_folder});
     return install;
   }
 
@@ -67,7 +69,7 @@ struct NativeHost {
     no_mod.mod_folder.clear();
     GameInstall alone = inspect_with(no_mod, folder);
     if (usable(alone)) {
-      tell_of_lost_mod("played", "\n\n" + describe_install_problem(install));
+      tell_of_lost_mod("played", describe_install_problem(install));
       return alone;
     }
     const bool lacks_files_only = install.profile_errors.empty() && !alone.archives.empty();
@@ -84,13 +86,11 @@ struct NativeHost {
   void tell_of_lost_mod(const char* what_fails, const std::string& reason = {}) {
     if (std::exchange(told_of_lost_mod, true)) return;
     const std::string message = std::string{"The mod folder chosen earlier can no longer be "} + what_fails + ":\n\n" +
-                                path_to_utf8(mod.mod_folder) + reason +
+                                path_to_utf8(mod.mod_folder) + (reason.empty() ? "" : "\n\n" + reason) +
                                 "\n\nThe game starts without it; choose a mod again in the Zaqmire settings.";
-    if (unattended) {
-      std::fprintf(stderr, "zaqmire: %s\n", message.c_str());
-    } else if (interactive) {
-      dialogs.tell(Notice::info, message);
-    }
+    if (!unattended && !interactive) return;
+    std::fprintf(stderr, "zaqmire: %s\n", message.c_str());
+    tell_later_of({mod.mod_folder, reason});
   }
 
   GameDirectoryHost callbacks() {
@@ -132,6 +132,7 @@ std::optional<GameDirectory> find_game_directory(const Options& options, GameFil
   request.unattended = unattended_run(options);
   NativeHost native{options, request.unattended, true};
   if (request.game_dir.empty()) request.stored = stored_game_directory(native.preferences);
+  if (const auto failed = failed_game_folder()) request.stored = path_to_utf8(*failed);  // the player chooses again
   const PlatformHooks& hooks = platform_hooks();
   request.default_folder = folder_of_the_device().value_or(fs::path{});
   if (hooks.folder_advice) request.command_line_hint = hooks.folder_advice();

@@ -107,7 +107,7 @@ GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice
 
 bool usable(const GameInstall& install) {
   return install.path_problem.empty() && install.profile_errors.empty() && install.exists &&
-         !install.archives.empty() && install.missing_files.empty();
+         !install.archives.empty() && install.missing_files.empty() && install.start_problem.empty();
 }
 
 std::string describe_install_problem(const GameInstall& install) {
@@ -119,6 +119,7 @@ std::string describe_install_problem(const GameInstall& install) {
   }
   if (!install.exists) return "The folder does not exist.";
   if (install.archives.empty()) return describe_archive_problem(install.demo);
+  if (install.missing_files.empty()) return "The game could not start with it: " + install.start_problem;
   return "Its archives lack " + joined(install.missing_files) + ".";
 }
 

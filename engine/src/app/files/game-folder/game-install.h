@@ -19,6 +19,7 @@ struct GameInstall {
   std::shared_ptr<const data::mod_profile::ModProfile> profile;
   std::vector<std::string> profile_errors, profile_warnings;
   std::string path_problem;           // the path is too long for the system
+  std::string start_problem;          // the game was started with it, and failed
   std::filesystem::path data_folder;  // holds the archives
   DemoSetup demo;
   std::vector<SkippedArchive> skipped;

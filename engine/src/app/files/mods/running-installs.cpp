@@ -8,6 +8,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
+#include "app/files/game-folder/failed-starts.h"
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/hand-over.h"
@@ -207,6 +208,15 @@ struct Installer {
     }
   }
 
+  void tell_lost_mod(const LostMod& lost) {
+    const InstalledMod mod = read_installed_mod(lost.folder);
+    const auto kept = read_kept_version(lost.folder);
+    state.shown_folder = lost.folder;
+    tell(lost_mod_prompt(
+        lost.folder, mod.readable() ? mod.mod.title : path_to_utf8(lost.folder.filename()), lost.reason,
+        kept && kept->readable() ? version_label(kept->mod, kept->mod.version == mod.mod.version) : ""));
+  }
+
   // --- What the player answers ---
 
   void answer(Answer answer) {
@@ -223,6 +233,10 @@ struct Installer {
       case Answer::play_now:
         state.shown->prompt.note = switch_to_mod(runtime, state.shown_folder);
         if (state.shown->prompt.note.empty()) go_idle();
+        return;
+      case Answer::roll_back:
+        go_idle();
+        if (roll_back_mod(runtime, state.shown_folder) == RollBack::done) switch_to_mod(runtime, state.shown_folder);
         return;
       case Answer::cancel:
       case Answer::ok:
@@ -283,6 +297,7 @@ void tell_mod_installs(Runtime& runtime) {
   state.discarder.step();
   if (state.stage != Stage::idle) return;
   if (const auto outcome = take_change_outcome()) return installer.tell_outcome(*outcome);
+  if (const auto lost = take_lost_mod()) return installer.tell_lost_mod(*lost);
   if (const u64 now = SDL_GetTicks(); now >= state.next_handoff_poll) {
     state.next_handoff_poll = now + poll_milliseconds;
     take_handed_mod_files(runtime);

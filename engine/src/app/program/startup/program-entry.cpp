@@ -87,6 +87,13 @@ void begin_log(const Options& options) {
   }
 }
 
+// What the player chose in the game must not keep him out of it: the next pass goes on without it.
+bool can_go_on_without(const StartAttempt& attempt, const std::string& reason) {
+  if (!attempt.under_way || !attempt.chosen_in_game || !note_failed_start(attempt.choice, reason)) return false;
+  std::fprintf(stderr, "zaqmire: the game cannot start: %s\n", reason.c_str());
+  return true;
+}
+
 int run_passes(const Options& options, const Extension& extension) {
   GameFilesStart game_files = begin_game_files(options);
   HostDisplay display;
@@ -97,9 +104,14 @@ int run_passes(const Options& options, const Extension& extension) {
   ModSwitchMemory memory;
   for (u32 pass = 0;; ++pass) {
     settle_mods_folder(options);
-    const int result =
-        run_once(options_of_pass(options, pass), {extension, display, game_files, lookups.get(), memory});
-    if (result != start_again) return result;
+    StartAttempt attempt;
+    try {
+      const int result =
+          run_once(options_of_pass(options, pass), {extension, display, game_files, lookups.get(), memory, attempt});
+      if (result != start_again) return result;
+    } catch (const std::exception& error) {
+      if (!can_go_on_without(attempt, fatal_text(error))) throw;
+    }
     finish_mod_change_between_runs();
   }
 }

@@ -85,10 +85,29 @@ void mount_archives(AssetStore& assets, const Options& options, const GameDirect
   for (const fs::path& archive : archives) assets.mount(options.game_dir / archive);  // absolute ones as they are
 }
 
+StartAttempt begin_attempt(const Options& options, const GameDirectory& directory) {
+  const auto& folders = directory.search_folders;
+  StartAttempt attempt{{directory.folder, folders.size() > 1 ? folders.front() : fs::path{}}, false, true};
+  attempt.chosen_in_game = attempt.choice.mod_folder.empty() ? directory.source != GameDirectorySource::command_line
+                                                             : options.mod_dir.empty();
+  return attempt;
+}
+
+// A main menu that can't go on is as bad as a game that can't start.
+int run_to_the_end(Runtime& runtime, StartAttempt& attempt) {
+  try {
+    return runtime.run();
+  } catch (...) {
+    attempt.under_way = runtime.state.screen == Screen::main_menu && !runtime.match;
+    throw;
+  }
+}
+
 int play(Options options, const StartPassHost& host, AssetStore& assets) {
   const u32 pass = options.start_pass;
   const bool check_mod_switch = options.check_mod_switch;
   HostDisplay& display = host.display;
+  ui::frontend_renderer::forget_gui_font_characters();  // each mod brings its own
   std::optional<Runtime> runtime;
   {
     const LoadingPhase phase{"startup.runtime.construct"};
@@ -101,12 +120,12 @@ int play(Options options, const StartPassHost& host, AssetStore& assets) {
     start_video_capture(*runtime, runtime->options.capture_video);
   }
   LoadingPhase phase{"startup.runtime.run"};
-  const int exit_code = runtime->run();
+  const int exit_code = run_to_the_end(*runtime, host.attempt);
   phase.finish();
+  forget_failed_starts();
   if (runtime->state.soft_restart) {
     display.full_screen = output_layers(*runtime).full_screen;
     release_renderer_textures(*runtime);
-    ui::frontend_renderer::forget_gui_font_characters();  // the next mod brings its own
     return start_again;
   }
   return exit_code == 0 && check_mod_switch ? judge_mod_switch_memory(host.mod_switches) : exit_code;
@@ -142,6 +161,7 @@ int find_game_and_play(Options options, const StartPassHost& host) {
   }
   base::float_precision::restore_program_float_control();  // the movies may have changed it
 
+  host.attempt = begin_attempt(options, *directory);
   AssetStore assets{options.content_roots, remembered_loose_entries};
   mount_archives(assets, options, *directory, host.lookups);
   if (directory->demo.outcome == DemoSetup::Outcome::ready) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/core/options/options.h"
+#include "app/files/game-folder/failed-starts.h"
 
 namespace zq::app {
 
@@ -20,6 +21,13 @@ struct ModSwitchMemory {
   bool heap_known = true;
 };
 
+// What a pass starts the game with.
+struct StartAttempt {
+  StartChoice choice;
+  bool chosen_in_game = false;  // else the command line names it
+  bool under_way = false;       // it is loaded, and the main menu hasn't shown
+};
+
 // What outlives a pass.
 struct StartPassHost {
   const Extension& extension;
@@ -27,6 +35,7 @@ struct StartPassHost {
   GameFilesStart& game_files;
   LookupLog* lookups;  // may be null
   ModSwitchMemory& mod_switches;
+  StartAttempt& attempt;
 };
 
 // What the command line asks of a pass. What the player has seen or answered in the first one doesn't come again.
