@@ -216,6 +216,19 @@ TEST_F(GameTextDrawing, ButtonsAndListsMayAskForOutlineLetters) {
   }
 }
 
+TEST_F(GameTextDrawing, APressedButtonMayHaveAPictureOfOneFrame) {
+  ScreenResources menu = app::frontend_view(*program).resources;
+  for (auto& sequence : menu.sprites.sequences) sequence.frames.resize(1);
+  for (auto& sequence : menu.shared_sprites.sequences) sequence.frames.resize(1);
+  for (const auto condition : {ButtonCondition::pressed, ButtonCondition::greyed}) {
+    ButtonPresentation button;
+    button.gadget = "SINGLE";
+    button.condition = condition;
+    Picture picture;
+    EXPECT_NO_THROW(render_screen_into(picture, menu, {&button, 1}, {}));
+  }
+}
+
 TEST_F(GameTextDrawing, TheGlowOfTheFocusStaysOnItsPanel) {
   ScreenResources menu = app::frontend_view(*program).resources;
   const auto single = std::ranges::find(menu.layout, "SINGLE", [](const auto& gadget) { return gadget.common.name; });

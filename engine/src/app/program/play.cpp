@@ -14,6 +14,7 @@
 #include "app/files/mods/running-installs.h"
 #include "app/outside/control/local-control.h"
 #include "app/program/frame.h"
+#include "app/program/screen-faults.h"
 #include "app/sound/music-host.h"
 #include "platform/forms/loop.h"
 #include "platform/storage/log-files.h"
@@ -51,6 +52,15 @@ void wait_for_event(Runtime& runtime, bool& running) {
   platform::log_files::maintain();
 }
 
+void run_frame_or_go_back(Runtime& runtime, bool& running, ScreenTrail& trail) {
+  try {
+    run_frame(runtime, running);
+    note_shown_screen(runtime, trail);
+  } catch (const std::exception& error) {
+    if (!leave_faulty_screen(runtime, trail, error.what())) throw;
+  }
+}
+
 void end_without_question(Runtime& runtime, bool& running) {
   SDL_Event quit{};
   quit.type = SDL_EVENT_QUIT;
@@ -62,6 +72,7 @@ void end_without_question(Runtime& runtime, bool& running) {
 bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
   bool running = true;
   u64 frames = 0;
+  ScreenTrail trail;
   while (running && !runtime.state.quit && (!runtime.options.frames || frames < *runtime.options.frames)) {
     if (end_signalled()) {  // a movie may have taken its event
       end_without_question(runtime, running);
@@ -72,7 +83,7 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
     platform::forms::pump();
     park_music_while_inactive(runtime);
     if (active(runtime)) {
-      run_frame(runtime, running);
+      run_frame_or_go_back(runtime, running, trail);
       pace_next_frame(runtime, running);
       ++frames;
     } else {

@@ -224,11 +224,9 @@ bool shaded_when_greyed(const Gadget& gadget) {
          ((fields && fields->stages) || (attribs & attrib::arrows) || !(attribs & attrib::check_box));
 }
 
-std::size_t frame_offset(const ButtonPresentation* presentation, const ButtonLook& look, std::size_t frames,
-                         std::size_t first) {
+std::size_t frame_offset(const ButtonPresentation* presentation, const ButtonLook& look) {
   if (presentation && presentation->frame) return *presentation->frame;
-  if (look.pressed()) return 1;
-  return look.greyed() && first < frames ? std::min<std::size_t>(frames - first - 1, 2) : 0;
+  return look.pressed() ? 1 : look.greyed() ? 2 : 0;
 }
 
 void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
@@ -249,8 +247,8 @@ void draw_button(Surface& surface, const Colours& colours, const Gadget& gadget,
     return draw_button_text(surface, colours, gadget, c.width, c.height, look);
   }
   const auto& frames = sprite.sequence->frames;
-  const std::size_t index = sprite.frame + frame_offset(presentation, look, frames.size(), sprite.frame);
-  if (index >= frames.size()) throw std::runtime_error("resolved GAF frame index is out of range");
+  // A picture may lack the frames for some conditions.
+  const std::size_t index = std::min(sprite.frame + frame_offset(presentation, look), frames.size() - 1);
   const auto frame = formats::gaf::render_normal(frames[index]);
   if (!frame) {
     throw std::runtime_error("cannot render MAINMENU.GAF sequence '" + sprite.sequence->name +
