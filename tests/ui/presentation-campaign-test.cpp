@@ -70,6 +70,7 @@ TEST(MissionPictures, BelongToMissionsAsTheyWereMade) {
                "camps/briefs/dominion_25.TXT"),
        -1, false},
       {mission(25, "Arm Campaign", "x", "Metal", "maps/AC26.TNT", "camps/briefs/ArmCampaign26.TXT"), -1, false},
+      {mission(0, "Arm Campaign", "x", "Green planet", "maps/AC01.TNT", ""), -1, false},
   };
   for (const auto& [file, picture, right] : cases) {
     const auto asset = presentation_briefing_asset(file);

@@ -111,7 +111,9 @@ std::string file_name(std::string_view pattern, i32 number, std::string_view tit
 }
 
 bool path_is(const CampaignFile& mission, CampaignPath which, std::string_view expected) {
-  std::string path = *campaign_path(&mission, which);
+  const std::string* named = campaign_path(&mission, which);
+  if (!named) return false;  // a mission may lack a briefing
+  std::string path = *named;
   std::ranges::replace(path, '\\', '/');
   return same_letters(path, expected);
 }
