@@ -53,6 +53,13 @@ void apply_movement_map(Match& match, const SavedMovementMap& saved) {
 
 }  // namespace
 
+std::string unit_types_problem(const Match& match, u32 saved_types) {
+  const std::size_t types = match.inputs.types.size();
+  if (!saved_types || types == saved_types) return {};
+  return "It was saved with " + std::to_string(saved_types) + " types of units, and the game has " +
+         std::to_string(types) + " now. Put the unit files back as they were to load it";
+}
+
 void restore_projectiles(Match& match, const Continuity& continuity) {
   if (!continuity.projectiles) return;
   std::vector<Projectile>& table = match.state.projectile_records;

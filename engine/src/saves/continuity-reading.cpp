@@ -238,7 +238,10 @@ Continuity save_read_continuity(Bank& bank) {
   check_units(out, outline);
 
   const auto stage = [&](const continuity::Block* kind) {
-    if (const auto bytes = block(bank, kind->name)) out.blocks.push_back(kind->read(*bytes, outline));
+    const auto bytes = block(bank, kind->name);
+    if (!bytes) return;
+    out.blocks.push_back(kind->read(*bytes, outline));
+    if (kind == &continuity::computer_players) out.unit_types = continuity::saved_unit_types(*bytes);
   };
   stage(&continuity::path_search_jobs);
   stage(&continuity::weapon_sweep_cursors);

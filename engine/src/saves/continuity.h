@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "saves/saved-units.h"
@@ -53,11 +54,15 @@ struct Continuity {
   std::vector<SavedSightings> sightings;
   std::optional<std::vector<Projectile>> projectiles;
   std::vector<Restoration> blocks;  // the others, in the order in which they come back
+  u32 unit_types = 0;               // that the game had; 0: not told
   UnitContinuity units;
 };
 
 // Throws what is wrong with it.
 Continuity save_read_continuity(Bank& bank);
+
+// Empty when the match has as many types of units as the saved one; else what to tell the player.
+std::string unit_types_problem(const sim::match_runtime::Match& match, u32 saved_types);
 
 // Two steps: the shots come with the units, the rest when the whole world is there.
 void restore_projectiles(sim::match_runtime::Match& match, const Continuity& continuity);

@@ -434,10 +434,10 @@ void save_check_units(Bank& bank) {
     const auto need = [&](bool holds) {
       if (!holds) throw std::runtime_error("the saved unit " + std::to_string(record.unit) + " is invalid");
     };
-    // Further out, the plots under it could not be counted.
-    constexpr i64 furthest = 32'000 * 65536;
+    // Further out on that side, the plots under it could not be counted.
+    constexpr i32 furthest = -32'000 * 65536;
     need(record.player < player_count && units.insert(record.unit).second);
-    need(std::max(std::abs(i64{record.x}), std::abs(i64{record.z})) <= furthest);
+    need(std::min(record.x, record.z) >= furthest);
     need(std::isfinite(record.build_remaining));
     orders += record.orders;
     need(orders <= bank.account()->blobs.size());

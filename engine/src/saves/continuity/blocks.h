@@ -34,6 +34,7 @@ struct Block {
 };
 
 extern const Block computer_players, path_search_jobs, weapon_sweep_cursors;
+u32 saved_unit_types(Bytes computer_players);  // of bytes that were read without complaint
 
 // The engine's additions, in the order in which they come back. Whoever changes what one of them holds raises the
 // version: saved games of another version go on without them, as those of the game itself do.

@@ -78,8 +78,8 @@ ComputerPlayer read_player(RuntimeBytesReader& in, u32 seat, u32 types) {
 void restore_computers(Match& match, const ComputerPlayers& saved, u32 types) {
   prepare_match_computer_players(match);
   ComputerPlayers* computers = match.computer_players.get();
-  need(computers && computers->initialized && computers->types.size() == types,
-       "the saved computer-player runtime does not fit this match");
+  need(computers && computers->initialized, "the saved computer-player runtime does not fit this match");
+  if (const std::string problem = unit_types_problem(match, types); !problem.empty()) throw std::runtime_error(problem);
   computers->no_downloadable_types = saved.no_downloadable_types;
   computers->plan = saved.plan;
   // Who is played by the computer, and where metal lies, may have changed since the match began.
@@ -174,6 +174,14 @@ Restoration read_squads(Bytes bytes, const MatchOutline&) {
 }
 
 }  // namespace
+
+u32 saved_unit_types(Bytes computer_players) {
+  RuntimeBytesReader in{computer_players, ""};
+  u32 format = 0, types = 0;
+  u8 initialized = 0;
+  in.read(format, initialized, types);
+  return types;
+}
 
 const Block computer_players{"Computer Player Runtime", write_computers, read_computers};
 const Block strategic_scores{"Strategic Scores", write_scores, read_scores};

@@ -169,7 +169,11 @@ void close_save_dialog(Runtime& runtime) {
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SMLBUTTON");
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
-  if (!ui::frontend::savegame_title_allowed(title)) return;
+  if (title.empty()) return;
+  if (!ui::frontend::savegame_title_allowed(title)) {
+    return show_frontend_message(runtime, title + " cannot be the name of a saved game. Leave out / and \\",
+                                 message_width);
+  }
   const auto path = saved_game_path(save_roots(runtime), title);
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
