@@ -130,7 +130,8 @@ void record_provenance(Destination& destination, const Inventory& inventory) {
 }  // namespace
 
 Inventory import_content(const fs::path& source, const fs::path& destination, const Options& options) {
-  const fs::path from = files::canonical_path(source, false), to = files::canonical_path(destination, true);
+  const fs::path from = options.lenient ? files::path_to_read(source) : files::canonical_path(source, false),
+                 to = files::canonical_path(destination, true);
   if (beneath(to, from) || beneath(from, to)) {
     throw std::runtime_error("Source and destination must be separate, non-overlapping locations");
   }
@@ -149,7 +150,11 @@ Inventory import_content(const fs::path& source, const fs::path& destination, co
   }
   record_provenance(folder, inventory);
 
-  Inventory result = inspect_installed(to, options);
+  Options strict = options;
+  strict.lenient = false;
+  Inventory result = inspect_installed(to, strict);
+  std::ranges::copy_if(inventory.diagnostics, std::back_inserter(result.diagnostics),
+                       [](const std::string& line) { return line.starts_with("Left out: "); });
   result.diagnostics.push_back("Source files were read only. Per-import provenance is stored in .provenance.");
   return result;
 }
