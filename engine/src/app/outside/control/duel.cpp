@@ -8,7 +8,8 @@ namespace zq::app {
 
 void seat_duel(Runtime& runtime, const std::string& map, const std::array<i32, 2>& sides) {
   FrontendSession& session = frontend_session(runtime);
-  if (session.kept_skirmish) session.skirmish = *std::exchange(session.kept_skirmish, std::nullopt);
+  swap_kept_skirmish(session);
+  session.kept_skirmish.reset();
   auto& roster = session.skirmish;
   for (auto& slot : roster.slots) slot.controller = controller::none;
   for (const i32 seat : {0, 1}) {

@@ -55,9 +55,10 @@ void set_up_skirmish(const ScreenContext& context, void*) {
 
 // Whoever opens the screen again finds what he has set up: it reads the preferences anew.
 void leave_skirmish(const ScreenContext& context, void*) {
-  const FrontendSession& session = session_of(context);
-  const auto& skirmish = session.kept_skirmish ? *session.kept_skirmish : session.skirmish;
-  front::initialization::save_skirmish(skirmish, session.preferences, frontend_hosts(*context.runtime));
+  FrontendSession& session = session_of(context);
+  swap_kept_skirmish(session);
+  front::initialization::save_skirmish(session.skirmish, session.preferences, frontend_hosts(*context.runtime));
+  swap_kept_skirmish(session);
   flush_preferences(*context.runtime);
 }
 
@@ -68,7 +69,8 @@ void reset_slots(const ScreenContext& context, void*) {
 
 void load_saved_preferences(const ScreenContext& context, void*) {
   FrontendSession& session = session_of(context);
-  if (session.kept_skirmish) session.skirmish = std::move(*std::exchange(session.kept_skirmish, std::nullopt));
+  swap_kept_skirmish(session);
+  session.kept_skirmish.reset();
   load_frontend_preferences(*context.runtime);
 }
 

@@ -17,14 +17,19 @@ namespace zq::app {
 class MovieWatcher;
 class Runtime;
 
+struct SkirmishSetUp {
+  ui::frontend_state::game_entry::SkirmishSettings settings;
+  ui::frontend_state::initialization::Rules rules;
+  i32 location = 1;  // as in the preferences
+};
+
 struct FrontendSession {
   ui::frontend_state::State state;
   ui::frontend_state::StateHandler handler;
 
   ui::frontend_state::initialization::Preferences preferences;
   ui::frontend_state::game_entry::SkirmishSettings skirmish;
-  // The player's own, while a saved or shared game has put its own in their place.
-  std::optional<ui::frontend_state::game_entry::SkirmishSettings> kept_skirmish;
+  std::optional<SkirmishSetUp> kept_skirmish;  // the player's own, while another game has put its own in their place
   ui::frontend_state::skirmish_ui::UiState skirmish_ui;
   ui::frontend_state::map_selection::ModalState map_modal;
   ui::frontend_state::initialization::PlayerStorage players;
@@ -60,5 +65,7 @@ FrontendSession& frontend_session(Runtime&);
 
 // Once, before another game's set-up takes the place of the player's own.
 void keep_player_skirmish_settings(Runtime&);
+// Puts what was kept in its place, and what was there aside. Twice to save the one while the other is played.
+void swap_kept_skirmish(FrontendSession& session);
 
 }  // namespace zq::app

@@ -108,8 +108,10 @@ std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_set
   store.changed = true;
   try {
     FrontendSession& session = frontend_session(runtime);
+    swap_kept_skirmish(session);
     front::initialization::save_preferences(session.state, session.skirmish, session.preferences,
                                             frontend_hosts(runtime));
+    swap_kept_skirmish(session);
     write_preference_file(runtime);
   } catch (const std::exception& error) {
     return error.what();

@@ -66,8 +66,9 @@ bool FrontendHosts::keep_stored_password() {
 
 void FrontendHosts::save_preferences() {
   FrontendSession& session = frontend_session(runtime);
-  const auto& skirmish = session.kept_skirmish ? *session.kept_skirmish : session.skirmish;
-  front::initialization::save_preferences(session.state, skirmish, session.preferences, *this);
+  swap_kept_skirmish(session);
+  front::initialization::save_preferences(session.state, session.skirmish, session.preferences, *this);
+  swap_kept_skirmish(session);
   flush_preferences(runtime);
 }
 
