@@ -131,7 +131,7 @@ void read_header(const tdf::Block* header, const CampaignFiles& files, CampaignF
   file.gravity = keys.whole<i32>("gravity");
   file.mapping = keys.whole<i32>("mapping");
   file.line_of_sight = keys.whole<i32>("lineofsight");
-  file.unit_limit = keys.whole<u16>("maxunits", file.unit_limit);
+  if (const u16 limit = keys.whole<u16>("maxunits")) file.unit_limit = limit;  // nobody can play without units
   file.kill_multiplier = keys.real("killmul");
   file.time_multiplier = keys.real("timemul");
   file.header_hash = header->hash;

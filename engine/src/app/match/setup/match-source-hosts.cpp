@@ -34,7 +34,7 @@ u16 MatchSourceHosts::commander_type_for_side(u8 side) {
 }
 
 void MatchSourceHosts::report_missing_start_position(i32 number) {
-  throw std::runtime_error("selected map lacks start position " + std::to_string(number));
+  throw std::runtime_error("selected map lacks start position " + std::to_string(number + 1));
 }
 
 void MatchSourceHosts::set_camera_position(i32 x, i32 z, u32) { set_camera(runtime, {x, z}); }
