@@ -12,6 +12,8 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
+#include "app/screens/saves/load-match.h"
+#include "app/screens/saves/save-match.h"
 #include "assets/store/asset-store.h"
 #include "checks/headless/headless-match.h"
 #include "data/mods/mod-profile.h"
@@ -129,6 +131,61 @@ TEST_F(ForeignData, AMissionsPictureNeedsNoExtension) {
   }
   EXPECT_TRUE(runtime->endgame.make().glamour.rgb ==
               decode_pcx(assets->read("bitmaps/glamour/onward.pcx").bytes).value->rgb);
+}
+
+TEST_F(ForeignData, AMissionWithoutAMapShiftsNoOther) {
+  replace("camps/Arm Campaign.tdf", "missionfile=AC02.ota;", "");
+  start_program();
+  discover_campaigns(*runtime);
+  CampaignState& campaign = campaign_state(*runtime);
+  EXPECT_EQ(campaign.mission_files[1], "AC03.ota");
+  const auto play = [&](std::size_t row) {
+    campaign.selected_mission = row;
+    show_mission_briefing(*runtime);
+    EXPECT_EQ(runtime->state.screen, Screen::briefing) << runtime->state.status_text;
+    start_campaign_mission(*runtime);
+    ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+    EXPECT_EQ(selected_map(*runtime).name + ".ota", campaign.mission_files[row]);
+    EXPECT_EQ(campaign.campaign.mission_index, static_cast<i32>(row ? row + 1 : 0));
+  };
+  play(0);
+  runtime->endgame.make().outcome = 1;
+  keep_finished_match(*runtime);
+  EXPECT_EQ(campaign.selected_mission, 1u) << "the campaign goes on behind the gap";
+  play(1);
+}
+
+TEST_F(ForeignData, ASavedMissionIsTheSameAgainThoughOthersShareItsTitle) {
+  change("camps/Arm Campaign.tdf", [](std::string& text) {
+    for (std::size_t at = 0; (at = text.find("missionname=", at)) != text.npos; ++at) {
+      text.replace(at, text.find(';', at) - at, "missionname=The War");
+    }
+  });
+  start_program();
+  discover_campaigns(*runtime);
+  campaign_state(*runtime).selected_mission = 2;
+  start_campaign_mission(*runtime);
+  ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+  const std::string map = selected_map(*runtime).name;
+  ASSERT_TRUE(save_match_game(*runtime, folder / "a.sav", "", 1)) << runtime->state.status_text;
+  ASSERT_TRUE(load_saved_game(*runtime, folder / "a.sav")) << runtime->state.status_text;
+  EXPECT_EQ(selected_map(*runtime).name, map);
+}
+
+TEST_F(ForeignData, AMissionsOddWordsDoNotKeepItFromStarting) {
+  change("maps/AC01.ota", [](std::string& text) {
+    text.replace(text.find("Player=2"), 8, "Player=3");
+    text.replace(text.find("maxunits=200"), 12, "maxunits=0");
+  });
+  change("features/all worlds/fxfeatures.tdf",
+         [](std::string& text) { text.replace(text.find('{') + 1, 0, "featuredead=;"); });
+  start_program();
+  discover_campaigns(*runtime);
+  testing::internal::CaptureStderr();
+  start_campaign_mission(*runtime);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("Player number 3 invalid"));
+  ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+  EXPECT_EQ(runtime->match->world.units_per_player, 250);
 }
 
 TEST_F(ForeignData, ADamagedMapDoesNotKeepTheProgramFromStarting) {

@@ -10,6 +10,7 @@
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-hosts.h"
@@ -18,6 +19,7 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/next-game.h"
+#include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
 #include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
@@ -273,7 +275,7 @@ TEST_F(LoadedMatches, TheSummaryHoldsAndMissingSectionsHaveTheirDefaults) {
   });
   ASSERT_TRUE(load());
   EXPECT_EQ(match().world.units_per_player, 77);
-  EXPECT_EQ(next_game_unit_limit(*runtime), 77);
+  EXPECT_NE(next_game_unit_limit(*runtime), 77) << "the next game has the player's own limit";
 
   start_program();
   start_benchmark_skirmish(*runtime);
@@ -287,6 +289,40 @@ TEST_F(LoadedMatches, TheSummaryHoldsAndMissingSectionsHaveTheirDefaults) {
   EXPECT_EQ(frontend_session(*runtime).state.mission_results[3], 'W');
   EXPECT_NEAR(match_camera(*runtime).position.y, start.y, 64);
   EXPECT_EQ(match_meteors(*runtime).next_strike, 0u);
+}
+
+TEST_F(LoadedMatches, SettingsStoredMeanwhileKeepThePlayersOwnSkirmish) {
+  start_program();
+  start_benchmark_skirmish(*runtime);
+  save();
+  change_file([](persist::Bank& bank) {
+    persist::bank_select_account(bank, "Summary");
+    for (const char* rule : {"Mapping", "LineOfSight", "Location"}) persist::bank_set_int(bank, rule, 0);
+  });
+  const auto stored = [this] {
+    std::string all;
+    for (const auto& [key, value] : runtime->preferences.make().values) {
+      if (key.find("Skirmish") != key.npos) all += key + "=" + value + "\n";
+    }
+    return all;
+  };
+  frontend_hosts(*runtime).save_preferences();
+  const std::string own = stored();
+  const auto store_settings = [this] {
+    frontend_hosts(*runtime).save_preferences();
+    const auto settings = engine_settings(*runtime);
+    EXPECT_FALSE(save_engine_settings(*runtime, settings, settings));
+  };
+  ASSERT_TRUE(load());
+  store_settings();
+  EXPECT_EQ(stored(), own);
+  campaign_state(*runtime).selected_mission = 0;
+  discover_campaigns(*runtime);
+  leave_match(*runtime);
+  start_campaign_mission(*runtime);
+  ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+  store_settings();
+  EXPECT_EQ(stored(), own);
 }
 
 TEST_F(LoadedMatches, AFileThatFailsLeavesTheRunningMatchOrNone) {

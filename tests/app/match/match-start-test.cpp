@@ -149,6 +149,18 @@ TEST_F(MatchStart, OpenSeatsKeepNobodyFromPlaying) {
   }
 }
 
+TEST_F(MatchStart, AMapMayLeaveOutNumbersOfItsStartPositions) {
+  select_map(*runtime, "knoll");
+  for (auto& schema : selected_map(*runtime).metadata->schemas) {
+    for (auto& start : schema.starts) start.number *= 3;
+  }
+  ASSERT_GE(map_player_capacity(*runtime, 2), 2);
+  auto& slots = roster().slots;
+  slots[0].controller = 1, slots[1].controller = 2;
+  start_skirmish(*runtime, 100);
+  EXPECT_NE(commander(1), nullptr);
+}
+
 TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {
   MatchBootstrap request;
   request.unit_limit = 100;
@@ -166,7 +178,7 @@ TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {
   map_player_capacity(*runtime, 2);
   auto& slots = roster().slots;
   slots[0].controller = 1, slots[1].controller = 0, slots[8].controller = slots[9].controller = 2;
-  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 2"));
+  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 3"));
   slots[9].controller = 3;
   EXPECT_EQ(refusal(), "skirmish player has invalid controller state");
 }

@@ -132,7 +132,7 @@ void show_mission_briefing(Runtime& runtime) {
   const bool returns = from == Screen::any_mission || from == Screen::campaign_end;
   briefing_of(runtime).return_screen = returns ? from : Screen::new_campaign;
   if (state.campaign_names.empty()) discover_campaigns(runtime);
-  if (!bind_campaign_mission(runtime, static_cast<i32>(state.selected_mission))) {
+  if (!bind_selected_mission(runtime)) {
     runtime.state.status_text = campaign_problem().empty() ? "No campaign mission is selected." : campaign_problem();
     return show_frontend_message(runtime, runtime.state.status_text, 320);
   }

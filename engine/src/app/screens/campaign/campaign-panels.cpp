@@ -62,7 +62,15 @@ FrontendHost single_player_host(Runtime& runtime) {
 FrontendHost new_campaign_host(Runtime& runtime) {
   FrontendHost host = single_player_host(runtime);
   host.sound = [](void* user, const char* name) { play_interface_sound(of(user), name); };
-  host.background = [](void* user, const char* picture) { load_named_background(of(user), picture); };
+  // A game with two campaigns may lack the picture for more, which only a mod needs.
+  host.background = [](void* user, const char* picture) {
+    constexpr const char* two_campaigns = "newcampaign4x";
+    const auto has = [&](std::string_view name) {
+      return of(user).assets.file_size("bitmaps/" + std::string{name} + ".pcx") != 0;
+    };
+    const bool other = picture == std::string_view{"newcampaign4"} && !has(picture) && has(two_campaigns);
+    load_named_background(of(user), other ? two_campaigns : picture);
+  };
   host.select_group = [](void* user, const char* button) { set_button_status(of(user), button, 1); };
   host.stage = [](void* user, const char* gadget, u8 stage) { set_button_stage(of(user), gadget, stage); };
   host.focus_list = [](void* user, const char* gadget) { frontend_view(of(user)).focused_list = gadget; };

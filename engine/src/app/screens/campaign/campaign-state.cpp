@@ -89,6 +89,7 @@ void load_campaign_missions(Runtime& runtime, std::size_t campaign) {
   CampaignState& state = campaign_state(runtime);
   state.mission_titles.clear();
   state.mission_files.clear();
+  state.mission_numbers.clear();
   state.selected_mission = 0;
   if (campaign >= state.campaign_names.size()) return;
   if (!campaign_load_file(state.campaign, campaign_env(runtime), state.campaign_names[campaign])) {
@@ -101,6 +102,7 @@ void load_campaign_missions(Runtime& runtime, std::size_t campaign) {
     if (!file) continue;
     state.mission_titles.push_back(titles[i]);
     state.mission_files.push_back(std::move(*file));
+    state.mission_numbers.push_back(static_cast<i32>(i));
   }
 }
 
@@ -175,8 +177,26 @@ bool bind_campaign_mission(Runtime& runtime, i32 mission) {
   CampaignState& state = campaign_state(runtime);
   last_message.clear();
   const bool bound = campaign_bind_mission(state.campaign, campaign_env(runtime), mission);
-  if (bound) state.selected_mission = static_cast<std::size_t>(mission);
+  if (bound) select_mission(state, mission);
   return told(runtime, bound);
+}
+
+bool bind_selected_mission(Runtime& runtime) {
+  const CampaignState& state = campaign_state(runtime);
+  const std::size_t row = state.selected_mission;
+  return bind_campaign_mission(runtime, row < state.mission_numbers.size() ? state.mission_numbers[row] : -1);
+}
+
+void select_mission(CampaignState& state, i32 mission) {
+  const auto& numbers = state.mission_numbers;
+  state.selected_mission = static_cast<std::size_t>(std::ranges::lower_bound(numbers, mission) - numbers.begin());
+}
+
+std::optional<i32> mission_after(const CampaignState& state, i32 mission) {
+  while (campaign_has_next_mission(state.campaign, ++mission)) {
+    if (campaign_mission_file(state.campaign, mission)) return mission;
+  }
+  return {};
 }
 
 const std::string& campaign_problem() { return last_message; }

@@ -1,6 +1,7 @@
 // Campaign state: the campaign that is played or chosen from, and the lists that the player chooses in.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,7 +22,8 @@ struct CampaignState {
 
   std::vector<std::string> campaign_names;  // of the chosen side
   std::vector<std::string> mission_titles, mission_files;
-  std::size_t selected_campaign = 0, selected_mission = 0;
+  std::vector<i32> mission_numbers;  // in the campaign's file, whose missions without a map aren't listed
+  std::size_t selected_campaign = 0, selected_mission = 0;  // rows
   BriefingState briefing;
   bool session_active = false;  // a mission is started or played
 };
@@ -44,7 +46,10 @@ data::campaign::CampaignFile* match_map_context(Runtime&);
 
 std::string bound_mission_title(Runtime&);
 bool reload_campaign_file(Runtime&);                // both tell in the status text
-bool bind_campaign_mission(Runtime&, i32 mission);  // why they fail
-const std::string& campaign_problem();              // the same in the readers' own words; empty when they had none
+bool bind_campaign_mission(Runtime&, i32 mission);  // why they fail. `mission`: its number in the file
+bool bind_selected_mission(Runtime&);
+void select_mission(CampaignState&, i32 mission);                           // the row of that number
+std::optional<i32> mission_after(const CampaignState& state, i32 mission);  // the next one that has a map
+const std::string& campaign_problem();  // the same in the readers' own words; empty when they had none
 
 }  // namespace zq::app

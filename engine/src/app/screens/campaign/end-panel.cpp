@@ -55,7 +55,8 @@ void list_missions(Runtime& runtime) {
   const auto& results = frontend_session(runtime).state.mission_results;
   endgame.missions.clear();
   for (std::size_t i = 0; i < campaign.mission_titles.size(); ++i) {
-    endgame.missions.push_back(marked(campaign.mission_titles[i], i < results.size() ? results[i] : u8{0}));
+    const auto number = static_cast<std::size_t>(campaign.mission_numbers[i]);
+    endgame.missions.push_back(marked(campaign.mission_titles[i], number < results.size() ? results[number] : u8{0}));
   }
   fill_frontend_list(runtime, "Missions", endgame.missions.size());
   select_frontend_list_row(runtime, "Missions", campaign.selected_mission);

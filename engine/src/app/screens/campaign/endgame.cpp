@@ -350,10 +350,11 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
 // A letter for each mission, and the next one chosen for the player.
 void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
   auto& results = frontend_session(runtime).state.mission_results;
-  const auto mission = static_cast<std::size_t>(endgame.match->mission);
+  const i32 mission = endgame.match->mission;
   const bool won = endgame.match->outcome == victory;
-  if (mission < results.size()) results[mission] = won ? 'W' : 'L';
-  campaign_state(runtime).selected_mission = mission + (won && endgame.can_continue ? 1 : 0);
+  if (const auto at = static_cast<std::size_t>(mission); at < results.size()) results[at] = won ? 'W' : 'L';
+  CampaignState& campaign = campaign_state(runtime);
+  select_mission(campaign, won ? mission_after(campaign, mission).value_or(mission) : mission);
 }
 
 }  // namespace
@@ -363,11 +364,9 @@ void keep_finished_match(Runtime& runtime) {
   EndgameState& endgame = runtime.endgame.make();
   if (!runtime.options.windowless_control) keep_battlefield_frame(runtime);
   const FinishedMatch match = finished_match(runtime, std::exchange(endgame.outcome, 0));  // the next has its own
-  const auto& campaign = campaign_state(runtime).campaign;
   const bool mission = match.kind == data::campaign::SessionKind::campaign;
   endgame.match = match;
-  endgame.can_continue =
-      mission && (match.outcome != victory || campaign_has_next_mission(campaign, match.mission + 1));
+  endgame.can_continue = mission && (match.outcome != victory || mission_after(campaign_state(runtime), match.mission));
   endgame.scores = layout_score_entries(
       ui::campaign::build_score_summary(*runtime.match->state.world, score_factors(runtime, mission)));
   endgame.step = EndgameStep::begin;

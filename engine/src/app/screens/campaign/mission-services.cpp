@@ -128,7 +128,11 @@ u32 spawn_campaign_units(Runtime& runtime) {
     raise_match_fault(match);
     throw std::runtime_error("campaign mission units were not created");
   }
-  raise_match_fault(match);
+  if (match.fault.set) {  // a unit of a player who doesn't take part, say
+    data::warn_of_data("maps/" + selected_map(runtime).name + ".ota", "units",
+                       std::string{match.fault.text} + "; it is left out");
+    match.fault.clear();
+  }
   place_campaign_camera(runtime);
   give_mission_resources(match.world, mission);
   match.reset_sight_buffers(true);

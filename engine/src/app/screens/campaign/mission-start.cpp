@@ -99,7 +99,7 @@ void start_campaign_mission(Runtime& runtime) {
   if (state.selected_mission >= state.mission_files.size()) {
     return show_frontend_message(runtime, "The requested campaign has no mission file.", 320);
   }
-  if (!bind_campaign_mission(runtime, static_cast<i32>(state.selected_mission))) {
+  if (!bind_selected_mission(runtime)) {
     runtime.state.status_text = "campaign start: " + campaign_problem();
     return show_frontend_message(runtime, runtime.state.status_text, 320);
   }

@@ -29,14 +29,21 @@ void choose_campaign(Runtime& runtime, const std::string& name) {
   load_campaign_missions(runtime, state.selected_campaign);
 }
 
-void choose_mission(Runtime& runtime, const std::string& name) {
+// Older games name only the mission's title, which several may share.
+bool find_mission(Runtime& runtime, persist::Bank& bank, const std::string& title) {
+  auto& campaign = campaign_state(runtime).campaign;
+  const std::string file = persist::bank_get_text(bank, "MissionFile").value_or("");
+  const i32 number = persist::bank_get_int(bank, "MissionNumber", -1);
+  if (file.empty()) return campaign_select_mission(campaign, campaign_env(runtime), title);
+  return base::same_letters(campaign_mission_file(campaign, number).value_or(""), file)
+             ? campaign_bind_mission(campaign, campaign_env(runtime), number)
+             : campaign_select_mission(campaign, campaign_env(runtime), file);
+}
+
+void choose_mission(Runtime& runtime, persist::Bank& bank, const std::string& title) {
+  if (!find_mission(runtime, bank, title)) throw SaveRefused("Invalid savegame file: no mission '" + title + "'");
   CampaignState& state = campaign_state(runtime);
-  const bool found = campaign_select_mission(state.campaign, campaign_env(runtime), name);
-  const auto mission = static_cast<std::size_t>(state.campaign.mission_index);
-  if (!found || mission >= state.mission_files.size()) {
-    throw SaveRefused("Invalid savegame file: no mission '" + name + "'");
-  }
-  state.selected_mission = mission;
+  select_mission(state, state.campaign.mission_index);
 }
 
 void open_briefing(Runtime& runtime, const std::string& mission) {
@@ -70,7 +77,7 @@ std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std
   preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", 0), 0, 2);
   const std::string mission = persist::bank_get_text(bank, "Mission").value_or("");
   choose_campaign(runtime, persist::bank_get_text(bank, "Campaign").value_or(""));
-  choose_mission(runtime, mission);
+  choose_mission(runtime, bank, mission);
   adopt_mission_results(runtime, bank);
 
   const bool between = persist::bank_get_int(bank, "BetweenMissions", 0) != 0;

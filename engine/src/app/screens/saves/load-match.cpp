@@ -21,7 +21,6 @@
 #include "app/screens/saves/load-campaign.h"
 #include "app/screens/saves/modern-save.h"
 #include "app/screens/saves/save-load-state.h"
-#include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
@@ -174,7 +173,6 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   sim::match_runtime::Match& match = *runtime.match;
   MatchClock& clock = match_clock(runtime);
   persist::bank_select_account(bank, "Summary");
-  if (const u16 limit = saved_unit_limit(bank)) next_game_unit_limit(runtime) = limit;
   ui::hud::load_players_section(match.world, clock.timing, bank);
   match.world.game_tick = static_cast<i32>(clock.timing.tick);
   match.world.speed_setting = clock.timing.chosen_speed;
@@ -241,7 +239,6 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& sum
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   restore_session(runtime, bank, continuity);
   regroup_allies(runtime);
-  next_game_unit_limit(runtime) = summary.unit_limit;
   enter_match_view(runtime);
 }
 
@@ -279,6 +276,10 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   ui::hud::check_players_section(bank);
   persist::save_check_match(bank);
   const persist::Continuity continuity = persist::save_read_continuity(bank);
+  if (runtime.match) {
+    if (const auto problem = persist::unit_types_problem(*runtime.match, continuity.unit_types); !problem.empty())
+      refuse(problem);
+  }
 
   left = true;
   leave_what_runs(runtime);

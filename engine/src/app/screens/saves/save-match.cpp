@@ -64,7 +64,11 @@ void write_summary(Runtime& runtime, persist::Bank& bank, const Summary& summary
   persist::bank_set_int(bank, "BUILD TIME: 11:45:48", 0);
   persist::bank_set_int(bank, "maxunits", summary.unit_limit);
   if (summary.kind == SavedGameKind::campaign) {
-    persist::bank_set_text(bank, "Campaign", campaign_state(runtime).campaign.campaign_name);
+    const auto& campaign = campaign_state(runtime).campaign;
+    persist::bank_set_text(bank, "Campaign", campaign.campaign_name);
+    // Two missions can share a title.
+    persist::bank_set_text(bank, "MissionFile", campaign_mission_file(campaign, campaign.mission_index).value_or(""));
+    persist::bank_set_int(bank, "MissionNumber", campaign.mission_index);
   }
   persist::bank_set_text(bank, "Mission", summary.mission);
   persist::bank_set_text(bank, "Map", summary.mission);
@@ -189,7 +193,7 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
   const EndgameState* endgame = runtime.endgame.get();
   const bool finished = endgame && endgame->match && endgame->match->kind == data::campaign::SessionKind::campaign;
   const CampaignState& campaign = campaign_state(runtime);
-  if (!finished || !bind_campaign_mission(runtime, static_cast<i32>(campaign.selected_mission))) {
+  if (!finished || !bind_selected_mission(runtime)) {
     return refuse(runtime, "There is no finished campaign mission to save");
   }
   const auto& preferences = frontend_session(runtime).preferences;
