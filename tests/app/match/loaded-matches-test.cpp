@@ -18,6 +18,7 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
