@@ -54,19 +54,20 @@ fs::path preference_file(const std::optional<fs::path>& named) {
   return named ? *named : platform::preferences::default_file();
 }
 
-void set_aside_damaged_preferences() {
+std::optional<fs::path> set_aside_damaged_preferences() {
   const fs::path file = preference_file({});
   std::error_code error;
-  if (!fs::exists(file, error)) return;
+  if (!fs::exists(file, error)) return {};
   try {
     platform::preferences::load(file);
   } catch (const std::exception& problem) {
     const fs::path aside = free_name_aside(file);
     fs::rename(file, aside, error);
-    if (error) throw;
     std::fprintf(stderr, "zaqmire: the preferences start anew, for they cannot be read (%s); they are kept as %s\n",
-                 problem.what(), path_to_utf8(aside).c_str());
+                 problem.what(), path_to_utf8(error ? file : aside).c_str());
+    if (error) return aside;
   }
+  return {};
 }
 
 std::optional<std::string> stored_game_directory(const platform::preferences::Map& preferences) {

@@ -205,9 +205,11 @@ std::string refusal_text(const Problem& problem) {
     case Refusal::folder_busy:
       return tr("Another copy of Zaqmire is changing your Mods folder. Try again once it has finished.");
     case Refusal::disk_full:
-      return tr("The disk holding your Mods folder is full. Free some space on it, and open the file again.");
+      return fill("The disk holding your Mods folder, {folder}, is full. Free some space on it, and try again.",
+                  {{"folder", name}});
     case Refusal::no_rights:
-      return tr("Zaqmire may not write to your Mods folder. Allow it to, and open the file again.");
+      return fill("Zaqmire may not write to your Mods folder, {folder}. Change its permissions, and try again.",
+                  {{"folder", name}});
   }
   return tr("It cannot be read.");
 }

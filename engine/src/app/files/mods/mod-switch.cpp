@@ -63,7 +63,7 @@ std::string switch_to_mod(Runtime& runtime, const fs::path& folder) {
   apply_engine_settings(runtime, after);
   if (const auto problem = save_engine_settings(runtime, before, after)) {
     std::fprintf(stderr, "zaqmire: the mod chosen is not stored: %s\n", problem->c_str());
-    return ui::engine_settings::translated("Settings were not saved.") + " " + *problem;
+    return ui::engine_settings::translated("Settings were not saved.") + " (" + *problem + ")";
   }
   request_soft_restart(runtime);
   return {};

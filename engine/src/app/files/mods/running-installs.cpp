@@ -57,6 +57,12 @@ bool is_played(const Runtime& runtime, const fs::path& folder) {
 
 bool can_play_now(const Runtime& runtime) { return runtime.options.mod_dir.empty() && !runtime.options.base_game; }
 
+// The player has to know which folder or disk to look after.
+void name_folder(Problem& problem, const fs::path& mods_folder) {
+  if (problem.kind == Refusal::disk_full || problem.kind == Refusal::no_rights)
+    problem.name = path_to_utf8(mods_folder);
+}
+
 struct Installer {
   Runtime& runtime;
   ModInstallState& state;
@@ -80,7 +86,8 @@ struct Installer {
     const fs::path copy = std::exchange(state.opened_copy, {});
     if (!copy.empty() && platform_hooks().release_package) platform_hooks().release_package(path_to_utf8(copy));
   }
-  void refuse(const Problem& problem, bool nothing_changed = false) {
+  void refuse(Problem problem, bool nothing_changed = false) {
+    name_folder(problem, mods_folder(runtime));
     log(refusal_text(problem) + (problem.detail.empty() ? "" : " (" + problem.detail + ")"));
     for (const std::string& line : problem.lines) log(line);
     tell(refused_prompt(path_to_utf8(state.file.filename()), problem, nothing_changed));
@@ -203,8 +210,9 @@ struct Installer {
       tell(updated_prompt(change.change, change.incoming, change.installed.mod, state.shown_folder, outcome.result,
                           false));
     } else {
-      tell(refused_prompt(change.shown_name.empty() ? change.name : change.shown_name,
-                          {.kind = outcome.result.refusal, .detail = outcome.result.text}, true));
+      Problem problem{.kind = outcome.result.refusal, .detail = outcome.result.text};
+      name_folder(problem, change.mods_folder);
+      tell(refused_prompt(change.shown_name.empty() ? change.name : change.shown_name, problem, true));
     }
   }
 

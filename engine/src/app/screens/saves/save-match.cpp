@@ -1,6 +1,7 @@
 #include "app/screens/saves/save-match.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <stdexcept>
 
@@ -137,10 +138,13 @@ bool write_file(Runtime& runtime, persist::Bank& bank, const std::filesystem::pa
   write_profile(runtime, bank);
   std::error_code ignored;  // a folder that can't be made shows when the file is written
   if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
-  const bool saved = persist::bank_write_file(bank, path, persist::saved_game_description);
-  runtime.state.status_text =
-      saved ? "Saved " + path_to_utf8(path.filename()) : "Could not write " + path_to_utf8(path);
-  return saved;
+  errno = 0;
+  if (!persist::bank_write_file(bank, path, persist::saved_game_description)) {
+    const std::string reason = errno ? ": " + std::generic_category().message(errno) : "";
+    return refuse(runtime, "Could not write " + path_to_utf8(path) + reason);
+  }
+  runtime.state.status_text = "Saved " + path_to_utf8(path.filename());
+  return true;
 }
 
 bool write_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
