@@ -54,6 +54,41 @@ TEST(Controls, NothingOfThemIsMadeForAMouse) {
   EXPECT_FALSE(runtime.pad);
 }
 
+// Each warp of the pointer tells of a motion, which must wait for the next frame.
+TEST(Controls, MouseLookPullsTheViewWhileTheGameGoesOn) {
+  WindowedGame game;
+  Runtime& runtime = *game.runtime;
+  start_benchmark_skirmish(runtime);
+  apply_output_mode(runtime);
+  set_camera(runtime, {320, 320});
+  bool running = true;
+  const auto happens = [&](u32 type, f32 x, f32 y) {
+    SDL_Event event = made_mouse_event(type, 0, {x, y}, SDL_BUTTON_RIGHT, 1);
+    SDL_PushEvent(&event);
+  };
+  SDL_SetModState(SDL_KMOD_LCTRL);
+  happens(SDL_EVENT_MOUSE_MOTION, 500, 300);
+  happens(SDL_EVENT_MOUSE_BUTTON_DOWN, 500, 300);
+  happens(SDL_EVENT_MOUSE_MOTION, 503, 300);
+  for (int i = 0; i < 3; ++i) run_frame(runtime, running);
+  EXPECT_EQ(view_camera(runtime), (MapPoint{320, 320})) << "it only begins";
+
+  for (const f32 way : {2, 6, 12}) {
+    f32 x = 0, y = 0;
+    SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, runtime.state.pointer_x + way, runtime.state.pointer_y, &x, &y);
+    happens(SDL_EVENT_MOUSE_MOTION, x, y);
+  }
+  run_frame(runtime, running);
+  EXPECT_EQ(view_camera(runtime), (MapPoint{320 + 3 * 16, 320}));
+  for (int i = 0; i < 10; ++i) run_frame(runtime, running);
+  EXPECT_EQ(view_camera(runtime), (MapPoint{320 + 3 * 16, 320})) << "the hand rests";
+
+  happens(SDL_EVENT_MOUSE_BUTTON_UP, runtime.state.pointer_x, runtime.state.pointer_y);
+  run_frame(runtime, running);
+  SDL_SetModState(SDL_KMOD_NONE);
+  EXPECT_NEAR(runtime.state.pointer_x, 500, 1);
+}
+
 // The menus are drawn smaller than their window, and a match is as large as it.
 TEST(Controls, ThePointerStaysInItsPlaceWhenTheMatchEnds) {
   WindowedGame game{1280, 960};

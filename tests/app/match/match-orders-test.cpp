@@ -3,6 +3,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/view/camera/mouse-look.h"
 #include "app/match/view/commander-placement.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
@@ -136,7 +137,9 @@ TEST_F(MatchOrders, MouseLookMovesTheViewWhileTheButtonIsHeld) {
   send(SDL_EVENT_MOUSE_MOTION, {300, 200}, 0, 0);
   send(SDL_EVENT_MOUSE_BUTTON_DOWN, {300, 200}, SDL_BUTTON_RIGHT, 1);
   const MapPoint centre{static_cast<i32>(runtime->state.pointer_x), static_cast<i32>(runtime->state.pointer_y)};
+  follow_mouse_look(*runtime);
   send(SDL_EVENT_MOUSE_MOTION, {centre.x + 8, centre.y - 4}, 0, 0);
+  follow_mouse_look(*runtime);
   EXPECT_EQ(view_camera(*runtime), (MapPoint{320 + 32, 320 - 16}));
   send(SDL_EVENT_MOUSE_BUTTON_UP, centre, SDL_BUTTON_RIGHT, 1);
   EXPECT_EQ(runtime->state.pointer_x, 300) << "the pointer is where it was";

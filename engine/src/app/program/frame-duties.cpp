@@ -6,6 +6,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/camera/mouse-look.h"
 #include "app/sound/point-sounds.h"
 #include "audio/routing-probe.h"
 #include "sim/match-runtime/match.h"
@@ -31,6 +32,7 @@ void move_match_camera(Runtime& runtime) {
     camera.last_scroll = frame_clock(runtime).frame_time;
     return;
   }
+  follow_mouse_look(runtime);
   pan_match_camera(runtime);
   follow_match_camera_unit(runtime);
   if (!camera.tracking) return;

@@ -35,11 +35,15 @@ void tick_extension_frame(Runtime& runtime) {
   call_hook_or_raise(runtime.extension, &Extension::frame, runtime, FrameStage::network);
 }
 
+// Only what is there already: an event's work may bring new ones, as a warped pointer does, and so on without end.
 // SDL tells the modifiers of now; a click counts with those that were held when it came.
 void take_events(Runtime& runtime, bool& running) {
   std::optional<u16>& held = runtime.state.event_modifiers;
   held = static_cast<u16>(SDL_GetModState());
-  for (SDL_Event event; SDL_PollEvent(&event);) {
+  SDL_PumpEvents();
+  int waiting = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  for (SDL_Event event; waiting > 0 && SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST) > 0;
+       --waiting) {
     if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
     dispatch_event(runtime, event, running);
   }

@@ -169,11 +169,13 @@ void mouse_look_begin(Game& game, const CursorSink& sink) {
 
 void mouse_look_update(Game& game, const CursorSink& sink) {
   MouseLook& look = game.view.mouse_look;
-  const i32 x = look.anchor.x + (game.pointer[0] - look.centre.x) / look_divisor;
-  const i32 y = look.anchor.y + (game.pointer[1] - look.centre.y) / look_divisor;
+  const i32 right = game.pointer[0] - look.centre.x, down = game.pointer[1] - look.centre.y;
+  const i32 x = look.anchor.x + right / look_divisor, y = look.anchor.y + down / look_divisor;
   jump(game, on_map(game, x * plot, y * plot));
   look.anchor = {game.camera_x / plot, game.camera_z / plot};
-  warp(sink, look.centre.x, look.centre.y);
+  // What is left of the way adds up until it makes a step.
+  if (right / look_divisor || down / look_divisor)
+    warp(sink, look.centre.x + right % look_divisor, look.centre.y + down % look_divisor);
   if (!(game.key_state & look_button)) mouse_look_end(game, sink);
 }
 

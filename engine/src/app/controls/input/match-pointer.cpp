@@ -79,8 +79,11 @@ bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& poi
 
 // Mouse look and a dragged radar follow the pointer until their button is let go.
 bool follow_pointer_modes(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
-  if (follow_mouse_look(runtime)) return true;
   World& world = runtime.match->world;
+  if (world.view.mouse_look.active) {
+    if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) follow_mouse_look(runtime);  // otherwise once a frame
+    return true;
+  }
   if (!(input::pointer_flags(world) & radar_scrolls)) return false;
   if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
     if (input::end_radar_scroll(world, pointer.button == SDL_BUTTON_RIGHT)) return true;

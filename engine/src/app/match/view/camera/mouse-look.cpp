@@ -2,6 +2,8 @@
 
 #include <SDL3/SDL.h>
 
+#include <utility>
+
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -52,17 +54,20 @@ void begin_mouse_look(Runtime& runtime) {
   World& world = runtime.match->world;
   mouse_look_begin(world, cursor_sink(runtime));
   world.mouse_look = 1;
+  pointer_state(runtime).look_begins = true;
   take_camera(runtime);
 }
 
-bool follow_mouse_look(Runtime& runtime) {
+void follow_mouse_look(Runtime& runtime) {
   World& world = runtime.match->world;
-  if (!world.view.mouse_look.active) return false;
+  const MouseLook& look = world.view.mouse_look;
+  if (!look.active) return;
   bind_match_view(runtime);
+  // The events of this frame still told of places from before the pointer went to the middle.
+  if (std::exchange(pointer_state(runtime).look_begins, false)) warp_pointer(&runtime, look.centre.x, look.centre.y);
   mouse_look_update(world, cursor_sink(runtime));
   world.mouse_look = world.view.mouse_look.active;
   take_camera(runtime);
-  return true;
 }
 
 }  // namespace zq::app

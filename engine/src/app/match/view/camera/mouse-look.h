@@ -6,6 +6,6 @@ namespace zq::app {
 class Runtime;
 
 void begin_mouse_look(Runtime&);
-bool follow_mouse_look(Runtime&);  // false when the pointer is free
+void follow_mouse_look(Runtime&);  // nothing while the pointer is free
 
 }  // namespace zq::app

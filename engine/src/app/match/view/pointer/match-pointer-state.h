@@ -55,6 +55,7 @@ struct PointerState {
   u16 dragged_unit = 0;  // see `order_drag_pointer`
   i32 last_squad = 0;    // selected last; selecting it again centres the view
   sim::selection::IdleCycle idle_cycle;
+  bool look_begins = false;    // mouse look, in this frame
   bool panel_pressed = false;  // the unit information, or a panel of the touch controls
   LeftDrag left;
   RightDrag right;
