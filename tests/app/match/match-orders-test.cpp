@@ -44,7 +44,7 @@ TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
   }
 }
 
-TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilTheNextClick) {
+TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsLetGo) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
   SDL_SetModState(SDL_KMOD_LSHIFT);
@@ -53,9 +53,45 @@ TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilTheNextClick) {
   EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
-  click(on_canvas(unit(), -60, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+
+  ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
+  for (const SDL_Keymod held : {SDL_KMOD_LSHIFT, SDL_KMOD_NONE}) {
+    SDL_SetModState(held);
+    idle_tick(*runtime);
+  }
+  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol) << "nothing was queued with it";
+}
+
+TEST_F(MatchOrders, ACommandGoesWithThoseWhoCouldCarryItOut) {
+  for (const bool building : {false, true}) {
+    click(on_canvas(unit()), SDL_BUTTON_LEFT);
+    ASSERT_EQ(selected_local_ids(*runtime).size(), 1u);
+    CommandState& command = command_state(*runtime);
+    command.armed = building ? ArmedCommand::place_building : ArmedCommand::attack;
+    command.build_type = 1;
+    command.builder_type = unit().type_index;
+    idle_tick(*runtime);
+    ASSERT_NE(command.armed, ArmedCommand::none);
+    world().units[commander].state_flags &=
+        ~u32{unit_state::selected};  // as a transport does with those that it takes aboard
+    click(on_canvas(unit()), SDL_BUTTON_LEFT);
+    EXPECT_EQ(selected_local_ids(*runtime).size(), 1u) << "the mouse selects again";
+  }
+}
+
+TEST_F(MatchOrders, BuildersPlaceOnlyWhatTheyBuild) {
+  const auto place = [&](const char* name) {
+    runtime->match->stop_orders(commander);
+    CommandState& command = command_state(*runtime);
+    command.armed = ArmedCommand::place_building;
+    command.build_type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
+    place_pending_build_at(*runtime, {unit().x + (96 << 16), unit().y, unit().z}, false);
+    return first_order();
+  };
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_EQ(place("ARMSOLAR"), data::mission_types::mobile_build);
+  EXPECT_EQ(place("FXCLAB"), 0) << "the other side's";
 }
 
 // All within one frame: what SDL says of the keys afterwards doesn't count.
@@ -211,6 +247,7 @@ TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
   EXPECT_EQ(cursor_at(ground), move);
   CommandState& command = command_state(*runtime);
   command.armed = ArmedCommand::place_building;
+  command.builder_type = unit().type_index;
   sim::gameplay_input::set_pointer_command(world(), sim::gameplay_input::OrderCommand::build_site);
   EXPECT_EQ(cursor_at(ground), find_site);
   reset_match_command(*runtime);

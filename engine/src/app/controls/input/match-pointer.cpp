@@ -199,6 +199,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
       (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
   update_pointer(runtime, pointer.x, pointer.y);
   record_pointer_event(runtime, event);
+  drop_idle_command(runtime);
   if (follow_match_right_drag(runtime, event)) return true;
   LeftDrag& drag = pointer_state(runtime).left;
   if (match_menu_shown(runtime) || outcome_title_shown(runtime)) {

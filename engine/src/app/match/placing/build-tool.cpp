@@ -37,11 +37,6 @@ Plots type_footprint(Runtime& runtime, u16 type, i32 least) {
 
 Plots turned(Plots plots, bool quarter) { return quarter ? Plots{plots.depth, plots.width} : plots; }
 
-bool builds(const World& world, const Unit& unit) {
-  const UnitDef* definition = definition_of(world, unit);
-  return definition && (definition->unit_flags & unit_flag_builder) && definition->build_list_count > 0;
-}
-
 BuildToolState& tool_of(Runtime& runtime) { return command_state(runtime).tool; }
 
 bool lays_lines(Runtime& runtime) { return ui_rules(runtime).build_tools.on && placing_building(runtime); }
@@ -118,6 +113,16 @@ bool placing_building(Runtime& runtime) {
          command.build_type < match_content(runtime).types.size();
 }
 
+bool builds_pending(Runtime& runtime, u16 unit) {
+  const CommandState& command = command_state(runtime);
+  const World& world = runtime.match->world;
+  const UnitDef* type = definition_of(world, world.units[unit]);
+  if (!type || !(type->unit_flags & unit_flag_builder)) return false;
+  // What a page offers may be missing in the list.
+  const std::span list{type->build_list, static_cast<std::size_t>(type->build_list ? type->build_list_count : 0)};
+  return type->type_id == command.builder_type || std::ranges::find(list, command.build_type) != list.end();
+}
+
 std::optional<FixedVec3> build_cursor_point(Runtime& runtime, f32 x, f32 y) {
   return battlefield_contains(runtime, x, y) ? match_world_point(runtime, x, y) : std::nullopt;
 }
@@ -175,15 +180,17 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   const u16 type = command_state(runtime).build_type;
   const auto site = pending_build_site(runtime, point);
   if (!site || pointer_state(runtime).primary_unit == 0 || net_input_suspended(runtime)) return;
-  if (!site->buildable) return play_interface_sound(runtime, "notoktobuild");
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  const bool somebody_builds = std::ranges::any_of(selected, [&](u16 unit) { return builds_pending(runtime, unit); });
+  if (!site->buildable || !somebody_builds) return play_interface_sound(runtime, "notoktobuild");
 
   auto& match = *runtime.match;
   const u8 facing = static_cast<u8>(pending_build_facing(runtime));
   // The neighbour of a wall of one plot lies where a click on a larger building would still mean that building.
   const bool same_plot = site->width == 1 || site->depth == 1;
-  for (const u16 builder : selected_local_ids(runtime)) {
+  for (const u16 builder : selected) {
     const Unit& unit = match.world.units[builder];
-    if (!builds(match.world, unit)) continue;
+    if (!builds_pending(runtime, builder)) continue;
     const bool flies = (definition_of(match.world, unit)->unit_flags & unit_flag_can_fly) != 0;
     const u8 kind = flies ? data::mission_types::vtol_mobile_build : data::mission_types::mobile_build;
     if (queued && match.cancel_queued_order(builder, kind, 0, &site->position, same_plot)) continue;
@@ -191,7 +198,7 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   }
   play_interface_sound(runtime, "oktobuild");
   runtime.state.status_text = "Build " + std::string{data::languages::unit_display_name(match.world.unit_defs[type])};
-  if (!queued) reset_match_command(runtime);
+  if (!queued || queueing(runtime)) finish_issued_command(runtime);
 }
 
 // --- Lines and rings ---

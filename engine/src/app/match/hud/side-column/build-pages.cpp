@@ -48,6 +48,8 @@ void arm_building(Runtime& runtime, u16 type) {
   CommandState& command = command_state(runtime);
   command.armed = ArmedCommand::place_building;
   command.build_type = type;
+  command.builder_type = shown_unit(runtime).unit->type_index;
+  command.queues = false;
   sim::gameplay_input::set_pointer_command(runtime.match->world, sim::gameplay_input::OrderCommand::build_site);
   const UnitDef* definition = order_panel_table(runtime).definition(type);
   runtime.state.status_text =

@@ -25,18 +25,19 @@ namespace kinds = ui::gui_layout::kinds;
 struct Command {
   OrderCommand order;
   ArmedCommand armed;
+  const char* button;
   const char* prompt;
 };
-constexpr Command commands[] = {{OrderCommand::move, ArmedCommand::move, "Move: click the battlefield"},
-                                {OrderCommand::attack, ArmedCommand::attack, "Attack: click an enemy"},
-                                {OrderCommand::blast, ArmedCommand::blast, "D-Gun: click an enemy"},
-                                {OrderCommand::unload, ArmedCommand::unload, "Unload: click the battlefield"},
-                                {OrderCommand::load, ArmedCommand::load, "Load: click a unit"},
-                                {OrderCommand::defend, ArmedCommand::defend, "Guard: click a unit"},
-                                {OrderCommand::repair, ArmedCommand::repair, "Repair: click a damaged unit"},
-                                {OrderCommand::patrol, ArmedCommand::patrol, "Patrol: click the battlefield"},
-                                {OrderCommand::reclaim, ArmedCommand::reclaim, "Reclaim: click a unit"},
-                                {OrderCommand::capture, ArmedCommand::capture, "Capture: click an enemy"}};
+constexpr Command commands[] = {{OrderCommand::move, ArmedCommand::move, "MOVE", "Move: click the battlefield"},
+                                {OrderCommand::attack, ArmedCommand::attack, "ATTACK", "Attack: click an enemy"},
+                                {OrderCommand::blast, ArmedCommand::blast, "BLAST", "D-Gun: click an enemy"},
+                                {OrderCommand::unload, ArmedCommand::unload, "UNLOAD", "Unload: click the battlefield"},
+                                {OrderCommand::load, ArmedCommand::load, "LOAD", "Load: click a unit"},
+                                {OrderCommand::defend, ArmedCommand::defend, "DEFEND", "Guard: click a unit"},
+                                {OrderCommand::repair, ArmedCommand::repair, "REPAIR", "Repair: click a damaged unit"},
+                                {OrderCommand::patrol, ArmedCommand::patrol, "PATROL", "Patrol: click the battlefield"},
+                                {OrderCommand::reclaim, ArmedCommand::reclaim, "RECLAIM", "Reclaim: click a unit"},
+                                {OrderCommand::capture, ArmedCommand::capture, "CAPTURE", "Capture: click an enemy"}};
 
 // Of the order buttons, STOP alone gives an order at once.
 ui::hud::HudEvents stopping_events(Runtime& runtime) {
@@ -53,6 +54,7 @@ bool run_command(Runtime& runtime, const char* name, bool on) {
   CommandState& state = command_state(runtime);
   state.armed = ArmedCommand::none;
   state.build_type = 0;
+  state.queues = false;
   runtime.state.status_text = std::string_view{name}.find("STOP") != std::string_view::npos ? "Stop" : "";
   const OrderCommand order = sim::gameplay_input::pointer_command(runtime.match->world);
   for (const Command& command : commands) {
@@ -77,6 +79,17 @@ bool is_armed(Runtime& runtime, OrderCommand order) {
     if (command.order == order) return command_state(runtime).armed == command.armed;
   }
   return false;
+}
+
+// Whether any selected unit can carry out what is armed.
+bool armed_for_somebody(Runtime& runtime) {
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  const ArmedCommand armed = command_state(runtime).armed;
+  if (armed == ArmedCommand::place_building) {
+    return std::ranges::any_of(selected, [&](u16 unit) { return builds_pending(runtime, unit); });
+  }
+  const Command* command = std::ranges::find(commands, armed, &Command::armed);
+  return !selected.empty() && order_command_available(runtime, command->button);
 }
 
 }  // namespace
@@ -123,7 +136,8 @@ bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.
 void reset_match_command(Runtime& runtime) {
   CommandState& command = command_state(runtime);
   command.armed = ArmedCommand::none;
-  command.build_type = 0;
+  command.build_type = command.builder_type = 0;
+  command.queues = false;
   command.tool.line_active = command.tool.ring_active = false;
   if (runtime.match) sim::gameplay_input::set_pointer_command(runtime.match->world, OrderCommand::click);
   HudPage* page = runtime.hud_page.get();
@@ -140,7 +154,18 @@ void reset_match_command(Runtime& runtime) {
 }
 
 void finish_issued_command(Runtime& runtime) {
-  if (!queueing(runtime)) reset_match_command(runtime);
+  if (queueing(runtime)) {
+    command_state(runtime).queues = true;
+  } else {
+    reset_match_command(runtime);
+  }
+}
+
+void drop_idle_command(Runtime& runtime) {
+  const CommandState& command = command_state(runtime);
+  if (!runtime.match || command.armed == ArmedCommand::none) return;
+  const bool let_go = command.queues && !shift_held(runtime, ModifierUse::order);
+  if (let_go || !armed_for_somebody(runtime)) reset_match_command(runtime);
 }
 
 }  // namespace zq::app

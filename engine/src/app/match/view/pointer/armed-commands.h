@@ -28,6 +28,8 @@ enum class ArmedCommand : i32 {
 struct CommandState {
   ArmedCommand armed = ArmedCommand::none;
   u16 build_type = 0;          // of an armed building
+  u16 builder_type = 0;        // whose page offered it
+  bool queues = false;         // orders were queued with it, and it goes when Shift does
   bool snapped_point = false;  // the order's point was moved onto what lies nearby
   BuildToolState tool;
 };
@@ -44,5 +46,7 @@ bool match_command_lit(Runtime&, std::size_t gadget);
 bool queueing(Runtime&);               // Shift is held
 void reset_match_command(Runtime&);    // disarms, with the building that was to be placed
 void finish_issued_command(Runtime&);  // the command stays armed while Shift is held
+// Disarms what nobody is left to carry out, and what Shift alone has kept.
+void drop_idle_command(Runtime&);
 
 }  // namespace zq::app

@@ -61,6 +61,7 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   const bool last_of_group = hud_page(runtime).of_group && selected_local_ids(runtime).size() < 2;
   if (shown != 0 && (last_of_group || !(still_selected && unit.player_id == world.local_player)))
     adopt_selected_units(runtime);
+  drop_idle_command(runtime);
   constexpr i32 normal = 19;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
