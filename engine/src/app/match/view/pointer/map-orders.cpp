@@ -6,6 +6,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-orders.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -94,6 +95,12 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
   if (!runtime.match || pointer_state(runtime).primary_unit == 0) return false;
   const u16 target = enemy_of_player(*runtime.match, unit);
   const bool queued = queueing(runtime);
+  const auto give_as_armed = [&] {
+    const std::string text =
+        issue_selection_orders(runtime, input::pointer_command(runtime.match->world), unit, ground, queued);
+    if (!text.empty()) finish(runtime, text.c_str());
+    return true;  // a miss does not move the view
+  };
   switch (const ArmedCommand armed = command_state(runtime).armed) {
     case ArmedCommand::place_building:
       if (ground) place_pending_build_at(runtime, *ground, queued);
@@ -107,9 +114,16 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
       return attack(runtime, OrderCommand::attack, target, ground);
     case ArmedCommand::blast:
       return attack(runtime, OrderCommand::blast, target, ground);
+    case ArmedCommand::repair:
+    case ArmedCommand::reclaim:
+    case ArmedCommand::capture:
+    case ArmedCommand::load:
+    case ArmedCommand::unload:
+    case ArmedCommand::defend:
+      return give_as_armed();
     default:
       if (target != 0) return attack(runtime, OrderCommand::attack, target, ground);
-      if (!ground || (armed != ArmedCommand::none && armed != ArmedCommand::move)) return false;
+      if (!ground) return false;
       send_selection(runtime, armed == ArmedCommand::move ? OrderCommand::move : OrderCommand::click, unit, *ground,
                      queued);
       finish(runtime, "Move");
