@@ -160,6 +160,54 @@ TEST_F(MatchOrders, OnTheSmallMapsOnlyEnemiesAreAttacked) {
   }
 }
 
+// Whatever lies under the pointer there: the lit command is the order.
+TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  const auto create = [&](u8 player, i32 dx) -> Unit& {
+    auto* slot = runtime->match->create(
+        {.player = player, .type = type, .x = unit().x + dx * 65536, .y = unit().y, .z = unit().z, .finished = 1});
+    return world().units[slot->index];
+  };
+  Unit &friendly = create(0, 60), &enemy = create(1, 130);
+  friendly.health /= 2;
+  ticks(5);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  const struct {
+    const char* button;
+    const Unit& target;
+    u8 order;
+  } cases[] = {{"DEFEND", friendly, data::mission_types::follow_ground},
+               {"REPAIR", friendly, data::mission_types::repair_unit},
+               {"RECLAIM", enemy, data::mission_types::reclaim_unit},
+               {"CAPTURE", enemy, data::mission_types::capture}};
+  for (const auto& c : cases) {
+    runtime->match->stop_orders(commander);
+    ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
+    issue_map_orders(*runtime, FixedVec3{c.target.x, c.target.y, c.target.z}, c.target.index);
+    EXPECT_EQ(first_order(), c.order) << c.button;
+    EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none) << c.button;
+  }
+}
+
+TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  for (const i32 dz : {-30, 30}) {
+    runtime->match->create({.player = 1,
+                            .type = type,
+                            .x = unit().x + (130 << 16),
+                            .y = unit().y,
+                            .z = unit().z + dz * 65536,
+                            .finished = 1});
+  }
+  ticks(5);
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_TRUE(arm_match_command(*runtime, "ATTACK", false));
+  drag(on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
+  EXPECT_EQ(runtime->state.status_text, "attack 2");
+  std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
+  EXPECT_EQ(runtime->match->queue_records(commander, false, orders), 2u);
+}
+
 TEST_F(MatchOrders, ControlAttacksWhateverIsThere) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   SDL_SetModState(SDL_KMOD_LCTRL);

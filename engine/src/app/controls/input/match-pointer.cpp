@@ -106,6 +106,20 @@ bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
   return true;
 }
 
+// Without a command a band selects; these are given against all in it.
+bool takes_band(ArmedCommand armed) {
+  switch (armed) {
+    case ArmedCommand::none:
+    case ArmedCommand::attack:
+    case ArmedCommand::blast:
+    case ArmedCommand::repair:
+    case ArmedCommand::reclaim:
+      return true;
+    default:
+      return false;
+  }
+}
+
 void press(Runtime& runtime, const PointerEvent& pointer) {
   const auto [x, y, button, clicks] = pointer;
   if (button != SDL_BUTTON_LEFT && button != SDL_BUTTON_RIGHT) return;
@@ -114,7 +128,7 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
     if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
       handle_match_right_press(runtime, x, y, {}, {});
     }
-  } else if (command_state(runtime).armed == ArmedCommand::none && !radar_contains(runtime, x, y) &&
+  } else if (takes_band(command_state(runtime).armed) && !radar_contains(runtime, x, y) &&
              battlefield_contains(runtime, x, y)) {
     begin_match_drag(runtime, x, y);
   }
@@ -131,7 +145,6 @@ void trace_hover(Runtime& runtime, const PointerEvent& pointer) {
   std::fprintf(stderr, "hud=%s\n", hovered ? std::to_string(*hovered).c_str() : "none");
 }
 
-// A command may have been armed by its key since the band began.
 void order_band(Runtime& runtime, const DragCorners& corners) {
   switch (command_state(runtime).armed) {
     case ArmedCommand::attack:

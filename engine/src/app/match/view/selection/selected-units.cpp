@@ -219,9 +219,12 @@ void track_match_drag(Runtime& runtime) {
 
 bool match_drag_is_click(Runtime& runtime) {
   const LeftDrag& drag = pointer_state(runtime).left;
-  return !drag.active || (frontend_tick(runtime) - drag.press_tick < longest_click &&
-                          std::abs(drag.current.x - drag.press.x) <= click_reach &&
-                          std::abs(drag.current.z - drag.press.z) <= click_reach);
+  if (!drag.active) return true;
+  // A command's target may be taken with a slow finger.
+  const bool quick =
+      frontend_tick(runtime) - drag.press_tick < longest_click || command_state(runtime).armed != ArmedCommand::none;
+  return quick && std::abs(drag.current.x - drag.press.x) <= click_reach &&
+         std::abs(drag.current.z - drag.press.z) <= click_reach;
 }
 
 DragCorners match_drag_corners(Runtime& runtime) {
