@@ -7,6 +7,7 @@
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -62,6 +63,20 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
     EXPECT_EQ(match_clock_steps(*runtime), panels().empty());
     resume_match_pause(*runtime);
   }
+}
+
+// Below the menu's button lies a picture of what the commander builds.
+TEST_F(PauseMenu, ADoubleClickIsNotForWhatLiesBelowToo) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  tap(SDLK_F2);
+  const MapPoint resume = middle_of(panel_gadget_rect(*runtime, "OK"));
+  const auto armed = [&] { return command_state(*runtime).armed; };
+  click(resume, SDL_BUTTON_LEFT, 1);
+  ASSERT_EQ(panels(), "");
+  click(resume, SDL_BUTTON_LEFT, 2);
+  EXPECT_EQ(armed(), ArmedCommand::none);
+  click(resume, SDL_BUTTON_LEFT, 3);
+  EXPECT_EQ(armed(), ArmedCommand::place_building) << "the next one is";
 }
 
 TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {

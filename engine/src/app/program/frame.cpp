@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/controls/input/dispatch.h"
+#include "app/controls/input/stray-clicks.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/finger-dispatch.h"
 #include "app/core/runtime/runtime.h"
@@ -38,6 +39,7 @@ void tick_extension_frame(Runtime& runtime) {
 // Only what is there already: an event's work may bring new ones, as a warped pointer does, and so on without end.
 // SDL tells the modifiers of now; a click counts with those that were held when it came.
 void take_events(Runtime& runtime, bool& running) {
+  const SeenScreen seen = open_screen(runtime);
   std::optional<u16>& held = runtime.state.event_modifiers;
   held = static_cast<u16>(SDL_GetModState());
   SDL_PumpEvents();
@@ -46,6 +48,7 @@ void take_events(Runtime& runtime, bool& running) {
        --waiting) {
     if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
     dispatch_event(runtime, event, running);
+    if (open_screen(runtime) != seen) ignore_waiting_clicks(runtime);
   }
   held.reset();
 }
@@ -55,7 +58,9 @@ void take_events(Runtime& runtime, bool& running) {
 void run_frame(Runtime& runtime, bool& running) {
   begin_loop_frame(runtime);
   take_events(runtime, running);
+  const SeenScreen seen = open_screen(runtime);
   idle_tick(runtime);
+  if (open_screen(runtime) != seen) ignore_waiting_clicks(runtime);
   collect_finished_sounds(runtime);
   platform::log_files::maintain();
 }

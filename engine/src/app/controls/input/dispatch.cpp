@@ -7,6 +7,7 @@
 #include "app/controls/game-code-services.h"
 #include "app/controls/input/input-trace.h"
 #include "app/controls/input/sdl-events.h"
+#include "app/controls/input/stray-clicks.h"
 #include "app/controls/input/window-menu.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/camera-and-modifiers.h"
@@ -32,7 +33,8 @@ struct Route {
 };
 
 // The first that takes an event ends the search; the last takes every event.
-constexpr std::array<Route, 12> routes{{
+constexpr std::array<Route, 13> routes{{
+    {"stray_click", [](Runtime& r, SDL_Event& e, bool&) { return take_stray_click(r, e); }, false},
     {"window_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_window_menu_key(r, e); }, false},
     {"lifecycle", [](Runtime& r, SDL_Event& e, bool&) { return take_lifecycle_event(r, e); }, false},
     {"cinematic", [](Runtime& r, SDL_Event& e, bool&) { return take_cinematic_pointer_event(r, e); }, false},

@@ -123,6 +123,8 @@ bool takes_band(ArmedCommand armed) {
 void press(Runtime& runtime, const PointerEvent& pointer) {
   const auto [x, y, button, clicks] = pointer;
   if (button != SDL_BUTTON_LEFT && button != SDL_BUTTON_RIGHT) return;
+  if (button == SDL_BUTTON_LEFT)
+    pointer_state(runtime).left_pressed = radar_contains(runtime, x, y) || battlefield_contains(runtime, x, y);
   if (begin_radar_scroll(runtime, pointer)) return;
   if (button == SDL_BUTTON_RIGHT) {
     if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
@@ -243,7 +245,8 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
       track_match_drag(runtime);
       break;
     case SDL_EVENT_MOUSE_BUTTON_UP:
-      if (pointer.button == SDL_BUTTON_LEFT) release_left(runtime, pointer);
+      if (pointer.button == SDL_BUTTON_LEFT && std::exchange(pointer_state(runtime).left_pressed, false))
+        release_left(runtime, pointer);
       break;
     default:
       break;
@@ -265,7 +268,7 @@ void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
 
 void drop_match_presses(Runtime& runtime) {
   PointerState& pointer = pointer_state(runtime);
-  pointer.left.active = false;
+  pointer.left.active = pointer.left_pressed = false;
   pointer.dragged_unit = 0;
   if (pointer.right.active) cancel_match_right_drag(runtime);
   hud_page(runtime).pressed.reset();

@@ -88,7 +88,9 @@ void teardown_match(Runtime& runtime) {
   end_render_tier_match(runtime);
   release_match_output(runtime);
   runtime.camera.reset();
+  const StrayClicks strays = pointer_state(runtime).strays;  // the second half of a double click may still come
   runtime.pointer.reset();
+  pointer_state(runtime).strays = strays;
   runtime.command.reset();
   runtime.hud_page.reset();
   runtime.radar.reset();

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/controls/input/stray-clicks.h"
 #include "app/match/view/camera/match-camera.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/selection/gameplay-input.h"
@@ -57,6 +58,8 @@ struct PointerState {
   sim::selection::IdleCycle idle_cycle;
   bool look_begins = false;    // mouse look, in this frame
   bool panel_pressed = false;  // the unit information, or a panel of the touch controls
+  bool left_pressed = false;   // on the battlefield or the radar
+  StrayClicks strays;
   LeftDrag left;
   RightDrag right;
 };

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/controls/input/stray-clicks.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/render.h"
@@ -133,6 +134,7 @@ void play_movie_resource(Runtime& runtime, std::string_view name) {
     if (watcher) watcher->played(name, file, movie.player.info(), played, !playback.play_sound);
     if (!played.error.empty()) status = "movie playback failed: " + played.error;
   }
+  forget_clicks(runtime);
   apply_output_mode(runtime);  // the player changes the renderer
 }
 
