@@ -61,6 +61,19 @@ Gadget order_button(const Side& side, const std::string& name, int column, int y
 // Commands stay lit until they are carried out, one at a time.
 Gadget& stay_down(Gadget& button) { return button.with("attribs", "64").with("group", "1"); }
 
+// The commands stand below the pictures of each build page, so that nobody has to turn it to stop a builder.
+void add_commands(std::vector<Gadget>& page, const Side& side) {
+  constexpr int top = 240;
+  int place = 0;
+  for (const char* name : {"MOVE", "STOP", "ATTACK", "DEFEND", "PATROL", "REPAIR", "RECLAIM", "CAPTURE", "BLAST"}) {
+    const auto order = std::find_if(orders().begin(), orders().end(),
+                                    [name](const Order& one) { return one.name == std::string_view(name); });
+    Gadget button = order_button(side, name, place % 2, top + place / 2 * row_height, order->key);
+    page.push_back(stay_down(button));
+    ++place;
+  }
+}
+
 void add_order_page(Game& game, const Side& side) {
   std::vector<Gadget> out = {page(side)};
   int place = 0;
@@ -75,20 +88,13 @@ void add_order_page(Game& game, const Side& side) {
 }
 
 std::vector<Gadget> page_head(const Side& side) {
-  constexpr int foot = 222;
+  constexpr int foot = 216;
   return {page(side), order_button(side, "ORDERS", 0, 0), order_button(side, "PREV", 0, foot),
           order_button(side, "NEXT", 1, foot)};
 }
 
 std::pair<int, int> picture_place(std::size_t i) {
-  return {2 + static_cast<int>(i % 2) * half_width, 24 + static_cast<int>(i / 2) * (picture_side + 4)};
-}
-
-// A works sends what it builds on its way.
-void add_rally_buttons(std::vector<Gadget>& page, const Side& side) {
-  for (Gadget button : {order_button(side, "MOVE", 0, 250, "M"), order_button(side, "PATROL", 1, 250, "P"),
-                        order_button(side, "STOP", 0, 274, "S")})
-    page.push_back(stay_down(button));
+  return {2 + static_cast<int>(i % 2) * half_width, 24 + static_cast<int>(i / 2) * (picture_side + 2)};
 }
 
 void add_download_page(Game& game, const Side& side) {
@@ -101,7 +107,7 @@ void add_download_page(Game& game, const Side& side) {
                       .with("key", "0"));
   }
   out.push_back(order_button(side, "BUILD", 1, 0));
-  add_rally_buttons(out, side);
+  add_commands(out, side);
   game.text("guis/" + lower(side.prefix) + "dl.gui", panel_text(out));
 }
 
@@ -152,7 +158,7 @@ void add_build_page(Game& game, const Block& builder, int number) {
     art.push_back(build_button(game, unit_named(game, product)));
   }
   out.push_back(order_button(side, "BUILD", 1, 0));
-  if (!builder.number("bmcode")) add_rally_buttons(out, side);
+  add_commands(out, side);
   game.text("guis/" + lower(name) + ".gui", panel_text(out));
   game.sprites("anims/" + lower(name) + ".gaf", art);
 }
@@ -160,9 +166,10 @@ void add_build_page(Game& game, const Block& builder, int number) {
 void add_weapon_page(Game& game, const Block& silo) {
   const Side& side = side_of(silo);
   const std::string name = silo.name + "1", rounds = "FX" + silo.get("_rounds");
-  const std::vector<Gadget> out = {
+  std::vector<Gadget> out = {
       page(side), order_button(side, "ORDERS", 0, 0),
       gadget("button", rounds, 2, 24, picture_side, picture_side).with("common", "8").with("key", "0")};
+  add_commands(out, side);
   Canvas picture = unit_picture(game, silo, picture_side);
   const Colour body = rgb(0xE9EDF0), nose = silo.get("_rounds") == "MAKENUKE" ? rgb(0xD9483B) : rgb(0x39D353);
   paint(picture, Polygon{{{24, 50}, {24, 20}, {31, 8}, {38, 20}, {38, 50}}}, body);

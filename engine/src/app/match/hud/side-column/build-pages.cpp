@@ -16,6 +16,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/sound/sounds.h"
+#include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
@@ -44,6 +45,11 @@ PanelUnit single_unit(Runtime& runtime) {
   return runtime.match && selected_local_ids(runtime).size() < 2 ? shown_unit(runtime) : PanelUnit{};
 }
 
+bool has_quick_key(const ui::gui_layout::Gadget& gadget, char key) {
+  const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadget.fields);
+  return button && button->quickkey && base::lower(static_cast<char>(button->quickkey)) == base::lower(key);
+}
+
 void arm_building(Runtime& runtime, u16 type) {
   CommandState& command = command_state(runtime);
   command.armed = ArmedCommand::place_building;
@@ -54,6 +60,32 @@ void arm_building(Runtime& runtime, u16 type) {
   const UnitDef* definition = order_panel_table(runtime).definition(type);
   runtime.state.status_text =
       "Place " + std::string{data::languages::unit_display_name(*definition)} + ": click the map";
+}
+
+bool is_state_order(std::string_view action) {
+  return action == "ONOFF" || action == "CLOAK" || action == "FIREORD" || action == "MOVEORD";
+}
+
+// What has this key on the side's page of orders; empty for nothing.
+std::string order_with_key(Runtime& runtime, char key) {
+  const std::string page = ui::hud::format_general_page_name(match_side_name_prefix(runtime));
+  const auto file = runtime.assets.try_read(gui_panel_path(page));
+  if (!file) return {};
+  const auto layout = ui::gui_layout::parse(file->bytes);
+  if (!layout) return {};
+  for (const auto& gadget : *layout.value) {
+    if (has_quick_key(gadget, key)) return std::string{match_hud_action(gadget.common.name)};
+  }
+  return {};
+}
+
+// Build pages may lack the buttons of orders, whose keys work all the same.
+bool give_order_by_key(Runtime& runtime, char key) {
+  if (!shown_unit(runtime) || net_input_suspended(runtime)) return false;
+  const std::string order = order_with_key(runtime, key);
+  if (!is_state_order(order)) return arm_match_command(runtime, order, true);
+  toggle_order_button(runtime, order);
+  return true;
 }
 
 // The match is held while the player reads.
@@ -168,14 +200,11 @@ void turn_match_panel_page(Runtime& runtime, bool forward) {
 
 bool press_match_quick_key(Runtime& runtime, char key) {
   const auto& gadgets = hud_gadgets(runtime);
-  for (std::size_t i = 1; i < gadgets.size(); ++i) {
-    const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&gadgets[i].fields);
-    if (!button || !button->quickkey || base::lower(static_cast<char>(button->quickkey)) != base::lower(key)) continue;
-    hud_page(runtime).quick_key = base::lower(key);
-    activate_match_hud(runtime, i, true);
-    return true;
-  }
-  return false;
+  const auto button = std::ranges::find_if(gadgets, [key](const auto& gadget) { return has_quick_key(gadget, key); });
+  if (button == gadgets.end() && !give_order_by_key(runtime, key)) return false;
+  hud_page(runtime).quick_key = base::lower(key);
+  if (button != gadgets.end()) activate_match_hud(runtime, static_cast<std::size_t>(button - gadgets.begin()), true);
+  return true;
 }
 
 void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
@@ -207,8 +236,8 @@ bool run_match_order_button(Runtime& runtime, std::size_t gadget) {
   if (net_input_suspended(runtime)) return false;
   const std::string name = hud_gadgets(runtime)[gadget].common.name;
   const std::string_view action = match_hud_action(name);
-  if (action == "ONOFF" || action == "CLOAK" || action == "FIREORD" || action == "MOVEORD") {
-    toggle_order_button(runtime, gadget);
+  if (is_state_order(action)) {
+    toggle_order_button(runtime, name);
     return true;
   }
   if (press_match_command_button(runtime, gadget)) return true;

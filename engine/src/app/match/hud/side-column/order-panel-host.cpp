@@ -245,13 +245,12 @@ void show_match_orders_page(Runtime& runtime) {
   runtime.state.status_text = "Orders";
 }
 
-void toggle_order_button(Runtime& runtime, std::size_t gadget) {
-  const auto& gadgets = hud_gadgets(runtime);
-  if (!runtime.match || gadget >= gadgets.size()) return;
+void toggle_order_button(Runtime& runtime, const std::string& name) {
+  if (!runtime.match) return;
   OrderPanelState state = order_panel_load(runtime);
-  const std::string name = gadgets[gadget].common.name;
-  order_panel_toggle(state, order_panel_table(runtime), order_panel_controls(runtime), static_cast<i32>(gadget),
-                     name.c_str(), order_panel_events(runtime));
+  const i32 gadget = find_gadget(&runtime, std::string{match_hud_action(name)}.c_str());
+  order_panel_toggle(state, order_panel_table(runtime), order_panel_controls(runtime), gadget, name.c_str(),
+                     order_panel_events(runtime));
   order_panel_store(runtime, state);
 }
 

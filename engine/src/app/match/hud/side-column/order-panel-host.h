@@ -22,7 +22,7 @@ void order_panel_store(Runtime&, const ui::hud::OrderPanelState& state);
 ui::hud::SelectionSummary summarize_order_panel(Runtime&, ui::hud::OrderPanelState& state);
 
 void show_match_orders_page(Runtime&);
-void toggle_order_button(Runtime&, std::size_t gadget);
+void toggle_order_button(Runtime&, const std::string& name);  // of a standing order or a switch, shown or not
 
 std::string_view match_hud_action(std::string_view gadget);  // its name without that of the side
 bool order_command_available(Runtime&, std::string_view command);
