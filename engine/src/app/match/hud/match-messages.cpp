@@ -33,6 +33,7 @@ u32 choose_phrase(void* user) {
 }
 
 void center_on(void* user, i32 x, i32 z, bool) {
+  stop_match_tracking(of(user));
   const MapSize visible = visible_map_size(of(user));
   set_camera(of(user), {x - visible.width / 2, z - visible.height / 2});
 }

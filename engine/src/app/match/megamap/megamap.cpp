@@ -131,6 +131,7 @@ bool megamap_wheel(Runtime& runtime, f32 turn, f32 x, f32 y) {
   set_megamap_open(runtime, false);
   if (point) {
     const MapSize visible = visible_map_size(runtime);
+    stop_match_tracking(runtime);
     set_camera(runtime, {point->x - visible.width / 2, point->y - visible.height / 2});
   }
   return true;

@@ -209,6 +209,7 @@ void center_on_selection(Runtime& runtime) {
     select_local_commander(runtime);
     adopt_selected_units(runtime);
   }
+  stop_match_tracking(runtime);
   center_camera_on_unit(runtime, pointer.primary_unit);
   runtime.state.status_text = "Center";
 }

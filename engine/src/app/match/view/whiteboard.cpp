@@ -134,6 +134,7 @@ void center_on_newest(Runtime& runtime) {
   const auto& newest = state_of(runtime).board.newest;
   if (!newest) return;
   const MapSize visible = visible_map_size(runtime);
+  stop_match_tracking(runtime);
   set_camera(runtime, {newest->x - visible.width / 2, newest->y - visible.height / 2});
 }
 

@@ -216,6 +216,7 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
   hooks.selection_changed = [](void* user) { reset_match_command(owner(user)); };
   hooks.selection_cleared = [](void* user) { pointer_state(owner(user)).primary_unit = 0; };
   hooks.center_view = [](void* user, const FixedVec3& position, bool) {
+    stop_match_tracking(owner(user));
     const MapSize visible = visible_map_size(owner(user));
     const i32 lift = metal_active(owner(user)) ? 0 : position.y >> 17;
     set_camera(owner(user), {(position.x >> 16) - visible.width / 2, (position.z >> 16) - lift - visible.height / 2});

@@ -64,7 +64,10 @@ void select_squad(Runtime& runtime, i32 squad, bool additive) {
     return;
   }
   runtime.state.status_text = "Squad " + std::to_string(squad) + " (" + std::to_string(count) + ")";
-  if (pointer.last_squad == squad) center_camera_on_unit(runtime, first);
+  if (pointer.last_squad == squad) {
+    stop_match_tracking(runtime);
+    center_camera_on_unit(runtime, first);
+  }
   pointer.last_squad = pointer.last_squad == squad ? 0 : squad;
 }
 
