@@ -14,6 +14,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/game-speed.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/apply-settings.h"
@@ -101,7 +102,7 @@ void read_match(Runtime& runtime, HudState& hud) {
   hud.menu_open = match_menu_shown(runtime);
   hud.following = match_camera(runtime).tracking;
   hud.chat_open = chat_open(runtime);
-  hud.speed_locked = (current_extension_state(runtime) & watching_only) != 0;
+  hud.speed_locked = game_speed_locked(runtime);
   hud.multiplayer = keeps_running_inactive(runtime);
   hud.latch_mode = engine_settings(runtime).touch_latches;
 }

@@ -59,6 +59,11 @@ i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
   return key.scancode == SDL_SCANCODE_EQUALS || key.scancode == SDL_SCANCODE_KP_PLUS;
 }
 
+bool game_speed_locked(Runtime& runtime) {
+  const unsigned session = current_extension_state(runtime);
+  return (session & watching_only) != 0 && (session & replaying) == 0;
+}
+
 Range game_speed_range(Runtime& runtime) {
   const Range range = match_range(runtime);
   const SpeedLock& lock = match_clock(runtime).speed_lock;

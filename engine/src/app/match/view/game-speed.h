@@ -13,6 +13,7 @@ namespace zq::app {
 class Runtime;
 
 i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
+bool game_speed_locked(Runtime&);                       // others play, and the player only watches
 void adjust_game_speed(Runtime&, i32 step);
 void set_game_speed(Runtime&, i32 speed);
 void take_game_speed(Runtime&, i32 speed);  // decided elsewhere: nobody is told

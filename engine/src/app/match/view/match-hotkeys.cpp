@@ -240,7 +240,7 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
     return {"multiplayer_h"};
   }
   if (const i32 step = game_speed_key_step(key.event)) {
-    if ((current_extension_state(runtime) & watching_only) == 0) adjust_game_speed(runtime, step);
+    if (!game_speed_locked(runtime)) adjust_game_speed(runtime, step);
     return {"game_speed"};
   }
   if (key.is(SDLK_PERIOD) || key.is(SDLK_COMMA)) {

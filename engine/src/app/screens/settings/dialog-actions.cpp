@@ -23,6 +23,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/game-speed.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -73,7 +74,7 @@ Locks locks_now(Runtime& runtime, const AccelerationReport& report) {
   state.native_density_always = options.native_density_forced;
   state.native_density_from_command_line = options.native_density;
   Locks locks = settings_locks(state);
-  if (session & watching_only) locks.game_speed_lock = Lock::set_by_host;
+  if (game_speed_locked(runtime)) locks.game_speed_lock = Lock::set_by_host;
   return locks;
 }
 

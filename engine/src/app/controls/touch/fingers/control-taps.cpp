@@ -84,7 +84,7 @@ void choose_menu_item(Runtime& runtime, u8 item) {
   if (sheet == Sheet::select) return select_item(runtime, item);
   const std::string_view label = menu_item_label(sheet, item);
   if (label == "SLOWER" || label == "FASTER") {
-    if (!(current_extension_state(runtime) & watching_only)) adjust_game_speed(runtime, label == "FASTER" ? 1 : -1);
+    if (!game_speed_locked(runtime)) adjust_game_speed(runtime, label == "FASTER" ? 1 : -1);
   } else if (!label.empty()) {
     close_sheet(runtime, false);
     label == "CHAT" ? open_chat_line(runtime) : press_match_key(runtime, SDLK_F2);
