@@ -47,6 +47,34 @@ TEST(KeyboardProfile, EventsGetTheGamesOwnKeyUnlessTheSystemsModifierIsHeld) {
   EXPECT_EQ(key_after(SDL_KMOD_NONE, false), SDLK_Q);
 }
 
+// Their letters lie elsewhere, and the panel tells no places.
+TEST(KeyboardProfile, KeysGoByTheirLabelsOnOtherKeyboards) {
+  const struct {
+    SDL_Scancode place;
+    SDL_Keycode label;
+    SDL_Scancode swapped, with;
+    SDL_Keycode expected;
+    const char* what;
+  } cases[] = {
+      {SDL_SCANCODE_A, SDLK_Q, SDL_SCANCODE_A, SDL_SCANCODE_Q, SDLK_A, "French Q attacks"},
+      {SDL_SCANCODE_Q, SDLK_A, SDL_SCANCODE_A, SDL_SCANCODE_Q, SDLK_Q, "and A does what Q did"},
+      {SDL_SCANCODE_SEMICOLON, SDLK_M, SDL_SCANCODE_M, SDL_SCANCODE_P, SDLK_P, "French M patrols"},
+      {SDL_SCANCODE_M, SDLK_COMMA, SDL_SCANCODE_M, SDL_SCANCODE_P, SDLK_COMMA, "and its neighbour stays what it was"},
+      {SDL_SCANCODE_Y, SDLK_Z, SDL_SCANCODE_T, SDL_SCANCODE_Z, SDLK_T, "German Z"},
+      {SDL_SCANCODE_6, SDLK_MINUS, SDL_SCANCODE_6, SDL_SCANCODE_B, SDLK_B, "French 6, which writes a minus"}};
+  for (const auto& c : cases) {
+    Profile profile = defaults();
+    std::string error;
+    ASSERT_TRUE(assign(profile, *assigned_to(profile, c.swapped), c.with, true, error)) << error;
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.scancode = c.place;
+    event.key.key = c.label;
+    remap(event, profile, true);
+    EXPECT_EQ(event.key.key, c.expected) << c.what;
+  }
+}
+
 TEST(KeyboardProfile, ComesBackFromItsFileAndADamagedOneGivesTheDefaults) {
   const zq::test::TemporaryFolder folder;
   const auto file = folder / profile_file_name;

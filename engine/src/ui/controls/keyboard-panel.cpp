@@ -9,11 +9,6 @@ namespace {
 
 namespace forms = zq::platform::forms;
 
-std::string key_name(SDL_Scancode key) {
-  const char* name = SDL_GetScancodeName(key);
-  return name && *name ? name : "Key " + std::to_string(key);
-}
-
 std::string label_of(const Command& command) {
   constexpr std::string_view other_name = "Option";
   std::string label{command.label};
@@ -33,7 +28,7 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
   table.columns = {470, 125, 125};
   table.heads = {"Command family", "Default key", "Physical key"};
   forms::Control& keys = form_.add(chooser, Kind::choice, {18, 482, 210, 26});
-  for (const Command& one : commands()) keys.items.push_back(key_name(one.scancode));
+  for (const Command& one : commands()) keys.items.push_back(key_label(one.scancode));
   form_.add(assign_key, Kind::button, {244, 480, 110, 30}, "Assign");
   form_.add(swap_keys, Kind::button, {366, 480, 140, 30}, "Swap bindings");
   form_.add(reset_all, Kind::button, {646, 480, 120, 30}, "Reset all");
@@ -64,7 +59,8 @@ void KeyboardPanel::command(int id) {
 void KeyboardPanel::refresh() {
   std::vector<std::string> rows;
   for (const Command& one : commands()) {
-    rows.push_back(label_of(one) + '\t' + key_name(one.scancode) + '\t' + key_name(physical_key(draft_, one.scancode)));
+    rows.push_back(label_of(one) + '\t' + key_label(one.scancode) + '\t' +
+                   key_label(physical_key(draft_, one.scancode)));
   }
   form_.set_items(list, std::move(rows));
   form_.select(list, std::max(form_.at(list).selection, 0));

@@ -4,6 +4,8 @@
 #include <mutex>
 #include <utility>
 
+#include "base/ascii.h"
+
 namespace kry::controls {
 namespace {
 
@@ -23,6 +25,9 @@ std::optional<std::size_t> command_of(SDL_Scancode own_key) {
   if (found == commands().end()) return {};
   return static_cast<std::size_t>(found - commands().begin());
 }
+
+// Some keyboards write them with Shift only.
+bool is_digit(SDL_Scancode place) { return place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_0; }
 
 bool remappable(const SDL_Event& event) {
   return (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) && !(event.key.mod & SDL_KMOD_GUI);
@@ -67,6 +72,26 @@ bool assign(Profile& profile, std::size_t command, SDL_Scancode key, bool swap, 
   return error.empty();
 }
 
+SDL_Scancode named_key(SDL_Scancode place, SDL_Keycode label) {
+  if (is_digit(place)) return place;
+  const auto found = std::ranges::find(commands(), label, &Command::keycode);
+  return found == commands().end() ? place : found->scancode;
+}
+
+SDL_Scancode place_of(SDL_Scancode named) {
+  const auto command = command_of(named);
+  if (!command || is_digit(named)) return named;
+  const SDL_Scancode place = SDL_GetScancodeFromKey(commands()[*command].keycode, nullptr);
+  return place == SDL_SCANCODE_UNKNOWN || is_digit(place) ? named : place;
+}
+
+std::string key_label(SDL_Scancode named) {
+  const SDL_Keycode key = SDL_GetKeyFromScancode(place_of(named), SDL_KMOD_NONE, false);
+  const char* label = is_digit(named) ? "" : SDL_GetKeyName(key);
+  if (!label || !*label) label = SDL_GetScancodeName(named);
+  return label && *label ? label : "Key " + std::to_string(named);
+}
+
 SDL_Scancode physical_key(const Profile& profile, SDL_Scancode own_key) {
   const auto command = command_of(own_key);
   return command && complete(profile) ? profile.keys[*command] : own_key;
@@ -74,8 +99,9 @@ SDL_Scancode physical_key(const Profile& profile, SDL_Scancode own_key) {
 
 bool remap(SDL_Event& event, const Profile& profile, bool enabled) {
   if (!enabled || !remappable(event) || !complete(profile)) return false;
-  const auto command = assigned_to(profile, event.key.scancode);
-  if (!command || commands()[*command].scancode == event.key.scancode) return false;
+  const SDL_Scancode key = named_key(event.key.scancode, event.key.key);
+  const auto command = assigned_to(profile, key);
+  if (!command || commands()[*command].scancode == key) return false;
   event.key.scancode = commands()[*command].scancode;
   event.key.key = commands()[*command].keycode;
   return true;
@@ -115,11 +141,19 @@ SDL_Keymod effective_modifiers(SDL_Keymod held) {
 bool key_down(SDL_Scancode key, bool enabled) {
   if (enabled && !(SDL_GetModState() & SDL_KMOD_GUI)) {
     const std::lock_guard guard{current().lock};
-    key = physical_key(current().profile, key);
+    key = place_of(physical_key(current().profile, key));
   }
   int count = 0;
   const bool* held = SDL_GetKeyboardState(&count);
   return held && key > 0 && key < count && held[key];
+}
+
+char moved_letter(char own) {
+  const char key = zq::base::lower(own);
+  const auto command = std::ranges::find(commands(), static_cast<SDL_Keycode>(key), &Command::keycode);
+  if (command == commands().end()) return own;
+  const std::string label = key_label(physical_key(current_profile(), command->scancode));
+  return label.size() == 1 ? label[0] : '\0';
 }
 
 }  // namespace kry::controls

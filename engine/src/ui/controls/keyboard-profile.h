@@ -33,6 +33,12 @@ std::optional<std::size_t> assigned_to(const Profile& profile, SDL_Scancode key)
 // With `swap` the command that had the key gets the one that comes free; without, a key in use is refused.
 bool assign(Profile& profile, std::size_t command, SDL_Scancode key, bool swap, std::string& error);
 
+// Profiles name keys by their places on an American keyboard. Which key that is, says its label: the Z of a German one
+// lies where Americans have their Y.
+SDL_Scancode named_key(SDL_Scancode place, SDL_Keycode label);
+SDL_Scancode place_of(SDL_Scancode named);
+std::string key_label(SDL_Scancode named);
+
 SDL_Scancode physical_key(const Profile& profile, SDL_Scancode own_key);
 bool remap(SDL_Event& event, const Profile& profile, bool enabled);  // true when the event has changed
 
@@ -57,5 +63,6 @@ class EventScope {
 };
 SDL_Keymod effective_modifiers(SDL_Keymod held);
 bool key_down(SDL_Scancode own_key, bool enabled);
+char moved_letter(char own);  // on the key that has its command now; 0 when that has none
 
 }  // namespace kry::controls

@@ -59,7 +59,7 @@ void trace_keyboard_input(Runtime& runtime, const SDL_Event& event, const char* 
   if (!runtime.options.trace_input) return;
   if (event.type != SDL_EVENT_KEY_DOWN && event.type != SDL_EVENT_KEY_UP) return;
   const SDL_KeyboardEvent& key = event.key;
-  const auto command = assigned_to(kry::controls::current_profile(), key.scancode);
+  const auto command = assigned_to(kry::controls::current_profile(), kry::controls::named_key(key.scancode, key.key));
   std::cerr << "input keyboard stage=" << stage << " route=" << route << " type=" << event.type
             << " timestamp_ns=" << key.timestamp << " window=" << key.windowID << " key=" << key.key
             << " scancode=" << key.scancode << " event_mod=" << key.mod << " current_mod=" << SDL_GetModState()

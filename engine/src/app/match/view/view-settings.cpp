@@ -10,6 +10,7 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
+#include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
 namespace {
@@ -143,7 +144,7 @@ bool view_key_held(Runtime& runtime, u32 key) {
   if (key == SDLK_LCTRL || key == SDLK_RCTRL) return modifiers & SDL_KMOD_CTRL;
   if (key == SDLK_LSHIFT || key == SDLK_RSHIFT) return modifiers & SDL_KMOD_SHIFT;
   if (key == SDLK_LALT || key == SDLK_RALT) return modifiers & SDL_KMOD_ALT;
-  return match_key_down(runtime, SDL_GetScancodeFromKey(key, nullptr));
+  return match_key_down(runtime, kry::controls::named_key(SDL_GetScancodeFromKey(key, nullptr), key));
 }
 
 bool snap_override_held(Runtime& runtime) { return view_key_held(runtime, view_settings(runtime).snap_override_key); }

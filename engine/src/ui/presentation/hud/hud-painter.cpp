@@ -105,12 +105,15 @@ void HudPainter::draw_caption(const SourceRect& rect, const gui_layout::ButtonFi
   text = present::sentence_case_caption(text);
   if (text.empty() || rect.width <= 4 || rect.height <= 2) return;
   const i32 room = rect.width - 4;
-  const i32 size = lines.fitted_size(text, text_size(usual_text), Weight::bold, room, rect.height - 4);
+  i32 size = lines.fitted_size(text, text_size(usual_text), Weight::bold, room, rect.height - 4);
   const u8 key = shown ? shown->quick_key : button.quickkey;
   if (key >= 32 && key <= 126) {
     const std::string with_key = text + " [" + base::lower(static_cast<char>(key)) + "]";
-    const auto* drawn = lines.line(with_key, size, Weight::bold);
-    if (drawn && drawn->advance <= room) text = with_key;
+    const i32 smaller = lines.fitted_size(with_key, size, Weight::bold, room, rect.height - 4);
+    if (smaller * 4 >= size * 3) {
+      text = with_key;
+      size = smaller;
+    }
   }
   const auto* drawn = lines.line(text, size, Weight::bold);
   if (!drawn) return;

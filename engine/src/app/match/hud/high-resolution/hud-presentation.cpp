@@ -18,6 +18,7 @@
 #include "base/ascii.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "ui/controls/keyboard-profile.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/presentation/player-marks.h"
@@ -97,7 +98,8 @@ void caption_buttons(const HudPage& page, std::vector<ButtonPresentation>& butto
                                  : std::string{renderer::staged_caption(fields->text, button.stage.value_or(stage))};
     button.text =
         present::decode_game_text(present::interface_caption(translate_ui(text)), present::game_text_settings().utf8);
-    if (!button.quick_key) button.quick_key = fields->quickkey;
+    if (!button.quick_key)
+      button.quick_key = static_cast<u8>(kry::controls::moved_letter(static_cast<char>(fields->quickkey)));
   }
 }
 
