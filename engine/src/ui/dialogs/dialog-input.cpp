@@ -33,6 +33,16 @@ bool can_be_pressed(const Dialog& dialog, i32 index) {
   return gadget.common.active && (button ? !button->grayedout : dialog.kind == DialogKind::panel);
 }
 
+// Its ring tells what Enter presses. Buttons with states only change theirs, by Space.
+bool plain_button_focused(const Dialog& dialog) {
+  namespace attrib = gui_layout::attrib;
+  if (!can_be_pressed(dialog, dialog.focus)) return false;
+  const gui_layout::Gadget& gadget = dialog.resources.layout[static_cast<std::size_t>(dialog.focus)];
+  const auto* button = std::get_if<ButtonFields>(&gadget.fields);
+  return button && button->stages == 0 &&
+         !(gadget.common.attribs & (attrib::toggle | attrib::radio | attrib::art_cycle));
+}
+
 void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
   if (!can_be_pressed(dialog, index)) return;
   const gui_layout::Gadget& gadget = dialog.resources.layout[static_cast<std::size_t>(index)];
@@ -107,6 +117,7 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   if (typing ? !leaves : key == tab || key == space || (dialog.kind == DialogKind::panel && key != input.key)) {
     return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
+  if (key == enter && !typing && plain_button_focused(dialog)) return activate(context, dialog, dialog.focus);
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape;
   const std::string usual = !panel ? "" : escapes ? panel->escdefault : key == enter ? panel->crdefault : "";
