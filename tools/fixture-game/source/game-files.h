@@ -66,8 +66,9 @@ void add_shaped_maps(Game& game);
 void add_campaigns(Game& game);
 void add_content_root(Game& game);  // last: it counts the others' files
 
-// Changes a whole game into one that a check asks for: "few", "tall" or "bare".
+// Changes a whole game into one that a check asks for: "few", "tall", "bare" or "wild".
 void make_variant(Game& game, const std::string& name);
+void make_wild(Game& game);
 Files import_sources(const Game& game);
 
 }  // namespace fixture

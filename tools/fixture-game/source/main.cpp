@@ -80,7 +80,8 @@ void replace_folder(const std::filesystem::path& folder, const std::vector<const
 constexpr const char* usage =
     "usage: fixture-game SOURCES FOLDER [OPTIONS]\n"
     "Writes the game into FOLDER.\n"
-    "  --variant NAME     changed for a check: few campaigns, a tall page, or bare of maps\n"
+    "  --variant NAME     changed for a check: few campaigns, a tall page, bare of maps,\n"
+    "                     or wild: as odd as players' data may be\n"
     "  --files FOLDER     writes it once more as single files, to look at\n"
     "  --visuals FOLDER   writes the packs of the 3D view, and pictures for screens of high resolution\n"
     "  --trials FOLDER    writes unit packs for the tests of the tools\n"

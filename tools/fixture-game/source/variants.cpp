@@ -89,10 +89,11 @@ Files import_sources(const Game& game) {
 }
 
 void make_variant(Game& game, const std::string& name) {
-  static const std::map<std::string, void (*)(Game&)> variants = {{"few", few}, {"tall", tall}, {"bare", bare}};
+  static const std::map<std::string, void (*)(Game&)> variants = {
+      {"few", few}, {"tall", tall}, {"bare", bare}, {"wild", make_wild}};
   const auto found = variants.find(name);
   if (found == variants.end())
-    throw std::runtime_error("there is no variant " + name + "; there are few, tall and bare");
+    throw std::runtime_error("there is no variant " + name + "; there are few, tall, bare and wild");
   found->second(game);
   add_content_root(game);
 }

@@ -1,0 +1,1 @@
+add_dependencies(test-wild fixture-content game)
