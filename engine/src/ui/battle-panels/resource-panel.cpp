@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "sim/rules/scenario/player-setups.h"
+
 namespace zq::ui::hud {
 namespace {
 
@@ -17,8 +19,9 @@ std::string printed(const char* format, f64 value) {
 ResourcePanelRows resource_panel_rows(const World& world, bool watching,
                                       const std::array<bool, player_count>& shared_views) {
   ResourcePanelRows rows{{}, watching};
-  for (u8 p = 1; p < player_count; ++p) {
+  for (u8 p = 0; p < player_count; ++p) {
     const Player& player = world.players[p];
+    if (p == world.local_player && (!watching || sim::scenario::watches(world, player))) continue;
     if (watching ? player.active && player.name[0] : shared_views[p]) rows.players.push_back(p);
   }
   return rows;
@@ -34,12 +37,12 @@ std::optional<ResourcePanelHit> resource_panel_hit(const ResourcePanel& panel, c
 ViewSwitch resource_panel_view_switch(ResourcePanel& panel, const ResourcePanelRows& rows,
                                       const ResourcePanelHit& hit) {
   if (hit.camera_row) {
-    panel.viewed_player = panel.camera_player = 0;
+    panel.viewed_player = panel.camera_player = no_player;
     return ViewSwitch::own_view;
   }
   const u8 player = rows.players[hit.row];
   if (player == panel.camera_player) {
-    panel.camera_player = 0;
+    panel.camera_player = no_player;
     return ViewSwitch::own_camera;
   }
   if (player == panel.viewed_player) {
@@ -47,7 +50,7 @@ ViewSwitch resource_panel_view_switch(ResourcePanel& panel, const ResourcePanelR
     return ViewSwitch::camera;
   }
   panel.viewed_player = player;
-  if (panel.camera_player) panel.camera_player = player;
+  if (panel.camera_player != no_player) panel.camera_player = player;
   return ViewSwitch::view;
 }
 

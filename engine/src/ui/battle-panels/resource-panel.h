@@ -15,10 +15,10 @@ inline constexpr i32 resource_panel_width = 210, resource_panel_row = 30;
 struct ResourcePanel {
   i32 x = 430, y = 50;  // of the upper left corner, in the picture of column and bars
   bool hidden = false, dragging = false;
-  i32 grip_x = 0, grip_y = 0;  // where it is held
-  bool flash = false;          // changes with every drawing
-  u8 viewed_player = 0;        // whose view is watched, 0 for none
-  u8 camera_player = 0;        // whose camera is followed, the same
+  i32 grip_x = 0, grip_y = 0;    // where it is held
+  bool flash = false;            // changes with every drawing
+  u8 viewed_player = no_player;  // whose view is watched
+  u8 camera_player = no_player;  // whose camera is followed
 };
 
 struct ResourcePanelRows {

@@ -48,10 +48,7 @@ void draw_shared_camera_rectangles(Runtime& runtime) {
 
 void follow_shared_cameras(Runtime& runtime) {
   const auto* panel = runtime.resource_panel.get();
-  if (!runtime.match || !panel || panel->camera_player == 0 || panel->camera_player >= player_count ||
-      !ui_rules(runtime).resource_panel.on) {
-    return;
-  }
+  if (!runtime.match || !panel || panel->camera_player >= player_count || !ui_rules(runtime).resource_panel.on) return;
   const auto& camera = runtime.shared_cameras.make().cameras[panel->camera_player];
   if (!camera) return;
   const MapSize visible = visible_map_size(runtime);
