@@ -45,15 +45,15 @@ void draw_faction_mark(Surface& surface, const SourceRect& rect, u32 side, const
   for (const Stroke& stroke : side ? diamond : chevrons) draw_stroke(surface, rect, stroke, colour);
 }
 
-void draw_player_mark(Surface& surface, const SourceRect& rect, u32 player) {
+void draw_player_mark(Surface& surface, const SourceRect& rect, u32 number, u32 side) {
   if (rect.empty()) return;
   constexpr Colour ground{10, 21, 29};
-  const Colour colour = presentation_player_color(player);
+  const Colour colour = presentation_player_color(number);
   fill_source_rect(surface, {}, rect, ground);
-  draw_faction_mark(surface, rect, player & 1, colour);
+  draw_faction_mark(surface, rect, side, colour);
   const i32 square = std::max(std::min(rect.width, rect.height) / 10, 1);
   for (i32 bit = 0; bit < 4; ++bit) {
-    if (!(player >> bit & 1)) continue;
+    if (!(number >> bit & 1)) continue;
     fill_source_rect(surface, {}, {rect.x + square * (bit + 1), rect.y + rect.height - 2 * square, square, square},
                      colour);
   }

@@ -9,6 +9,6 @@ Colour presentation_player_color(u32 player);
 // Chevrons for 0, a diamond for others.
 void draw_faction_mark(Surface& surface, const SourceRect& rect, u32 side, const Colour& colour);
 // The same in a dark box, with small squares that tell players apart whose colours are alike.
-void draw_player_mark(Surface& surface, const SourceRect& rect, u32 player);
+void draw_player_mark(Surface& surface, const SourceRect& rect, u32 number, u32 side);
 
 }  // namespace zq::ui::frontend_renderer

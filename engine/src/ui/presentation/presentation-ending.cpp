@@ -46,12 +46,21 @@ void draw_summary(Painter& painter, const EndingPresentation& ending, const Colo
   painter.write("Press a key or click to continue", {180, 418, 340, 24}, 11, quiet_gold, Weight::regular);
 }
 
+// The figures are bright, and half of them stand on the bar.
+Colour under_figures(const Colour& colour) {
+  constexpr i32 brightest = 110;
+  const i32 light = (colour[0] * 3 + colour[1] * 6 + colour[2]) / 10;
+  if (light <= brightest) return colour;
+  const auto dimmed = [&](u8 part) { return static_cast<u8>(part * brightest / light); };
+  return {dimmed(colour[0]), dimmed(colour[1]), dimmed(colour[2])};
+}
+
 void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colour) {
   const SourceRect box = painter.place(cell.rect);
   fill_source_rect(painter.surface, {}, box, {17, 34, 45});
   const f64 part = cell.maximum < 1 ? 0 : std::clamp(static_cast<f64>(cell.value) / cell.maximum, 0.0, 1.0);
   fill_source_rect(painter.surface, {}, {box.x + 1, box.y + 1, trunc_i32((box.width - 2) * part), box.height - 2},
-                   colour);
+                   under_figures(colour));
   draw_outline(painter.surface, {}, box, {69, 95, 110});
   const SourceRect inner{cell.rect.x + 3, cell.rect.y, cell.rect.width - 6, cell.rect.height};
   painter.write(std::to_string(cell.value), inner, 9, {242, 241, 226}, Weight::regular);
@@ -61,7 +70,7 @@ void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
   for (const EndingScore& score : scores) {
     const SourceRect row = painter.place(score.rect);
     draw_player_mark(painter.surface, {row.x, row.y, painter.size(16), std::min(painter.size(16), row.height)},
-                     score.mark);
+                     score.mark, score.side);
     const i32 left = row.x + painter.size(19);
     draw_presentation_line(painter.surface, painter.fonts,
                            {presentation_words(score.name),
@@ -215,10 +224,11 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   Surface picture{output.width, output.height, std::vector<u8>(std::size_t{output.width} * output.height * 3)};
   Painter painter{picture, fonts, output};
   painter.fill({0, 0, 640, 480}, {8, 17, 25});
-  painter.fill({0, 0, 640, 5}, ending.victory ? Colour{137, 188, 162} : Colour{194, 118, 104});
-  const Colour verdict = ending.victory ? Colour{162, 211, 182} : Colour{234, 155, 132};
+  painter.fill({0, 0, 640, 5}, ending.victory || ending.watched ? Colour{137, 188, 162} : Colour{194, 118, 104});
+  const Colour verdict = ending.victory || ending.watched ? Colour{162, 211, 182} : Colour{234, 155, 132};
   draw_faction_mark(picture, painter.place({22, 16, 38, 38}), ending.side, verdict);
   painter.write(ending.campaign_complete ? "Campaign complete"
+                : ending.watched         ? "The match is over"
                 : ending.victory         ? "Victory"
                                          : "Defeat",
                 {70, 17, 550, 36}, 26, verdict, Weight::bold);

@@ -22,12 +22,13 @@ struct EndingScoreCell {
 struct EndingScore {
   SourceRect rect;
   std::string name;
-  u32 mark = 0;  // the player's, see `draw_player_mark`
+  u32 mark = 0, side = 0;  // the player's, see `draw_player_mark`
   std::array<EndingScoreCell, 7> cells;
 };
 
 struct EndingPresentation {
   bool victory = false, campaign_complete = false;
+  bool watched = false;          // and so neither won nor lost
   bool mission_summary = false;  // in place of the score
   u32 side = 0;
   std::string_view mission_name;

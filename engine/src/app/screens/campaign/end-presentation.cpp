@@ -30,6 +30,7 @@ std::vector<renderer::EndingScore> present_scores(const ui::campaign::ScoreLayou
     score.rect = source_rect(ui::campaign::score_place(row, -1));
     score.name = layout[row].name;
     score.mark = layout[row].logo;
+    score.side = layout[row].side;
     for (std::size_t i = 0; i < score.cells.size(); ++i) {
       const auto& bar = layout[row].bars[i];
       score.cells[i] = {source_rect(ui::campaign::score_place(row, static_cast<i32>(i))), bar.shown, bar.max,
@@ -97,6 +98,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   const auto scores = present_scores(endgame->scores);
   renderer::EndingPresentation ending;
   ending.victory = endgame->match->outcome == victory;
+  ending.watched = endgame->match->watched;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;

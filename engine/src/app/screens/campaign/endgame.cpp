@@ -285,7 +285,9 @@ ui::campaign::ScoreArt score_art(const FrontendView& view, const FinishedMatch& 
 }
 
 void draw_title(Runtime& runtime, Surface& frame, const ui::frontend_renderer::PaletteBytes& palette) {
-  const bool won = runtime.endgame.get()->match->outcome == victory;
+  const FinishedMatch& match = *runtime.endgame.get()->match;
+  if (match.watched) return;
+  const bool won = match.outcome == victory;
   const auto* title = gaf_sequence(match_titles(runtime), won ? "igvictory" : "igdefeat");
   if (!title || title->frames.empty()) return;
   const auto& picture = title->frames.front();
@@ -341,6 +343,7 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   match.local_player = world.local_player < player_count ? world.local_player : u8{0};
   const Player& player = world.players[match.local_player];
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
+  match.watched = sim::scenario::watches(world, player) && player.win_lose_tick == 0;
   match.leave_reason = player.leave_reason;
   std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());
   match.mission = campaign_mission_index(&campaign.campaign);

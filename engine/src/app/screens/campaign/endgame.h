@@ -28,8 +28,9 @@ struct FinishedMatch {
   i32 outcome = 0;  // 1 victory, 2 defeat
   u32 tick = 0;
   u8 local_player = 0;
-  u8 side = 0;          // that he played
-  u8 leave_reason = 0;  // why the player left it, of a match with other machines
+  u8 side = 0;           // that he played
+  bool watched = false;  // and never played
+  u8 leave_reason = 0;   // why the player left it, of a match with other machines
   std::array<u8, 256> interface_colours{};
   i32 mission = 0;  // of a campaign
 };
