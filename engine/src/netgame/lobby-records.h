@@ -4,6 +4,7 @@
 #include <cstring>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "sim/match-runtime/legacy-records.h"
 
@@ -112,6 +113,8 @@ bool accept_setup(PlayerSetupInfo& setup, u32 side_count);
 // At most `bytes` of the text, and never half of a character.
 std::string_view cut_chat(std::string_view text, std::size_t bytes);
 ChatRecord chat_record(std::string_view line);
+// A line too long for one message, cut between words where there are any. Never empty.
+std::vector<std::string_view> chat_parts(std::string_view text, std::size_t bytes);
 
 // Texts in arrays of a fixed size.
 template <std::size_t size>

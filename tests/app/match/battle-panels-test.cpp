@@ -52,6 +52,13 @@ struct BattlePanels : MatchMouse {
 
 }  // namespace
 
+TEST_F(BattlePanels, ManyBuildersThatStopAtOncePushNoChatAway) {
+  post_match_message(*runtime, "<Ada> attack at dawn", 4, 0, 0);
+  const std::size_t before = match_message_lines(*runtime).size();
+  for (int builder = 0; builder < 6; ++builder) post_unit_report(*runtime, commander, "Construction stopped");
+  EXPECT_EQ(match_message_lines(*runtime).size(), before + 1);
+}
+
 TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {
   const std::vector<u8> before = battlefield();
   post_match_message(*runtime, "Construction complete", 1, commander, 10);

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "app/controls/input/suspended-input.h"
 #include "app/controls/input/text-input.h"
@@ -16,10 +17,12 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/screens/text/game-text.h"
+#include "netgame/lobby-records.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/players/chat.h"
 #include "ui/hud/players/resource-sharing.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 namespace {
@@ -41,13 +44,23 @@ bool refuse_take_line(Runtime& runtime, const std::string& text) {
   return true;
 }
 
+// What a message has left for words.
+std::size_t room_beside(const Player& from, const char* recipients) {
+  constexpr std::size_t longest = sim::messages::line_bytes - 1, least = 16;
+  const std::size_t head = ui::hud::player_name(from).size() + std::strlen(recipients ? recipients : "") +
+                           std::strlen(recipients ? "<->> " : "<> ");
+  return std::max(longest, head + least) - head;
+}
+
 ui::hud::ChatHost chat_host(Runtime& runtime) {
   return {&runtime, [](void* user, const std::string& text, u8 mode) { return run_console_line(of(user), text, mode); },
           [](void* user, const Player& from, const std::string& text, u8 kind, const char* recipients) {
             Runtime& runtime = of(user);
             if (refuse_take_line(runtime, text)) return;
-            sim::messages::post_chat(runtime.match->world, from, text.c_str(), kind, recipients,
-                                     message_hooks(runtime));
+            for (const auto part : netgame::chat_parts(text, room_beside(from, recipients))) {
+              sim::messages::post_chat(runtime.match->world, from, std::string{part}.c_str(), kind, recipients,
+                                       message_hooks(runtime));
+            }
             runtime.state.status_text = text;
             read_speed_lock_line(runtime, text.c_str());
           }};
@@ -77,7 +90,11 @@ void submit_chat_line(Runtime& runtime) {
   }
   const std::string text = typed_game_text(runtime, runtime.chat.make().text);
   close_chat_line(runtime);
-  if (runtime.match) ui::hud::send_chat_line(runtime.match->world, text, chat_host(runtime));
+  if (runtime.match) say_in_match(runtime, text);
+}
+
+void say_in_match(Runtime& runtime, const std::string& text) {
+  ui::hud::send_chat_line(runtime.match->world, text, chat_host(runtime));
 }
 
 bool chat_line_key(Runtime& runtime, const SDL_KeyboardEvent& key) {

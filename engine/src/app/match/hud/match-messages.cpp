@@ -104,8 +104,15 @@ void bind_message_log(Runtime& runtime) {
 
 void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 unit, u8 player) {
   if (!runtime.match) return;
+  World& world = runtime.match->world;
   const std::string line{text.substr(0, messages::line_bytes - 1)};
-  messages::post_message(runtime.match->world, line.c_str(), kind, unit, player, message_hooks(runtime));
+  MessageEntry& newest = world.messages[(world.message_head + messages::ring_size - 1) % messages::ring_size];
+  if (player == no_player && world.message_head != world.message_tail && line == newest.text) {
+    newest.tick = world.game_tick;  // it stays, and pushes nobody's words away
+    newest.unit = unit;
+    return;
+  }
+  messages::post_message(world, line.c_str(), kind, unit, player, message_hooks(runtime));
 }
 
 void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
