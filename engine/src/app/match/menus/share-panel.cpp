@@ -1,7 +1,9 @@
 // The share panel: a list of players, bars for what they get, and with some mods the player's rules of sharing.
 #include <algorithm>
+#include <array>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/team-gadgets.h"
@@ -164,16 +166,35 @@ bool share_dialog_extras_click(Runtime& runtime, std::string_view gadget) {
   return false;
 }
 
+struct Gift {
+  Runtime& runtime;
+  std::array<i32, 2> given{};  // energy and metal
+};
+
 template <bool metal>
 void tell_gift(void* user, u8 from, u8 to, f32 amount) {
-  const hud::TeamPanelHost others = team_host(owner(user));
+  Gift& gift = *static_cast<Gift*>(user);
+  gift.given[metal] = trunc_i32(amount);
+  const hud::TeamPanelHost others = team_host(gift.runtime);
   hud::tell(others.send_give, others.user_data, from, to, metal, amount);
 }
 
 void share_map(void* user, u8 from, u8 to) {
-  owner(user).match->share_mapped_area(from, to);
-  const hud::TeamPanelHost others = team_host(owner(user));
+  Runtime& runtime = static_cast<Gift*>(user)->runtime;
+  runtime.match->share_mapped_area(from, to);
+  const hud::TeamPanelHost others = team_host(runtime);
   hud::tell(others.share_sight, others.user_data, from, to);
+}
+
+// Both hear of it: a gift shows nowhere else, nor that there was no room for it.
+void announce_gift(const Gift& gift, const TeamPanelSession& session) {
+  const auto& [row, wanted_metal, wanted_energy, units, map] = session.choice;
+  if (static_cast<std::size_t>(row) >= session.share.rows.size() || wanted_metal + wanted_energy == 0) return;
+  const auto [energy, metal] = gift.given;
+  const std::string to = std::to_string(session.share.rows[static_cast<std::size_t>(row)].player);
+  const bool fits = metal >= wanted_metal && energy >= wanted_energy;
+  say_in_match(gift.runtime, to + ":" + std::to_string(metal) + " metal and " + std::to_string(energy) +
+                                 " energy for you" + (fits ? "" : "; there is no room for more"));
 }
 
 }  // namespace
@@ -199,9 +220,11 @@ void click_share_panel(Runtime& runtime, std::string_view gadget) {
   TeamPanelSession& session = team_session(runtime);
   session.choice.units = team_box_ticked(runtime, "SHARUNIT");
   session.choice.map = team_box_ticked(runtime, "MAPINFO");
-  const hud::ShareHost host{&runtime, tell_gift<false>, tell_gift<true>,
-                            [](void* user, u8, u8 to) { give_selected_units_to(owner(user), to); }, share_map};
+  Gift gift{runtime};
+  const auto give_units = [](void* user, u8, u8 to) { give_selected_units_to(static_cast<Gift*>(user)->runtime, to); };
+  const hud::ShareHost host{&gift, tell_gift<false>, tell_gift<true>, give_units, share_map};
   if (share_panel_click(runtime.match->world, session.share, gadget, session.choice, team_panel_events(), host)) {
+    if (gadget == "OK") announce_gift(gift, session);
     resume_match_pause(runtime);
   }
 }
