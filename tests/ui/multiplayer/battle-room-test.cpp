@@ -331,6 +331,7 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   const u32 differing = brian.lobby().units[3].id, lacking = brian.lobby().units.back().id;
   brian.lobby().units[3].seed ^= 1;
   brian.lobby().units.pop_back();
+  brian.lobby().rules_digest = 7;
   know_many_units(ada), know_many_units(brian);
   pass(5);
   EXPECT_THAT(*unit_sync_diagnostic(ada.lobby()), HasSubstr("units, got"));
@@ -339,6 +340,8 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   clara.press("PREVMENU");
   settle();
   for (Machine* machine : {&ada, &brian}) {
+    EXPECT_THAT(machine->chat(), Contains(HasSubstr("Out, as Brian has it otherwise: ")));
+    EXPECT_THAT(machine->chat(), Contains("Brian plays by another mod's rules"));
     for (const auto& [id, record] : machine->lobby().sync.records)
       EXPECT_EQ(record.agreed, id != differing && id != lacking);
   }

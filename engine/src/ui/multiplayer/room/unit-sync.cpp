@@ -5,6 +5,7 @@
 #include "data/legacy-defs.h"
 #include "netgame/unit-checksums.h"
 #include "ui/multiplayer/room/lobby.h"
+#include "ui/multiplayer/room/recorder-lines.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -109,6 +110,7 @@ void client_pass(Lobby& lobby) {
   const u32 host = id_of(slot_player(lobby, host_seat));
   const u32 count = catalogue_count(lobby);
   if (sync.next_unit == 0) {
+    unit_sync_send(lobby, host, {.step = UnitSyncMessage::rules, .b = lobby.rules_digest});
     unit_sync_send(lobby, host, {.step = UnitSyncMessage::count, .b = count - 1});
     sync.next_unit = 1;
   } else if (sync.next_unit >= count) {
@@ -122,8 +124,30 @@ void client_pass(Lobby& lobby) {
   }
 }
 
+std::string name_of(const Lobby& lobby, const UnitSyncPeer& peer) {
+  const i32 seat = slot_for_player_id(lobby, peer.player_id);
+  return seat < 0 ? "" : std::string{text_of(slot_player(lobby, seat).name)};
+}
+
+// Once he has reported everything. Else a unit would be missing from the match, and nobody knew why.
+void tell_differences(Lobby& lobby, UnitSyncPeer& peer) {
+  constexpr u32 most_names = 2;
+  if (peer.units_got.size() != peer.units_expected || std::exchange(peer.differences_told, true)) return;
+  std::string names;
+  u32 count = 0;
+  for (auto& [id, record] : lobby.sync.records) {
+    if (holds_alike(lobby, peer, record) || ++count > most_names) continue;
+    const auto unit = std::ranges::find(lobby.units, id, &LobbyUnit::id);
+    names += (names.empty() ? "" : ", ") + (unit == lobby.units.end() ? "?" : unit->name);
+  }
+  if (count > most_names) names += " and " + std::to_string(count - most_names) + " more";
+  if (count > 0) recorder_say(lobby, "Out, as " + name_of(lobby, peer) + " has it otherwise: " + names);
+}
+
 void take_report(Lobby& lobby, UnitSyncPeer& peer, const UnitSyncMessage& message) {
   const u32 a = message.a, b = message.b;
+  if (message.step == UnitSyncMessage::rules && b != lobby.rules_digest)
+    recorder_say(lobby, name_of(lobby, peer) + " plays by another mod's rules");
   if (message.step == UnitSyncMessage::count) peer.units_expected = b;
   if (message.step == UnitSyncMessage::ack) peer.acknowledged = std::max(peer.acknowledged, b);
   if (message.step != UnitSyncMessage::unit || peer.units_got.size() == max_synced_units ||
@@ -131,6 +155,7 @@ void take_report(Lobby& lobby, UnitSyncPeer& peer, const UnitSyncMessage& messag
     return;
   const auto record = lobby.sync.records.find(a);
   if (record != lobby.sync.records.end() && judge(lobby, record->second)) unit_sync_relay(lobby, record->second);
+  tell_differences(lobby, peer);
 }
 
 // Empty when nothing is.

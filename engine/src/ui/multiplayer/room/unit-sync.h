@@ -42,6 +42,7 @@ struct UnitSyncPeer {
   u32 units_expected = 0;
   std::map<u32, u32> units_got{};  // checksums by id
   u32 sent = 0, acknowledged = 0;
+  bool differences_told = false;
 };
 
 struct UnitSync {

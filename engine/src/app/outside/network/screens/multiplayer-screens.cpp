@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
+#include "app/outside/network/recordings/recorder.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -105,7 +106,7 @@ void follow_profile_rules(const Runtime& runtime) {
   static data::match_rules::MatchRules rules;
   const auto* profile = next_match_profile(runtime);
   if (profile) rules = profile->match_rules;
-  multiplayer_bind_rules(profile ? &rules : nullptr);
+  multiplayer_bind_rules(profile ? &rules : nullptr, rules_digest(runtime));
   multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
                               profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
   multiplayer_bind_lobby_buttons(lobby_buttons(profile));
