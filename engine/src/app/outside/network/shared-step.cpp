@@ -62,9 +62,16 @@ bool held_by_relay(const NetworkPlay& play) {
 bool held_by_lag(NetworkPlay& play) {
   const auto* profile = mod_profile(play.runtime);
   if (!profile || !profile->network.lag_guard.on) return false;
+  using base::game_loop::LagStep;
   SharedMatch& shared = *play.shared;
-  return lag_guard_step(shared.lag_guard, static_cast<u32>(profile->network.lag_guard.gap_ms), shared.net.now(),
-                        net_match_longest_silence(shared.net)) == base::game_loop::LagStep::hold;
+  const u32 now = shared.net.now();
+  const LagStep step = lag_guard_step(shared.lag_guard, static_cast<u32>(profile->network.lag_guard.gap_ms), now,
+                                      net_match_longest_silence(shared.net));
+  if (step == LagStep::gap_began) shared.net.host.notice("The others are not heard: the match slows down for them");
+  if (step == LagStep::gap_ended)
+    shared.net.host.notice("Heard again after " + std::to_string((now - shared.lag_guard.started_ms + 500) / 1000) +
+                           " s: the match goes on");
+  return step == LagStep::hold;
 }
 
 }  // namespace
