@@ -197,6 +197,16 @@ TEST_F(OnlineMatch, OneAlteredRecordEndsItAtTheNextRecovery) {
   }
 }
 
+TEST_F(OnlineMatch, NobodysNoiseEndsItForTheOthers) {
+  start({"Ada", "Brian", "Cleo"});
+  for (int i = 0; i < 3; ++i) all[2]->ask("noise");
+  play(30);
+  room.with_room([](RelayRoom& relay) { relay.hang_up_on(2); });
+  await_room([](const RoomHistory& history) { return history.recoveries > 0; });
+  play(30);
+  take_census(all, set_lossy);
+}
+
 TEST_F(OnlineMatch, KeepsItsLinkWhileThePlayerLooksAtTheGameList) {
   launch({"Ada"});
   all[0]->open_game_list();

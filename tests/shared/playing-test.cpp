@@ -163,6 +163,24 @@ TEST_F(ThreePlaying, ALiarChangesNothing) {
   }
 }
 
+// With ten kilobytes she used to move all her mirrors by hours at once, and the others' windows stood still meanwhile.
+TEST_F(ThreePlaying, NobodysFloodHoldsTheOthersUp) {
+  start("Junction");
+  const std::string scout = spawn(cleo, "ARMFAV", 300, 1200);
+  ada.await_part("units 2", "ARMFAV");
+  cleo.ask("order " + scout + " move 1300 1200");
+  await_ticks(ada, 45);
+  const auto seen = [&] {
+    const auto units = units_of(ada, 2);
+    return std::pair{std::stoi(ada.ask("tick")), std::ranges::find(units, scout, &SeenUnit::number)->x};
+  };
+  const auto [tick, x] = seen();
+  cleo.run({"flood 2000", "say that was all"});
+  ada.await_part("log", "that was all");
+  const auto [later_tick, later_x] = seen();
+  EXPECT_LE(later_x - x, 6 * (later_tick - tick + 30)) << "in " << later_tick - tick << " ticks";
+}
+
 struct League : Playing {
   League() { small.insert(small.end(), {"--mod-dir", source_folder() / "tools/fixture-game/mods/league"}); }
 

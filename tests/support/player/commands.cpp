@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <chrono>
 #include <sstream>
 
 #include "app/core/runtime/runtime.h"
@@ -21,6 +22,8 @@
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
+#include "network/relay/relay-client.h"
+#include "network/rooms/active-relay.h"
 #include "sim/match-runtime/match.h"
 #include "ui/multiplayer/screen-host.h"
 
@@ -227,6 +230,32 @@ void forge(const Call& call) {
   net_match_send(net_match(call), 0, record);
 }
 
+// Says COUNT times in a row that a second has gone by for this player's units.
+void flood(const Call& call) {
+  namespace net = zq::netgame::match;
+  net::NetMatch& match = net_match(call);
+  i32 tick = match.match->world.game_tick;
+  for (int count = call.next<int>(); count > 0; --count) {
+    net::RecordWriter record;
+    std::tuple fields{net::Kind::unit_states, match.own_machine, tick += 30};
+    std::apply(record, fields);
+    net_match_send(match, 0, record.bytes);
+  }
+}
+
+// What no program of the game would send, to everybody in the online room.
+void send_noise(const Call& call) {
+  kry::network::RelayClient* relay = kry::network::active_relay();
+  if (!relay || !relay->send(0, std::array<u8, 3>{1, 2, 3}, true)) call.fail(": there is no online room");
+}
+
+// The longest time from one frame to the next, in milliseconds, since this was asked last.
+std::chrono::steady_clock::time_point last_frame;
+std::chrono::steady_clock::duration slowest_frame{};
+void tell_slowest_frame(const Call& call) {
+  call.out << std::exchange(slowest_frame, {}) / std::chrono::milliseconds{1};
+}
+
 // From now on a line "out: SEAT" is kept for each player who loses the last unit. They outlast the match.
 std::string players_out;
 void watch_players(const Call& call) {
@@ -364,6 +393,9 @@ constexpr struct {
     {"timeout", [](const Call& c) { c.match().world.session.player_timeout = c.next<i32>(); }},
     {"refusals", [](const Call& c) { c.out << net_match(c).refused_records; }},
     {"forge", forge},  // the bytes of a record, for all others
+    {"flood", flood},  // COUNT
+    {"noise", send_noise},
+    {"slowest-frame", tell_slowest_frame},
     {"stage",
      [](const Call& c) {
        c.match();
@@ -372,6 +404,12 @@ constexpr struct {
 };
 
 }  // namespace
+
+void note_player_frame() {
+  const auto now = std::chrono::steady_clock::now();
+  if (last_frame != decltype(last_frame){}) slowest_frame = std::max(slowest_frame, now - last_frame);
+  last_frame = now;
+}
 
 std::string run_player_command(Runtime& runtime, const std::string& line) {
   std::istringstream words{line};

@@ -95,7 +95,9 @@ void Machine::open_game_list() {
   ask("press MULTI");
   await("screen", "providers");
   ask("press SELECT");
-  if (ask("screen") != "game_list") run({"fill ADDRESS 127.0.0.1", "key Return"});  // an online room needs no address
+  if (ask("screen") == "game_list") return;  // an online room needs no address
+  run({"fill ADDRESS 127.0.0.1", "key Return"});
+  if (!ask("message").empty()) ask("key Return");  // nobody hosts there yet
 }
 
 void Machine::host(const std::string& password) {

@@ -29,6 +29,7 @@ std::string answer_to(zq::app::Runtime& runtime, const std::string& line) {
 // One line a frame, so that the program has reacted before the next.
 void take_command(void*, zq::app::Runtime& runtime, zq::app::FrameStage stage) {
   if (stage != zq::app::FrameStage::replay) return;
+  zq::test::note_player_frame();
   std::ifstream commands{"commands"};
   std::string line;
   if (!std::getline(commands.seekg(read_so_far), line) || commands.eof()) return;

@@ -163,6 +163,8 @@ bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
     lobby_message(lobby, "Invalid TCP/IP Address");
     return false;
   }
+  if (state.sessions.empty() && !state.address.empty() && !state.host_pending && !state.join_pending)
+    lobby_message(lobby, "No game answers at " + state.address);
   panel_set_focus(panel, "GAMENAME");
   const u8 reason = std::exchange(local_player(lobby).leave_reason, refusal::none);
   if (reason != refusal::none && reason != refusal::left) lobby_message(lobby, reject_reason_text(reason));

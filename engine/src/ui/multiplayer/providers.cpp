@@ -108,7 +108,10 @@ ConnectAction tcp_handle_event(Lobby& lobby, ConnectState& state, Panel& panel) 
 bool connect_open_service(Lobby& lobby, ConnectState& state, const std::string& address) {
   const auto chosen = static_cast<std::size_t>(state.chosen_provider);
   const Provider* provider = chosen < state.providers.size() ? &state.providers[chosen] : nullptr;
-  if (!lobby.net.open || !lobby.net.open(lobby.net.context, provider, address.c_str())) {
+  lobby_message(lobby, "Looking for " + (address.empty() ? "the other players" : address) + "...");  // shown in a wait
+  const bool opened = lobby.net.open && lobby.net.open(lobby.net.context, provider, address.c_str());
+  lobby_message(lobby, "");
+  if (!opened) {
     state.error_text = "An error occurred trying to use this service";
     return false;
   }
