@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "present/surface.h"
+#include "ui/campaign/lettering.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
 
 namespace zq::ui::campaign {
@@ -48,8 +49,15 @@ void draw_bar(Surface& frame, const ScoreBar& bar, i32 x, i32 y, const ScoreArt&
   fill(frame, {x + 2, y + 2, x + 2 + filled, bottom - 2}, rgb(colours[filling]));
   const std::string text = std::to_string(bar.shown);
   const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, text));
-  draw_clipped_text(frame, art.font, text, x + 33 - width / 2, y + 9 - formats::fnt::line_height(art.font) / 2,
-                    {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1}, art.palette);
+  const auto write = [&](i32 aside, i32 down, frontend_renderer::ColourRow colour) {
+    draw_clipped_text(frame, art.font, text, x + 33 - width / 2 + aside,
+                      y + 9 - formats::fnt::line_height(art.font) / 2 + down, {x, y, right, bottom}, art.palette,
+                      colour);
+  };
+  // Neither colour of the bar is sure to be dark.
+  const auto edge = frontend_renderer::one_colour(colours[upper_edge]);
+  for (const auto& [aside, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) write(aside, down, edge);
+  write(0, 0, {});
 }
 
 }  // namespace

@@ -46,12 +46,12 @@ void draw_summary(Painter& painter, const EndingPresentation& ending, const Colo
   painter.write("Press a key or click to continue", {180, 418, 340, 24}, 11, quiet_gold, Weight::regular);
 }
 
-// The figures are bright, and half of them stand on the bar.
+// The figures are bright, and half of them stand on the bar: yellow or white would swallow them.
 Colour under_figures(const Colour& colour) {
-  constexpr i32 brightest = 110;
+  constexpr i32 too_bright = 150, readable = 100;
   const i32 light = (colour[0] * 3 + colour[1] * 6 + colour[2]) / 10;
-  if (light <= brightest) return colour;
-  const auto dimmed = [&](u8 part) { return static_cast<u8>(part * brightest / light); };
+  if (light <= too_bright) return colour;
+  const auto dimmed = [&](u8 part) { return static_cast<u8>(part * readable / light); };
   return {dimmed(colour[0]), dimmed(colour[1]), dimmed(colour[2])};
 }
 
