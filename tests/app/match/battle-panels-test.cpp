@@ -69,7 +69,7 @@ TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {
 
 TEST_F(BattlePanels, RowsOfMessagesDoNotTouch) {
   const std::vector<u8> before = battlefield();
-  for (int i = 0; i < 2; ++i) post_match_message(*runtime, "HELLO", 1, commander, 10);
+  for (const char* line : {"HELLO", "THERE"}) post_match_message(*runtime, line, 1, commander, 10);
   const std::vector<u8> after = battlefield();
   int blocks = 0;
   bool inside = false;

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/menus/team-gadgets.h"
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/selection/selected-units.h"
@@ -19,7 +20,9 @@
 
 using namespace zq;
 using namespace zq::app;
+using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 namespace setup_bit = sim::scenario::setup_flag;
 
@@ -122,10 +125,13 @@ TEST_F(TeamPanels, AGiftLeavesTheStoreAndIsTold) {
   EXPECT_EQ(panel_text("METAL#"), "300");
   press({"MAPINFO"});
   own().metal = 250;  // the match goes on meanwhile
+  other().metal_storage = 1000;
+  other().metal = 900;
   press({"OK"});
   EXPECT_EQ(panels(), "");
-  EXPECT_THAT(told, ElementsAre("metal 250", "map 1"));
-  EXPECT_EQ(own().metal, 0);
+  EXPECT_THAT(told, ElementsAre("metal 100", "map 1"));
+  EXPECT_EQ(own().metal, 150) << "what does not fit is not lost";
+  EXPECT_THAT(match_message_lines(*runtime), Contains(HasSubstr("100 metal and 0 energy for you")));
   EXPECT_EQ(own().energy, 200);
 }
 
@@ -222,8 +228,10 @@ TEST_F(TeamPanels, WatchersGoWhenWatchingIsForbidden) {
 TEST_F(TeamPanels, TheConsoleGivesButTakesNothing) {
   session = 0;
   own().metal = 500;
-  for (const char* line : {"+give 1 120 metal", "+give 1 -50 metal", "+give 1 30 wood"}) say(line);
-  EXPECT_EQ(own().metal, 380);
+  other().metal_storage = 300;
+  other().metal = 180;
+  for (const char* line : {"+give 1 150 metal", "+give 1 -50 metal", "+give 1 30 wood"}) say(line);
+  EXPECT_EQ(own().metal, 380) << "the other has room for so much";
 }
 
 TEST_F(TeamPanels, TheConsoleSetsWhatIsSharedOnlyAmongMachines) {

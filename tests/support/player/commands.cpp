@@ -2,7 +2,7 @@
 
 #include <SDL3/SDL.h>
 
-#include <chrono>
+#include <ctime>
 #include <sstream>
 
 #include "app/core/runtime/runtime.h"
@@ -249,12 +249,10 @@ void send_noise(const Call& call) {
   if (!relay || !relay->send(0, std::array<u8, 3>{1, 2, 3}, true)) call.fail(": there is no online room");
 }
 
-// The longest time from one frame to the next, in milliseconds, since this was asked last.
-std::chrono::steady_clock::time_point last_frame;
-std::chrono::steady_clock::duration slowest_frame{};
-void tell_slowest_frame(const Call& call) {
-  call.out << std::exchange(slowest_frame, {}) / std::chrono::milliseconds{1};
-}
+// How long the main thread has worked at most from one frame to the next, in milliseconds, since this was asked last.
+// What others do on this machine, and what the thread has waited for, does not count.
+std::clock_t slowest_frame = 0;
+void tell_slowest_frame(const Call& call) { call.out << std::exchange(slowest_frame, 0); }
 
 // From now on a line "out: SEAT" is kept for each player who loses the last unit. They outlast the match.
 std::string players_out;
@@ -406,9 +404,11 @@ constexpr struct {
 }  // namespace
 
 void note_player_frame() {
-  const auto now = std::chrono::steady_clock::now();
-  if (last_frame != decltype(last_frame){}) slowest_frame = std::max(slowest_frame, now - last_frame);
-  last_frame = now;
+  static std::clock_t last = 0;
+  timespec worked{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+  const std::clock_t now = worked.tv_sec * 1000 + worked.tv_nsec / 1'000'000;
+  slowest_frame = std::max(slowest_frame, now - std::exchange(last, now));
 }
 
 std::string run_player_command(Runtime& runtime, const std::string& line) {

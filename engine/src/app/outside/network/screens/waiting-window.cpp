@@ -8,12 +8,14 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/outside/network/network-play.h"
+#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app {
 namespace {
 
 // Whoever closes the window gives up first; the program's own loop then hears of it.
 bool gives_up(Runtime& runtime) {
+  const bool told = !ui::frontend_multiplayer::multiplayer_host().message.empty();
   bool result = false;
   std::vector<SDL_Event> closing;
   for (SDL_Event event; SDL_PollEvent(&event);) {
@@ -21,6 +23,8 @@ bool gives_up(Runtime& runtime) {
       closing.push_back(event);
     } else if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE) {
       result = true;
+    } else if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && told) {
+      result = true;  // the message has a button
     } else if (!take_render_event(runtime, event)) {
       take_full_screen_event(runtime, event);
     }
