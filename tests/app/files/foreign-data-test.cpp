@@ -174,7 +174,9 @@ TEST_F(ForeignData, ASavedMissionIsTheSameAgainThoughOthersShareItsTitle) {
 
 TEST_F(ForeignData, AMissionsOddWordsDoNotKeepItFromStarting) {
   change("maps/AC01.ota", [](std::string& text) {
-    text.replace(text.find("Player=2"), 8, "Player=3");
+    for (std::size_t at = 0; (at = text.find("[units]", at)) != text.npos; ++at) {  // one for each difficulty
+      text.replace(text.find("Player=2", at), 8, "Player=3");
+    }
     text.replace(text.find("maxunits=200"), 12, "maxunits=0");
   });
   change("features/all worlds/fxfeatures.tdf",

@@ -276,6 +276,8 @@ TEST_F(LoadedMatches, TheSummaryHoldsAndMissingSectionsHaveTheirDefaults) {
   });
   ASSERT_TRUE(load());
   EXPECT_EQ(match().world.units_per_player, 77);
+  EXPECT_EQ(next_game_unit_limit(*runtime), 77);
+  leave_match(*runtime);
   EXPECT_NE(next_game_unit_limit(*runtime), 77) << "the next game has the player's own limit";
 
   start_program();

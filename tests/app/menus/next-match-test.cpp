@@ -40,7 +40,7 @@ TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
   EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | no_shake);
 }
 
-TEST_F(NextMatch, HasTheUnitLimitOfASavedGameUntilAnotherIsChosen) {
+TEST_F(NextMatch, HasThePlayersOwnUnitLimitAfterASavedGame) {
   choose_unit_limit(100);
   play_again();
   ASSERT_TRUE(save_match_game(*runtime, folder / "small.sav", "small", 1));
@@ -49,6 +49,8 @@ TEST_F(NextMatch, HasTheUnitLimitOfASavedGameUntilAnotherIsChosen) {
   leave_match(*runtime);
   load(*runtime, Screen::main_menu);
   start_benchmark_skirmish(*runtime);
+  EXPECT_EQ(world().units_per_player, 300);
+  ASSERT_TRUE(load_saved_game(*runtime, folder / "small.sav")) << status();
   EXPECT_EQ(world().units_per_player, 100);
   choose_unit_limit(200);
   play_again();

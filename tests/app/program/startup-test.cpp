@@ -6,6 +6,8 @@
 #include <fstream>
 
 #include "app/drawing/output/window/start-settings.h"
+#include "app/files/game-folder/failed-starts.h"
+#include "app/files/game-folder/game-folder-search.h"
 #include "app/program/startup/beside-program.h"
 #include "app/program/startup/intro-movies.h"
 #include "app/program/startup/lookup-log.h"
@@ -149,15 +151,23 @@ TEST_F(Program, GoesOnWithoutAChosenModThatItCannotStart) {
   EXPECT_EQ(preferences.at("zaqmire.mod-directory"), mod) << "it may be mended";
 }
 
-TEST_F(Program, DoesNotRememberAGameFolderThatItCannotStart) {
-  fs::copy(game, folder / "game", fs::copy_options::recursive);
-  write(folder / "game/gamedata/sidedata.tdf", "[nonsense");
-  const std::string broken = (folder / "game").string();
-  platform::preferences::save(folder / "preferences.conf", {{"zaqmire.game-directory", broken}});
-  const Ended stored = run({"--headless-check", "--skip-intro"});
-  EXPECT_EQ(stored.exit_code, 1);
-  EXPECT_TRUE(holds(stored.errors, "chosen earlier can no longer be used: " + broken)) << stored.errors;
-  EXPECT_TRUE(holds(stored.errors, "name one with --game-dir PATH")) << stored.errors;
+TEST_F(Program, DoesNotTryAGameFolderAgainThatItCannotStart) {
+  Options options;
+  options.unattended = true;
+  options.preferences_file = folder / "preferences.conf";
+  platform::preferences::save(*options.preferences_file, {{"zaqmire.game-directory", game}});
+  ASSERT_TRUE(find_game_directory(options, nullptr));
+  EXPECT_TRUE(note_failed_start({game}, "a.gaf is damaged"));
+  EXPECT_FALSE(note_failed_start({game + "/"}, "a.gaf is damaged")) << "it would try for ever";
+  std::string problem;
+  try {
+    find_game_directory(options, nullptr);
+  } catch (const std::exception& error) {
+    problem = error.what();
+  }
+  EXPECT_TRUE(holds(problem, game + " (The game could not start with it: a.gaf is damaged)")) << problem;
+  forget_failed_starts();
+  EXPECT_TRUE(find_game_directory(options, nullptr));
 }
 
 TEST(StartPass, AsksForTheGameFolderOnlyOnce) {

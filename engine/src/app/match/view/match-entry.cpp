@@ -27,6 +27,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
+#include "app/screens/saves/load-match.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
@@ -77,6 +78,7 @@ void leave_match(Runtime& runtime) {
   if (runtime.match) tell_extensions(runtime, MatchEvent::left);
   teardown_match(runtime);
   campaign_state(runtime).session_active = false;
+  return_unit_limit(runtime);
   start_menu_music(runtime);
 }
 

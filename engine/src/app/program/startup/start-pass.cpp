@@ -93,16 +93,6 @@ StartAttempt begin_attempt(const Options& options, const GameDirectory& director
   return attempt;
 }
 
-// A main menu that can't go on is as bad as a game that can't start.
-int run_to_the_end(Runtime& runtime, StartAttempt& attempt) {
-  try {
-    return runtime.run();
-  } catch (...) {
-    attempt.under_way = runtime.state.screen == Screen::main_menu && !runtime.match;
-    throw;
-  }
-}
-
 int play(Options options, const StartPassHost& host, AssetStore& assets) {
   const u32 pass = options.start_pass;
   const bool check_mod_switch = options.check_mod_switch;
@@ -120,9 +110,10 @@ int play(Options options, const StartPassHost& host, AssetStore& assets) {
     start_video_capture(*runtime, runtime->options.capture_video);
   }
   LoadingPhase phase{"startup.runtime.run"};
-  const int exit_code = run_to_the_end(*runtime, host.attempt);
-  phase.finish();
+  host.attempt.under_way = false;
   forget_failed_starts();
+  const int exit_code = runtime->run();
+  phase.finish();
   if (runtime->state.soft_restart) {
     display.full_screen = output_layers(*runtime).full_screen;
     release_renderer_textures(*runtime);

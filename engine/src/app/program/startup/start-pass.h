@@ -25,7 +25,7 @@ struct ModSwitchMemory {
 struct StartAttempt {
   StartChoice choice;
   bool chosen_in_game = false;  // else the command line names it
-  bool under_way = false;       // it is loaded, and the main menu hasn't shown
+  bool under_way = false;       // it is being loaded, up to the main menu
 };
 
 // What outlives a pass.

@@ -21,6 +21,7 @@
 #include "app/screens/saves/load-campaign.h"
 #include "app/screens/saves/modern-save.h"
 #include "app/screens/saves/save-load-state.h"
+#include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
@@ -169,10 +170,17 @@ u16 saved_feature_type(Runtime& runtime, const char* name, u32& failures) {
   return found ? *found.value : u16{0xFFFF};
 }
 
+void adopt_unit_limit(Runtime& runtime, u16 limit) {
+  auto& kept = runtime.save_load.make().unit_limit;
+  kept = {kept ? kept->own : next_game_unit_limit(runtime), limit};
+  next_game_unit_limit(runtime) = limit;
+}
+
 void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Continuity& continuity) {
   sim::match_runtime::Match& match = *runtime.match;
   MatchClock& clock = match_clock(runtime);
   persist::bank_select_account(bank, "Summary");
+  if (const u16 limit = saved_unit_limit(bank)) adopt_unit_limit(runtime, limit);
   ui::hud::load_players_section(match.world, clock.timing, bank);
   match.world.game_tick = static_cast<i32>(clock.timing.tick);
   match.world.speed_setting = clock.timing.chosen_speed;
@@ -239,6 +247,7 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& sum
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   restore_session(runtime, bank, continuity);
   regroup_allies(runtime);
+  adopt_unit_limit(runtime, summary.unit_limit);
   enter_match_view(runtime);
 }
 
@@ -294,6 +303,12 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
 }
 
 }  // namespace
+
+void return_unit_limit(Runtime& runtime) {
+  const auto kept = std::exchange(runtime.save_load.make().unit_limit, {});
+  u16& next = next_game_unit_limit(runtime);
+  if (kept && next == kept->adopted) next = kept->own;
+}
 
 bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
   const bool playing = runtime.match != nullptr;

@@ -17,4 +17,7 @@ struct SaveRefused : std::runtime_error {
 // text how it went.
 bool load_saved_game(Runtime&, const std::filesystem::path& path);
 
+// When the match has ended: the next game has the player's own limit again, unless he has chosen another meanwhile.
+void return_unit_limit(Runtime&);
+
 }  // namespace zq::app

@@ -1,6 +1,7 @@
 // What saving and loading keep: the meteors of the match, what went wrong the last time, and the games on the screen.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -10,10 +11,16 @@
 
 namespace zq::app {
 
+struct AdoptedUnitLimit {
+  u16 own = 0, adopted = 0;
+};
+
 struct SaveLoadState {
   sim::world_environment::MeteorState meteors;
   u32 save_failures = 0;     // scripts of units that were not saved
   u32 restore_failures = 0;  // things that were not restored
+
+  std::optional<AdoptedUnitLimit> unit_limit;  // while a loaded match runs
 
   // Of the dialog and the screen that offer them.
   std::vector<ui::frontend::SavedGame> games;
