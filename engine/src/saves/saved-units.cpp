@@ -313,7 +313,6 @@ class UnitReader {
       return;
     }
     runtime->load_mobility(bytes->first<sim::ground_orders::mobility_bytes>());
-    runtime->project_slot();  // its turrets aim before it next moves
   }
 
   // Those that every new unit begins with.

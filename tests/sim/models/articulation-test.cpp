@@ -217,10 +217,10 @@ TEST_F(Articulation, AWalkerStandsOnItsFeet) {
 // --- DrivenBodies ---
 
 struct Ground final : unit_movement::Host {
-  bool can_occupy(unit_movement::Unit&, i16, i16, u8) override { return open; }
-  void remove_occupancy(unit_movement::Unit&) override {}
-  void insert_occupancy(unit_movement::Unit&) override {}
-  void update_spatial_membership(unit_movement::Unit&) override {}
+  bool can_occupy(zq::Unit&, i16, i16, u8) override { return open; }
+  void remove_occupancy(zq::Unit&) override {}
+  void insert_occupancy(zq::Unit&) override {}
+  void update_spatial_membership(zq::Unit&) override {}
   bool open = true;
 };
 
@@ -240,10 +240,10 @@ class DrivenBodies : public Articulation {
     profile.velocity_gain = 6000;
     profile.heading_gain = profile.turn_damping = 12000;
     unit.y = 4 * 65536;
-    unit.turn_rate = 512;
+    movement.turn_rate = 512;
     unit.footprint_width = unit.footprint_depth = 2;
     unit.footprint_x = unit.footprint_z = -1;
-    unit.max_speed = 2 * 65536;
+    movement.max_speed = 2 * 65536;
     unit.state_flags = 1;
     const u32 handle = world->add_body(body, {}, Motion::dynamic);
     ASSERT_TRUE(controller.bind(*world, handle, body, profile));
@@ -262,7 +262,7 @@ class DrivenBodies : public Articulation {
   BodyProfile body;
   unit_movement::DriveProfile profile;
   unit_movement::DriveController controller;
-  unit_movement::Unit unit;
+  zq::Unit unit;
   unit_movement::Movement movement;
   Ground ground;
 };

@@ -46,12 +46,13 @@ TEST(Kinematics, LimitsSpeedBySlopeAndWater) {
                {0, 10, unit_flag_can_hover, 100},
                {0, 10, unit_flag_floater, 100}};
   for (const auto& c : cases) {
-    unit_movement::Unit unit;
+    zq::Unit unit;
+    unit_movement::Movement movement;
     unit.pitch = static_cast<i16>(c.pitch);
     unit.y = c.height * whole;
-    unit.type_flags = c.type_flags;
-    unit.max_speed = 1000;
-    EXPECT_EQ(unit_movement::speed_limit(unit, 20), c.percent * 10) << c.pitch << " at " << c.height;
+    movement.type_flags = c.type_flags;
+    movement.max_speed = 1000;
+    EXPECT_EQ(unit_movement::speed_limit(unit, movement, 20), c.percent * 10) << c.pitch << " at " << c.height;
   }
 }
 
@@ -135,7 +136,7 @@ TEST(Sea, TellsDepthsApart) {
 // --- Goals ---
 
 TEST(Goals, KnowWhatLiesInside) {
-  unit_movement::Unit unit;
+  zq::Unit unit;
   unit.footprint_width = unit.footprint_depth = 1;
   const FixedVec3 at{(50 * 16 + 8) * whole, 0, (50 * 16 + 8) * whole};
   using namespace ground_orders;
@@ -158,7 +159,7 @@ TEST(Goals, KnowWhatLiesInside) {
 }
 
 TEST(Goals, TellWhereAStraightWayEnters) {
-  unit_movement::Unit unit;
+  zq::Unit unit;
   unit.footprint_width = unit.footprint_depth = 2;
   unit.x = 10 * 16 * whole;
   unit.z = 20 * 16 * whole;
@@ -337,7 +338,7 @@ struct Walk {
     zq::Unit& unit = legacy.units[1];
     unit.footprint_x = x;
     unit.footprint_z = z;
-    unit_movement::Unit body;
+    zq::Unit body;
     body.footprint_width = body.footprint_depth = 2;
     ground_orders::Goal goal =
         ground_orders::make_goal(&order, body, {(to_x + 1) * 16 * whole, 0, (to_z + 1) * 16 * whole}, 4);
@@ -451,10 +452,10 @@ struct OpenGround final : ground_orders::Host, unit_movement::Host {
   simulation_state::Unit* find_target(ground_orders::UnitView&) override { return nullptr; }
   bool issue_attack(ground_orders::UnitView&, simulation_state::Unit&) override { return false; }
   u32 random(u32) override { return 0; }
-  bool can_occupy(unit_movement::Unit&, i16 x, i16, u8) override { return x < closed_from; }
-  void remove_occupancy(unit_movement::Unit&) override {}
-  void insert_occupancy(unit_movement::Unit&) override {}
-  void update_spatial_membership(unit_movement::Unit&) override {}
+  bool can_occupy(zq::Unit&, i16 x, i16, u8) override { return x < closed_from; }
+  void remove_occupancy(zq::Unit&) override {}
+  void insert_occupancy(zq::Unit&) override {}
+  void update_spatial_membership(zq::Unit&) override {}
   i32 closed_from = 1000;
 };
 
@@ -478,20 +479,17 @@ struct Drive {
     unit.x = unit.z = 20 * 16 * whole;
     unit.footprint_x = unit.footprint_z = 19;
     unit.has_movement = 1;
-    runtime = std::make_unique<ground_orders::GroundRuntime>(&legacy.views->slots[1], definition, 1);
+    runtime = std::make_unique<ground_orders::GroundRuntime>(legacy.views->slots[1], definition, 1);
     legacy.queues[1].primary = &order;
   }
 
   void step() {
-    runtime->project_slot();
     runtime->drive(legacy.views->units[1], ++tick, 0, host);
     unit_movement::integrate_unattached(runtime->unit, runtime->motion, tick, true, host);
-    runtime->write_slot();
   }
 
   void send_to(i32 x, i32 z) {
-    std::array<u8, 3> flags{};
-    ground_orders::UnitView view{legacy.views->units[1], runtime->unit, runtime->motion, runtime->navigation, 0, flags};
+    ground_orders::UnitView view{legacy.views->units[1], runtime->unit, runtime->motion, runtime->navigation};
     goal = std::make_unique<ground_orders::Goal>(
         ground_orders::make_goal(&order, runtime->unit, {x * whole, 0, z * whole}, 4));
     ground_orders::install_goal(view, goal.get(), tick, host);

@@ -63,7 +63,6 @@ void take_pose(Match& match, Unit& unit, const Pose& pose, u8 layer) {
   unit.heading = pose.heading;
   unit.pitch = pose.pitch;
   unit.roll = pose.roll;
-  if (const auto& ground = match.ground_runtimes[unit.index]) ground->project_slot();
 }
 
 // --- Birth and death ---

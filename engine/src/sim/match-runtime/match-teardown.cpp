@@ -163,7 +163,6 @@ void Match::teardown_dead_unit(Slot& slot, const KillOutcome& outcome, bool sett
   weapon_execution::cancel_burst_spawners(world, index + 1u);
 
   if (!leave_map(*this, slot)) return;
-  if (ground_runtimes[index]) ground_runtimes[index]->project_slot();
   if (const Observer seen = observer(*this, unit);
       seen && (world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
     visibility_state::clear_unit_sight(unit, *seen.def, *seen.owner, sight_context());

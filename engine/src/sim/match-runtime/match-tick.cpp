@@ -140,9 +140,7 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
                    std::span<const ground_orders::Waypoint> route) {
   GroundRuntime* runtime = access(match).runtime(unit);
   if (!runtime) return;
-  std::array<u8, 3> weapon_flags{};
-  ground_orders::UnitView view{
-      unit, runtime->unit, runtime->motion, runtime->navigation, unit.legacy.carried_by != 0, weapon_flags};
+  ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
   ground_orders::accept_path(view, route);
 }
 

@@ -28,7 +28,6 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   using Slot = unit_spawn::Slot;
   using UnitView = simulation_state::Unit;
   using Order = simulation_state::Order;
-  using WeaponFlags = std::array<u8, 3>;
 
   // Each is defined by its own header.
   class AirAttackMissions;
@@ -45,8 +44,6 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
 
   using simulation_state::Host::rules;
   Match& match;
-  WeaponFlags* callback_flags = nullptr;  // of the callback in progress
-  Slot* callback_slot = nullptr;
 
   // --- simulation_state::Host ---
   u32 dispatch_mission(simulation_state::World*, zq::Unit&, Order&, u32 events) override;
@@ -80,27 +77,20 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   u32 random(u32 bound) override;
 
   // --- unit_movement::Host ---
-  bool can_occupy(unit_movement::Unit&, i16 origin_x, i16 origin_z, u8 layer) override;
-  void remove_occupancy(unit_movement::Unit&) override;
-  void insert_occupancy(unit_movement::Unit&) override;
-  void update_spatial_membership(unit_movement::Unit&) override;
+  bool can_occupy(zq::Unit&, i16 origin_x, i16 origin_z, u8 layer) override;
+  void remove_occupancy(zq::Unit&) override;
+  void insert_occupancy(zq::Unit&) override;
+  void update_spatial_membership(zq::Unit&) override;
 
   // --- Lookups ---
   Slot& slot(const UnitView&);
   UnitView& unit_view(const zq::Unit&);
   ground_orders::GroundRuntime& ground(const UnitView&);  // a spare one, and a fault, for a unit without
-  Slot& movement_slot(const unit_movement::Unit&);
+  Slot& movement_slot(const zq::Unit&);
   RuntimeOrder& owned(Order&);
   u32 unit_abilities(const zq::Unit&) const;
-  ground_orders::UnitView view(Slot&, ground_orders::GroundRuntime&, WeaponFlags&);
+  ground_orders::UnitView view(Slot&, ground_orders::GroundRuntime&);
   void script(Slot&, const char* name);
-
-  // --- Weapon flags around a callback ---
-  WeaponFlags weapon_flags(const Slot&) const;
-  void write_flags(Slot&, const WeaponFlags&);
-  void before_callback();
-  void after_callback();
-  void release_tracked_weapons(Slot&, WeaponFlags&);
 
   // --- Orders ---
   void play_sound(UnitView&, u32 event);

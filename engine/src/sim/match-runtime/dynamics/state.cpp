@@ -296,7 +296,6 @@ void put_back(Match& match, TickHost& host, const SavedUnit& unit, const Previou
   zq::Unit& record = match.slots[unit.slot].legacy;
   host.publish_restored_movement(record);
   record = before.record;
-  match.ground_runtimes[unit.slot]->project_slot();
   match.ground_runtimes[unit.slot]->motion = before.motion;
 }
 

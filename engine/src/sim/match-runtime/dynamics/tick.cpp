@@ -62,7 +62,7 @@ std::optional<i64> depth_in_ground(Match& match, const Instance& model) {
 }
 
 // Nothing starts inside a hill.
-bool lift_out_of_ground(Match& match, zq::Unit& unit, const Instance& model, GroundRuntime& runtime) {
+bool lift_out_of_ground(Match& match, zq::Unit& unit, const Instance& model) {
   World& world = *match.dynamics->world;
   const std::optional<i64> depth = depth_in_ground(match, model);
   if (!depth) return false;
@@ -77,7 +77,6 @@ bool lift_out_of_ground(Match& match, zq::Unit& unit, const Instance& model, Gro
     if (binding.body != no_handle && !lift(binding.body)) return false;
   }
   unit.y = metres_to_world(world.body_state(model.articulation_root).position[1], model.articulation_profile.scale);
-  runtime.project_slot();
   return true;
 }
 
@@ -154,7 +153,7 @@ i64 gait_scale(const Match& match, const Instance& model, const GroundRuntime& r
   const unit_movement::Movement& motion = runtime.motion;
   if (supported_mode(match)) {
     const bool walks = drive.requested_speed != 0 || (runtime.unit.state_flags & unit_state::move_rate_mask);
-    return walks ? unit_movement::travel_gait_scale(motion, runtime.unit.heading, runtime.unit.max_speed) : 0;
+    return walks ? unit_movement::travel_gait_scale(motion, runtime.unit.heading, motion.max_speed) : 0;
   }
   i64 scale = 0;
   if (drive.requested_speed > 0 && motion.speed > 0) {
@@ -165,9 +164,9 @@ i64 gait_scale(const Match& match, const Instance& model, const GroundRuntime& r
     scale = share_of(i128{x} * velocity[0] + i128{z} * velocity[2], i128{x} * x + i128{z} * z);
   }
   const i32 turn = motion.turn_step;
-  if (drive.requested_turn != 0 && runtime.unit.turn_rate != 0 && turn != 0 &&
+  if (drive.requested_turn != 0 && runtime.motion.turn_rate != 0 && turn != 0 &&
       (turn < 0) == (drive.requested_turn < 0)) {
-    scale = std::max(scale, share_of(std::abs(turn), runtime.unit.turn_rate));
+    scale = std::max(scale, share_of(std::abs(turn), runtime.motion.turn_rate));
   }
   const bool wants_to_move = drive.requested_speed != 0 || drive.requested_turn != 0;
   if (wants_to_move && binding.start_countdown > 0 && foot_on_ground(match, model)) scale = std::max(scale, one / 4);
@@ -278,7 +277,7 @@ bool Match::bind_modern_unit(u16 unit) {
       !runtime->bind_dynamics(bodies, root, profile.root, type.drive)) {
     return give_up("physical unit rig binding failed");
   }
-  if (!lift_out_of_ground(*this, record, model, *runtime)) return give_up("physical initial contact placement failed");
+  if (!lift_out_of_ground(*this, record, model)) return give_up("physical initial contact placement failed");
 
   binding = {};
   binding.root_body = root;
@@ -320,7 +319,6 @@ void Match::reset_modern_unit(u16 unit) {
   if (record.carried_by != 0 || (record.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
     return unbind_modern_unit(unit);
   }
-  runtime->project_slot();
   if (!runtime->reset_dynamics(false) || !model->reset_articulation()) {
     return fault.raise("physical unit discontinuity reset failed");
   }
@@ -354,7 +352,6 @@ bool Match::complete_physical_tick(TickHost& host) {
     Instance* model = model_of(*this, unit);
     GroundRuntime* runtime = ground_runtimes[i].get();
     if (!model || !runtime) return false;
-    runtime->project_slot();
     if (!runtime->prepare_motion(sea, supported ? 1024 : 32768)) {
       return refuse("physical root drive preparation failed");
     }

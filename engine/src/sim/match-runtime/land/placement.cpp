@@ -131,7 +131,6 @@ void Match::place_unit(Slot& slot, i32 x, i32 y, i32 z, u8 layer) {
     unit.state_flags = (unit.state_flags & ~unit_state::layer_mask) | (layer & unit_state::layer_mask);
     unit.footprint_x = column;
     unit.footprint_z = row;
-    if (ground_orders::GroundRuntime* runtime = ground_runtimes[slot.index].get()) runtime->project_slot();
     register_occupancy(slot);
   }
   unit.state_flags |= unit_state::moved;

@@ -245,11 +245,8 @@ void Match::install_head_goal(u16 unit) {
 void TickHost::install_order_goal(Slot& slot, RuntimeOrder& order) {
   ground_orders::GroundRuntime* runtime = match.ground_runtimes.at(slot.index).get();
   if (order.goal && runtime) {
-    runtime->project_slot();
-    WeaponFlags flags = weapon_flags(slot);
-    ground_orders::UnitView seen = view(slot, *runtime, flags);
+    ground_orders::UnitView seen = view(slot, *runtime);
     ground_orders::install_goal(seen, order.goal.get(), static_cast<u32>(match.world.game_tick), *this);
-    write_flags(slot, flags);
   } else if (order.air_goal.kind != 0) {
     air::air_driver_set_goal(match.air_drivers.at(slot.index), &order.air_goal);
   }

@@ -166,7 +166,7 @@ ground_orders::GroundRuntime* Match::create_movement(Slot& slot) {
     return nullptr;
   }
   auto& runtime = ground_runtimes[slot.index];
-  runtime = std::make_unique<ground_orders::GroundRuntime>(&slot, state.unit_defs[*type], movement_class);
+  runtime = std::make_unique<ground_orders::GroundRuntime>(slot, state.unit_defs[*type], movement_class);
   air::AirDriver& driver = air_drivers[slot.index] = {};
   air_goals[slot.index] = {};
   if (inputs.types[*type].unit_flags & unit_flag_can_fly) {

@@ -98,7 +98,7 @@ AirSteeringTarget air_driver_steering_target(const AirDriver& driver) {
 namespace {
 
 // Drag makes full acceleration settle at the greatest speed. What is above the brake rate is turned to the front.
-void steer_velocity(const unit_movement::Unit& unit, FixedVec3& velocity, const UnitDef& def) {
+void steer_velocity(const zq::Unit& unit, FixedVec3& velocity, const UnitDef& def) {
   const i64 kept = def.max_velocity == 0 ? whole : whole - i64{def.acceleration} * whole / def.max_velocity;
   velocity = {part_of(velocity.x, kept), part_of(velocity.y, kept), part_of(velocity.z, kept)};
   const auto speed = static_cast<f32>(hypotenuse(velocity.x, velocity.z) / 65536);
@@ -115,7 +115,7 @@ i32 climb(i32 way, i32 speed) {
 }
 
 // Like a damped spring, with no more than the unit's own acceleration.
-void pull_to_target(const unit_movement::Unit& unit, FixedVec3& velocity, const AirSteeringTarget& target, f32 limit,
+void pull_to_target(const zq::Unit& unit, FixedVec3& velocity, const AirSteeringTarget& target, f32 limit,
                     f32 distance) {
   const f64 pull = square_root(2 * f64{limit} / distance);
   const auto change = [&](i32 away, i32 drift) { return static_cast<f32>(-pull * away / 65536 - drift / 65536.0); };
@@ -131,7 +131,7 @@ void pull_to_target(const unit_movement::Unit& unit, FixedVec3& velocity, const 
 
 }  // namespace
 
-void air_flight_step(unit_movement::Unit& unit, unit_movement::Movement& movement, std::array<i32, 3>& flight_words,
+void air_flight_step(zq::Unit& unit, unit_movement::Movement& movement, std::array<i32, 3>& flight_words,
                      const AirSteeringTarget& target, const zq::UnitDef& definition, i32 gravity, bool off_map,
                      i16& roll) {
   FixedVec3& velocity = movement.velocity;
@@ -153,7 +153,7 @@ void air_flight_step(unit_movement::Unit& unit, unit_movement::Movement& movemen
                definition.bankscale, definition.pitchscale, gravity, &roll);
 }
 
-void air_attitude(unit_movement::Unit& unit, std::array<i32, 3>& flight_words, const std::array<i32, 3>& acceleration,
+void air_attitude(zq::Unit& unit, std::array<i32, 3>& flight_words, const std::array<i32, 3>& acceleration,
                   i32 bank_scale, i32 pitch_scale, i32 gravity, i16* roll) {
   constexpr i64 decay = 62259;  // 0.95
   for (std::size_t i = 0; i < flight_words.size(); ++i) {

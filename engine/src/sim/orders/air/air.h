@@ -93,10 +93,10 @@ void air_goal_unlink(AirGoal& goal, const zq::Unit& unit);
 i32 air_cruise_height(const AirHost& host, const zq::Unit& unit);
 i32 air_surface_height(const AirHost& host, i32 x, i32 z);  // whole world units
 
-void air_flight_step(unit_movement::Unit& unit, unit_movement::Movement& movement, std::array<i32, 3>& flight_words,
+void air_flight_step(zq::Unit& unit, unit_movement::Movement& movement, std::array<i32, 3>& flight_words,
                      const AirSteeringTarget& target, const zq::UnitDef& definition, i32 gravity, bool off_map,
                      i16& roll);
-void air_attitude(unit_movement::Unit& unit, std::array<i32, 3>& flight_words, const std::array<i32, 3>& acceleration,
+void air_attitude(zq::Unit& unit, std::array<i32, 3>& flight_words, const std::array<i32, 3>& acceleration,
                   i32 bank_scale, i32 pitch_scale, i32 gravity, i16* roll);
 f64 planar_length(f64 dx, f64 dz);
 void rotate_xz(i16 angle, i32& x, i32& z);

@@ -95,9 +95,7 @@ void TickHost::AttackAdapter::assign_ground(const FixedVec3& point, u32 weapon) 
 
 void TickHost::AttackAdapter::set_goal(std::unique_ptr<ground_orders::Goal> goal) {
   ground_orders::GroundRuntime& runtime = host.ground(slot.unit);
-  runtime.project_slot();
-  WeaponFlags flags = host.weapon_flags(slot);
-  auto view = host.view(slot, runtime, flags);
+  auto view = host.view(slot, runtime);
   const auto now = static_cast<u32>(host.match.world.game_tick);
   if (order.goal) {
     ground_orders::install_goal(view, nullptr, now, host);
@@ -108,7 +106,6 @@ void TickHost::AttackAdapter::set_goal(std::unique_ptr<ground_orders::Goal> goal
     ground_orders::install_goal(view, goal.get(), now, host);
     order.goal = std::move(goal);
   }
-  host.write_flags(slot, flags);
 }
 
 }  // namespace zq::sim::match_runtime

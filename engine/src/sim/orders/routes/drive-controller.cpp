@@ -265,7 +265,7 @@ bool DriveController::prepare(Unit& unit, Movement& movement, i32 speed_cap, i16
         limited({force.x - state.force_x, force.z - state.force_z}, profile.force_rate / ticks_per_second);
     force = {state.force_x + change.x, state.force_z + change.z};
   }
-  const i64 fastest_turn = angle_word_to_radians(unit.turn_rate) * ticks_per_second;
+  const i64 fastest_turn = angle_word_to_radians(movement.turn_rate) * ticks_per_second;
   const i64 torque = wanted_torque(*this, angle_word_to_radians(heading_error), fastest_turn, at.angular_velocity[1]);
   if (!world->apply_force(body, {force.x, 0, force.z}) || !world->apply_torque(body, {0, torque, 0})) return false;
 

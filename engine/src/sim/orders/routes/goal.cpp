@@ -9,8 +9,6 @@ namespace zq::sim::ground_orders {
 
 namespace {
 
-using unit_movement::Unit;
-
 constexpr i32 plot = 1 << 20, half_plot = 1 << 19;
 
 i16 origin_cell(i32 position, i16 plots) { return static_cast<i16>((position - plots * half_plot + half_plot) >> 20); }

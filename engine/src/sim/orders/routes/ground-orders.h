@@ -41,18 +41,18 @@ struct Goal {
   i32 x0 = 0, x1 = 0, z0 = 0, z1 = 0;        // outline
 };
 
-Goal make_goal(simulation_state::Order* order, const unit_movement::Unit& unit, const FixedVec3& position, i32 radius);
-Goal make_ring_goal(simulation_state::Order* order, const unit_movement::Unit& unit, const FixedVec3& position,
+Goal make_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position, i32 radius);
+Goal make_ring_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position,
                     i32 outer_radius, i32 inner_radius);
-Goal make_outline_goal(simulation_state::Order* order, const unit_movement::Unit& unit, i16 origin_x, i16 origin_z,
+Goal make_outline_goal(simulation_state::Order* order, const zq::Unit& unit, i16 origin_x, i16 origin_z,
                        i16 width, i16 depth);
-Goal make_build_goal(simulation_state::Order* order, const unit_movement::Unit& unit, const FixedVec3& position,
+Goal make_build_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position,
                      i16 width, i16 depth);
 bool goal_contains(const Goal& goal, i32 x, i32 z);
-bool goal_contains_unit(const Goal& goal, const unit_movement::Unit& unit);
+bool goal_contains_unit(const Goal& goal, const zq::Unit& unit);
 i32 goal_cost(const Goal& goal, i32 x, i32 z);
-FixedVec3 goal_position(const Goal& goal, const unit_movement::Unit& unit);
-std::optional<i32> goal_entry_distance(const Goal& goal, const unit_movement::Unit& unit, const FixedVec3& point,
+FixedVec3 goal_position(const Goal& goal, const zq::Unit& unit);
+std::optional<i32> goal_entry_distance(const Goal& goal, const zq::Unit& unit, const FixedVec3& point,
                                        i32 step);
 
 struct Waypoint {  // whole world units
@@ -80,11 +80,9 @@ struct MirroredNavigation {
 // One unit as missions and navigation see it.
 struct UnitView {
   simulation_state::Unit& unit;
-  unit_movement::Unit& body;
+  zq::Unit& record;
   unit_movement::Movement& motion;
   Navigation& navigation;
-  u8 carried;
-  std::array<u8, 3>& weapon_flags;
 };
 
 struct OrderState {
@@ -117,7 +115,7 @@ u8 accept_path(UnitView& view, std::span<const Waypoint> route);
 u32 advance_path(Navigation& navigation, u32 count);
 void tick_navigation(UnitView& view, u32 tick, Host& host);
 // Turns a unit that has no goal, without moving it.
-void turn_in_place(Navigation& navigation, const unit_movement::Unit& body, u16 heading);
+void turn_in_place(Navigation& navigation, const zq::Unit& body, u16 heading);
 // Counts as the start of a search when it answers true.
 bool search_ready(Navigation& navigation, u32 tick);
 std::array<FixedVec3, 3> steering_points(const Navigation& navigation);
@@ -125,13 +123,13 @@ std::array<FixedVec3, 3> mirrored_steering_points(const MirroredNavigation& navi
 void snap_to_footprint_centre(FixedVec3& position, i16 footprint_width, i16 footprint_depth);
 u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& state, u32 wake, u32 tick, Host& host);
 u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host);
-SteeringIntent steering_intent(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Movement& motion,
                                const Navigation& navigation, i32 braking);
-SteeringIntent steering_intent(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Movement& motion,
                                const MirroredNavigation& navigation, i32 braking);
-void steer_ground(unit_movement::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation,
+void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation,
                   i32 acceleration, i32 brake_rate, u8 water_level);
-void steer_ground(unit_movement::Unit& unit, unit_movement::Movement& motion, const MirroredNavigation& navigation,
+void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const MirroredNavigation& navigation,
                   i32 acceleration, i32 brake_rate, u8 water_level);
 void set_mirrored_goal(MirroredNavigation& navigation, Goal* goal);
 std::vector<u32> future_navigation_words(const Navigation& navigation, const MirroredNavigation& mirrored_navigation,

@@ -1,4 +1,3 @@
-// Ground runtime: carries a unit between its record and its movement.
 #include "sim/orders/routes/ground-runtime.h"
 
 #include <algorithm>
@@ -51,68 +50,34 @@ void come_to_rest(unit_movement::Movement& motion) {
 
 }  // namespace
 
-GroundRuntime::GroundRuntime(unit_spawn::Slot* unit_slot, const zq::UnitDef& definition, u64 class_key,
-                             u64 construction)
-    : movement_class(class_key),
+GroundRuntime::GroundRuntime(unit_spawn::Slot& slot, const zq::UnitDef& definition, u64 class_key, u64 construction)
+    : unit(slot.legacy),
+      movement_class(class_key),
       acceleration(definition.acceleration),
-      brake_rate(definition.brake_rate),
-      slot(unit_slot) {
+      brake_rate(definition.brake_rate) {
   drive_controller.profile = first_drive_profile();
-  if (!slot || !slot->unit.definition) return;
-  unit.max_speed = definition.max_velocity;
-  unit.turn_rate = definition.turn_rate;
+  const simulation_state::UnitType* const type = slot.unit.definition;
+  if (!type) return;
+  motion.max_speed = definition.max_velocity;
+  motion.turn_rate = definition.turn_rate;
+  motion.type_flags = type->unit_flags;
   motion.flags = static_cast<u8>((construction & 0xFF & ~u64{layer_and_blocked}) | 1);
   motion.last_move_tick = static_cast<u32>(construction >> 32);
-  const simulation_state::Player* const owner = slot->unit.owner;
+  const simulation_state::Player* const owner = slot.unit.owner;
   mirrored = owner && owner->active && owner->controller == controller::remote;
   if (!mirrored) navigation.nav_flags = static_cast<u8>((construction >> 8 & 0xF4) | navigation_changed);
-  project_slot();
-}
-
-void GroundRuntime::project_slot() {
-  if (!slot) return;
-  const simulation_state::UnitType* const type = slot->unit.definition;
-  if (!type) return;
-  const zq::Unit& from = slot->legacy;
-  unit.x = from.x;
-  unit.y = from.y;
-  unit.z = from.z;
-  unit.footprint_x = from.footprint_x;
-  unit.footprint_z = from.footprint_z;
-  unit.footprint_width = from.footprint_width;
-  unit.footprint_depth = from.footprint_depth;
-  unit.unit_number = from.index;
-  unit.heading = from.heading;
-  unit.pitch = from.pitch;
-  unit.state_flags = from.state_flags;
-  unit.type_flags = type->unit_flags;
-}
-
-void GroundRuntime::write_slot() {
-  if (!slot) return;
-  zq::Unit& to = slot->legacy;
-  to.x = unit.x;
-  to.y = unit.y;
-  to.z = unit.z;
-  to.footprint_x = unit.footprint_x;
-  to.footprint_z = unit.footprint_z;
-  to.heading = unit.heading;
-  to.pitch = unit.pitch;
-  to.state_flags = unit.state_flags;
 }
 
 bool GroundRuntime::fit_height(const unit_movement::Terrain& terrain, const formats::objects3d::Model& model,
                                const unit_movement::GroundClock& clock) {
-  if (!slot || !slot->unit.definition) return false;
+  if (unit.def_index == 0) return false;
   if (dynamics_bound()) return true;
-  project_slot();
-  unit_movement::GroundPose pose{unit.x,     unit.y,          unit.z,           unit.heading,    unit.pitch,
-                                 slot->roll, slot->bob_phase, unit.state_flags, unit.type_flags, unit.max_speed};
+  unit_movement::GroundPose pose{unit.x,    unit.y,         unit.z,           unit.heading,      unit.pitch,
+                                 unit.roll, unit.bob_phase, unit.state_flags, motion.type_flags, motion.max_speed};
   if (!unit_movement::fit_ground(terrain, unit_movement::ground_quad(model), pose, motion, clock)) return false;
   unit.y = pose.y;
   unit.pitch = pose.pitch;
-  slot->roll = pose.roll;
-  write_slot();
+  unit.roll = pose.roll;
   return true;
 }
 
@@ -166,7 +131,7 @@ void GroundRuntime::load_mobility(std::span<const u8, mobility_bytes> bytes) {
 bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
   // A stunned unit comes to a halt, but keeps its way and goes on along it afterwards.
   static const Navigation halt;
-  const bool stunned = slot && (slot->legacy.activation & unit_activation::paralysed);
+  const bool stunned = unit.activation & unit_activation::paralysed;
   const Navigation& way = stunned ? halt : navigation;
   if (!dynamics_bound()) {
     if (mirrored) {
@@ -190,15 +155,13 @@ bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
   const SteeringIntent intent = mirrored ? steering_intent(unit, motion, mirrored_navigation, braking_rate)
                                          : steering_intent(unit, motion, way, braking_rate);
   const bool drives = intent.accelerate && std::abs(i32{intent.turn}) <= turn_limit;
-  return drive_controller.prepare(unit, motion, drives ? unit_movement::speed_limit(unit, water_level) : 0, intent.turn,
+  return drive_controller.prepare(unit, motion, drives ? unit_movement::speed_limit(unit, motion, water_level) : 0, intent.turn,
                                   !drives, intent.stopping_distance);
 }
 
 bool GroundRuntime::drive(simulation_state::Unit& view, u32 tick, u8 water_level, Host& host) {
   if (!mirrored) {
-    std::array<u8, 3> flags{};
-    for (std::size_t i = 0; i < flags.size(); ++i) flags[i] = view.legacy.weapons[i].weapon_flags;
-    UnitView own{view, unit, motion, navigation, view.legacy.carried_by != 0, flags};
+    UnitView own{view, unit, motion, navigation};
     tick_navigation(own, tick, host);
   }
   return prepare_motion(water_level, any_turn);

@@ -20,10 +20,8 @@ inline constexpr u32 mobility_bytes = 35;
 
 struct GroundRuntime {
   // `construction` is 0 in a match. Its bytes preset motion and navigation flags and the last move tick.
-  GroundRuntime(unit_spawn::Slot* slot, const zq::UnitDef& definition, u64 movement_class, u64 construction = 0);
+  GroundRuntime(unit_spawn::Slot& slot, const zq::UnitDef& definition, u64 movement_class, u64 construction = 0);
 
-  void project_slot();
-  void write_slot();
   bool fit_height(const unit_movement::Terrain& terrain, const formats::objects3d::Model& model,
                   const unit_movement::GroundClock& clock);
   bool dynamics_bound() const;
@@ -40,7 +38,7 @@ struct GroundRuntime {
   bool prepare_motion(u8 water_level, u16 turn_limit);
   bool drive(simulation_state::Unit& unit, u32 tick, u8 water_level, Host& host);
 
-  unit_movement::Unit unit;
+  zq::Unit& unit;
   unit_movement::Movement motion;
   Navigation navigation;
   MirroredNavigation mirrored_navigation;
@@ -49,7 +47,6 @@ struct GroundRuntime {
   std::array<i32, 3> flight_words{};
   i32 fourth_flight_word = 0;
   i32 acceleration = 0, brake_rate = 0;
-  unit_spawn::Slot* slot = nullptr;
   unit_movement::DriveController drive_controller;
 };
 

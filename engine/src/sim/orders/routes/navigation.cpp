@@ -65,7 +65,7 @@ std::array<FixedVec3, 3> points_of(const MirroredNavigation& navigation) {
 // Such a way leads back to where it began, and the unit only turns towards its middle.
 bool only_turns(const std::array<FixedVec3, 3>& route) { return route[0].x == route[2].x && route[0].z == route[2].z; }
 
-bool faces_its_way(const Navigation& navigation, const unit_movement::Unit& body) {
+bool faces_its_way(const Navigation& navigation, const zq::Unit& body) {
   const auto route = points_of(navigation);
   return only_turns(route) &&
          static_cast<u16>(base::game_math::direction(body.x - route[1].x, body.z - route[1].z)) == body.heading;
@@ -76,7 +76,7 @@ u64 square_high(i64 value) {
   const u64 size = static_cast<u64>(std::abs(value));
   return size >> 32 ? ~u64{0} : size * size >> 32;
 }
-u64 squared_distance(const FixedVec3& point, const unit_movement::Unit& unit) {
+u64 squared_distance(const FixedVec3& point, const zq::Unit& unit) {
   return square_high(i64{point.x} - unit.x) + square_high(i64{point.z} - unit.z);
 }
 
@@ -89,7 +89,7 @@ FixedVec3 aim_point(const FixedVec3& here, const FixedVec3& p0, const FixedVec3&
   return {p1.x - static_cast<i32>(dx * back >> 16), 0, p1.z - static_cast<i32>(dz * back >> 16)};
 }
 
-SteeringIntent intent_along(const unit_movement::Unit& unit, const unit_movement::Movement& motion, bool active,
+SteeringIntent intent_along(const zq::Unit& unit, const unit_movement::Movement& motion, bool active,
                             const std::array<FixedVec3, 3>& route, i32 braking) {
   SteeringIntent intent;
   if (!active) return intent;
@@ -100,20 +100,20 @@ SteeringIntent intent_along(const unit_movement::Unit& unit, const unit_movement
   if (only_turns(route)) return intent;
 
   const auto stopping = unit_movement::braking_distance(motion.speed, braking);
-  if (!stopping || unit.turn_rate == 0) return intent;
+  if (!stopping || motion.turn_rate == 0) return intent;
   // The way travelled while turning must not lead past the aim.
-  const i64 turning = i64{motion.speed} * std::abs(i32{intent.turn}) / unit.turn_rate;
+  const i64 turning = i64{motion.speed} * std::abs(i32{intent.turn}) / motion.turn_rate;
   const u64 turning_square = turning >> 31 ? ~u64{0} : static_cast<u64>(turning * turning) >> 30 & ~u64{3};
   if (turning_square >= squared_distance(aim, unit)) return intent;
   intent.accelerate = square_high(*stopping) < squared_distance(route[2], unit);
   return intent;
 }
 
-std::optional<i32> stopping_distance(const Goal* goal, const unit_movement::Unit& unit,
+std::optional<i32> stopping_distance(const Goal* goal, const zq::Unit& unit,
                                      const std::array<FixedVec3, 3>& route) {
   if (!goal) return std::nullopt;
   if (const auto entry = goal_entry_distance(*goal, unit, route[1], one_unit)) return entry;
-  unit_movement::Unit ahead = unit;
+  zq::Unit ahead = unit;
   ahead.x = route[1].x;
   ahead.z = route[1].z;
   const auto entry = goal_entry_distance(*goal, ahead, route[2], one_unit);
@@ -123,7 +123,7 @@ std::optional<i32> stopping_distance(const Goal* goal, const unit_movement::Unit
 }
 
 template <class AnyNavigation>
-SteeringIntent intent_for(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+SteeringIntent intent_for(const zq::Unit& unit, const unit_movement::Movement& motion,
                           const AnyNavigation& navigation, i32 braking) {
   const bool active = follows_route(navigation);
   const auto route = points_of(navigation);
@@ -133,7 +133,7 @@ SteeringIntent intent_for(const unit_movement::Unit& unit, const unit_movement::
 }
 
 template <class AnyNavigation>
-void steer(unit_movement::Unit& unit, unit_movement::Movement& motion, const AnyNavigation& navigation,
+void steer(zq::Unit& unit, unit_movement::Movement& motion, const AnyNavigation& navigation,
            i32 acceleration, i32 brake_rate, u8 water_level) {
   const auto intent = intent_along(unit, motion, follows_route(navigation), points_of(navigation), brake_rate);
   unit_movement::turn(unit, motion, intent.turn);
@@ -168,8 +168,8 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
   navigation.goal = goal;
   change(navigation, route_valid | search_wanted);
   if (goal) {
-    const unit_movement::Unit& body = view.body;
-    const FixedVec3 here{body.x, 0, body.z}, target = goal_position(*goal, body);
+    const zq::Unit& unit = view.record;
+    const FixedVec3 here{unit.x, 0, unit.z}, target = goal_position(*goal, unit);
     const bool has_route = navigation.point_count >= 3;
     const Waypoint last = has_route ? navigation.points[navigation.point_count - 1] : Waypoint{};
     const simulation_state::Order* const first = view.unit.queue.primary;
@@ -180,7 +180,7 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
     } else {
       change(navigation, 0, search_wanted);
       if (first && !(first->class_flags & simulation_state::class_flag::finished)) {
-        navigation.points[0] = whole(body.x, body.z);
+        navigation.points[0] = whole(unit.x, unit.z);
         navigation.points[1] = whole(target.x, target.z);
         navigation.point_count = 2;
         change(navigation, 0, route_valid);
@@ -193,7 +193,7 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
 u8 accept_path(UnitView& view, std::span<const Waypoint> route) {
   Navigation& navigation = view.navigation;
   if (route.empty()) {
-    if (navigation.goal && !goal_contains_unit(*navigation.goal, view.body)) raise(navigation.goal, goal_unreachable);
+    if (navigation.goal && !goal_contains_unit(*navigation.goal, view.record)) raise(navigation.goal, goal_unreachable);
     change(navigation, route_valid | search_wanted);
   } else {
     navigation.point_count = static_cast<u32>(std::min<std::size_t>(route.size(), most_points));
@@ -214,20 +214,20 @@ u32 advance_path(Navigation& navigation, u32 count) {
 void tick_navigation(UnitView& view, u32 tick, Host& host) {
   Navigation& navigation = view.navigation;
   if (!usable(navigation)) return;
-  if (navigation.goal && goal_contains_unit(*navigation.goal, view.body)) {
+  if (navigation.goal && goal_contains_unit(*navigation.goal, view.record)) {
     raise(navigation.goal, goal_arrived);
     drop_goal(navigation, host);
     allow_early_search(navigation, tick);
     change(navigation, route_valid | search_wanted);
   }
 
-  if (!navigation.goal && follows_route(navigation) && faces_its_way(navigation, view.body)) {
+  if (!navigation.goal && follows_route(navigation) && faces_its_way(navigation, view.record)) {
     change(navigation, route_valid);
   }
 
   bool spent = navigation.point_count < 2;
   if (!spent) {
-    const Waypoint here = whole(view.body.x, view.body.z), next = navigation.points[1];
+    const Waypoint here = whole(view.record.x, view.record.z), next = navigation.points[1];
     const i32 dx = next.x - here.x, dz = next.z - here.z;
     if (dx * dx + dz * dz <= waypoint_reach_squared) {
       spent = navigation.point_count == 2;
@@ -240,7 +240,7 @@ void tick_navigation(UnitView& view, u32 tick, Host& host) {
   }
 }
 
-void turn_in_place(Navigation& navigation, const unit_movement::Unit& body, u16 heading) {
+void turn_in_place(Navigation& navigation, const zq::Unit& body, u16 heading) {
   constexpr i32 far_away = 200 * 65536;  // so that whole units are exact enough
   if (!usable(navigation)) return;
   const Waypoint here = whole(body.x, body.z);
@@ -289,22 +289,22 @@ void snap_to_footprint_centre(FixedVec3& position, i16 footprint_width, i16 foot
 
 // --- Steering ---
 
-SteeringIntent steering_intent(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Movement& motion,
                                const Navigation& navigation, i32 braking) {
   return intent_for(unit, motion, navigation, braking);
 }
 
-SteeringIntent steering_intent(const unit_movement::Unit& unit, const unit_movement::Movement& motion,
+SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Movement& motion,
                                const MirroredNavigation& navigation, i32 braking) {
   return intent_for(unit, motion, navigation, braking);
 }
 
-void steer_ground(unit_movement::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation,
+void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation,
                   i32 acceleration, i32 brake_rate, u8 water_level) {
   steer(unit, motion, navigation, acceleration, brake_rate, water_level);
 }
 
-void steer_ground(unit_movement::Unit& unit, unit_movement::Movement& motion, const MirroredNavigation& navigation,
+void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const MirroredNavigation& navigation,
                   i32 acceleration, i32 brake_rate, u8 water_level) {
   steer(unit, motion, navigation, acceleration, brake_rate, water_level);
 }
@@ -317,7 +317,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
     host.play_sound(view, sound_arrived);
     return simulation_state::step_done;
   }
-  if (order.phase != 0 || view.carried) return simulation_state::step_give_up;
+  if (order.phase != 0 || view.record.carried_by != 0) return simulation_state::step_give_up;
   if (state.order_flags & simulation_state::order_flag::acknowledge) {
     state.order_flags &= static_cast<u8>(~simulation_state::order_flag::acknowledge);
     host.play_sound(view, sound_ok);
@@ -330,8 +330,8 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
       change(navigation, route_valid | search_wanted);
     }
     state.goal.reset();
-    if (!(view.body.type_flags & unit_flag_can_fly)) {
-      state.goal = std::make_unique<Goal>(make_goal(&order, view.body, state.position, state.parameter + 4));
+    if (!(view.motion.type_flags & unit_flag_can_fly)) {
+      state.goal = std::make_unique<Goal>(make_goal(&order, view.record, state.position, state.parameter + 4));
       order.pending_events &= ~u32{goal_events};
       install_goal(view, state.goal.get(), tick, host);
     }
@@ -353,8 +353,8 @@ u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host
   }
   if (order.phase != 0 || !view.unit.legacy.has_movement) return simulation_state::step_give_up;
   constexpr u8 has_weapon = 0x02, picks_own_targets = 0x10;
-  for (u32 weapon = 0; weapon < view.weapon_flags.size(); ++weapon) {
-    u8& flags = view.weapon_flags[weapon];
+  for (u32 weapon = 0; weapon < std::size(view.record.weapons); ++weapon) {
+    u8& flags = view.record.weapons[weapon].weapon_flags;
     if ((flags & (has_weapon | picks_own_targets)) != has_weapon) continue;
     flags |= picks_own_targets;
     host.wake_weapon(view, weapon);

@@ -90,21 +90,21 @@ FixedVec3 aim_velocity(u16 heading, u16 elevation, i32 speed) {
 void turn(Unit& unit, Movement& movement, i16 delta) {
   movement.turn_step = 0;
   if (delta == 0) return;
-  movement.turn_step = static_cast<i16>(std::clamp<i32>(delta, -i32{unit.turn_rate}, unit.turn_rate));
+  movement.turn_step = static_cast<i16>(std::clamp<i32>(delta, -i32{movement.turn_rate}, movement.turn_rate));
   unit.heading = static_cast<u16>(unit.heading + movement.turn_step);
   unit.state_flags |= unit_state::moved;
 }
 
-i32 speed_limit(const Unit& unit, u8 water_level) {
+i32 speed_limit(const Unit& unit, const Movement& movement, u8 water_level) {
   const i32 steepness = std::clamp(unit.pitch >> 11, -5, 5);
-  i32 limit = slope_speed_percent[static_cast<std::size_t>(steepness + 5)] * unit.max_speed / 100;
-  const bool wades = (unit.y >> 16) < water_level && !(unit.type_flags & (unit_flag_can_hover | unit_flag_floater));
+  i32 limit = slope_speed_percent[static_cast<std::size_t>(steepness + 5)] * movement.max_speed / 100;
+  const bool wades = (unit.y >> 16) < water_level && !(movement.type_flags & (unit_flag_can_hover | unit_flag_floater));
   return wades ? limit >> 1 : limit;
 }
 
 void accelerate(Unit& unit, Movement& movement, i32 delta, u8 water_level) {
   const i32 speed = movement.speed + delta;
-  movement.speed = std::min(speed < 1 ? 0 : speed, speed_limit(unit, water_level));
+  movement.speed = std::min(speed < 1 ? 0 : speed, speed_limit(unit, movement, water_level));
   set_velocity(unit, movement);
 }
 
@@ -156,8 +156,8 @@ void integrate_unattached(Unit& unit, Movement& movement, u32 tick, bool check_o
   if (!same_plots) {
     next.x = stay_on(unit.footprint_x, unit.footprint_width, next.x);
     next.z = stay_on(unit.footprint_z, unit.footprint_depth, next.z);
-    if (movement.speed > unit.max_speed / 2) {
-      movement.speed = unit.max_speed / 2;
+    if (movement.speed > movement.max_speed / 2) {
+      movement.speed = movement.max_speed / 2;
       set_velocity(unit, movement);
     }
   }

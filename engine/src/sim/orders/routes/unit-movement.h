@@ -18,27 +18,20 @@ namespace zq::sim::unit_movement {
 
 struct DriveState;
 
-// Positions and speeds are 16.16 world units (per tick), angles 65,536 to the turn, heading 0 is north.
-struct Unit {
-  i32 x = 0, y = 0, z = 0;                                                         // y is height
-  i16 footprint_x = 0, footprint_z = 0, footprint_width = 0, footprint_depth = 0;  // in plots
-  u16 unit_number = 0;
-  u16 heading = 0;
-  i16 pitch = 0;
-  u32 state_flags = 0;
-  i32 max_speed = 0;
-  u16 turn_rate = 0;  // largest heading change in one tick
-  u32 type_flags = 0;
-};
-
 inline constexpr u8 movement_blocked = 1u << 2;
 
+// Speeds are 16.16 world units per tick, angles 65,536 to the turn, heading 0 is north.
 struct Movement {
   FixedVec3 velocity{};
   i32 speed = 0;  // never negative
   i16 turn_step = 0;
   u32 last_move_tick = 0;
   u8 flags = 1;  // bits 0-1: layer (1 ground, 2 air); bit 2: blocked by the last step
+
+  // What the unit's type allows.
+  i32 max_speed = 0;
+  u16 turn_rate = 0;  // largest heading change in one tick
+  u32 type_flags = 0;
 };
 
 // The grid of heights of the loaded map. The map must outlive it; an unusable map makes it empty.
@@ -91,7 +84,7 @@ i32 sine_scaled(u16 angle, i32 value);
 i32 cosine_scaled(u16 angle, i32 value);
 FixedVec3 aim_velocity(u16 heading, u16 elevation, i32 speed);
 void turn(Unit& unit, Movement& movement, i16 delta);
-i32 speed_limit(const Unit& unit, u8 water_level);
+i32 speed_limit(const Unit& unit, const Movement& movement, u8 water_level);
 void accelerate(Unit& unit, Movement& movement, i32 delta, u8 water_level);
 // Whether a unit at (x1, z1) with this heading moves toward (x0, z0).
 bool facing_toward(i32 x0, i32 z0, i32 x1, i32 z1, u16 heading);

@@ -25,12 +25,11 @@ constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
 
 constexpr i32 circle_radius = 8 * 65536;  // of aircraft that wait for orders, and up to 31 units more
 
-// The missions of one dispatch, on the unit's own weapon flags.
+// The missions that the dispatch carries out itself.
 struct OwnMissions {
   TickHost& host;
   unit_spawn::Slot& slot;
   simulation_state::Order& order;
-  TickHost::WeaponFlags& flags;
 
   Match& match() { return host.match; }
   u32 now() { return static_cast<u32>(match().world.game_tick); }
@@ -64,16 +63,14 @@ u32 OwnMissions::be_paralysed(ground_orders::GroundRuntime* ground) {
   hooks.released = [](void* u, u32) {
     auto& [missions, runtime, own] = *static_cast<User*>(u);
     if (!own.goal || !runtime) return;
-    auto view = missions.host.view(missions.slot, *runtime, missions.flags);
+    auto view = missions.host.view(missions.slot, *runtime);
     ground_orders::install_goal(view, nullptr, missions.now(), missions.host);
     own.goal.reset();
   };
 
-  host.write_flags(slot, flags);
   auto remaining = static_cast<u32>(user.runtime.parameter);
   const auto step = unit_health::paralyzed_mission_step(slot.legacy, remaining, hooks);
   user.runtime.parameter = static_cast<i32>(remaining);
-  flags = host.weapon_flags(slot);
   if (step.result == simulation_state::step_next) {
     order.wait_mask |= wake_bit::timer;
     order.wake_tick = now() + step.ticks;
@@ -111,14 +108,14 @@ u32 OwnMissions::wait_in_the_air() {
   RuntimeOrder& runtime = host.owned(order);
   switch (order.phase) {
     case 0:
-      host.release_tracked_weapons(slot, flags);
+      match().release_tracked_weapons(slot, all_weapons);
       order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
       order.wake_tick = now() + 1;
       runtime.anchor_x = static_cast<i16>(slot.unit.x >> 16);
       runtime.anchor_z = static_cast<i16>(slot.unit.z >> 16);
       return simulation_state::step_next;
     case 1: {
-      auto view = host.view(slot, host.ground(slot.unit), flags);
+      auto view = host.view(slot, host.ground(slot.unit));
       simulation_state::Unit* const target = host.find_target(view);
       if (!target || !host.issue_attack(view, *target)) return simulation_state::step_next;
       order.phase = 0;
@@ -162,13 +159,8 @@ u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& 
   Slot& place = slot(unit_view(unit));
   if (order.kind == kinds::none) return simulation_state::step_done;
 
-  WeaponFlags flags = weapon_flags(place);
-  OwnMissions missions{*this, place, order, flags};
-  if (order.kind == kinds::vtol_get_repaired) {
-    const u32 result = missions.get_repaired();
-    write_flags(place, flags);
-    return result;
-  }
+  OwnMissions missions{*this, place, order};
+  if (order.kind == kinds::vtol_get_repaired) return missions.get_repaired();
   const bool own = order.kind == kinds::move_ground || order.kind == kinds::paralyze || order.kind == kinds::standby ||
                    order.kind == kinds::vtol_standby;
   if (!own) {
@@ -183,26 +175,12 @@ u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& 
   }
 
   ground_orders::GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
-  if (runtime) runtime->project_slot();
-  const auto outer = std::pair(callback_flags, callback_slot);
-  callback_flags = &flags;
-  callback_slot = &place;
-  const u32 now = missions.now();
-  u32 result = simulation_state::step_give_up;
-  if (order.kind == kinds::move_ground) {
-    auto ground_view = view(place, ground(place.unit), flags);
-    result = ground_orders::move_ground(ground_view, order, owned(order), events, now, *this);
-  } else if (order.kind == kinds::paralyze) {
-    result = missions.be_paralysed(runtime);
-  } else if (order.kind == kinds::vtol_standby) {
-    result = missions.wait_in_the_air();
-  } else if (runtime || order.phase != 0) {
-    auto ground_view = view(place, ground(place.unit), flags);
-    result = ground_orders::standby(ground_view, order, now, *this);
-  }
-  std::tie(callback_flags, callback_slot) = outer;
-  write_flags(place, flags);
-  return result;
+  if (order.kind == kinds::paralyze) return missions.be_paralysed(runtime);
+  if (order.kind == kinds::vtol_standby) return missions.wait_in_the_air();
+  if (order.kind == kinds::standby && !runtime && order.phase == 0) return simulation_state::step_give_up;
+  auto ground_view = view(place, ground(place.unit));
+  if (order.kind == kinds::standby) return ground_orders::standby(ground_view, order, missions.now(), *this);
+  return ground_orders::move_ground(ground_view, order, owned(order), events, missions.now(), *this);
 }
 
 void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
@@ -234,8 +212,7 @@ void TickHost::destroy_order(zq::Unit& unit, Order& order) {
 
   if (const auto& movement = match.ground_runtimes.at(place.index); movement && runtime.goal) {
     if (movement->navigation.goal == runtime.goal.get()) {
-      WeaponFlags flags = weapon_flags(place);
-      auto ground_view = view(place, *movement, flags);
+      auto ground_view = view(place, *movement);
       ground_orders::install_goal(ground_view, nullptr, static_cast<u32>(match.world.game_tick), *this);
     }
     runtime.goal.reset();
@@ -262,14 +239,11 @@ void TickHost::stop_building(Slot& slot, RuntimeOrder& order) {
 }
 
 void TickHost::take_off(Slot& slot, RuntimeOrder& order) {
-  before_callback();
   match.release_tracked_weapons(slot, all_weapons);
-  after_callback();
   if (slot.legacy.carried_by != 0) match.set_carry_link(slot.index, 0, -1, ground_layer);
   match.set_activation(slot, activation_bit::active, true);
   const auto& runtime = match.ground_runtimes.at(slot.index);
   if (!runtime || (runtime->motion.flags & layer_bits) != ground_layer) return;
-  runtime->project_slot();
   match.set_movement_layer(slot, *runtime, air_layer);
   air::AirGoal goal =
       air::air_goal_at_point(&order.pending_events, &slot.legacy, {slot.unit.x, slot.unit.y, slot.unit.z});

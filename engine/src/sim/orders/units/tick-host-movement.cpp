@@ -57,7 +57,6 @@ void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carr
     place.y = std::max(place.y, (static_cast<u8>(match.world.sea_level) - type->waterline) * 65536);
   }
   match.place_unit(slot, place.x, place.y, place.z, runtime.motion.flags & layer_bits);
-  runtime.project_slot();
 
   const UnitInstance* const instance = match.instance(carrier.index);
   if (piece < 0) {
@@ -70,8 +69,6 @@ void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carr
     slot.heading = words.y;
     slot.pitch = static_cast<i16>(words.x);
   }
-  runtime.unit.heading = slot.heading;
-  runtime.unit.pitch = slot.pitch;
 
   if (const auto& moving = match.ground_runtimes.at(carrier_index)) {
     runtime.motion.velocity = moving->motion.velocity;
@@ -79,7 +76,7 @@ void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carr
   } else {
     stand_still(runtime.motion);
   }
-  runtime.unit.state_flags &= ~unit_state::moved;
+  slot.legacy.state_flags &= ~unit_state::moved;
   if (runtime.dynamics_bound() && !runtime.reset_dynamics(false)) {
     match.fault.raise("carried ground drive reset rejected physical state");
   }
@@ -91,8 +88,6 @@ void TickHost::movement_tick(zq::Unit& unit) {
   Slot& place = slot(unit_view(unit));
   GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
   if (!runtime) return;
-  runtime->project_slot();
-  WeaponFlags flags = weapon_flags(place);
   const u16 carrier = carrier_of(unit);
   air::AirDriver& driver = match.air_drivers.at(place.index);
   const bool flies = driver.unit != nullptr;
@@ -106,14 +101,11 @@ void TickHost::movement_tick(zq::Unit& unit) {
       air::air_flight_step(runtime->unit, runtime->motion, runtime->flight_words,
                            air::air_driver_steering_target(driver), *def, gravity_of(match.world),
                            air.off_map(match, unit), roll);
-      if ((runtime->motion.flags & layer_bits) == air_layer) {
-        unit.roll = roll;
-        unit.pitch = runtime->unit.pitch;
-      }
+      if ((runtime->motion.flags & layer_bits) == air_layer) unit.roll = roll;
     }
   } else {
     if (!runtime->mirrored) {
-      auto ground_view = view(place, *runtime, flags);
+      auto ground_view = view(place, *runtime);
       ground_orders::tick_navigation(ground_view, static_cast<u32>(match.world.game_tick), *this);
     }
     if (carrier == 0 || !bound) {
@@ -131,8 +123,6 @@ void TickHost::movement_tick(zq::Unit& unit) {
                                         simulation_state::locally_simulated(place.unit), *this);
   }
 
-  runtime->write_slot();
-  write_flags(place, flags);
   signal_move_rate(place, runtime->motion);
   update_sea_occupy(match, unit);
 }
@@ -151,7 +141,7 @@ void TickHost::signal_move_rate(Slot& slot, const unit_movement::Movement& motio
   if (const auto& runtime = match.ground_runtimes.at(slot.index); runtime && runtime->dynamics_bound()) {
     const unit_movement::DriveState& drive = runtime->drive_controller.state;
     if (match.dynamics && match.dynamics->mode == ModernDynamicsMode::supported) {
-      const bool travels = unit_movement::travel_gait_scale(motion, slot.heading, runtime->unit.max_speed) != 0;
+      const bool travels = unit_movement::travel_gait_scale(motion, slot.heading, motion.max_speed) != 0;
       if (current == 0) {
         if (!travels || drive.requested_speed == 0) rate = 0;
       } else if (!travels) {
@@ -174,13 +164,11 @@ bool TickHost::publish_modern_movement(zq::Unit& unit) {
   Slot& place = slot(unit_view(unit));
   GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
   if (!runtime || !runtime->dynamics_bound() || carrier_of(unit) != 0) return true;
-  runtime->project_slot();
   if (!runtime->publish_motion(static_cast<u32>(match.world.game_tick), simulation_state::locally_simulated(place.unit),
                                *this)) {
     match.fault.raise("ground drive publication rejected physical state");
     return false;
   }
-  runtime->write_slot();
   signal_move_rate(place, runtime->motion);
   update_sea_occupy(match, unit);
   return true;
@@ -189,18 +177,16 @@ bool TickHost::publish_modern_movement(zq::Unit& unit) {
 bool TickHost::publish_restored_movement(zq::Unit& unit) {
   GroundRuntime* const runtime = match.ground_runtimes.at(unit.index).get();
   if (!runtime || !runtime->dynamics_bound()) return true;
-  runtime->project_slot();
   if (!runtime->publish_restored(*this)) {
     match.fault.raise("restored ground pose publication rejected physical state");
     return false;
   }
-  runtime->write_slot();
   return true;
 }
 
-// --- The map of footprints. It works on the unit's record, so the runtime is written back first ---
+// --- The map of footprints ---
 
-bool TickHost::can_occupy(unit_movement::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) {
+bool TickHost::can_occupy(zq::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) {
   Slot& place = movement_slot(unit);
   if (!match.has_collision_terrain || !match.fields(place).definition) {
     match.fault.raise("moving collision requires resolved type and terrain metadata");
@@ -211,32 +197,23 @@ bool TickHost::can_occupy(unit_movement::Unit& unit, i16 origin_x, i16 origin_z,
   return answer.judged && answer.allowed;
 }
 
-void TickHost::remove_occupancy(unit_movement::Unit& unit) {
+void TickHost::remove_occupancy(zq::Unit& unit) {
   Slot& place = movement_slot(unit);
-  GroundRuntime& runtime = ground(place.unit);
-  runtime.write_slot();
   spatial_state::Unit& spatial = match.begin_spatial_change(place);
   match.spatial_world.tick = static_cast<u32>(match.world.game_tick);
   const auto error = spatial_state::remove_occupancy(spatial, match.spatial_world, match.map_listeners);
   match.end_spatial_change(true);
-  runtime.project_slot();
   if (error != spatial_state::Error::none) match.fault.raise("moving occupancy removal rejected spatial state");
 }
 
-void TickHost::insert_occupancy(unit_movement::Unit& unit) {
+void TickHost::insert_occupancy(zq::Unit& unit) {
   Slot& place = movement_slot(unit);
-  GroundRuntime& runtime = ground(place.unit);
-  runtime.write_slot();
   match.register_occupancy(place);
-  runtime.project_slot();
 }
 
-void TickHost::update_spatial_membership(unit_movement::Unit& unit) {
+void TickHost::update_spatial_membership(zq::Unit& unit) {
   Slot& place = movement_slot(unit);
-  GroundRuntime& runtime = ground(place.unit);
-  runtime.write_slot();
   match.update_moving_sight(place);
-  runtime.project_slot();
 }
 
 // --- What aircraft ask ---
@@ -287,7 +264,6 @@ void Match::set_mirrored_air_goal(u16 unit, const air::AirGoal* goal) {
 void Match::set_movement_layer(u16 unit, u8 layer) {
   const auto& runtime = ground_runtimes.at(unit);
   if (!runtime) return;
-  runtime->project_slot();
   set_movement_layer(slots[unit], *runtime, layer);
 }
 
@@ -300,7 +276,6 @@ void Match::set_movement_layer(Slot& slot, GroundRuntime& runtime, u8 layer) {
     air::air_attitude(runtime.unit, runtime.flight_words, {}, def ? def->bankscale : 0, def ? def->pitchscale : 0,
                       gravity_of(world), &roll);
     slot.roll = roll;
-    slot.pitch = runtime.unit.pitch;
   }
   set_activation(slot, activation_bit::active, layer != ground_layer);
   runtime.motion.flags = static_cast<u8>((runtime.motion.flags & ~layer_bits) | (layer & layer_bits));

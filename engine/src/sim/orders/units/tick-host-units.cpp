@@ -11,15 +11,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u32 all_weapons = 3;
 constexpr u32 observer_key = 249;
-
-// Brackets a call that can change a unit's weapon flags while a mission works on its own copy of them.
-struct Callback {
-  explicit Callback(TickHost& tick_host) : host(tick_host) { host.before_callback(); }
-  ~Callback() { host.after_callback(); }
-  TickHost& host;
-};
 
 }  // namespace
 
@@ -43,12 +35,12 @@ auto TickHost::unit_view(const zq::Unit& unit) -> UnitView& {
 auto TickHost::ground(const UnitView& unit) -> ground_orders::GroundRuntime& {
   if (const auto& runtime = match.ground_runtimes.at(unit.legacy.index)) return *runtime;
   match.fault.raise("ground tick has no controller");
-  match.spare_ground_runtime = std::make_unique<ground_orders::GroundRuntime>(nullptr, zq::UnitDef{}, 0);
+  match.spare_ground_runtime = std::make_unique<ground_orders::GroundRuntime>(match.slots[0], zq::UnitDef{}, 0);
   return *match.spare_ground_runtime;
 }
 
-auto TickHost::movement_slot(const unit_movement::Unit& unit) -> Slot& {
-  if (unit.unit_number < match.slots.size()) return match.slots[unit.unit_number];
+auto TickHost::movement_slot(const zq::Unit& unit) -> Slot& {
+  if (unit.index < match.slots.size()) return match.slots[unit.index];
   match.fault.raise("movement unit outside pool");
   return match.slots[0];
 }
@@ -64,40 +56,13 @@ u32 TickHost::unit_abilities(const zq::Unit& unit) const {
   return unit.def_index - 1 < world.unit_def_count ? world.unit_defs[unit.def_index - 1].ability_flags : 0;
 }
 
-auto TickHost::view(Slot& slot, ground_orders::GroundRuntime& runtime, WeaponFlags& flags) -> ground_orders::UnitView {
-  return {slot.unit, runtime.unit, runtime.motion, runtime.navigation, slot.legacy.carried_by != 0, flags};
+auto TickHost::view(Slot& slot, ground_orders::GroundRuntime& runtime) -> ground_orders::UnitView {
+  return {slot.unit, slot.legacy, runtime.motion, runtime.navigation};
 }
 
 void TickHost::script(Slot& slot, const char* name) {
   const UnitInstance* const instance = match.instance(slot.index);
   if (instance && instance->script) instance->script->call_no_arguments(name, true);
-}
-
-// --- Weapon flags around a callback ---
-
-auto TickHost::weapon_flags(const Slot& slot) const -> WeaponFlags {
-  const auto& weapons = slot.legacy.weapons;
-  return {weapons[0].weapon_flags, weapons[1].weapon_flags, weapons[2].weapon_flags};
-}
-
-void TickHost::write_flags(Slot& slot, const WeaponFlags& flags) {
-  for (std::size_t i = 0; i < flags.size(); ++i) slot.legacy.weapons[i].weapon_flags = flags[i];
-}
-
-void TickHost::before_callback() {
-  if (callback_flags && callback_slot) write_flags(*callback_slot, *callback_flags);
-}
-
-void TickHost::after_callback() {
-  if (!callback_flags || !callback_slot) return;
-  *callback_flags = weapon_flags(*callback_slot);
-  if (const auto& runtime = match.ground_runtimes.at(callback_slot->index)) runtime->project_slot();
-}
-
-void TickHost::release_tracked_weapons(Slot& slot, WeaponFlags& flags) {
-  write_flags(slot, flags);
-  match.release_tracked_weapons(slot, all_weapons);
-  flags = weapon_flags(slot);
 }
 
 // --- Services ---
@@ -164,32 +129,27 @@ void TickHost::cancel_search(ground_orders::Navigation& navigation) {
 }
 
 void TickHost::play_sound(UnitView& unit, u32 event) {
-  const Callback callback(*this);
   match.services.command_sound(slot(unit), event);
 }
 
 void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
   if (!message || !match.announcement_hook.announce) return play_sound(unit, event);
-  const Callback callback(*this);
   match.announcement_hook.announce(match.announcement_hook.user, slot(unit), event, message);
 }
 
 void TickHost::play_sound(ground_orders::UnitView& view, u32 event) { play_sound(view.unit, event); }
 
 void TickHost::wake_weapon(UnitView& unit, u32 weapon) {
-  const Callback callback(*this);
   match.stop_weapon(slot(unit), weapon);
 }
 
 void TickHost::wake_weapon(ground_orders::UnitView& view, u32 weapon) { wake_weapon(view.unit, weapon); }
 
 auto TickHost::find_target(ground_orders::UnitView& view) -> UnitView* {
-  const Callback callback(*this);
   return match.find_automatic_target(view.unit);
 }
 
 bool TickHost::issue_attack(ground_orders::UnitView& view, UnitView& target) {
-  const Callback callback(*this);
   return match.issue_automatic_attack(view.unit, target);
 }
 
