@@ -196,27 +196,36 @@ struct Sampler final : ground_orders::MovementMapSampler {
   spatial_state::CellClassifier limits;
 };
 
-spatial_state::World open_map(u32 side, u32 units = 8) {
-  spatial_state::World world;
+struct OpenMap : spatial_state::World {
+  std::vector<zq::Unit> records;
+};
+
+OpenMap open_map(u32 side, u32 units = 8) {
+  OpenMap world;
   world.width = world.height = side;
   world.plots.resize(side * side);
   for (auto& plot : world.plots) plot.height_high = plot.height_low = 50;
   world.units.resize(units);
-  for (u32 i = 0; i < units; ++i) world.units[i].index = static_cast<u16>(i);
+  world.records.resize(units);
+  for (u32 i = 0; i < units; ++i) {
+    world.units[i].record = &world.records[i];
+    world.records[i].index = static_cast<u16>(i);
+  }
   spatial_state::build_buckets(world);
   return world;
 }
 
 spatial_state::Unit& stand(spatial_state::World& world, u16 index, i16 x, i16 z, i16 size, bool mobile = true) {
   spatial_state::Unit& unit = world.units[index];
-  unit.footprint_x = x;
-  unit.footprint_z = z;
-  unit.footprint_width = unit.footprint_depth = size;
-  unit.x = (x * 16 + size * 8) * whole;
-  unit.z = (z * 16 + size * 8) * whole;
-  unit.flags = unit_state::on_ground;
+  zq::Unit& record = *unit.record;
+  record.footprint_x = x;
+  record.footprint_z = z;
+  record.footprint_width = record.footprint_depth = size;
+  record.x = (x * 16 + size * 8) * whole;
+  record.z = (z * 16 + size * 8) * whole;
+  record.state_flags = unit_state::on_ground;
   unit.mobile = mobile;
-  unit.owner_present = unit.bmcode = 1;
+  unit.bmcode = 1;
   unit.max_slope = unit.max_water_slope = 255;
   unit.max_water_depth = 10000;
   unit.min_water_depth = -10000;
@@ -224,7 +233,7 @@ spatial_state::Unit& stand(spatial_state::World& world, u16 index, i16 x, i16 z,
 }
 
 TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
-  spatial_state::World world = open_map(32);
+  OpenMap world = open_map(32);
   QuietListener listener;
   spatial_state::Unit &first = stand(world, 1, 4, 4, 2), &second = stand(world, 2, 5, 4, 2);
   using spatial_state::Error;
@@ -232,7 +241,7 @@ TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
   ASSERT_EQ(spatial_state::register_unit(second, world, listener), Error::none);
   const auto owner = [&](u32 x, u32 z) { return world.plots[z * 32 + x].ground_occupant; };
   EXPECT_THAT((std::array{owner(4, 4), owner(5, 4), owner(6, 4)}), ElementsAre(1, 1, 2));
-  EXPECT_TRUE(second.flags & spatial_state::pending);
+  EXPECT_TRUE(second.record->state_flags & spatial_state::pending);
   EXPECT_FALSE(spatial_state::can_occupy(second, 2, {4, 5}, 1, world).allowed);
 
   ASSERT_EQ(spatial_state::remove_unit(first, world, listener), Error::none);
@@ -242,15 +251,14 @@ TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
 }
 
 TEST(SpatialState, OpensYardsOnlyWhenNobodyStandsInThem) {
-  spatial_state::World world = open_map(32);
+  OpenMap world = open_map(32);
   QuietListener listener;
   spatial_state::Unit& factory = stand(world, 1, 8, 8, 3, false);
   using namespace data::unit_definitions;
   std::vector<u8> yard(9, yard_solid | yard_occupied_open | yard_occupied_closed);
   yard[4] = yard_occupied_closed;
   factory.yard = yard;
-  factory.yard_size = 9;
-  factory.flags |= spatial_state::has_yard;
+  factory.record->state_flags |= spatial_state::has_yard;
   ASSERT_EQ(spatial_state::register_unit(factory, world, listener), spatial_state::Error::none);
   EXPECT_EQ(world.plots[9 * 32 + 9].ground_occupant, 1);
   EXPECT_TRUE(spatial_state::change_yard(factory, true, world, listener));
@@ -265,7 +273,7 @@ TEST(SpatialState, OpensYardsOnlyWhenNobodyStandsInThem) {
 
 // Rebuilding slides over the map; refreshing tests each place by itself.
 TEST(MovementMap, RebuildsAsItRefreshes) {
-  spatial_state::World world = open_map(40);
+  OpenMap world = open_map(40);
   std::mt19937 chance(7);
   for (auto& plot : world.plots) {
     const u32 draw = chance() % 30;
@@ -289,7 +297,7 @@ TEST(MovementMap, RebuildsAsItRefreshes) {
 }
 
 TEST(MovementMap, CountsUnitsThatStandAsObstacles) {
-  spatial_state::World world = open_map(32);
+  OpenMap world = open_map(32);
   QuietListener listener;
   Sampler sampler(world);
   ground_orders::MovementMap map(32, 32, 2, 2, sampler);
@@ -314,7 +322,7 @@ TEST(MovementMap, CountsUnitsThatStandAsObstacles) {
 
 struct Walk {
   static constexpr u32 side = 48;
-  spatial_state::World map = open_map(side);
+  OpenMap map = open_map(side);
   Sampler sampler{map};
   ground_orders::MovementMap classes{side, side, 2, 2, sampler};
   unit_spawn::LegacyWorld legacy{4, 2};

@@ -76,7 +76,6 @@ void restore(Match& match, const Occupants& saved) {
     }
   }
   map.changes_overflowed = true;
-  match.prepare_spatial_state();  // the links of passengers
 }
 
 Restoration read(Bytes bytes, const MatchOutline& outline) {

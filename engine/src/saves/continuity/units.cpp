@@ -67,7 +67,6 @@ Restoration read_surroundings(Bytes bytes, const MatchOutline& outline) {
     match.world.reproduce_cursor = reproduce_cursor;
     match.world.units_ticked = units_ticked;
     for (const Surroundings& saved : all) restore_surroundings(match, saved);
-    match.prepare_spatial_state();  // who waits for plots that another one holds
   };
 }
 
@@ -116,7 +115,6 @@ Restoration read_passengers(Bytes bytes, const MatchOutline&) {
   }
   return [carriers = std::move(carriers)](Match& match) {
     for (const auto& [carrier, order] : carriers) line_up(match, carrier, order);
-    match.prepare_spatial_state();
   };
 }
 

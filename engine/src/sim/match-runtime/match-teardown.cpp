@@ -57,7 +57,6 @@ void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_s
 bool leave_map(Match& match, unit_spawn::Slot& slot) {
   spatial_state::Unit& record = match.begin_spatial_change(slot);
   const auto error = spatial_state::remove_unit(record, match.spatial_world, match.map_listeners);
-  match.end_spatial_change(true);
   if (error == spatial_state::Error::none) return true;
   match.fault.raise("death occupancy removal rejected spatial state");
   return false;

@@ -257,6 +257,8 @@ void Match::prepare_map() {
   spatial_world.width = static_cast<u32>(world.width_cells);
   spatial_world.height = static_cast<u32>(world.height_cells);
   spatial_world.units.resize(slots.size());
+  for (std::size_t i = 0; i < slots.size(); ++i) spatial_world.units[i].record = &state.units[i];
+  spatial_world.players = std::span(world.players).first(player_count);
   spatial_world.sea_level = static_cast<u8>(world.sea_level);
   has_collision_terrain = !inputs.collision_terrain.empty();
   spatial_world.plots.assign(inputs.collision_terrain.begin(), inputs.collision_terrain.end());

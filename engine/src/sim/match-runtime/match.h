@@ -197,14 +197,9 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   // --- land/placement.cpp ---
   void place_unit(Slot&, i32 x, i32 y, i32 z, u8 layer);
   const formats::objects3d::UnitTypeBounds* bounds_for(const UnitView& unit);
-  // Brings the unit's record in `spatial_world` up to date.
+  // The unit's place among the plots, with what its type and facing make of it now.
   spatial_state::Unit& project_spatial(Slot&);
-  void prepare_spatial_state();
-  void fill_spatial_unit(u16 unit);
-  // Around every call that changes who stands where: between the two, each record is brought up to date as the
-  // call comes to it, and afterwards what changed goes back to the units.
-  spatial_state::Unit& begin_spatial_change(Slot&);
-  void end_spatial_change(bool apply);
+  spatial_state::Unit& begin_spatial_change(Slot&);  // before every call that changes who stands where
   void refresh_restored_footprint(zq::Unit& unit);
   void begin_commander_placement();
   bool place_commander(i32 x, i32 z);  // whole world units

@@ -93,8 +93,7 @@ void Match::MapListeners::notify_footprint_changed(spatial_state::PlotPair origi
 void Match::MapListeners::notify_object_footprint_removed(spatial_state::Unit& unit, u32 previous_stamp) {
   for (MovementClassMap& place : match.movement_class_maps) {
     if (!place.map) continue;
-    place.map->release_unit({unit.footprint_x, unit.footprint_z, unit.footprint_width, unit.footprint_depth},
-                            previous_stamp);
+    place.map->release_unit(ground_orders::occupancy_rectangle(*unit.record), previous_stamp);
   }
   match.services.notify_object_footprint_removed(unit, previous_stamp);
 }

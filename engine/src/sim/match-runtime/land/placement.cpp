@@ -15,81 +15,34 @@ namespace {
 // Where a footprint begins when its middle stands at `position`.
 i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((position - plots * 0x80000 + 0x80000) >> 20); }
 
-void fill_touched(void* match, spatial_state::Unit& record) {
-  static_cast<Match*>(match)->fill_spatial_unit(record.index);
-}
-
 FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
 
 }  // namespace
 
-// --- Records in the map of plots ---
-
-void Match::fill_spatial_unit(u16 unit) {
-  const zq::Unit& source = state.units[unit];
-  spatial_state::Unit& record = spatial_world.units[unit];
-  record.flags = source.state_flags;
-  record.carried = source.carried_by != 0;
-  record.first_carried = source.first_carried ? static_cast<u16>(source.first_carried - 1) : 0;
-  // The same link chains the units of a bucket, as long as nobody carries them.
-  if (record.carried) record.next = source.next_carried ? static_cast<u16>(source.next_carried - 1) : 0;
-  if (source.owner_ref - 1 >= player_count) return;
-  const zq::Player& owner = world.players[source.owner_ref - 1];
-  record.owner_present = owner.active != 0;
-  record.owner_controller = owner.controller;
-}
-
-void Match::prepare_spatial_state() {
-  for (std::size_t i = 0; i < slots.size(); ++i) fill_spatial_unit(static_cast<u16>(i));
-}
+// --- Among the plots ---
 
 spatial_state::Unit& Match::project_spatial(Slot& slot) {
-  constexpr u8 yard_open = 4;
   const zq::Unit& unit = slot.legacy;
-  spatial_state::Unit& record = spatial_world.units[unit.index];
-  fill_spatial_unit(unit.index);
-  record.index = unit.index;
-  record.x = unit.x;
-  record.y = unit.y;
-  record.z = unit.z;
+  spatial_state::Unit& place = spatial_world.units[unit.index];
   if (unit.index < vicinity.places.size()) {
     vicinity.places[unit.index] = {static_cast<i16>(unit.x >> 16), static_cast<i16>(unit.z >> 16)};
   }
-  record.footprint_x = unit.footprint_x;
-  record.footprint_z = unit.footprint_z;
-  record.footprint_width = unit.footprint_width;
-  record.footprint_depth = unit.footprint_depth;
-  record.mobile = ground_runtimes[unit.index] != nullptr;
-  record.yard_open = (unit.activation_extra & yard_open) != 0;
-  record.yard = unit_yard(slot);
-  record.yard_size = static_cast<u32>(record.yard.size());
-  if (unit.type_index >= inputs.types.size()) return record;
-  record.bmcode = inputs.types[unit.type_index].bmcode;
+  place.mobile = ground_runtimes[unit.index] != nullptr;
+  place.yard = unit_yard(slot);
+  if (unit.type_index >= inputs.types.size()) return place;
+  place.bmcode = inputs.types[unit.type_index].bmcode;
   if (const auto* limits = inputs.type_fields[unit.type_index].metadata) {
-    record.max_slope = limits->max_slope;
-    record.max_water_slope = limits->max_water_slope;
-    record.max_water_depth = limits->max_water_depth;
-    record.min_water_depth = limits->min_water_depth;
+    place.max_slope = limits->max_slope;
+    place.max_water_slope = limits->max_water_slope;
+    place.max_water_depth = limits->max_water_depth;
+    place.min_water_depth = limits->min_water_depth;
   }
-  return record;
+  return place;
 }
 
 spatial_state::Unit& Match::begin_spatial_change(Slot& slot) {
-  spatial_state::Unit& record = project_spatial(slot);
-  spatial_state::begin_fill_round(spatial_world, record);
-  spatial_world.touch_listener = fill_touched;
-  spatial_world.touch_user = this;
   spatial_world.tick = static_cast<u32>(world.game_tick);
-  return record;
-}
-
-void Match::end_spatial_change(bool apply) {
-  spatial_world.touch_listener = nullptr;
-  spatial_world.touch_user = nullptr;
-  if (!apply) return;
-  for (u16 i = spatial_world.touched_head; i != 0 && i < slots.size(); i = spatial_world.units[i].next_touched) {
-    state.units[i].state_flags = spatial_world.units[i].flags;
-  }
+  return project_spatial(slot);
 }
 
 void Match::register_occupancy(Slot& slot) {
@@ -98,16 +51,13 @@ void Match::register_occupancy(Slot& slot) {
   if (ground_orders::GroundRuntime* runtime = ground_runtimes[slot.index].get(); runtime && slot.legacy.has_movement) {
     runtime->motion.last_move_tick = record.footprint_stamp;
   }
-  const bool accepted = error == spatial_state::Error::none;
-  end_spatial_change(accepted);
-  if (accepted) return;
+  if (error == spatial_state::Error::none) return;
   fault.raise("unit spatial registration rejected branch/state", std::to_string(static_cast<u32>(error)));
 }
 
 void Match::refresh_restored_footprint(zq::Unit& unit) {
   spatial_state::Unit& record = begin_spatial_change(slots[unit.index < slots.size() ? unit.index : 0]);
   const auto error = spatial_state::refresh_footprint_occupancy(record, spatial_world, map_listeners);
-  end_spatial_change(true);
   if (error != spatial_state::Error::none) fault.raise("restored footprint refresh rejected spatial state");
 }
 
@@ -121,7 +71,6 @@ void Match::place_unit(Slot& slot, i32 x, i32 y, i32 z, u8 layer) {
   if (!same_plots) {
     spatial_state::Unit& record = begin_spatial_change(slot);
     const auto error = spatial_state::remove_occupancy(record, spatial_world, map_listeners);
-    end_spatial_change(true);
     if (error != spatial_state::Error::none) return fault.raise("occupancy removal rejected spatial state");
   }
   unit.x = x;

@@ -90,7 +90,6 @@ void Match::leave_bucket(Slot& slot) {
   } else if (spatial_state::bucket_unlink(*bucket, record, spatial_world) == spatial_state::Error::none) {
     record.in_bucket = 0;
   }
-  end_spatial_change(true);
 }
 
 // Back into the bucket that its record names: the next step moves it on from there.
@@ -102,7 +101,6 @@ void Match::enter_bucket(Slot& slot) {
   } else {
     fault.raise("attachment bucket outside world");
   }
-  end_spatial_change(true);
 }
 
 void Match::link_carried_unit(u16 index, u16 carrier, i8 piece, u8 mode) {

@@ -238,9 +238,7 @@ void Match::set_yard_open(Slot& slot, bool open) {
   constexpr u8 yard_open = 4;
   spatial_state::Unit& record = begin_spatial_change(slot);
   spatial_state::change_yard(record, open, spatial_world, map_listeners);
-  end_spatial_change(true);
-  slot.activation_extra = static_cast<u8>((slot.activation_extra & ~yard_open) | (record.yard_open ? yard_open : 0));
-  observe_state(slot.index, "yard", {open, record.yard_open, slot.activation_extra, 0});
+  observe_state(slot.index, "yard", {open, (slot.activation_extra & yard_open) != 0, slot.activation_extra, 0});
 }
 
 FixedVec3 Match::piece_world_position(Slot& slot, i32 piece) {

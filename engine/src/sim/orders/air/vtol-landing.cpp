@@ -192,7 +192,7 @@ bool TickHost::VtolMissions::can_land_at(const spatial_state::Unit& unit, i32 x,
     return static_cast<i32>(static_cast<u32>(middle - plots * 0x80000 + 0x80000) >> 21) + (plots >> 2);
   };
   const auto& grid = host.match.sight_grid;
-  const i64 place = i64{cell(z, unit.footprint_depth)} * grid.width + cell(x, unit.footprint_width);
+  const i64 place = i64{cell(z, unit.record->footprint_depth)} * grid.width + cell(x, unit.record->footprint_width);
   const u8 player = slot.player_id < player_count ? slot.player_id : u8{0};
   const bool mapped =
       place >= 0 && place < std::ssize(grid.mapped) && (grid.mapped[static_cast<std::size_t>(place)] >> player & 1);

@@ -13,6 +13,7 @@ namespace {
 using namespace data::unit_definitions;  // the bits of yard maps
 
 constexpr u32 layer_mask = 3, ground_layer = 1, air_layer = 2;
+constexpr u8 yard_open = 4;  // of a unit's `activation_extra`
 constexpr i32 plots_of_bucket_shift = 3, bucket_shift = 23;
 
 bool consistent(const World& world) {
@@ -21,7 +22,8 @@ bool consistent(const World& world) {
 }
 
 bool valid(const Unit& unit, const World& world) {
-  return unit.index != 0 && unit.index < world.units.size() && &world.units[unit.index] == &unit;
+  const auto place = static_cast<std::size_t>(&unit - world.units.data());
+  return place != 0 && place < world.units.size() && unit.record && unit.record->index == place;
 }
 
 Error check(const Unit& unit, const World& world) {
@@ -39,7 +41,8 @@ struct Area {  // in plots
   i32 x, z, width, depth;
 };
 Area footprint(const Unit& unit) {
-  return {unit.footprint_x, unit.footprint_z, unit.footprint_width, unit.footprint_depth};
+  const zq::Unit& record = *unit.record;
+  return {record.footprint_x, record.footprint_z, record.footprint_width, record.footprint_depth};
 }
 
 // The last column and row have no heights of their own and are never stood on.
@@ -64,10 +67,11 @@ bool each_plot(const Area& area, World& world, Visit&& visit) {
 }
 
 bool yard_fits(const Unit& unit) {
-  return unit.footprint_width >= 0 && unit.footprint_depth >= 0 &&
-         static_cast<u32>(unit.footprint_width) * static_cast<u32>(unit.footprint_depth) == unit.yard_size &&
-         unit.yard.size() >= unit.yard_size;
+  const Area area = footprint(unit);
+  return area.width >= 0 && area.depth >= 0 &&
+         static_cast<std::size_t>(area.width) * static_cast<std::size_t>(area.depth) == unit.yard.size();
 }
+bool yard_stands_open(const Unit& unit) { return unit.record->activation_extra & yard_open; }
 u8 taken_bit(bool open) { return open ? yard_occupied_open : yard_occupied_closed; }
 
 void note_change(const Plot& plot, World& world) {
@@ -81,26 +85,31 @@ void note_change(const Plot& plot, World& world) {
 }
 
 void leave(Plot& plot, u16 Plot::*layer, const Unit& unit, World& world) {
-  if (plot.*layer != unit.index) return;
+  if (plot.*layer != unit.record->index) return;
   plot.*layer = 0;
   note_change(plot, world);
 }
 
-void touch(Unit& unit, World& world) {
-  if (!world.touch_listener || unit.touch_pass == world.touch_pass) return;
-  unit.touch_pass = world.touch_pass;
-  unit.next_touched = world.touched_head;
-  world.touched_head = unit.index;
-  world.touch_listener(world.touch_user, unit);
-}
-
-PlotPair corner(const Unit& unit) { return {unit.footprint_x, unit.footprint_z}; }
-PlotPair size(const Unit& unit) { return {unit.footprint_width, unit.footprint_depth}; }
+PlotPair corner(const Unit& unit) { return {unit.record->footprint_x, unit.record->footprint_z}; }
+PlotPair size(const Unit& unit) { return {unit.record->footprint_width, unit.record->footprint_depth}; }
 
 void tell_height_change(const Unit& unit, Host& host) {
-  host.refresh_plot_height_range(
-      {static_cast<i16>(unit.footprint_x - 1), static_cast<i16>(unit.footprint_z - 1)},
-      {static_cast<i16>(unit.footprint_width + 2), static_cast<i16>(unit.footprint_depth + 2)});
+  const PlotPair at = corner(unit), plots = size(unit);
+  host.refresh_plot_height_range({static_cast<i16>(at.x - 1), static_cast<i16>(at.z - 1)},
+                                 {static_cast<i16>(plots.x + 2), static_cast<i16>(plots.z + 2)});
+}
+
+bool moved_elsewhere(const zq::Unit& unit, const World& world) {
+  const u32 owner = unit.owner_ref - 1;
+  return owner < world.players.size() && world.players[owner].active != 0 &&
+         world.players[owner].controller == controller::remote;
+}
+
+// Units of a bucket are chained here, those of a carrier in their own records.
+u16 next_of(const Unit& unit) {
+  const zq::Unit& record = *unit.record;
+  if (record.carried_by == 0) return unit.next;
+  return static_cast<u16>(record.next_carried ? record.next_carried - 1 : 0);
 }
 
 Error retry(void* world, Unit& unit) { return update_occupancy(unit, *static_cast<World*>(world)); }
@@ -120,29 +129,17 @@ Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world) {
   u16& occupant = second_layer ? plot.air_occupant : plot.ground_occupant;
   if (occupant != 0) {
     if (occupant >= world.units.size()) return Error::unit;
-    Unit& holder = world.units[occupant];
-    touch(holder, world);
-    if (!(holder.owner_present == 1 && holder.owner_controller == controller::remote)) {
-      holder.flags |= overlapped;
-      unit.flags |= pending;
+    zq::Unit& holder = *world.units[occupant].record;
+    if (!moved_elsewhere(holder, world)) {
+      holder.state_flags |= overlapped;
+      unit.record->state_flags |= pending;
       return Error::none;
     }
-    holder.flags |= pending;  // what another machine says of its place comes late
-    unit.flags |= overlapped;
+    holder.state_flags |= pending;  // what another machine says of its place comes late
+    unit.record->state_flags |= overlapped;
   }
-  occupant = unit.index;
+  occupant = unit.record->index;
   return Error::none;
-}
-
-void begin_fill_round(World& world, Unit& unit) {
-  if (world.touch_pass == -1) {
-    for (Unit& each : world.units) each.touch_pass = 0;
-    world.touch_pass = 0;
-  }
-  ++world.touch_pass;
-  unit.touch_pass = world.touch_pass;
-  unit.next_touched = 0;
-  world.touched_head = unit.index;
 }
 
 // --- Buckets ---
@@ -154,21 +151,19 @@ Bucket* recorded_bucket(const Unit& unit, World& world) {
 
 void bucket_push_front(Bucket& bucket, Unit& unit) {
   unit.next = bucket.head;
-  bucket.head = unit.index;
+  bucket.head = unit.record->index;
 }
 
 Error bucket_unlink(Bucket& bucket, Unit& unit, World& world) {
   u16* link = &bucket.head;
   for (std::size_t steps = 0; steps <= world.units.size(); ++steps) {
-    if (*link == unit.index) {
+    if (*link == unit.record->index) {
       *link = unit.next;
       unit.next = 0;
       return Error::none;
     }
     if (*link == 0 || *link >= world.units.size()) return Error::chain;
-    Unit& passed = world.units[*link];
-    touch(passed, world);
-    link = &passed.next;
+    link = &world.units[*link].next;
   }
   return Error::chain;
 }
@@ -178,7 +173,7 @@ Error move_bucket(Unit& unit, std::optional<u64> bucket, World& world) {
   if (unit.in_bucket && unit.bucket_on_grid == bucket.has_value() && (!bucket || unit.bucket == *bucket)) {
     return Error::none;
   }
-  if (!unit.carried) {
+  if (unit.record->carried_by == 0) {
     if (unit.in_bucket) {
       Bucket* const old = recorded_bucket(unit, world);
       if (!old) return Error::bucket;
@@ -197,7 +192,7 @@ Bucket& unit_bucket(World& world, const Unit& unit) {
     Bucket* const bucket = recorded_bucket(unit, world);
     return bucket ? *bucket : world.off_grid;
   }
-  const auto column = static_cast<u32>(unit.x >> bucket_shift), row = static_cast<u32>(unit.z >> bucket_shift);
+  const auto column = static_cast<u32>(unit.record->x >> bucket_shift), row = static_cast<u32>(unit.record->z >> bucket_shift);
   return column < world.columns && row < world.rows ? world.buckets[std::size_t{row} * world.columns + column]
                                                     : world.off_grid;
 }
@@ -246,15 +241,15 @@ Error register_unit(Unit& unit, World& world, Host& host) {
   const Area area = footprint(unit);
   std::optional<u64> bucket;
   if (inside(area, world)) {
-    const auto column = static_cast<u32>(unit.x >> bucket_shift), row = static_cast<u32>(unit.z >> bucket_shift);
+    const auto column = static_cast<u32>(unit.record->x >> bucket_shift), row = static_cast<u32>(unit.record->z >> bucket_shift);
     if (column >= world.columns || row >= world.rows) return Error::bucket;
     bucket = u64{row} * world.columns + column;
   }
   if (const Error error = move_bucket(unit, bucket, world); error != Error::none || !bucket) return error;
 
   Error result = Error::none;
-  if (!(unit.flags & has_yard)) {
-    const u32 layer = unit.flags & layer_mask;
+  if (!(unit.record->state_flags & has_yard)) {
+    const u32 layer = unit.record->state_flags & layer_mask;
     if (layer != ground_layer && layer != air_layer) return Error::none;
     each_plot(area, world, [&](Plot& plot, std::size_t) {
       result = occupy(plot, layer == air_layer, unit, world);
@@ -264,7 +259,7 @@ Error register_unit(Unit& unit, World& world, Host& host) {
   }
   if (!yard_fits(unit)) return Error::yard;
   each_plot(area, world, [&](Plot& plot, std::size_t i) {
-    if (unit.yard[i] & taken_bit(unit.yard_open)) result = occupy(plot, false, unit, world);
+    if (unit.yard[i] & taken_bit(yard_stands_open(unit))) result = occupy(plot, false, unit, world);
     if (unit.yard[i] & yard_solid) plot.plot_flags |= yard_solid_mark;
     return result == Error::none;
   });
@@ -276,17 +271,17 @@ Error register_unit(Unit& unit, World& world, Host& host) {
 
 Error update_occupancy(Unit& unit, World& world) {
   if (const Error error = check(unit, world); error != Error::none) return error;
-  if (!(unit.flags & pending)) return Error::none;
-  unit.flags &= ~u32{pending};
+  if (!(unit.record->state_flags & pending)) return Error::none;
+  unit.record->state_flags &= ~u32{pending};
   const Area area = footprint(unit);
   if (!on_grid(area, world)) return Error::world;
-  const bool by_yard = unit.flags & has_yard;
+  const bool by_yard = unit.record->state_flags & has_yard;
   if (by_yard && !yard_fits(unit)) return Error::yard;
   Error result = Error::none;
   each_plot(area, world, [&](Plot& plot, std::size_t i) {
     if (!by_yard) {
-      result = occupy(plot, (unit.flags & layer_mask) != ground_layer, unit, world);
-    } else if (unit.yard[i] & taken_bit(unit.yard_open)) {
+      result = occupy(plot, (unit.record->state_flags & layer_mask) != ground_layer, unit, world);
+    } else if (unit.yard[i] & taken_bit(yard_stands_open(unit))) {
       result = occupy(plot, false, unit, world);
     } else {
       leave(plot, &Plot::ground_occupant, unit, world);
@@ -298,19 +293,20 @@ Error update_occupancy(Unit& unit, World& world) {
 
 bool can_change_yard(const Unit& unit, bool open, const World& world) {
   const Area area = footprint(unit);
-  if (!consistent(world) || !yard_fits(unit) || unit.yard_size == 0 || area.x <= 0 || area.z <= 0 ||
+  if (!consistent(world) || !yard_fits(unit) || unit.yard.empty() || area.x <= 0 || area.z <= 0 ||
       !inside(area, world)) {
     return false;
   }
   return each_plot(area, world, [&](const Plot& plot, std::size_t i) {
-    return !(unit.yard[i] & taken_bit(open)) || plot.ground_occupant == 0 || plot.ground_occupant == unit.index;
+    return !(unit.yard[i] & taken_bit(open)) || plot.ground_occupant == 0 || plot.ground_occupant == unit.record->index;
   });
 }
 
 bool change_yard(Unit& unit, bool open, World& world, Host& host) {
   if (!can_change_yard(unit, open, world)) return false;
-  unit.flags |= pending;
-  unit.yard_open = open;
+  unit.record->state_flags |= pending;
+  u8& state = unit.record->activation_extra;
+  state = static_cast<u8>(open ? state | yard_open : state & ~yard_open);
   if (update_occupancy(unit, world) != Error::none) return false;
   host.notify_footprint_changed(corner(unit), size(unit));
   return true;
@@ -318,7 +314,7 @@ bool change_yard(Unit& unit, bool open, World& world, Host& host) {
 
 Error refresh_footprint_occupancy(Unit& unit, World& world, Host& host) {
   if (const Error error = check(unit, world); error != Error::none) return error;
-  unit.flags |= pending;
+  unit.record->state_flags |= pending;
   if (const Error error = visit_overlapping_units(corner(unit), size(unit), world, retry, &world);
       error != Error::none) {
     return error;
@@ -331,11 +327,11 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
   if (const Error error = check(unit, world); error != Error::none) return error;
   const Area area = footprint(unit);
   // Beyond the edge units hold no plots, even when a carrier has just taken them from there.
-  const bool beyond_edge = !unit.bucket_on_grid && (unit.in_bucket || (unit.carried && !on_grid(area, world)));
+  const bool beyond_edge = !unit.bucket_on_grid && (unit.in_bucket || (unit.record->carried_by != 0 && !on_grid(area, world)));
   if (!beyond_edge) {
     if (!on_grid(area, world)) return Error::world;
-    const u32 layer = unit.flags & layer_mask;
-    if (unit.flags & has_yard) {
+    const u32 layer = unit.record->state_flags & layer_mask;
+    if (unit.record->state_flags & has_yard) {
       if (!yard_fits(unit)) return Error::yard;
       each_plot(area, world, [&](Plot& plot, std::size_t i) {
         leave(plot, &Plot::ground_occupant, unit, world);
@@ -349,9 +345,9 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
         return true;
       });
     }
-    unit.flags &= ~u32{pending};
-    if (unit.flags & overlapped) {
-      unit.flags &= ~u32{overlapped};
+    unit.record->state_flags &= ~u32{pending};
+    if (unit.record->state_flags & overlapped) {
+      unit.record->state_flags &= ~u32{overlapped};
       const Error error = visit_overlapping_units(corner(unit), size(unit), world, retry, &world);
       if (error != Error::none) return error;
     }
@@ -368,7 +364,7 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
 
 Error remove_unit(Unit& unit, World& world, Host& host) {
   if (const Error error = remove_occupancy(unit, world, host); error != Error::none) return error;
-  if (!unit.carried && unit.in_bucket) {
+  if (unit.record->carried_by == 0 && unit.in_bucket) {
     Bucket* const bucket = recorded_bucket(unit, world);
     if (!bucket) return Error::bucket;
     if (const Error error = bucket_unlink(*bucket, unit, world); error != Error::none) return error;
@@ -393,8 +389,7 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
     for (u16 next = head; next != 0;) {
       if (next >= world.units.size() || ++steps > world.units.size()) return Error::chain;
       Unit& unit = world.units[next];
-      touch(unit, world);
-      next = unit.next;
+      next = next_of(unit);
       if (const Error error = each(unit); error != Error::none) return error;
     }
     return Error::none;
@@ -409,9 +404,9 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
       const Bucket& bucket =
           world.buckets[static_cast<std::size_t>(row) * world.columns + static_cast<std::size_t>(column)];
       const Error error = visit_chain(bucket.head, [&](Unit& unit) {
-        const u16 carried = unit.first_carried;
+        const u32 carried = unit.record->first_carried;
         const Error own = visit(unit);
-        return own != Error::none ? own : visit_chain(carried, visit);
+        return own != Error::none ? own : visit_chain(static_cast<u16>(carried ? carried - 1 : 0), visit);
       });
       if (error != Error::none) return error;
     }
@@ -424,7 +419,7 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
 OccupyAnswer can_occupy(const Unit& unit, u16 unit_number, PlotPair origin, u8 layer, const World& world) {
   constexpr OccupyAnswer no{1, 0}, yes{1, 1}, not_judged{0, 0};
   if (!consistent(world)) return no;
-  const Area area{origin.x, origin.z, unit.footprint_width, unit.footprint_depth};
+  const Area area{origin.x, origin.z, unit.record->footprint_width, unit.record->footprint_depth};
   if (!inside(area, world)) return layer == air_layer ? yes : no;
   if (unit.bmcode == 0) return not_judged;
   if (layer != ground_layer) return yes;
@@ -439,13 +434,13 @@ OccupyAnswer can_occupy(const Unit& unit, u16 unit_number, PlotPair origin, u8 l
 
 bool can_unload_at(const Unit& unit, i32 x, i32 z, bool check_ground, bool dry_land, const World& world) {
   if (!consistent(world)) return false;
-  const Area area{(x - unit.footprint_width * 524288 + 524288) >> 20,
-                  (z - unit.footprint_depth * 524288 + 524288) >> 20, unit.footprint_width, unit.footprint_depth};
+  const i32 width = unit.record->footprint_width, depth = unit.record->footprint_depth;
+  const Area area{(x - width * 524288 + 524288) >> 20, (z - depth * 524288 + 524288) >> 20, width, depth};
   if (!inside(area, world)) return false;
   if (!check_ground) return true;
   const i32 sea = world.sea_level, deepest = dry_land && unit.max_water_depth > 0 ? 0 : unit.max_water_depth;
   return each_plot(area, world, [&](const Plot& plot, std::size_t) {
-    const auto free = [&](u16 occupant) { return occupant == 0 || occupant == unit.index; };
+    const auto free = [&](u16 occupant) { return occupant == 0 || occupant == unit.record->index; };
     return !plot.blocking && !(plot.plot_flags & yard_solid_mark) && free(plot.ground_occupant) &&
            free(plot.air_occupant) && depth_allows(plot, sea, deepest, unit.min_water_depth) &&
            slope(plot) <= unit.max_slope;

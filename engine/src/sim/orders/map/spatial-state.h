@@ -7,6 +7,11 @@
 
 #include "base/numbers.h"
 
+namespace zq {
+struct Player;
+struct Unit;
+}  // namespace zq
+
 namespace zq::sim::spatial_state {
 
 constexpr u8 yard_solid_mark = 2;  // in the flags of a plot: the solid part of a yard
@@ -31,28 +36,24 @@ struct Bucket {  // 8 x 8 plots
   u16 head = 0;  // first unit of its chain
 };
 
+// Three of the unit's state flags.
 enum UnitFlag : u32 { overlapped = 1u << 26, pending = 1u << 27, has_yard = 1u << 29 };
 
+// What the map keeps of a unit beside the unit's own record.
 struct Unit {
-  u16 index = 0;
-  i32 x = 0, y = 0, z = 0;  // 16.16
-  i16 footprint_x = 0, footprint_z = 0, footprint_width = 0, footprint_depth = 0;
-  u32 flags = 0;  // the unit's state flags, with the three of UnitFlag
-  u8 mobile = 0, owner_present = 0, owner_controller = 0;
-  u8 yard_open = 0;
-  std::span<const u8> yard;  // one byte for each plot of the footprint
-  u32 yard_size = 0;
-  u8 carried = 0;
+  zq::Unit* record = nullptr;
   u8 in_bucket = 0;
   u64 bucket = 0;
   u8 bucket_on_grid = 0;
-  u16 next = 0, first_carried = 0;
+  u16 next = 0;             // in the chain of its bucket; who is carried is in none
   u32 footprint_stamp = 0;  // tick at which a mobile unit last took or left its plots
+
+  // Of its type and facing.
+  u8 mobile = 0;
+  std::span<const u8> yard;  // one byte for each plot of the footprint
   u8 max_slope = 0, max_water_slope = 0;
   i16 max_water_depth = 0, min_water_depth = 0;
   u8 bmcode = 0;
-  i32 touch_pass = 0;
-  u16 next_touched = 0;
 };
 
 inline constexpr u32 changed_plot_capacity = 4096;
@@ -66,12 +67,9 @@ struct World {
   std::vector<Bucket> buckets;
   Bucket off_grid{0, 0, 31, 0};
   std::vector<Unit> units;  // record n belongs to unit n
+  std::span<const zq::Player> players;
   u32 tick = 0;
   u8 sea_level = 0;
-  void (*touch_listener)(void* user, Unit& unit) = nullptr;
-  void* touch_user = nullptr;
-  i32 touch_pass = 0;
-  u16 touched_head = 0;
 };
 
 enum class Error : u8 { none = 0, world = 1, unit = 2, chain = 3, bucket = 4, yard = 5 };
@@ -95,7 +93,6 @@ struct Host {  // is told when footprints change
 };
 
 Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world);
-void begin_fill_round(World& world, Unit& unit);
 // The one that its record names, whether the unit is in its chain or not; none for a number outside the map.
 Bucket* recorded_bucket(const Unit& unit, World& world);
 Error move_bucket(Unit& unit, std::optional<u64> bucket, World& world);

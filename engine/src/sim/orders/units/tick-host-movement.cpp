@@ -200,9 +200,7 @@ bool TickHost::can_occupy(zq::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) 
 void TickHost::remove_occupancy(zq::Unit& unit) {
   Slot& place = movement_slot(unit);
   spatial_state::Unit& spatial = match.begin_spatial_change(place);
-  match.spatial_world.tick = static_cast<u32>(match.world.game_tick);
   const auto error = spatial_state::remove_occupancy(spatial, match.spatial_world, match.map_listeners);
-  match.end_spatial_change(true);
   if (error != spatial_state::Error::none) match.fault.raise("moving occupancy removal rejected spatial state");
 }
 
