@@ -245,6 +245,10 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   RuntimeOrder& issue_state_order(u16 unit, u8 kind, i32 value);
   RuntimeOrder& issue_ground_move(u16 unit, const FixedVec3& point, bool queued);
   bool takes_move_order(u16 unit);
+  // At the head of its queue. When the old head was the unit's own idea, the new one counts as one, too.
+  void link_first(RuntimeOrder& order);
+  // Behind the order given last, and so before those that its mission added since.
+  void link_latest(RuntimeOrder& order);
   bool commit_attack_orders(const combat_state::AttackSource& source,
                             std::span<const combat_state::AttackOrderRequest> requests);
 
@@ -705,8 +709,6 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void publish_wind();
 
   void make_room(RuntimeOrder& order, bool queued);
-  void link_first(RuntimeOrder& order);
-  void link_latest(RuntimeOrder& order);
   void aim_order(RuntimeOrder& order, u16 target);
   void take_order_back(RuntimeOrder& order);
 

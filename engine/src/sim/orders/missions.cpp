@@ -27,30 +27,6 @@ constexpr u32 weapon_count = 3;
 
 // --- Orders on their way into a queue ---
 
-void tick_detail::link_first(Match& match, simulation_state::Unit& unit, RuntimeOrder& order) {
-  Order*& head = order.class_flags & class_flag::secondary ? unit.queue.secondary : unit.queue.primary;
-  if (const RuntimeOrder* const old = match.runtime_order(head)) {
-    order.order_flags |= old->order_flags & order_flag::transient;
-  }
-  order.next = head;
-  head = &order;
-}
-
-void tick_detail::insert_after_queue_tail(Match& match, simulation_state::Unit& unit, RuntimeOrder& made) {
-  made.order_flags |= order_flag::latest;
-  Order** link = &unit.queue.primary;
-  walk_queue(*link, [&](Order& other) {
-    if (&other == &made) return false;
-    link = &other.next;
-    RuntimeOrder* const owned = match.runtime_order(&other);
-    const bool latest = owned && (owned->order_flags & order_flag::latest);
-    if (latest) owned->order_flags &= static_cast<u8>(~order_flag::latest);
-    return !latest;
-  });
-  made.next = *link == &made ? nullptr : *link;
-  *link = &made;
-}
-
 RuntimeOrder& tick_detail::make_order(TickHost& host, unit_spawn::Slot& slot, u8 kind, simulation_state::Unit* target,
                                       const FixedVec3* position, i32 parameter, i32 parameter2, i32 parameter3) {
   RuntimeOrder* const made = host.match.new_order(slot.index, kind, order_kind_flags()[kind]);
@@ -118,7 +94,7 @@ auto TickHost::Mission::create_order(u8 kind, UnitView* target, const FixedVec3*
   return &tick_detail::make_order(host, slot, kind, target, position, parameter, parameter2, parameter3);
 }
 
-void TickHost::Mission::push_order_front(RuntimeOrder& made) { tick_detail::link_first(host.match, slot.unit, made); }
+void TickHost::Mission::push_order_front(RuntimeOrder& made) { host.match.link_first(made); }
 
 void TickHost::Mission::push_order_back(RuntimeOrder& made) {
   Order** link = made.class_flags & class_flag::secondary ? &slot.unit.queue.secondary : &slot.unit.queue.primary;

@@ -105,10 +105,6 @@ namespace tick_detail {
 // In no queue yet.
 RuntimeOrder& make_order(TickHost& host, unit_spawn::Slot& slot, u8 kind, simulation_state::Unit* target,
                          const FixedVec3* position, i32 parameter, i32 parameter2, i32 parameter3);
-// At the head of its queue. When the old head was the unit's own idea, the new one counts as one, too.
-void link_first(Match& match, simulation_state::Unit& unit, RuntimeOrder& order);
-// Behind the last order that a mission appended.
-void insert_after_queue_tail(Match& match, simulation_state::Unit& unit, RuntimeOrder& order);
 
 }  // namespace tick_detail
 

@@ -190,7 +190,7 @@ void Kickout::send_off(const FixedVec3& point) {
   const u8 move = move_command_kind(match_, slot_);
   if (move == 0) return;
   const auto move_first = [&] {
-    tick_detail::link_first(match_, slot_.unit, tick_detail::make_order(host_, slot_, move, nullptr, &point, 0, 0, 0));
+    match_.link_first(tick_detail::make_order(host_, slot_, move, nullptr, &point, 0, 0, 0));
   };
   const auto has_point = [](const FixedVec3& p) {
     return static_cast<u32>(p.x) > 0xFFFF || static_cast<u32>(p.z) > 0xFFFF || static_cast<u32>(p.y) > 0xFFFF;

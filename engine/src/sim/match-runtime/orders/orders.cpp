@@ -69,7 +69,6 @@ void Match::link_first(RuntimeOrder& order) {
   head = &order;
 }
 
-// Behind the order given last, and so before those that its mission added since.
 void Match::link_latest(RuntimeOrder& order) {
   Order** link = &order.owner->queue.primary;
   walk_queue(*link, [&](Order& other) {

@@ -108,7 +108,7 @@ auto TickHost::GroundMissions::queue_order(u8 kind, const FixedVec3* position) -
   if (made.queue_flags & queue_flag::goes_first) {
     push_order_front(made);
   } else {
-    tick_detail::insert_after_queue_tail(host.match, slot.unit, made);
+    host.match.link_latest(made);
   }
   return &made;
 }

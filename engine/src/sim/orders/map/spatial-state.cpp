@@ -192,7 +192,8 @@ Bucket& unit_bucket(World& world, const Unit& unit) {
     Bucket* const bucket = recorded_bucket(unit, world);
     return bucket ? *bucket : world.off_grid;
   }
-  const auto column = static_cast<u32>(unit.record->x >> bucket_shift), row = static_cast<u32>(unit.record->z >> bucket_shift);
+  const auto column = static_cast<u32>(unit.record->x >> bucket_shift),
+             row = static_cast<u32>(unit.record->z >> bucket_shift);
   return column < world.columns && row < world.rows ? world.buckets[std::size_t{row} * world.columns + column]
                                                     : world.off_grid;
 }
@@ -241,7 +242,8 @@ Error register_unit(Unit& unit, World& world, Host& host) {
   const Area area = footprint(unit);
   std::optional<u64> bucket;
   if (inside(area, world)) {
-    const auto column = static_cast<u32>(unit.record->x >> bucket_shift), row = static_cast<u32>(unit.record->z >> bucket_shift);
+    const auto column = static_cast<u32>(unit.record->x >> bucket_shift),
+               row = static_cast<u32>(unit.record->z >> bucket_shift);
     if (column >= world.columns || row >= world.rows) return Error::bucket;
     bucket = u64{row} * world.columns + column;
   }
@@ -327,7 +329,8 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
   if (const Error error = check(unit, world); error != Error::none) return error;
   const Area area = footprint(unit);
   // Beyond the edge units hold no plots, even when a carrier has just taken them from there.
-  const bool beyond_edge = !unit.bucket_on_grid && (unit.in_bucket || (unit.record->carried_by != 0 && !on_grid(area, world)));
+  const bool beyond_edge =
+      !unit.bucket_on_grid && (unit.in_bucket || (unit.record->carried_by != 0 && !on_grid(area, world)));
   if (!beyond_edge) {
     if (!on_grid(area, world)) return Error::world;
     const u32 layer = unit.record->state_flags & layer_mask;

@@ -155,8 +155,8 @@ bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
   const SteeringIntent intent = mirrored ? steering_intent(unit, motion, mirrored_navigation, braking_rate)
                                          : steering_intent(unit, motion, way, braking_rate);
   const bool drives = intent.accelerate && std::abs(i32{intent.turn}) <= turn_limit;
-  return drive_controller.prepare(unit, motion, drives ? unit_movement::speed_limit(unit, motion, water_level) : 0, intent.turn,
-                                  !drives, intent.stopping_distance);
+  return drive_controller.prepare(unit, motion, drives ? unit_movement::speed_limit(unit, motion, water_level) : 0,
+                                  intent.turn, !drives, intent.stopping_distance);
 }
 
 bool GroundRuntime::drive(simulation_state::Unit& view, u32 tick, u8 water_level, Host& host) {

@@ -109,8 +109,7 @@ SteeringIntent intent_along(const zq::Unit& unit, const unit_movement::Movement&
   return intent;
 }
 
-std::optional<i32> stopping_distance(const Goal* goal, const zq::Unit& unit,
-                                     const std::array<FixedVec3, 3>& route) {
+std::optional<i32> stopping_distance(const Goal* goal, const zq::Unit& unit, const std::array<FixedVec3, 3>& route) {
   if (!goal) return std::nullopt;
   if (const auto entry = goal_entry_distance(*goal, unit, route[1], one_unit)) return entry;
   zq::Unit ahead = unit;
@@ -123,8 +122,8 @@ std::optional<i32> stopping_distance(const Goal* goal, const zq::Unit& unit,
 }
 
 template <class AnyNavigation>
-SteeringIntent intent_for(const zq::Unit& unit, const unit_movement::Movement& motion,
-                          const AnyNavigation& navigation, i32 braking) {
+SteeringIntent intent_for(const zq::Unit& unit, const unit_movement::Movement& motion, const AnyNavigation& navigation,
+                          i32 braking) {
   const bool active = follows_route(navigation);
   const auto route = points_of(navigation);
   SteeringIntent intent = intent_along(unit, motion, active, route, braking);
@@ -133,8 +132,8 @@ SteeringIntent intent_for(const zq::Unit& unit, const unit_movement::Movement& m
 }
 
 template <class AnyNavigation>
-void steer(zq::Unit& unit, unit_movement::Movement& motion, const AnyNavigation& navigation,
-           i32 acceleration, i32 brake_rate, u8 water_level) {
+void steer(zq::Unit& unit, unit_movement::Movement& motion, const AnyNavigation& navigation, i32 acceleration,
+           i32 brake_rate, u8 water_level) {
   const auto intent = intent_along(unit, motion, follows_route(navigation), points_of(navigation), brake_rate);
   unit_movement::turn(unit, motion, intent.turn);
   unit_movement::accelerate(unit, motion, intent.accelerate ? acceleration : -brake_rate, water_level);
@@ -299,8 +298,8 @@ SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Moveme
   return intent_for(unit, motion, navigation, braking);
 }
 
-void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation,
-                  i32 acceleration, i32 brake_rate, u8 water_level) {
+void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation, i32 acceleration,
+                  i32 brake_rate, u8 water_level) {
   steer(unit, motion, navigation, acceleration, brake_rate, water_level);
 }
 

@@ -128,9 +128,7 @@ void TickHost::cancel_search(ground_orders::Navigation& navigation) {
   ground_orders::release_navigation(match.search_jobs.controller, navigation);
 }
 
-void TickHost::play_sound(UnitView& unit, u32 event) {
-  match.services.command_sound(slot(unit), event);
-}
+void TickHost::play_sound(UnitView& unit, u32 event) { match.services.command_sound(slot(unit), event); }
 
 void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
   if (!message || !match.announcement_hook.announce) return play_sound(unit, event);
@@ -139,9 +137,7 @@ void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
 
 void TickHost::play_sound(ground_orders::UnitView& view, u32 event) { play_sound(view.unit, event); }
 
-void TickHost::wake_weapon(UnitView& unit, u32 weapon) {
-  match.stop_weapon(slot(unit), weapon);
-}
+void TickHost::wake_weapon(UnitView& unit, u32 weapon) { match.stop_weapon(slot(unit), weapon); }
 
 void TickHost::wake_weapon(ground_orders::UnitView& view, u32 weapon) { wake_weapon(view.unit, weapon); }
 
