@@ -70,7 +70,8 @@ std::pair<bool, zq::Unit*> Match::start_player(u8 player, const unit_spawn::Play
 void Match::report_created(Slot* slot, bool completed) {
   if (!slot) return;
   const u16 unit = slot->index;
-  if (dynamics && dynamics->world && slot->build_remaining == 0 && supported_physical_type(slot->legacy.type_index)) {
+  if (dynamics && dynamics->world && slot->legacy.build_remaining == 0 &&
+      supported_physical_type(slot->legacy.type_index)) {
     bind_modern_unit(unit);
   }
   spawn->runtime(*slot).finish_reported = false;

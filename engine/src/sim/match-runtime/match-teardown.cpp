@@ -266,7 +266,7 @@ void Match::record_death_statistics(Slot& slot, DeathKind kind, Slot* killer) {
 // --- Orders that aim at a unit ---
 
 void Match::link_target_observer(RuntimeOrder& order, UnitView* target) {
-  if (target && target->type_index != 0) {
+  if (target && target->legacy.type_index != 0) {
     RuntimeOrder*& first = target_observers[target->legacy.index];
     order.next_observer = first;
     first = &order;

@@ -28,14 +28,14 @@ std::pair<Found, Order**> find_link(Order*& head, const Order& order) {
 bool queued(Order* head, const Order& order) { return head == &order || find_link(head, order).first == Found::yes; }
 
 void rest(const World& world, Order& order, u32 spread, Host& host) {
-  order.wake_tick = static_cast<u32>(world.game_tick) + rest_ticks + host.random_bounded(spread);
+  order.wake_tick = static_cast<u32>(world.legacy.game_tick) + rest_ticks + host.random_bounded(spread);
   order.wait_mask |= wake::timer;
 }
 
 // The order whose time has come, or none. Each one passed over costs a step of the budget.
 Order* first_awake(const World& world, Order* order, u64& budget) {
   for (; order && budget != 0; order = order->next, --budget) {
-    if (order->wait_mask == 0 || order->wake_tick <= static_cast<u32>(world.game_tick)) return order;
+    if (order->wait_mask == 0 || order->wake_tick <= static_cast<u32>(world.legacy.game_tick)) return order;
   }
   return nullptr;
 }
@@ -105,7 +105,7 @@ StepFault start_default_mission(World& world, zq::Unit& unit, Host& host) {
 
 // The events that the order waited for, taken from it and its unit. None when it goes on waiting.
 std::optional<u32> take_events(const World& world, zq::Unit& unit, Order& order) {
-  if (order.wake_tick <= static_cast<u32>(world.game_tick)) {
+  if (order.wake_tick <= static_cast<u32>(world.legacy.game_tick)) {
     order.wake_tick = no_wake_tick;
     order.pending_events |= wake::timer;
   }

@@ -23,7 +23,7 @@ StepFault update_player_units(World& world, std::span<OrderQueue> queues, zq::Pl
   const std::span<zq::Unit> units = player_units(world.legacy, player);
   for (zq::Unit& unit : units) {
     if (unit.type_index == 0) continue;
-    ++world.units_ticked;
+    ++world.legacy.units_ticked;
     host.update_wind_generator(unit);
     if (aims_weapons && simulated_here(player)) host.tick_weapon_aim(unit);
     const StepFault fault = update_unit(world, queues[&unit - world.legacy.units], unit, host);
@@ -54,8 +54,8 @@ StepFault finish_shared_physics(World& world, Host& host) {
 
 void move_observer_camera(World& world, Host& host) {
   if (!world.observer_camera || host.is_key_down(observer_camera_hold_key)) return;
-  if (--world.viewpoint_countdown > 0) return;
-  world.viewpoint_countdown = observer_camera_ticks;
+  if (--world.legacy.viewpoint_countdown > 0) return;
+  world.legacy.viewpoint_countdown = observer_camera_ticks;
   host.select_next_viewpoint_unit();
   host.follow_next_selected(false);
 }
@@ -81,12 +81,13 @@ StepFault refresh_health_percent(const zq::World& world, zq::Unit& unit) {
 StepFault take_water_damage(const World& world, zq::Unit& unit, Host& host) {
   const UnitDef* def = definition_of(world.legacy, unit);
   if (!def) return StepFault::unit_without_type;
-  if (world.water_damage_on == 0 || world.water_damage == 0 || world.game_tick % slow_update_ticks != 0) {
+  if (world.legacy.water_damage_on == 0 || world.legacy.water_damage == 0 ||
+      world.legacy.game_tick % slow_update_ticks != 0) {
     return StepFault::none;
   }
-  const bool in_water = unit.y >> 16 <= static_cast<u8>(world.sea_level);
+  const bool in_water = unit.y >> 16 <= static_cast<u8>(world.legacy.sea_level);
   if (!in_water || (def->unit_flags & unit_flag_can_hover)) return StepFault::none;
-  host.apply_scaled_damage(unit, world.water_damage, water_damage_kind);
+  host.apply_scaled_damage(unit, world.legacy.water_damage, water_damage_kind);
   return definition_of(world.legacy, unit) ? StepFault::none : StepFault::unit_without_type;
 }
 
@@ -96,7 +97,7 @@ void repair_itself(const World& world, zq::Unit& unit, Host& host) {
   const auto& rule = host.rules->repair_healtime_self_heal;
   if (rule.skip_under_construction && unit.build_remaining != 0) return;
   const u32 mask = rule.cadence == 1 ? def.heal_time & 0xFFu : 7u;
-  if ((static_cast<u32>(world.game_tick) & mask) == 0) host.regenerate_health(unit);
+  if ((static_cast<u32>(world.legacy.game_tick) & mask) == 0) host.regenerate_health(unit);
 }
 
 }  // namespace
@@ -108,7 +109,7 @@ bool takes_part(const zq::Player& player) {
 
 StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {
   if (queues.size() != world.legacy.unit_count) return StepFault::queues_do_not_cover_pool;
-  world.units_ticked = 0;
+  world.legacy.units_ticked = 0;
   const bool shared_physics = host.shared_physics_enabled();
   for (u32 p = 0; p < player_count; ++p) {
     zq::Player& player = world.legacy.players[p];
@@ -140,7 +141,7 @@ StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& hos
 
   if (unit.has_script != 0) host.tick_script(unit, 1);
   count_down(world.legacy, unit);
-  if (world.game_tick % slow_update_ticks == 0) {
+  if (world.legacy.game_tick % slow_update_ticks == 0) {
     const StepFault fault = refresh_health_percent(world.legacy, unit);
     if (fault != StepFault::none) return fault;
   }
@@ -162,7 +163,7 @@ StepFault update_height(World& world, zq::Unit& unit, Host& host) {
   if (unit.has_movement == 0 || (unit.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
     return StepFault::none;
   }
-  const i32 surface = static_cast<u8>(world.sea_level) - def->waterline;
+  const i32 surface = static_cast<u8>(world.legacy.sea_level) - def->waterline;
   if (def->unit_flags & unit_flag_upright) {
     const i32 ground = host.terrain_height_under(unit);
     unit.y = (hovers ? std::max(ground, surface) : ground) * 65536;

@@ -19,29 +19,10 @@ OwnerField& OwnerField::operator=(const Player* player) {
   return *this;
 }
 
-Player::Player(zq::Player& player)
-    : legacy(player), active(player.active), controller(player.controller), player_id(player.player_id) {}
+Player::Player(zq::Player& player) : legacy(player) {}
 
 Unit::Unit(zq::Unit& unit, OrderQueue& orders, std::span<const UnitType> types, std::span<Player> players)
-    : legacy(unit),
-      queue(orders),
-      x(unit.x),
-      y(unit.y),
-      z(unit.z),
-      definition(unit.def_index, types),
-      owner(unit.owner_ref, players),
-      has_script(unit.has_script),
-      type_index(unit.type_index),
-      squad(unit.squad),
-      work_flags(unit.work_flags),
-      death_cause(unit.death_cause),
-      health_percent(unit.health_percent),
-      health_percent_before(unit.health_percent_before),
-      short_timer(unit.short_timer),
-      action_timer(unit.action_timer),
-      health(unit.health),
-      activation(unit.activation),
-      state_flags(unit.state_flags) {}
+    : legacy(unit), queue(orders), definition(unit.def_index, types), owner(unit.owner_ref, players) {}
 
 namespace {
 template <std::size_t... Index>
@@ -53,13 +34,7 @@ std::array<Player, player_count> player_views(zq::World& world, std::index_seque
 World::World(zq::World& world)
     : legacy(world),
       players(player_views(world, std::make_index_sequence<player_count>())),
-      game_tick(world.game_tick),
-      units_ticked(world.units_ticked),
-      sea_level(world.sea_level),
       report_local_players{world.tick_flags, 1},
-      observer_camera{world.view_mode, 2},
-      viewpoint_countdown(world.viewpoint_countdown),
-      water_damage_on(world.water_damage_on),
-      water_damage(world.water_damage) {}
+      observer_camera{world.view_mode, 2} {}
 
 }  // namespace zq::sim::simulation_state

@@ -138,9 +138,6 @@ struct Player {
   explicit Player(zq::Player& player);
 
   zq::Player& legacy;
-  u32& active;
-  u8& controller;
-  u8& player_id;
   std::span<Unit> units;  // empty until bound
 };
 
@@ -160,26 +157,14 @@ class OwnerField {
   std::span<Player> players_;
 };
 
-// The tick's view of one unit. Its address stands for the unit in orders and goals.
+// A unit with its orders, its type and its owner. Its address stands for the unit in orders and goals.
 struct Unit {
   Unit(zq::Unit& unit, OrderQueue& queue, std::span<const UnitType> types, std::span<Player> players);
 
   zq::Unit& legacy;
   OrderQueue& queue;
-  i32 &x, &y, &z;
   unit_spawn::legacy::TypeField definition;
   OwnerField owner;
-  u32& has_script;
-  u16& type_index;
-  i32& squad;
-  u16& work_flags;
-  u8& death_cause;
-  u8 &health_percent, &health_percent_before;
-  u8& short_timer;
-  u32& action_timer;
-  i16& health;
-  u8& activation;
-  u32& state_flags;
 };
 
 // One bit of a byte.
@@ -194,13 +179,8 @@ struct World {
 
   zq::World& legacy;
   std::array<Player, player_count> players;
-  i32& game_tick;
-  u32& units_ticked;
-  i16& sea_level;
   FlagField report_local_players;
   FlagField observer_camera;
-  i16& viewpoint_countdown;
-  i32 &water_damage_on, &water_damage;
 };
 
 // What a tick needs of the match for each unit.

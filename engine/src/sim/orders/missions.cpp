@@ -61,7 +61,7 @@ void TickHost::Mission::sleep(u32 ticks, u32 other_events) {
 
 auto TickHost::Mission::subject() const -> UnitView* { return runtime.target ? runtime.target : runtime.second_target; }
 
-FixedVec3 TickHost::Mission::place() const { return {slot.unit.x, slot.unit.y, slot.unit.z}; }
+FixedVec3 TickHost::Mission::place() const { return {slot.legacy.x, slot.legacy.y, slot.legacy.z}; }
 
 auto TickHost::Mission::weapons() -> AttackAdapter { return {host, slot, runtime}; }
 
@@ -77,7 +77,7 @@ void TickHost::Mission::drop_goal() { host.set_aircraft_goal(slot, runtime, null
 
 bool TickHost::Mission::outside_leash(i32 centre_x, i32 centre_z) const {
   if (runtime.leash == 0) return false;
-  const u32 away = base::game_math::distance((slot.unit.x >> 16) - centre_x, (slot.unit.z >> 16) - centre_z);
+  const u32 away = base::game_math::distance((slot.legacy.x >> 16) - centre_x, (slot.legacy.z >> 16) - centre_z);
   return static_cast<i32>(away) >= runtime.leash;
 }
 
@@ -133,7 +133,8 @@ auto TickHost::Mission::weapon_target(u32 weapon) -> UnitView* {
 }
 
 void TickHost::Mission::refresh_selection() {
-  if (slot.player_id != host.match.world.local_player || !(slot.unit.state_flags & unit_state::selected)) return;
+  if (slot.legacy.player_id != host.match.world.local_player || !(slot.legacy.state_flags & unit_state::selected))
+    return;
   host.match.services.refresh_selected_unit(slot);
 }
 
@@ -151,12 +152,12 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
   const u8 owner = attacker.legacy.player_id;
   // Aircraft go by the match's own alliances only, not by what players say of each other.
   const bool decided = !can_fly() || (owner < player_count && match.alliances[owner].resolved);
-  if (decided && allied(owner, slot.player_id)) return false;
+  if (decided && allied(owner, slot.legacy.player_id)) return false;
 
   const auto* const masks = match.fields(slot).target_masks;
-  if (masks && masks->no_chase.contains(attacker.type_index)) return false;
+  if (masks && masks->no_chase.contains(attacker.legacy.type_index)) return false;
   if (match.issue_attack(slot.index, attacker.legacy.index, true)) return true;
-  if ((slot.unit.state_flags >> unit_state::fire_order_shift & 3) == hold_fire) return false;
+  if ((slot.legacy.state_flags >> unit_state::fire_order_shift & 3) == hold_fire) return false;
   AttackAdapter guns = weapons();
   for (u32 weapon = 0; weapon < weapon_count; ++weapon) {
     const u8 flags = slot.legacy.weapons[weapon].weapon_flags;
@@ -165,7 +166,7 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
     if (definition && (definition->flags & weapon_flag_command_fire)) continue;
     UnitView* const target = weapon_target(weapon);
     const bool poor = !target || !guns.can_reach(*target, weapon) ||
-                      (masks && masks->bad_targets[weapon].contains(target->type_index));
+                      (masks && masks->bad_targets[weapon].contains(target->legacy.type_index));
     if (poor) guns.assign_target(attacker, weapon);
   }
   return false;

@@ -120,9 +120,10 @@ void Match::apply_damage_event(Slot& target, Slot* source, i16 amount, u8 kind, 
   if (kind != unit_health::unanswered_damage) react_to_damage(target, source);
   unit.death_cause = kind;
   if (source) {
-    unit.last_attacker_player = source->player_id;
+    unit.last_attacker_player = source->legacy.player_id;
     unit.last_attacker = source->index;
-    if (statistics_hooks.unit_hit) statistics_hooks.unit_hit(statistics_hooks.user, source->player_id, unit.player_id);
+    if (statistics_hooks.unit_hit)
+      statistics_hooks.unit_hit(statistics_hooks.user, source->legacy.player_id, unit.player_id);
   }
   if (kind == unit_health::paralysis) return paralyze(target, amount);
 
@@ -164,7 +165,7 @@ void Match::paralyze(Slot& slot, i32 ticks) {
 
 void Match::capture_unit(Slot& captured, Slot& capturer) {
   if (const simulation_state::Player* owner = capturer.unit.owner) {
-    transfer_unit(captured.index, owner->player_id, nullptr);
+    transfer_unit(captured.index, owner->legacy.player_id, nullptr);
   }
 }
 
@@ -172,7 +173,7 @@ void Match::transfer_unit(u16 index, u8 owner, const TransferredUnit* given) {
   if (owner >= player_count || index == 0 || index >= slots.size()) return;
   Slot& old = slots[index];
   const zq::Player& taker = world.players[owner];
-  if (old.player_id == owner || !lives(old.legacy) || taker.active == 0) return;
+  if (old.legacy.player_id == owner || !lives(old.legacy) || taker.active == 0) return;
   const bool late = scenario.rules_version == late_objectives;
   if (!late) scenario_unit_captured(old);
 

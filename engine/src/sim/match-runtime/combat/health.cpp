@@ -67,8 +67,8 @@ unit_health::UnitType health_type(Match& match, const unit_spawn::Slot& slot) {
 
 unit_health::Unit health_unit(const unit_spawn::Slot& slot, const unit_health::UnitType* type) {
   return {.index = slot.index,
-          .activation = slot.activation,
-          .kill_count = slot.kill_count,
+          .activation = slot.legacy.activation,
+          .kill_count = slot.legacy.kill_count,
           .health = slot.legacy.health,
           .type = type,
           .type_index = type ? slot.legacy.type_index : u16{0}};
@@ -94,12 +94,12 @@ void TickHost::HealthHost::apply_health_event(unit_health::Unit& target, const u
 
 bool TickHost::HealthHost::target_owner_present(const unit_health::Unit& unit) {
   const simulation_state::Player* owner = match.unit_views[unit.index].owner;
-  return owner && owner->active != 0;
+  return owner && owner->legacy.active != 0;
 }
 
 u8 TickHost::HealthHost::target_owner_status(const unit_health::Unit& unit) {
   const simulation_state::Player* owner = match.unit_views[unit.index].owner;
-  return owner ? owner->controller : u8{0};
+  return owner ? owner->legacy.controller : u8{0};
 }
 
 u64 TickHost::HealthHost::source_owner_route(const unit_health::Unit& source) {
@@ -175,7 +175,7 @@ void TickHost::apply_scaled_damage(zq::Unit& unit, i32 amount, u32 kind) {
 bool TickHost::nano_repair(Slot& builder, UnitView& target) {
   Slot& repaired = match.slots[target.legacy.index];
   const auto* tools = match.fields(builder).definition;
-  if (!tools || !match.fields(repaired).definition || builder.legacy.type_index == 0 || target.type_index == 0) {
+  if (!tools || !match.fields(repaired).definition || builder.legacy.type_index == 0 || target.legacy.type_index == 0) {
     match.fault.raise("natural repair is missing a definition");
     return false;
   }
@@ -186,7 +186,7 @@ bool TickHost::nano_repair(Slot& builder, UnitView& target) {
   const f32 work = static_cast<f32>(static_cast<i16>(tools->worker_time) / 30);
   const bool applied = unit_health::recover_health(repairer, unit, work, host).applied;
   host.store();
-  target.health = unit.health;
+  target.legacy.health = unit.health;
   if (applied) match.spray_nano(builder, target, Match::NanoSpray::repair);
   return applied;
 }
@@ -274,8 +274,8 @@ void Match::kill_unit(u16 unit, DeathKind kind) {
 void Match::apply_kill(u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
   if (unit >= slots.size() || !in_play(state.units[unit])) return;
   Slot& slot = slots[unit];
-  slot.last_attacker = attacker < slots.size() ? attacker : 0;
-  slot.last_attacker_player = attacker_player < player_count ? attacker_player : no_player;
+  slot.legacy.last_attacker = attacker < slots.size() ? attacker : 0;
+  slot.legacy.last_attacker_player = attacker_player < player_count ? attacker_player : no_player;
   TickHost host(*this);
   note_step(simulation_state::clear_orders(slot.unit.queue, slot.legacy, true, host));
   teardown_dead_unit(slot, outcome, true);

@@ -104,9 +104,9 @@ simulation_state::Unit* Match::search_automatic_target(UnitView& unit,
   combat_state::TargetSource source;
   static_cast<TargetUnit&>(source) = *resolved;
   source.owner_id = unit.legacy.player_id;
-  source.owner_present = source.owner && source.owner->active != 0;
-  source.owner_controller = source.owner ? source.owner->controller : u8{0};
-  source.unit_flags = inputs.types[unit.type_index].unit_flags;
+  source.owner_present = source.owner && source.owner->legacy.active != 0;
+  source.owner_controller = source.owner ? source.owner->legacy.controller : u8{0};
+  source.unit_flags = inputs.types[unit.legacy.type_index].unit_flags;
   source.categories = masks;
   for (u32 i = 0; i < weapon_slot_count; ++i) {
     const WeaponDefinition* weapon = unit_weapons[place].bound[i];

@@ -151,11 +151,11 @@ u32 Match::particle_count() const {
 
 FixedVec3 Match::nano_nozzle(Slot& builder, const UnitView&) {
   if (UnitInstance* const posed = instance(builder.index)) return posed->query_nano_world();
-  return {builder.unit.x, builder.unit.y, builder.unit.z};
+  return {builder.legacy.x, builder.legacy.y, builder.legacy.z};
 }
 
 void Match::spray_nano(Slot& builder, const UnitView& target, NanoSpray kind) {
-  const FixedVec3 place{target.x, target.y, target.z};
+  const FixedVec3 place{target.legacy.x, target.legacy.y, target.legacy.z};
   effect_particles::Box box{place, place};
   if (const auto* const bounds = bounds_for(target)) {
     const auto &low = bounds->minimum, &high = bounds->maximum;

@@ -110,9 +110,9 @@ bool OfflineEffects::prepare_debris(const Event& event, effect_particles::Debris
   refresh_transform(slot);
   const auto* state = find_piece(slot, event.piece);
   if (!state) return false;
-  debris =
-      debris_from_event(event, *state, match_->instance(event.unit)->model.model.get(),
-                        {slot.unit.x + state->origin.x, slot.unit.y + state->origin.y, slot.unit.z + state->origin.z});
+  debris = debris_from_event(
+      event, *state, match_->instance(event.unit)->model.model.get(),
+      {slot.legacy.x + state->origin.x, slot.legacy.y + state->origin.y, slot.legacy.z + state->origin.z});
   return true;
 }
 

@@ -155,9 +155,9 @@ std::vector<Match::NanoLaser> Match::nano_lasers() {
   for (u32 p = 0; p < player_count; ++p) {
     const std::span<UnitView> units = world_view.players[p].units;
     for (const UnitView& frame : units) {
-      if (frame.type_index == 0 || frame.legacy.build_remaining == 0) continue;
+      if (frame.legacy.type_index == 0 || frame.legacy.build_remaining == 0) continue;
       for (const UnitView& builder : units) {
-        const bool building = builder.type_index != 0 && (builder.legacy.activation_extra & works);
+        const bool building = builder.legacy.type_index != 0 && (builder.legacy.activation_extra & works);
         if (building && &builder != &frame) add(builder, frame);
       }
     }

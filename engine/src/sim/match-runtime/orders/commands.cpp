@@ -31,7 +31,8 @@ u8 kind_for(Match& match, u16 unit, u8 flying, u8 other) {
 
 RuntimeOrder& command_at_unit(Match& match, u16 unit, u8 kind, u16 target, bool queued, u32 flags) {
   simulation_state::Unit& aim = match.unit_views[target < match.unit_views.size() ? target : 0];
-  RuntimeOrder& order = match.issue_queued_command(unit, kind, {aim.x, aim.y, aim.z}, queued, flags);
+  RuntimeOrder& order =
+      match.issue_queued_command(unit, kind, {aim.legacy.x, aim.legacy.y, aim.legacy.z}, queued, flags);
   if (!match.owned_extra(order)) return order;
   order.target = &aim;
   match.link_target_observer(order, &aim);
@@ -113,14 +114,14 @@ RuntimeOrder& Match::issue_building_build(u16 unit, u16 type, i32 count, bool qu
 RuntimeOrder& Match::issue_help_build(u16 unit, u16 target, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_help_build, kinds::help_build);
   RuntimeOrder& order = command_at_unit(*this, unit, kind, target, queued, builder | has_target | queue_flag::builds);
-  if (owned_extra(order)) order.work_type = order.target->type_index;
+  if (owned_extra(order)) order.work_type = order.target->legacy.type_index;
   return order;
 }
 
 RuntimeOrder& Match::issue_repair(u16 unit, u16 target, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_repair_unit, kinds::repair_unit);
   RuntimeOrder& order = command_at_unit(*this, unit, kind, target, queued, builder | has_target);
-  if (owned_extra(order)) order.work_type = order.target->type_index;
+  if (owned_extra(order)) order.work_type = order.target->legacy.type_index;
   return order;
 }
 

@@ -57,7 +57,7 @@ class Kickout {
     const bool flies = match_unit_def(match_, slot_.legacy).unit_flags & unit_flag_can_fly;
     return flies ? kinds::vtol_mobile_build : kinds::mobile_build;
   }
-  Spot here() const { return {slot_.unit.x >> 16, slot_.unit.z >> 16}; }
+  Spot here() const { return {slot_.legacy.x >> 16, slot_.legacy.z >> 16}; }
   bool on_kickout_move();
   bool others_build(const simulation_state::Unit& frame);
   i32 way_past_target(const simulation_state::Unit& target, const Spot& centre, i32 radius);
@@ -118,7 +118,7 @@ bool Kickout::must_leave(const Spot& centre, i16 width, i16 depth) {
 // Keeps the unit on its side of the site while it goes round it to what it works on.
 i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& centre, i32 radius) {
   const auto [unit_x, unit_z] = here();
-  const i32 ahead = base::game_math::direction((target.x >> 16) - unit_x, (target.z >> 16) - unit_z);
+  const i32 ahead = base::game_math::direction((target.legacy.x >> 16) - unit_x, (target.legacy.z >> 16) - unit_z);
   const auto [p0, p1] = way_of(8192 - ahead);
   const auto [q0, q1] = way_of(-ahead - 8192);
   const f64 to_x = centre.x - unit_x, to_z = centre.z - unit_z;
@@ -251,7 +251,7 @@ void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
     Kickout kickout(host, unit);
     if (!kickout.must_leave(centre, width, depth)) continue;
     if (const auto spot = kickout.find_spot(centre, width * 24)) {
-      kickout.send_off({spot->x * 65536, unit.unit.y & ~0xFFFF, spot->z * 65536});
+      kickout.send_off({spot->x * 65536, unit.legacy.y & ~0xFFFF, spot->z * 65536});
     }
   }
 }

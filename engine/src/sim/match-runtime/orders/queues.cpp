@@ -133,7 +133,7 @@ void Match::visit_primary_queue(u16 unit, QueuedCommandVisitor visitor, void* us
     QueuedCommandView view{owned->kind, owned->position, static_cast<u32>(owned->work_type)};
     const UnitView* aim = owned->target ? owned->target : owned->second_target;
     if (aim) {
-      view.point = {aim->x, aim->y, aim->z};
+      view.point = {aim->legacy.x, aim->legacy.y, aim->legacy.z};
     } else if (view.point.x == 0 && view.point.z == 0 && owned->origin != nowhere) {
       view.point = owned->origin;
     }

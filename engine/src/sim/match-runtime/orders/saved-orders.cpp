@@ -50,7 +50,7 @@ SavedOrder saved_order(const RuntimeOrder& order) {
   SavedOrder saved;
   saved.unit = order.owner->legacy.index;
   const simulation_state::Unit* aim = order.second_target ? order.second_target : order.target;
-  if (aim && (aim->state_flags & unit_state::in_play)) saved.target = aim->legacy.index;
+  if (aim && (aim->legacy.state_flags & unit_state::in_play)) saved.target = aim->legacy.index;
   saved.kind = order.kind;
   saved.phase = order.phase;
   saved.wait_mask = order.wait_mask;
@@ -222,7 +222,7 @@ RuntimeOrder& Match::restore_saved_order(u16 unit, const SavedOrder& saved, cons
 
   RuntimeOrder& kept = store_order(std::move(order));
   const bool aims = saved.target != 0 && saved.target < unit_views.size();
-  if (aims && (unit_views[saved.target].state_flags & unit_state::in_play)) {
+  if (aims && (unit_views[saved.target].legacy.state_flags & unit_state::in_play)) {
     kept.target = &unit_views[saved.target];
     link_target_observer(kept, kept.target);
   }

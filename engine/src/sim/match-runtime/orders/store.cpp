@@ -74,7 +74,7 @@ RuntimeOrder* Match::new_order(u16 unit, u8 kind, u32 flags) {
     return nullptr;
   }
   UnitView& owner = unit_views[unit < unit_views.size() ? unit : 0];
-  if (owner.type_index == 0) return nullptr;
+  if (owner.legacy.type_index == 0) return nullptr;
   auto order = std::make_unique<RuntimeOrder>();
   order->owner = &owner;
   order->kind = kind;

@@ -176,7 +176,7 @@ void Match::script_drop_unit(u16 carrier, i32 unit) {
 
 void Match::toggle_activation(u16 unit, u8 bits) {
   Slot& slot = slots[unit < slots.size() ? unit : 0];
-  set_activation(slot, bits, (slot.activation & bits) == 0);
+  set_activation(slot, bits, (slot.legacy.activation & bits) == 0);
 }
 
 void Match::toggle_self_destruct(std::span<const u16> units) {

@@ -137,10 +137,10 @@ void Match::initialize_extraction_rate(Slot& slot, SlotRuntime&) {
 void Match::assign_squad(Slot& slot, i32 squad) {
   constexpr i32 none = -1;
   const simulation_state::Player* owner = slot.unit.owner;
-  if (!owner || owner->player_id >= player_count) return fault.raise("unit group owner");
-  auto& groups = squads[owner->player_id];
-  if (slot.squad != none) {
-    std::vector<u16>& members = groups[slot.squad];
+  if (!owner || owner->legacy.player_id >= player_count) return fault.raise("unit group owner");
+  auto& groups = squads[owner->legacy.player_id];
+  if (slot.legacy.squad != none) {
+    std::vector<u16>& members = groups[slot.legacy.squad];
     const auto place = std::find(members.begin(), members.end(), slot.index);
     if (place != members.end()) {
       *place = members.back();
@@ -148,7 +148,7 @@ void Match::assign_squad(Slot& slot, i32 squad) {
     }
   }
   if (squad != none) groups[squad].push_back(slot.index);
-  slot.squad = squad;
+  slot.legacy.squad = squad;
 }
 
 // --- Movement ---
@@ -230,21 +230,22 @@ void Match::notify_scenario_created(Slot&) {}
 
 void Match::set_activation(Slot& slot, u8 mask, bool on) {
   Activation host(*this, slot);
-  unit_activation::change(slot.activation, slot.index, mask, on, host);
-  observe_state(slot.index, "activation", {mask, on, slot.activation, 0});
+  unit_activation::change(slot.legacy.activation, slot.index, mask, on, host);
+  observe_state(slot.index, "activation", {mask, on, slot.legacy.activation, 0});
 }
 
 void Match::set_yard_open(Slot& slot, bool open) {
   constexpr u8 yard_open = 4;
   spatial_state::Unit& record = begin_spatial_change(slot);
   spatial_state::change_yard(record, open, spatial_world, map_listeners);
-  observe_state(slot.index, "yard", {open, (slot.activation_extra & yard_open) != 0, slot.activation_extra, 0});
+  observe_state(slot.index, "yard",
+                {open, (slot.legacy.activation_extra & yard_open) != 0, slot.legacy.activation_extra, 0});
 }
 
 FixedVec3 Match::piece_world_position(Slot& slot, i32 piece) {
   if (UnitInstance* posed = instance(slot.index)) return posed->piece_world(piece);
   fault.raise("piece query before instance");
-  return {slot.unit.x, slot.unit.y, slot.unit.z};
+  return {slot.legacy.x, slot.legacy.y, slot.legacy.z};
 }
 
 u16 Match::direction_to(i32 dx, i32 dz) { return static_cast<u16>(base::game_math::direction(dx, dz)); }

@@ -56,7 +56,7 @@ model_runtime::Instance make_model(const unit_spawn::LoadedType& type, const uni
   return model_runtime::make_instance(type.model, reinterpret_cast<u64>(&slot.unit), names);
 }
 
-FixedVec3 position(const unit_spawn::Slot& slot) { return {slot.unit.x, slot.unit.y, slot.unit.z}; }
+FixedVec3 position(const unit_spawn::Slot& slot) { return {slot.legacy.x, slot.legacy.y, slot.legacy.z}; }
 
 FixedVec3 piece_found(const unit_spawn::Slot& slot, i32 piece, const FixedVec3& place, bool resolved) {
   if (motion_observer && motion_observer->piece_event) {
@@ -180,7 +180,7 @@ model_runtime::RotationWords UnitInstance::piece_attitude(u32 piece) const {
 }
 
 model_runtime::RotationWords UnitInstance::rotation_words() const {
-  return {static_cast<u16>(slot.roll), slot.heading, static_cast<u16>(slot.pitch)};
+  return {static_cast<u16>(slot.legacy.roll), slot.legacy.heading, static_cast<u16>(slot.legacy.pitch)};
 }
 
 }  // namespace zq::sim::match_runtime

@@ -22,7 +22,7 @@ constexpr u32 attack_over = wake::cancelled | target_gone;
 constexpr i32 whole = 65536;
 constexpr u16 quarter_turn = 16384, eighth_of_turn = 8192;
 
-FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.x, unit.y, unit.z}; }
+FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, unit.legacy.y, unit.legacy.z}; }
 
 i32 planar_distance(const FixedVec3& a, const FixedVec3& b) { return static_cast<i32>(distance(a.x - b.x, a.z - b.z)); }
 
@@ -77,7 +77,7 @@ void TickHost::AirAttackMissions::seek_next() {
 bool TickHost::AirAttackMissions::seek_after_target_lost(u32 events) {
   constexpr u32 hold_fire = 0;
   if (wake & events) {
-    if (!order.next && (slot.unit.state_flags >> unit_state::fire_order_shift & 3) != hold_fire) {
+    if (!order.next && (slot.legacy.state_flags >> unit_state::fire_order_shift & 3) != hold_fire) {
       const FixedVec3 last_seen = runtime.origin;
       push_order_back(*create_order(kinds::vtol_seek_attack, target(), &last_seen));
     }
@@ -89,7 +89,7 @@ bool TickHost::AirAttackMissions::seek_after_target_lost(u32 events) {
 }
 
 bool TickHost::AirAttackMissions::aligned_with(const UnitView& unit) {
-  return unit_movement::facing_toward(unit.x, unit.z, slot.unit.x, slot.unit.z, slot.heading);
+  return unit_movement::facing_toward(unit.legacy.x, unit.legacy.z, slot.legacy.x, slot.legacy.z, slot.legacy.heading);
 }
 
 i16 TickHost::AirAttackMissions::speed_high() {
@@ -221,7 +221,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
       return step_next;
     case 6:
       host.match.stop_weapon(slot, 0);
-      point_goal(forward(here, slot.heading, 90 * whole), 128);
+      point_goal(forward(here, slot.legacy.heading, 90 * whole), 128);
       order.wait_mask = wake::cancelled | goal_events;
       if (health_low()) {
         land_on_nearby_pad();
@@ -249,7 +249,7 @@ u32 TickHost::AirAttackMissions::chase(UnitView& prey) {
   if (wake & goal_events) {  // past it: keep going straight on, and come back later
     if (!aligned) return break_away();
     const i32 speed = def().max_velocity;
-    seek_goal(forward(place(), slot.heading, speed * 30), along(slot.heading, speed));
+    seek_goal(forward(place(), slot.legacy.heading, speed * 30), along(slot.legacy.heading, speed));
     sleep(60 + host.random_bounded(30));
     runtime.work_counter = 0;
     return step_keep;
@@ -297,8 +297,8 @@ u32 TickHost::AirAttackMissions::evade() {
   } else {
     away *= 2;
   }
-  const auto way =
-      static_cast<u16>(runtime.work_counter == 1 ? slot.heading - quarter_turn : slot.heading + quarter_turn);
+  const auto way = static_cast<u16>(runtime.work_counter == 1 ? slot.legacy.heading - quarter_turn
+                                                              : slot.legacy.heading + quarter_turn);
   point_goal(forward(place(), way, away), 128);
   order.wait_mask = target_gone | goal_events;
   return step_next;
@@ -335,7 +335,8 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
     case 4: {
       if (retreats()) return step_restart;
       const bool right = host.random_bounded(2) == 1;
-      const auto way = static_cast<u16>(right ? slot.heading + quarter_turn : slot.heading - quarter_turn);
+      const auto way =
+          static_cast<u16>(right ? slot.legacy.heading + quarter_turn : slot.legacy.heading - quarter_turn);
       point_goal(forward(here, way, reach() * whole), 128);
       order.wait_mask = attack_over | goal_events;
       return step_next;

@@ -74,7 +74,7 @@ bool TickHost::AirMission::return_to_map() {
 bool TickHost::AirMission::health_low() {
   constexpr u8 spares_untransportable = 1;
   const zq::UnitDef& type = def();
-  if (slot.unit.health >= 3 * static_cast<i32>(type.max_damage / 4)) return false;
+  if (slot.legacy.health >= 3 * static_cast<i32>(type.max_damage / 4)) return false;
   return host.match.rules_view()->air_no_repair_retreat_flag.flag != spares_untransportable ||
          !(type.ability_flags & unit_ability_not_transportable);
 }
@@ -90,9 +90,9 @@ bool TickHost::AirMission::land_on_nearby_pad() {
   const auto units = host.match.unit_views.subspan(owner.first_slot - 1, owner.last_slot - owner.first_slot + 1);
 
   const auto is_pad = [&](const UnitView& unit) {
-    if (unit.type_index == 0 || !(unit.activation & activation_bit::active)) return false;
+    if (unit.legacy.type_index == 0 || !(unit.legacy.activation & activation_bit::active)) return false;
     if ((def_of(unit.legacy).unit_flags & repair_pad) != repair_pad) return false;
-    const i64 dx = i64{slot.unit.x} - unit.x, dz = i64{slot.unit.z} - unit.z;
+    const i64 dx = i64{slot.legacy.x} - unit.legacy.x, dz = i64{slot.legacy.z} - unit.legacy.z;
     return (dx * dx >> 32) + (dz * dz >> 32) <= most_away;
   };
   const auto pads = static_cast<u32>(std::count_if(units.begin(), units.end(), is_pad));

@@ -64,8 +64,8 @@ u32 TickHost::AirAttackMissions::seek_attack() {
 // --- Looking for somebody to guard ---
 
 u8 TickHost::AirAttackMissions::guard_kind(const UnitView& unit) {
-  if (!(unit.state_flags & unit_state::in_play) || !(def().ability_flags & unit_ability_guard)) return 0;
-  if (!allied(slot.player_id, unit.legacy.player_id)) return 0;
+  if (!(unit.legacy.state_flags & unit_state::in_play) || !(def().ability_flags & unit_ability_guard)) return 0;
+  if (!allied(slot.legacy.player_id, unit.legacy.player_id)) return 0;
   return can_fly() ? kinds::vtol_follow : kinds::follow_ground;
 }
 
@@ -76,7 +76,8 @@ auto TickHost::AirAttackMissions::first_guard_candidate(i32 radius) -> UnitView*
   } search{*this, nullptr};
   const auto visit = [](void* user, Slot& other, i32) {
     auto& [missions, found] = *static_cast<Search*>(user);
-    if (found || &other == &missions.slot || !missions.allied(other.legacy.player_id, missions.slot.player_id)) return;
+    if (found || &other == &missions.slot || !missions.allied(other.legacy.player_id, missions.slot.legacy.player_id))
+      return;
     if (!(missions.def_of(other.legacy).unit_flags & unit_flag_can_fly)) found = &other.unit;
   };
   host.match.for_each_unit_in_radius(place(), radius, visit, &search);

@@ -24,7 +24,7 @@ constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
 constexpr i32 whole = 65536;
 
 bool finished(const simulation_state::Unit& unit) { return unit.legacy.build_remaining == 0; }
-FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.x, unit.y, unit.z}; }
+FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, unit.legacy.y, unit.legacy.z}; }
 
 }  // namespace
 
@@ -100,7 +100,7 @@ u32 TickHost::VtolBuildMissions::start_frame() {
   if (!frame) return fail_with("Unable to create any more units", step_failed);
   host.play_sound(slot.unit, sound_build, "Starting construction");
   builder.issue_get_built(*frame);
-  builder.start_building(static_cast<i16>(heading_to(place(), place_of(*frame)) - slot.heading));
+  builder.start_building(static_cast<i16>(heading_to(place(), place_of(*frame)) - slot.legacy.heading));
   refresh_selection();
   return step_next;
 }
@@ -129,7 +129,7 @@ u32 TickHost::VtolBuildMissions::mobile_build() {
       return construction().site_clear() ? start_frame() : wait_for_site();
     case 3:
     case 4: {
-      if (order.phase == 3 && !(slot.activation_extra & in_build_stance)) {
+      if (order.phase == 3 && !(slot.legacy.activation_extra & in_build_stance)) {
         order.wait_mask = wake::cancelled | wake::script_value | wake::work_stopped;
       }
       UnitView* const frame = subject();
@@ -183,7 +183,7 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_failed);
   if (outside_leash(runtime.anchor_x, runtime.anchor_z)) return step_done;
-  if ((unit->state_flags & unit_state::layer_mask) != unit_state::on_ground) {
+  if ((unit->legacy.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
     return fail_with("Repairs unsuccessful.", step_done);
   }
   runtime.position = place_of(*unit);
@@ -200,11 +200,11 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
       return step_next;
     case 2:
       if (wake & wake::goal_unreachable) return step_failed;
-      if (unit->state_flags & unit_state::move_rate_mask) {  // it follows
+      if (unit->legacy.state_flags & unit_state::move_rate_mask) {  // it follows
         sleep(15);
         return step_restart;
       }
-      if (unit->health >= static_cast<i32>(def_of(unit->legacy).max_damage)) return step_next;
+      if (unit->legacy.health >= static_cast<i32>(def_of(unit->legacy).max_damage)) return step_next;
       if (!host.nano_repair(slot, *unit)) host.match.spray_nano(slot, *unit, Match::NanoSpray::repair);
       sleep(1, wake::work_stopped);
       return step_keep;
@@ -249,7 +249,8 @@ u32 TickHost::VtolBuildMissions::reclaim_unit() {
         host.play_sound(slot.unit, sound_working);
       }
       order.wait_mask |= work_over;
-      const i64 dx = (slot.unit.x >> 16) - (unit->x >> 16), dz = (slot.unit.z >> 16) - (unit->z >> 16);
+      const i64 dx = (slot.legacy.x >> 16) - (unit->legacy.x >> 16),
+                dz = (slot.legacy.z >> 16) - (unit->legacy.z >> 16);
       const i64 reach = def().build_distance;
       if (dx * dx + dz * dz > reach * reach || !can_reclaim(unit->legacy)) {
         sleep(30);
@@ -294,7 +295,7 @@ u32 TickHost::VtolBuildMissions::reclaim_feature() {
       sleep(2);
       runtime.work_type -= 2;
       if (left < 3) return step_next;
-      slot.exposed_until = now() + visible_ticks;
+      slot.legacy.exposed_until = now() + visible_ticks;
       for (int i = 0; i < 2 && left > 32; ++i) {
         host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, true);
       }
@@ -343,7 +344,7 @@ u32 TickHost::VtolBuildMissions::repair_patrol() {
   if (health_low() && land_on_nearby_pad()) return step_restart;
   if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
   const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
-  const u32 standing = slot.unit.state_flags >> unit_state::move_order_shift & 3;
+  const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
   if (option != reclaim_only && !low(owner.energy, owner.energy_storage)) {
     if (const u32 result = assist_on_patrol(); result != step_keep) return result;

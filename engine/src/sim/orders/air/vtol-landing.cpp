@@ -69,7 +69,7 @@ u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
     return step_done;
   }
   match.set_carry_link(slot.index, pad.legacy.index, piece, 0);
-  const bool damaged = slot.unit.health < static_cast<i32>(def().max_damage);
+  const bool damaged = slot.legacy.health < static_cast<i32>(def().max_damage);
   if (damaged && (def_of(pad.legacy).unit_flags & repair_pad) == repair_pad && pad.legacy.build_remaining == 0) {
     drop_goal();
     push_order_front(*create_order(data::mission_types::self_repair, &pad, nullptr));
@@ -80,7 +80,7 @@ u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
 u32 TickHost::VtolMissions::landing() {
   constexpr u32 wait_on_the_way = wake::work_stopped | goal_events;
   UnitView* const pad = subject();
-  if (!pad || !(pad->state_flags & unit_state::in_play)) return fail_with("Landing aborted", step_failed);
+  if (!pad || !(pad->legacy.state_flags & unit_state::in_play)) return fail_with("Landing aborted", step_failed);
   switch (order.phase) {
     case 0:
       if (!ready_to_fly()) return step_give_up;
@@ -93,7 +93,9 @@ u32 TickHost::VtolMissions::landing() {
         order.phase = 2;
         return step_keep;
       }
-      fly_to(forward({pad->x, pad->y, pad->z}, static_cast<u16>(runtime.parameter), reach() * whole), 128);
+      fly_to(
+          forward({pad->legacy.x, pad->legacy.y, pad->legacy.z}, static_cast<u16>(runtime.parameter), reach() * whole),
+          128);
       runtime.parameter += quarter_turn;
       order.wait_mask = wait_on_the_way;
       return step_keep;
@@ -193,7 +195,7 @@ bool TickHost::VtolMissions::can_land_at(const spatial_state::Unit& unit, i32 x,
   };
   const auto& grid = host.match.sight_grid;
   const i64 place = i64{cell(z, unit.record->footprint_depth)} * grid.width + cell(x, unit.record->footprint_width);
-  const u8 player = slot.player_id < player_count ? slot.player_id : u8{0};
+  const u8 player = slot.legacy.player_id < player_count ? slot.legacy.player_id : u8{0};
   const bool mapped =
       place >= 0 && place < std::ssize(grid.mapped) && (grid.mapped[static_cast<std::size_t>(place)] >> player & 1);
   return spatial_state::can_unload_at(unit, x, z, mapped, dry_land, host.match.spatial_world);

@@ -168,8 +168,10 @@ bool TickHost::VtolMissions::engage_in_reach() {
 
 u32 TickHost::VtolMissions::orbit(const UnitView& guarded) {
   if (wake & any_goal_event) runtime.parameter -= static_cast<i32>(host.random_bounded(8192)) + quarter_turn;
-  const i32 radius = slot.unit.state_flags & unit_state::armed ? 160 + reach() : 320;
-  fly_to(forward({guarded.x, guarded.y, guarded.z}, static_cast<u16>(runtime.parameter), radius * whole), 128);
+  const i32 radius = slot.legacy.state_flags & unit_state::armed ? 160 + reach() : 320;
+  fly_to(forward({guarded.legacy.x, guarded.legacy.y, guarded.legacy.z}, static_cast<u16>(runtime.parameter),
+                 radius * whole),
+         128);
   sleep(30, goal_events | wake::work_stopped | wake::replan);
   return step_keep;
 }
@@ -177,14 +179,14 @@ u32 TickHost::VtolMissions::orbit(const UnitView& guarded) {
 u32 TickHost::VtolMissions::follow() {
   constexpr u32 hold_position = 0;
   UnitView* const guarded = subject();
-  const bool present = guarded && (guarded->state_flags & unit_state::in_play);
+  const bool present = guarded && (guarded->legacy.state_flags & unit_state::in_play);
   if (!present || (wake & (wake::work_stopped | wake::goal_unreachable))) {
     const FixedVec3 last_seen = runtime.position;
     if (!order.next) push_order_back(*create_order(kinds::vtol_seek_guard, present ? guarded : nullptr, &last_seen));
     return step_done;
   }
   if (return_to_map()) return step_keep;
-  runtime.position = {guarded->x, guarded->y, guarded->z};
+  runtime.position = {guarded->legacy.x, guarded->legacy.y, guarded->legacy.z};
   switch (order.phase) {
     case 0:
       if (!ready_to_fly()) return step_give_up;
@@ -198,7 +200,7 @@ u32 TickHost::VtolMissions::follow() {
       return step_next;
     case 2: {
       const bool stays = host.match.rules_view()->air_guard_respects_hold_position.on &&
-                         (slot.unit.state_flags >> unit_state::move_order_shift & 3) == hold_position;
+                         (slot.legacy.state_flags >> unit_state::move_order_shift & 3) == hold_position;
       if (!stays && defend(guarded->legacy)) {
         order.wait_mask = 0;
         return step_rest;
@@ -218,8 +220,10 @@ u32 TickHost::VtolMissions::follow() {
 
 u32 TickHost::VtolMissions::pickup() {
   UnitView* const cargo = subject();
-  const auto sunk = [&] { return cargo->y + def_of(cargo->legacy).model_height <= host.match.world.sea_level * whole; };
-  if (!cargo || !(cargo->state_flags & unit_state::in_play) || (wake & cargo_lost) || sunk()) {
+  const auto sunk = [&] {
+    return cargo->legacy.y + def_of(cargo->legacy).model_height <= host.match.world.sea_level * whole;
+  };
+  if (!cargo || !(cargo->legacy.state_flags & unit_state::in_play) || (wake & cargo_lost) || sunk()) {
     return fail_with("Transport mission failed", step_failed);
   }
   return slot.legacy.first_carried != 0 ? u32{step_failed} : pick_up(*cargo);
@@ -280,7 +284,7 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
 
 bool TickHost::VtolMissions::drop_site_clear(const UnitView& cargo) {
   const auto plot = [](i32 middle, i32 plots) { return (middle - plots * 0x80000 + 0x80000) >> 20; };
-  return host.match.site_clear_for(cargo.type_index, plot(runtime.position.x, cargo.legacy.footprint_width),
+  return host.match.site_clear_for(cargo.legacy.type_index, plot(runtime.position.x, cargo.legacy.footprint_width),
                                    plot(runtime.position.z, cargo.legacy.footprint_depth), 0, 1, 0);
 }
 
@@ -292,7 +296,7 @@ u32 TickHost::VtolMissions::unload() {
     if (!ready_to_fly()) return step_give_up;
     announce("Unloading");
     UnitView& cargo = match.unit_views[first - 1];
-    host.retarget(runtime, cargo.state_flags & unit_state::in_play ? &cargo : nullptr);
+    host.retarget(runtime, cargo.legacy.state_flags & unit_state::in_play ? &cargo : nullptr);
     air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position);
     air::air_goal_set_arrival_radius(goal, 320);
     install_with_altitude(goal, cruise_altitude());
@@ -306,7 +310,7 @@ u32 TickHost::VtolMissions::unload() {
   if (order.phase > 3) return step_give_up;
 
   UnitView* const cargo = subject();
-  if (!cargo || !(cargo->state_flags & unit_state::in_play)) {
+  if (!cargo || !(cargo->legacy.state_flags & unit_state::in_play)) {
     match.fault.raise("VTOL_Unload without a cargo target");
     return step_failed;
   }

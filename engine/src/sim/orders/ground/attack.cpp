@@ -85,18 +85,18 @@ void TickHost::GroundMissions::aim_at(UnitView& target, u8 weapon, bool first_st
 // Each try comes at the target in another way: straight, from the side, closer, and then round it.
 u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range) {
   constexpr i32 climb = 8 * 65536;
-  const FixedVec3 there{target.x, target.y, target.z};
+  const FixedVec3 there{target.legacy.x, target.legacy.y, target.legacy.z};
   i32& step = runtime.parameter2;
   if (step == 0) {
     circle_goal(there, range);
     step = 1;
   } else if (step >= 1 && step <= 4) {
-    if (std::abs(i64{slot.unit.y} - target.y) > climb) {
+    if (std::abs(i64{slot.legacy.y} - target.legacy.y) > climb) {
       circle_goal(there, range / 2);
       step = 6;
       return step_next;
     }
-    const i32 way = base::game_math::direction(slot.unit.x - target.x, slot.unit.z - target.z);
+    const i32 way = base::game_math::direction(slot.legacy.x - target.legacy.x, slot.legacy.z - target.legacy.z);
     const auto side = static_cast<u16>(way + static_cast<i32>(host.random_bounded(0x8000)) - 0x4000);
     circle_goal({there.x - unit_movement::sine_scaled(side, range * 65536), there.y,
                  there.z - unit_movement::cosine_scaled(side, range * 65536)},
@@ -125,7 +125,7 @@ bool TickHost::GroundMissions::lay_fixed_gun(const UnitView& target, u8 weapon) 
   if (!weapons().needs_turning(weapon)) return false;
   const UnitWeapon& gun = slot.legacy.weapons[weapon];
   const bool tried = (wake & simulation_state::wake::timer) && gun.reload_left == 0;
-  const i32 way = base::game_math::direction(slot.unit.x - target.x, slot.unit.z - target.z);
+  const i32 way = base::game_math::direction(slot.legacy.x - target.legacy.x, slot.legacy.z - target.legacy.z);
   ground_orders::GroundRuntime& ground = host.ground(slot.unit);
   ground_orders::turn_in_place(ground.navigation, ground.unit, static_cast<u16>(tried ? gun.aim_heading : way));
   return true;
@@ -139,7 +139,7 @@ u32 TickHost::GroundMissions::attack_chase() {
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {
     case 0:
-      if (!drives() || !(slot.unit.state_flags & unit_state::armed) || weapon >= all_weapons) return step_give_up;
+      if (!drives() || !(slot.legacy.state_flags & unit_state::armed) || weapon >= all_weapons) return step_give_up;
       announce(nullptr);
       runtime.position = runtime.origin = place();
       runtime.parameter2 = 0;
@@ -218,7 +218,8 @@ u32 TickHost::GroundMissions::suppress() {
 
 u32 TickHost::GroundMissions::attack_kamikaze() {
   if (wake & (wake::work_stopped | wake::target_cloaked)) return step_done;
-  if (const UnitView* const target = subject()) runtime.position = {target->x, target->y, target->z};
+  if (const UnitView* const target = subject())
+    runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
   if (order.phase == 0) {
     if (slot.legacy.carried_by != 0) return step_give_up;
     announce(nullptr);
@@ -248,9 +249,9 @@ u32 TickHost::GroundMissions::attack_unit_type() {
   UnitView* prey = nullptr;
   i64 least = 0;
   for (UnitView& unit : host.match.unit_views.subspan(1)) {
-    if (unit.type_index == 0 || unit.type_index != static_cast<u16>(runtime.work_type)) continue;
-    if (allied(slot.player_id, unit.legacy.player_id)) continue;
-    const i64 distance = whole_square(slot.unit.x, unit.x) + whole_square(slot.unit.z, unit.z);
+    if (unit.legacy.type_index == 0 || unit.legacy.type_index != static_cast<u16>(runtime.work_type)) continue;
+    if (allied(slot.legacy.player_id, unit.legacy.player_id)) continue;
+    const i64 distance = whole_square(slot.legacy.x, unit.legacy.x) + whole_square(slot.legacy.z, unit.legacy.z);
     const i64 score = distance - host.random_bounded(static_cast<u32>(distance / 2));
     if (prey && score > least) continue;
     least = score;

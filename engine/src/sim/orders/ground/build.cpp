@@ -45,21 +45,21 @@ bool TickHost::GroundMissions::within_build_distance(const zq::Unit& unit) {
 
 bool TickHost::GroundMissions::reaches(i32 x, i32 z, i32 width, i32 depth) {
   const auto away =
-      static_cast<i32>(base::game_math::distance((slot.unit.x >> 16) - (x >> 16), (slot.unit.z >> 16) - (z >> 16)));
+      static_cast<i32>(base::game_math::distance((slot.legacy.x >> 16) - (x >> 16), (slot.legacy.z >> 16) - (z >> 16)));
   const i32 own = footprint_reach(slot.legacy.footprint_width, slot.legacy.footprint_depth);
   return away - own - footprint_reach(width, depth) <= def().build_distance;
 }
 
 // Waits until the script has unfolded what it builds with.
 u32 TickHost::GroundMissions::wait_for_build_stance(u32 events) {
-  if (slot.activation_extra & in_build_stance) return step_next;
+  if (slot.legacy.activation_extra & in_build_stance) return step_next;
   order.wait_mask = wake::script_value | events;
   return step_keep;
 }
 
 u32 TickHost::GroundMissions::construct(UnitView& frame) {
   construction().construct(frame, work_per_tick());
-  slot.exposed_until = now() + visible_ticks;
+  slot.legacy.exposed_until = now() + visible_ticks;
   if (finished(frame)) return step_next;
   sleep(1, wake::cancelled | wake::work_stopped);
   return step_keep;
@@ -100,7 +100,8 @@ u32 TickHost::GroundMissions::start_frame() {
   }
   host.play_sound(slot.unit, sound_build, "Starting construction");
   builder.attach_child(*frame, static_cast<i8>(runtime.build_pad), 1);
-  frame->state_flags = (frame->state_flags & ~standing_orders) | (slot.unit.state_flags & standing_orders);
+  frame->legacy.state_flags =
+      (frame->legacy.state_flags & ~standing_orders) | (slot.legacy.state_flags & standing_orders);
   builder.issue_get_built(*frame);
   host.match.set_activation(slot, building, true);
   refresh_panel();
@@ -118,7 +119,7 @@ u32 TickHost::GroundMissions::building_build() {
   switch (order.phase) {
     case 0:
       host.retarget(runtime, nullptr);
-      if (!(slot.unit.state_flags & unit_state::structure)) return step_give_up;
+      if (!(slot.legacy.state_flags & unit_state::structure)) return step_give_up;
       if (runtime.work_count > 0) {
         construction().set_activation_mask(activation_bit::active, true);
         return step_next;
@@ -203,7 +204,7 @@ u32 TickHost::GroundMissions::mobile_build() {
       host.play_sound(slot.unit, sound_build, "Starting construction");
       refresh_selection();
       builder.issue_get_built(*frame);
-      start_building_toward({frame->x, frame->y, frame->z});
+      start_building_toward({frame->legacy.x, frame->legacy.y, frame->legacy.z});
       return step_next;
     }
     case 2:
@@ -227,7 +228,7 @@ u32 TickHost::GroundMissions::help_build() {
   }
   UnitView* const frame = subject();
   if (!frame) return fail_with("Construction terminated", step_failed);
-  const FixedVec3 there{frame->x, frame->y, frame->z};
+  const FixedVec3 there{frame->legacy.x, frame->legacy.y, frame->legacy.z};
   switch (order.phase) {
     case 0: {
       const zq::UnitDef &own = def(), &type = def_of(frame->legacy);
@@ -305,17 +306,19 @@ bool TickHost::GroundMissions::copy_rally_orders(UnitView& factory) {
 void TickHost::GroundMissions::take_after(UnitView& factory) {
   constexpr u32 alive = unit_state::in_play | unit_state::dying;
   constexpr u8 human = 1;
-  if ((slot.unit.state_flags & alive) != unit_state::in_play || (factory.state_flags & alive) != unit_state::in_play) {
+  if ((slot.legacy.state_flags & alive) != unit_state::in_play ||
+      (factory.legacy.state_flags & alive) != unit_state::in_play) {
     return;
   }
-  slot.unit.state_flags =
-      (slot.unit.state_flags & ~(standing_orders | unit_state::dying)) | (factory.state_flags & standing_orders);
+  slot.legacy.state_flags = (slot.legacy.state_flags & ~(standing_orders | unit_state::dying)) |
+                            (factory.legacy.state_flags & standing_orders);
   const simulation_state::Player* const owner = slot.unit.owner;
-  if (owner && owner->active && owner->controller == human) host.match.assign_squad(slot, factory.squad);
+  if (owner && owner->legacy.active && owner->legacy.controller == human)
+    host.match.assign_squad(slot, factory.legacy.squad);
 }
 
 u32 TickHost::GroundMissions::get_built() {
-  if (slot.build_remaining != 0) return be_worked_on();
+  if (slot.legacy.build_remaining != 0) return be_worked_on();
   refresh_selection();
   if (!host.match.ground_runtimes.at(slot.index)) return step_done;
   if (UnitView* const factory = subject()) {

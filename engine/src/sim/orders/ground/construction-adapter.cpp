@@ -48,7 +48,7 @@ i16 TickHost::ConstructionAdapter::footprint_z() {
 
 bool TickHost::ConstructionAdapter::site_clear() {
   const bool in_factory = order.kind == data::mission_types::building_build;
-  const u8 mode = in_factory ? static_cast<u8>(slot.unit.state_flags & unit_state::layer_mask) : u8{1};
+  const u8 mode = in_factory ? static_cast<u8>(slot.legacy.state_flags & unit_state::layer_mask) : u8{1};
   return host.match.site_clear_for(static_cast<u16>(order.work_type), first_plot(order.position.x, footprint_x()),
                                    first_plot(order.position.z, footprint_z()), 0, mode, facing());
 }
@@ -72,7 +72,7 @@ void TickHost::ConstructionAdapter::snap_build_height() {
 
 auto TickHost::ConstructionAdapter::spawn_nanoframe() -> UnitView* {
   unit_spawn::Request request;
-  request.player = slot.player_id;
+  request.player = slot.legacy.player_id;
   request.type = static_cast<u16>(order.work_type);
   request.x = order.position.x;
   request.y = order.position.y;
@@ -80,7 +80,7 @@ auto TickHost::ConstructionAdapter::spawn_nanoframe() -> UnitView* {
   request.quarter_turns = facing();
   Slot* const frame = host.match.create(request);
   if (!frame) return nullptr;
-  frame->unit.state_flags |= unit_state::selectable | unit_state::in_play;
+  frame->unit.legacy.state_flags |= unit_state::selectable | unit_state::in_play;
   host.retarget(order, &frame->unit);
   return &frame->unit;
 }
@@ -94,7 +94,7 @@ void TickHost::ConstructionAdapter::attach_child(UnitView& unit, i8 piece, u8 fl
 }
 
 void TickHost::ConstructionAdapter::query_build_pad(FixedVec3& position) {
-  position = {slot.unit.x, slot.unit.y, slot.unit.z};
+  position = {slot.legacy.x, slot.legacy.y, slot.legacy.z};
   const UnitInstance* const instance = host.match.instance(slot.index);
   std::array<i32, 4> values{-1};
   if (!instance || !instance->script || !instance->script->query("QueryBuildInfo", values) || values[0] < 0) return;
@@ -112,7 +112,7 @@ void TickHost::ConstructionAdapter::start_building(i16 heading_delta) {
   if (instance && instance->script && instance->script->call_with_locals("StartBuilding", arguments, 1, false)) {
     host.match.share_named_script_start(slot.index, "StartBuilding", 1, arguments);
   } else {
-    slot.activation_extra |= in_build_stance;  // nobody else will
+    slot.legacy.activation_extra |= in_build_stance;  // nobody else will
   }
   order.class_flags |= simulation_state::class_flag::told_script;
 }
@@ -120,7 +120,8 @@ void TickHost::ConstructionAdapter::start_building(i16 heading_delta) {
 void TickHost::ConstructionAdapter::set_activation_mask(u8 mask, bool on) {
   host.match.set_activation(slot, mask, on);
   const UnitInstance* const instance = host.match.instance(slot.index);
-  if (mask == activation_bit::active && on && !(instance && instance->script)) slot.activation_extra |= in_build_stance;
+  if (mask == activation_bit::active && on && !(instance && instance->script))
+    slot.legacy.activation_extra |= in_build_stance;
 }
 
 unit_health::UnitType TickHost::ConstructionAdapter::health_type(Slot& unit) {
@@ -131,12 +132,12 @@ bool TickHost::ConstructionAdapter::build_progress(UnitView& target, f32 work) {
   Slot& built = host.slot(target);
   const unit_health::UnitType builder_type = health_type(slot), built_type = health_type(built);
   unit_health::Unit builder_unit = health_unit(slot, &builder_type), built_unit = health_unit(built, &built_type);
-  built_unit.state_flags = target.state_flags;
-  built_unit.work_flags = target.work_flags;
-  built_unit.build_remaining = built.build_remaining;
+  built_unit.state_flags = target.legacy.state_flags;
+  built_unit.work_flags = target.legacy.work_flags;
+  built_unit.build_remaining = built.legacy.build_remaining;
   HealthHost health(host.match, slot.legacy);
   health.mirrored = &built_unit;
-  const f32 before = built.build_remaining;
+  const f32 before = built.legacy.build_remaining;
   const auto step = unit_health::apply_build_progress(builder_unit, built_unit, work, health);
   const ReplicationHooks& hooks = host.match.replication_hooks;
   if (step.progressed && hooks.build_helped && !locally_simulated(target)) {
@@ -144,10 +145,10 @@ bool TickHost::ConstructionAdapter::build_progress(UnitView& target, f32 work) {
     const f32 progress = before - built_unit.build_remaining + (step.completed ? 1.0f / 1024 : 0);
     hooks.build_helped(hooks.user, built.index, slot.index, std::min(progress, 1.0f));
   }
-  target.health = built_unit.health;
-  target.state_flags = built_unit.state_flags;
-  target.work_flags = static_cast<u16>(built_unit.work_flags);
-  built.build_remaining = built_unit.build_remaining;
+  target.legacy.health = built_unit.health;
+  target.legacy.state_flags = built_unit.state_flags;
+  target.legacy.work_flags = static_cast<u16>(built_unit.work_flags);
+  built.legacy.build_remaining = built_unit.build_remaining;
   health.store();
   return step.progressed;
 }
@@ -157,7 +158,7 @@ void TickHost::ConstructionAdapter::construct(UnitView& target, f32 work) {
 }
 
 void TickHost::ConstructionAdapter::link_built(UnitView& target) {
-  if (!(slot.unit.state_flags & target.state_flags & unit_state::in_play)) return;
+  if (!(slot.legacy.state_flags & target.legacy.state_flags & unit_state::in_play)) return;
   Slot& built = host.slot(target);
   const unit_health::UnitType builder_type = health_type(slot), built_type = health_type(built);
   unit_health::Unit builder_unit = health_unit(slot, &builder_type), built_unit = health_unit(built, &built_type);

@@ -137,7 +137,7 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
   } cache(host.match);
 
   std::vector<UnitView*> result;
-  const u8 player = slot.player_id;
+  const u8 player = slot.legacy.player_id;
   if (player >= player_count) return result;
   const detection::Sightings& known = host.match.sightings[player];
   auto& units = host.match.nearby_scratch;
@@ -216,8 +216,8 @@ void TickHost::GroundMissions::copy_wreck_orientation(zq::Unit& unit, u32 plot) 
 }
 
 void TickHost::GroundMissions::start_building_toward(const FixedVec3& position) {
-  const i32 way = base::game_math::direction(slot.unit.x - position.x, slot.unit.z - position.z);
-  construction().start_building(static_cast<i16>(way - slot.heading));
+  const i32 way = base::game_math::direction(slot.legacy.x - position.x, slot.legacy.z - position.z);
+  construction().start_building(static_cast<i16>(way - slot.legacy.heading));
 }
 
 }  // namespace zq::sim::match_runtime

@@ -46,7 +46,7 @@ void PatrolAdapter::clone_patrol() {
   const bool cloned = has_cloned_patrol(host.match, slot.unit);
   order.order_flags |= order_flag::patrol_cloned;
   if (cloned) return;
-  host.match.issue_queued_command(slot.index, order.kind, {slot.unit.x, slot.unit.y, slot.unit.z}, true,
+  host.match.issue_queued_command(slot.index, order.kind, {slot.legacy.x, slot.legacy.y, slot.legacy.z}, true,
                                   order_kind_flags()[order.kind]);
 }
 
@@ -62,7 +62,7 @@ u8 TickHost::Mission::repair_command_kind(UnitView& unit) {
 bool TickHost::Mission::queue_repair(UnitView& unit) {
   enum Standing : u32 { hold, maneuver, roam, unknown };
   const u8 kind = repair_command_kind(unit);
-  const u32 standing = slot.unit.state_flags >> unit_state::move_order_shift & 3;
+  const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
   if (kind == 0 || standing == unknown) return false;
   const FixedVec3 here = place();
   i32 leash = 0;
@@ -87,13 +87,13 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
   const auto visit = [](void* user, Slot& other, i32) {
     auto& [missions, found] = *static_cast<Search*>(user);
     const zq::Unit& unit = other.legacy;
-    const u8 player = missions.slot.player_id;
+    const u8 player = missions.slot.legacy.player_id;
     if (&other == &missions.slot || !missions.allied(player, unit.player_id) || !on_ground(unit)) return;
     if (!damaged(unit, missions.def_of(unit)) && unit.build_remaining == 0) return;
     if (unit.last_attacker_player == player && unit.death_cause == reclaim_damage) return;
     found.push_back(&other.unit);
   };
-  if (slot.player_id < player_count) host.match.for_each_unit_in_radius(place(), radius, visit, &search);
+  if (slot.legacy.player_id < player_count) host.match.for_each_unit_in_radius(place(), radius, visit, &search);
   return std::move(search.found);
 }
 
@@ -160,7 +160,7 @@ bool TickHost::Mission::can_reclaim(const zq::Unit& unit) {
 u32 TickHost::Mission::reclaim_bite(const zq::Unit& unit, u32 ticks) {
   const zq::UnitDef& type = def_of(unit);
   const f64 divisor = type.build_cost_metal > 10 ? f64{type.build_cost_metal * 300} : 3000.0;
-  const u32 work = (slot.kill_count + 5u) / 5 * ticks * static_cast<u32>(def().worker_time) * type.max_damage;
+  const u32 work = (slot.legacy.kill_count + 5u) / 5 * ticks * static_cast<u32>(def().worker_time) * type.max_damage;
   return static_cast<u32>(std::max<i64>(trunc_i64(work / divisor, 1), 1));
 }
 

@@ -23,8 +23,12 @@ constexpr u32 hold_fire = 0, roam = 2;
 constexpr u8 weapon_armed = 0x10, has_weapon = 0x02;
 constexpr u32 weapon_count = 3;
 
-u32 standing_fire(const simulation_state::Unit& unit) { return unit.state_flags >> unit_state::fire_order_shift & 3; }
-u32 standing_move(const simulation_state::Unit& unit) { return unit.state_flags >> unit_state::move_order_shift & 3; }
+u32 standing_fire(const simulation_state::Unit& unit) {
+  return unit.legacy.state_flags >> unit_state::fire_order_shift & 3;
+}
+u32 standing_move(const simulation_state::Unit& unit) {
+  return unit.legacy.state_flags >> unit_state::move_order_shift & 3;
+}
 
 bool is_work(const Order& order) { return order.class_flags & class_flag::builder; }
 
@@ -46,7 +50,7 @@ u8 TickHost::GroundMissions::patrol_command_kind() {
 u32 TickHost::GroundMissions::stop() {
   announce(nullptr);
   for (u32 weapon = 0; weapon < weapon_count; ++weapon) host.match.stop_weapon(slot, weapon);
-  if ((slot.unit.state_flags & unit_state::layer_mask) == unit_state::in_air && can_fly()) {
+  if ((slot.legacy.state_flags & unit_state::layer_mask) == unit_state::in_air && can_fly()) {
     const FixedVec3 here = place();
     push_order_front(*create_order(kinds::vtol_land_if_can, nullptr, &here));
   }
@@ -54,12 +58,12 @@ u32 TickHost::GroundMissions::stop() {
 }
 
 u32 TickHost::GroundMissions::make_selectable() {
-  slot.unit.state_flags = (slot.unit.state_flags | unit_state::selectable) & ~unit_state::withheld;
+  slot.legacy.state_flags = (slot.legacy.state_flags | unit_state::selectable) & ~unit_state::withheld;
   return step_done;
 }
 
 u32 TickHost::GroundMissions::standing_move_order() {
-  u32& state = slot.unit.state_flags;
+  u32& state = slot.legacy.state_flags;
   state = (state & ~(3u << unit_state::move_order_shift)) | (static_cast<u32>(runtime.parameter) & 3)
                                                                 << unit_state::move_order_shift;
   return step_done;
@@ -68,7 +72,7 @@ u32 TickHost::GroundMissions::standing_move_order() {
 u32 TickHost::GroundMissions::standing_fire_order() {
   constexpr u32 return_fire = 1;
   const auto value = static_cast<u32>(runtime.parameter);
-  u32& state = slot.unit.state_flags;
+  u32& state = slot.legacy.state_flags;
   state = (state & ~(3u << unit_state::fire_order_shift)) | (value & 3) << unit_state::fire_order_shift;
   for (u32 weapon = 0; weapon < weapon_count && value <= return_fire; ++weapon) {
     if (slot.legacy.weapons[weapon].weapon_flags & weapon_armed) host.match.stop_weapon(slot, weapon);
@@ -151,7 +155,7 @@ u32 TickHost::GroundMissions::park() {
     return step_restart;
   }
   const i32 size = slot.legacy.footprint_width + (type.min_water_depth < 0 ? 0 : 3);
-  outline_goal(static_cast<i16>((slot.unit.x >> 20) - 4 * size), static_cast<i16>((slot.unit.z >> 20) - 3 * size),
+  outline_goal(static_cast<i16>((slot.legacy.x >> 20) - 4 * size), static_cast<i16>((slot.legacy.z >> 20) - 3 * size),
                static_cast<i16>(8 * size), static_cast<i16>(6 * size));
   order.wait_mask = goal_events;
   return step_next;
@@ -174,11 +178,11 @@ u32 TickHost::GroundMissions::guard_no_move() {
     case 1: {
       host.retarget(runtime, weapon_target(0));
       UnitView* const target = subject();
-      if (!target || !(target->state_flags & unit_state::in_play)) {
+      if (!target || !(target->legacy.state_flags & unit_state::in_play)) {
         sleep(30);
         return step_keep;
       }
-      runtime.position = {target->x, target->y, target->z};
+      runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
       guns.release_weapon_targets(0);
       guns.assign_target(*target, 0);
       runtime.work_counter = 0;
@@ -219,7 +223,7 @@ bool TickHost::GroundMissions::assist(UnitView& guarded) {
     return true;
   };
   const zq::UnitDef& guarded_type = def_of(guarded.legacy);
-  if (builds && static_cast<u32>(guarded.health) < guarded_type.max_damage) {
+  if (builds && static_cast<u32>(guarded.legacy.health) < guarded_type.max_damage) {
     if (const u8 kind = repair_command_kind(guarded)) return take_up(*create_order(kind, &guarded, nullptr));
   }
 
@@ -250,8 +254,8 @@ void TickHost::GroundMissions::choose_guard_place(const UnitView& guarded) {
     const i32 whole = (own >> 16) < (other >> 16) ? -aside : aside;
     offset = static_cast<i32>(static_cast<u32>(whole) << 16 | (static_cast<u32>(offset) & 0xFFFF));
   };
-  set_whole(runtime.position.x, slot.unit.x, guarded.x);
-  set_whole(runtime.position.z, slot.unit.z, guarded.z);
+  set_whole(runtime.position.x, slot.legacy.x, guarded.legacy.x);
+  set_whole(runtime.position.z, slot.legacy.z, guarded.legacy.z);
 }
 
 u32 TickHost::GroundMissions::follow() {
@@ -274,7 +278,8 @@ u32 TickHost::GroundMissions::follow() {
     return step_rest;
   }
   choose_guard_place(*guarded);
-  circle_goal({guarded->x + runtime.position.x, guarded->y + runtime.position.y, guarded->z + runtime.position.z},
+  circle_goal({guarded->legacy.x + runtime.position.x, guarded->legacy.y + runtime.position.y,
+               guarded->legacy.z + runtime.position.z},
               runtime.parameter / 2);
   sleep(30, wake::work_stopped | wake::replan);
   return step_keep;
@@ -285,14 +290,14 @@ u32 TickHost::GroundMissions::follow() {
 u32 TickHost::GroundMissions::standby_mine() {
   constexpr i32 at_once = 1;
   if (order.phase == 0) {
-    if (!(slot.unit.state_flags & unit_state::structure)) return step_give_up;
+    if (!(slot.legacy.state_flags & unit_state::structure)) return step_give_up;
     weapons().reset_weapons();
     sleep(1, wake::target_cloaked);
     return step_next;
   }
   if (order.phase != 1) return step_give_up;
   UnitView* const target = host.match.find_automatic_target(slot.unit);
-  const bool on_ground = target && (target->state_flags & unit_state::layer_mask) == unit_state::on_ground;
+  const bool on_ground = target && (target->legacy.state_flags & unit_state::layer_mask) == unit_state::on_ground;
   if (on_ground && standing_fire(slot.unit) != hold_fire) {
     push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, at_once));
     return step_done;

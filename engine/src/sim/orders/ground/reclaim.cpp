@@ -39,7 +39,7 @@ u32 TickHost::GroundMissions::assist_on_patrol(i32 radius) {
   const auto friends = repair_candidates(radius);
   if (friends.empty()) return step_keep;
   UnitView& unit = *friends[host.random_bounded(static_cast<u32>(friends.size()))];
-  if (!allied(slot.player_id, unit.legacy.player_id) || repair_command_kind(unit) == 0) return step_keep;
+  if (!allied(slot.legacy.player_id, unit.legacy.player_id) || repair_command_kind(unit) == 0) return step_keep;
   return queue_repair(unit) ? step_rotate : step_rest;
 }
 
@@ -51,7 +51,8 @@ u32 TickHost::GroundMissions::reclaim_on_patrol(const zq::Player& owner, i32 rad
 u32 TickHost::GroundMissions::repair_patrol() {
   enum Option : u8 { reclaim_only, both, assist_only };
   if (order.phase == 0) {
-    if (const UnitView* const target = subject()) runtime.position = {target->x, target->y, target->z};
+    if (const UnitView* const target = subject())
+      runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
     clone_patrol();
     return step_next;
   }
@@ -64,7 +65,7 @@ u32 TickHost::GroundMissions::repair_patrol() {
   if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
   const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
   const i32 radius = def().sight_distance * 65536;
-  const u32 standing = slot.unit.state_flags >> unit_state::move_order_shift & 3;
+  const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
   if (option != reclaim_only && !low(owner.energy, owner.energy_storage)) {
     if (const u32 result = assist_on_patrol(radius); result != step_keep) return result;
@@ -95,7 +96,7 @@ u32 TickHost::GroundMissions::reclaim() {
     sleep(2);
     runtime.parameter -= 2;
     if (left < 3) return u32{step_next};
-    slot.exposed_until = now() + feature_work_visible_ticks;
+    slot.legacy.exposed_until = now() + feature_work_visible_ticks;
     for (int i = 0; i < 2 && runtime.parameter >= 16; ++i) {
       host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, true);
     }
@@ -163,7 +164,7 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
                                             site.plot_x, site.plot_z, slot.index);
   }
   unit->legacy.build_remaining = 0;
-  unit->health = 1;
+  unit->legacy.health = 1;
   match.report_finished(unit->legacy.index, slot.index);
   refresh_selection();
   return step_next;
@@ -194,7 +195,7 @@ u32 TickHost::GroundMissions::resurrect() {
     case 4:
       if (runtime.work_count-- == 0) return step_next;
       host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, false);
-      slot.exposed_until = now() + feature_work_visible_ticks;
+      slot.legacy.exposed_until = now() + feature_work_visible_ticks;
       sleep(1);
       return step_keep;
     default:
@@ -207,7 +208,7 @@ u32 TickHost::GroundMissions::resurrect() {
 u32 TickHost::GroundMissions::reclaim_unit() {
   UnitView* const unit = subject();
   if (!unit || (wake & work_over)) return step_done;
-  const FixedVec3 there{unit->x, unit->y, unit->z};
+  const FixedVec3 there{unit->legacy.x, unit->legacy.y, unit->legacy.z};
   switch (order.phase) {
     case 0:
       if (!slot.legacy.has_movement || !(def().ability_flags & unit_ability_reclaim)) {
@@ -240,7 +241,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
     case 5: {
       const auto square = [](i64 value) { return static_cast<u32>(value * value >> 32); };
       const i32 reach = (def_of(unit->legacy).box_radius >> 16) + def().build_distance;
-      const u32 away = square(i64{slot.unit.x} - unit->x) + square(i64{slot.unit.z} - unit->z);
+      const u32 away = square(i64{slot.legacy.x} - unit->legacy.x) + square(i64{slot.legacy.z} - unit->legacy.z);
       if (static_cast<u32>(reach * reach) < away || !can_reclaim(unit->legacy)) {
         sleep(15);
         host.stop_building(slot, runtime);
@@ -250,7 +251,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
         host.scaled_damage(&slot, host.slot(*unit), runtime.work_type, static_cast<u32>(DeathKind::reclaimed));
         runtime.work_count = 0;
       }
-      slot.exposed_until = now() + unit_work_visible_ticks;
+      slot.legacy.exposed_until = now() + unit_work_visible_ticks;
       host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
       sleep(2);
       runtime.work_count += 2;
@@ -295,7 +296,7 @@ u32 TickHost::GroundMissions::capture() {
     case 1:
       if (wake & wake::goal_unreachable) return step_failed;
       if (!within_build_distance(unit->legacy)) return step_restart;
-      start_building_toward({unit->x, unit->y, unit->z});
+      start_building_toward({unit->legacy.x, unit->legacy.y, unit->legacy.z});
       return step_next;
     case 2:
       return wait_for_build_stance(work_over);
@@ -310,7 +311,7 @@ u32 TickHost::GroundMissions::capture() {
       }
       if (runtime.work_type >= runtime.work_count) return step_next;
       host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
-      slot.exposed_until = now() + unit_work_visible_ticks;
+      slot.legacy.exposed_until = now() + unit_work_visible_ticks;
       runtime.work_type += 2;
       sleep(2);
       return step_keep;

@@ -29,7 +29,7 @@ bool on_ground(const zq::Unit& unit) { return (unit.state_flags & unit_state::la
 
 // One tick of work on a unit that stays where it is.
 u32 TickHost::GroundMissions::repair_step(Slot& repairer, UnitView& unit) {
-  slot.exposed_until = now() + visible_ticks;
+  slot.legacy.exposed_until = now() + visible_ticks;
   host.nano_repair(repairer, unit);
   sleep(1, wake::work_stopped);
   return step_keep;
@@ -47,7 +47,7 @@ u32 TickHost::GroundMissions::self_repair() {
     case 0: {
       if (!(def_of(repairer->legacy).unit_flags & unit_flag_builder)) return step_give_up;
       const bool repairer_counts = host.match.rules_view()->orders_repairing_state_target_activity.on;
-      const u8 activity = repairer_counts ? repairer->activation : slot.activation;
+      const u8 activity = repairer_counts ? repairer->legacy.activation : slot.legacy.activation;
       if (repairer->legacy.build_remaining != 0 || !(activity & activation_bit::active)) return step_failed;
       weapons().release_weapon_targets(all_weapons);
       return step_next;
@@ -77,7 +77,7 @@ u32 TickHost::GroundMissions::repair_unit() {
       if (wake & wake::goal_unreachable) return step_failed;
       if (within_build_distance(unit->legacy)) {
         occupy_weapons_while_busy(BusyState::repair);
-        start_building_toward({unit->x, unit->y, unit->z});
+        start_building_toward({unit->legacy.x, unit->legacy.y, unit->legacy.z});
         return step_next;
       }
       outline_goal(unit->legacy.footprint_x, unit->legacy.footprint_z, unit->legacy.footprint_width,
@@ -85,7 +85,7 @@ u32 TickHost::GroundMissions::repair_unit() {
       sleep(30 + host.random_bounded(30), wake::work_stopped | goal_events);
       return step_keep;
     case 2:
-      if (slot.activation_extra & in_build_stance) return step_next;
+      if (slot.legacy.activation_extra & in_build_stance) return step_next;
       order.wait_mask = wake::script_value | wake::work_stopped;
       return step_keep;
     case 3:
@@ -107,7 +107,7 @@ u32 TickHost::GroundMissions::repair_unit_no_move() {
   switch (order.phase) {
     case 0:
       if (!(def().unit_flags & unit_flag_builder)) return step_give_up;
-      if (unit->legacy.build_remaining != 0 || !(slot.activation & activation_bit::active)) return step_failed;
+      if (unit->legacy.build_remaining != 0 || !(slot.legacy.activation & activation_bit::active)) return step_failed;
       weapons().release_weapon_targets(all_weapons);
       return step_next;
     case 1:

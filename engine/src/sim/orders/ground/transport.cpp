@@ -39,12 +39,12 @@ u32 TickHost::GroundMissions::deactivate() {
 }
 
 u32 TickHost::GroundMissions::cloak_on() {
-  if (def().ability_flags & unit_ability_cloak) slot.unit.state_flags |= unit_state::cloak_wanted;
+  if (def().ability_flags & unit_ability_cloak) slot.legacy.state_flags |= unit_state::cloak_wanted;
   return step_done;
 }
 
 u32 TickHost::GroundMissions::cloak_off() {
-  if (def().ability_flags & unit_ability_cloak) slot.unit.state_flags &= ~unit_state::cloak_wanted;
+  if (def().ability_flags & unit_ability_cloak) slot.legacy.state_flags &= ~unit_state::cloak_wanted;
   return step_done;
 }
 
@@ -59,7 +59,7 @@ u32 TickHost::GroundMissions::self_destruct() {
     return step_done;
   }
   if (wake & wake::cancelled) {
-    if (!(slot.unit.state_flags & unit_state::dying)) host.play_sound(slot.unit, sound_cancelled);
+    if (!(slot.legacy.state_flags & unit_state::dying)) host.play_sound(slot.unit, sound_cancelled);
     return step_done;
   }
   const u32 seconds = word & countdown_seconds;
@@ -100,7 +100,7 @@ bool TickHost::GroundMissions::can_transport() {
 
 // The script of a transport says when it has done what it was told.
 u32 TickHost::GroundMissions::wait_for_script(u32 events) {
-  if (!(slot.activation_extra & script_busy)) return step_next;
+  if (!(slot.legacy.activation_extra & script_busy)) return step_next;
   order.wait_mask = wake::script_value | events;
   return step_keep;
 }
@@ -128,7 +128,7 @@ u32 TickHost::GroundMissions::pickup() {
     case 4:
       if (cargo->legacy.carried_by != 0) return step_done;
       if (runtime.parameter > most_script_calls) return step_done_when_followed;
-      circle_goal({cargo->x, cargo->y, cargo->z}, 0);
+      circle_goal({cargo->legacy.x, cargo->legacy.y, cargo->legacy.z}, 0);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
     case 5:

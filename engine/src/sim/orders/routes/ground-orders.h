@@ -42,18 +42,17 @@ struct Goal {
 };
 
 Goal make_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position, i32 radius);
-Goal make_ring_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position,
-                    i32 outer_radius, i32 inner_radius);
-Goal make_outline_goal(simulation_state::Order* order, const zq::Unit& unit, i16 origin_x, i16 origin_z,
-                       i16 width, i16 depth);
-Goal make_build_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position,
-                     i16 width, i16 depth);
+Goal make_ring_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position, i32 outer_radius,
+                    i32 inner_radius);
+Goal make_outline_goal(simulation_state::Order* order, const zq::Unit& unit, i16 origin_x, i16 origin_z, i16 width,
+                       i16 depth);
+Goal make_build_goal(simulation_state::Order* order, const zq::Unit& unit, const FixedVec3& position, i16 width,
+                     i16 depth);
 bool goal_contains(const Goal& goal, i32 x, i32 z);
 bool goal_contains_unit(const Goal& goal, const zq::Unit& unit);
 i32 goal_cost(const Goal& goal, i32 x, i32 z);
 FixedVec3 goal_position(const Goal& goal, const zq::Unit& unit);
-std::optional<i32> goal_entry_distance(const Goal& goal, const zq::Unit& unit, const FixedVec3& point,
-                                       i32 step);
+std::optional<i32> goal_entry_distance(const Goal& goal, const zq::Unit& unit, const FixedVec3& point, i32 step);
 
 struct Waypoint {  // whole world units
   i16 x = 0, z = 0;
@@ -127,8 +126,8 @@ SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Moveme
                                const Navigation& navigation, i32 braking);
 SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Movement& motion,
                                const MirroredNavigation& navigation, i32 braking);
-void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation,
-                  i32 acceleration, i32 brake_rate, u8 water_level);
+void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Navigation& navigation, i32 acceleration,
+                  i32 brake_rate, u8 water_level);
 void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const MirroredNavigation& navigation,
                   i32 acceleration, i32 brake_rate, u8 water_level);
 void set_mirrored_goal(MirroredNavigation& navigation, Goal* goal);

@@ -64,7 +64,7 @@ GroundRuntime::GroundRuntime(unit_spawn::Slot& slot, const zq::UnitDef& definiti
   motion.flags = static_cast<u8>((construction & 0xFF & ~u64{layer_and_blocked}) | 1);
   motion.last_move_tick = static_cast<u32>(construction >> 32);
   const simulation_state::Player* const owner = slot.unit.owner;
-  mirrored = owner && owner->active && owner->controller == controller::remote;
+  mirrored = owner && owner->legacy.active && owner->legacy.controller == controller::remote;
   if (!mirrored) navigation.nav_flags = static_cast<u8>((construction >> 8 & 0xF4) | navigation_changed);
 }
 

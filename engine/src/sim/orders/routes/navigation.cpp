@@ -321,7 +321,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
     state.order_flags &= static_cast<u8>(~simulation_state::order_flag::acknowledge);
     host.play_sound(view, sound_ok);
   }
-  if (view.unit.legacy.has_movement) {
+  if (view.record.has_movement) {
     Navigation& navigation = view.navigation;
     if (state.goal && usable(navigation)) {
       drop_goal(navigation, host);
@@ -342,7 +342,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
 u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host) {
   constexpr u32 fire_at_will = 2;
   if (order.phase == 1) {
-    if ((view.unit.state_flags >> unit_state::fire_order_shift & 3) == fire_at_will) {
+    if ((view.record.state_flags >> unit_state::fire_order_shift & 3) == fire_at_will) {
       simulation_state::Unit* const target = host.find_target(view);
       if (target && host.issue_attack(view, *target)) return simulation_state::step_done;
     }
@@ -350,7 +350,7 @@ u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host
     order.wake_tick = tick + host.random(30) + 30;
     return simulation_state::step_keep;
   }
-  if (order.phase != 0 || !view.unit.legacy.has_movement) return simulation_state::step_give_up;
+  if (order.phase != 0 || !view.record.has_movement) return simulation_state::step_give_up;
   constexpr u8 has_weapon = 0x02, picks_own_targets = 0x10;
   for (u32 weapon = 0; weapon < std::size(view.record.weapons); ++weapon) {
     u8& flags = view.record.weapons[weapon].weapon_flags;

@@ -75,7 +75,7 @@ struct Scan {
     u32& cursor = jobs.unit_cursor[p];
     cursor = cursor + 1 < player.units.size() ? cursor + 1 : 0;
     simulation_state::Unit& unit = player.units[cursor];
-    if (unit.type_index == 0 || !unit.legacy.has_movement || !access.navigation_of) return look_cost;
+    if (unit.legacy.type_index == 0 || !unit.legacy.has_movement || !access.navigation_of) return look_cost;
     Navigation* const navigation = access.navigation_of(access.user, unit);
     if (!navigation || !search_ready(*navigation, tick)) return look_cost;
 

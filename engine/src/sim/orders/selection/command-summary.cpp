@@ -33,7 +33,7 @@ CommandSource command_source(Match& match, const unit_spawn::Slot& unit) {
 CommandTarget command_target(Match& match, const unit_spawn::Slot& unit, const zq::Unit& target) {
   const zq::UnitDef& def = match_unit_def(match, target);
   CommandTarget summary;
-  summary.allied = match.allied(unit.player_id, target.player_id);
+  summary.allied = match.allied(unit.legacy.player_id, target.player_id);
   summary.state_flags = target.state_flags;
   summary.unit_flags = def.unit_flags;
   summary.abilities = def.ability_flags;
@@ -68,7 +68,7 @@ bool can_repair(Match& match, const unit_spawn::Slot& builder, const simulation_
   repair.waterline = source.waterline;
   repair.health = target.health;
   repair.full_health = target.full_health;
-  repair.layer = static_cast<u8>(unit.state_flags & unit_state::layer_mask);
+  repair.layer = static_cast<u8>(unit.legacy.state_flags & unit_state::layer_mask);
   repair.height = target.height;
   repair.model_height = target.model_height;
   repair.sea_level = static_cast<u8>(match.world.sea_level);
@@ -77,7 +77,7 @@ bool can_repair(Match& match, const unit_spawn::Slot& builder, const simulation_
 
 u8 repair_command_kind(Match& match, const unit_spawn::Slot& builder, const simulation_state::Unit& unit) {
   using namespace data::mission_types;
-  if (!(unit.state_flags & unit_state::in_play) || !can_repair(match, builder, unit)) return 0;
+  if (!(unit.legacy.state_flags & unit_state::in_play) || !can_repair(match, builder, unit)) return 0;
   const bool flies = match_unit_def(match, builder.legacy).unit_flags & unit_flag_can_fly;
   if (unit.legacy.build_remaining != 0) return flies ? vtol_help_build : help_build;
   return flies ? vtol_repair_unit : repair_unit;

@@ -10,53 +10,13 @@ Slot::Slot(simulation_state::Unit& view, SlotAssets& assets)
     : legacy(view.legacy),
       unit(view),
       index(legacy.index),
-      squad(legacy.squad),
-      state_flags2(legacy.state_flags2),
-      build_progress(legacy.build_progress),
-      build_remaining(legacy.build_remaining),
-      exposed_until(legacy.exposed_until),
-      last_attacker(legacy.last_attacker),
-      roll(legacy.roll),
-      heading(legacy.heading),
-      pitch(legacy.pitch),
-      mark_x(legacy.mark_x),
-      mark_z(legacy.mark_z),
-      bob_phase(legacy.bob_phase),
-      kill_count(legacy.kill_count),
-      activation(legacy.activation),
-      activation_extra(legacy.activation_extra),
-      last_attacker_player(legacy.last_attacker_player),
-      event_byte(legacy.event_byte),
-      carried_piece(legacy.carried_piece),
-      player_id(legacy.player_id),
       spawn_marks(assets.spawn_marks),
       script(assets.script),
       model(assets.model),
       movement(assets.movement) {}
 
 PlayerRange::PlayerRange(zq::World&, zq::Player& player, SetupBytes& setup)
-    : legacy(player),
-      units_owned(player.units_owned),
-      units_created(player.units_created),
-      setup_side(setup[0]),
-      setup_second(setup[1]),
-      start_storage_granted(player.start_storage_granted),
-      energy(player.energy),
-      metal(player.metal),
-      energy_produced(player.energy_produced),
-      energy_requested(player.energy_requested),
-      metal_produced(player.metal_produced),
-      metal_requested(player.metal_requested),
-      energy_storage(player.energy_storage),
-      metal_storage(player.metal_storage),
-      energy_produced_total(player.energy_produced_total),
-      metal_produced_total(player.metal_produced_total),
-      energy_requested_total(player.energy_requested_total),
-      metal_requested_total(player.metal_requested_total),
-      energy_wasted_total(player.energy_wasted_total),
-      metal_wasted_total(player.metal_wasted_total),
-      start_energy_storage(player.start_energy_storage),
-      start_metal_storage(player.start_metal_storage) {}
+    : legacy(player), setup_side(setup[0]), setup_second(setup[1]) {}
 
 namespace {
 template <std::size_t... Index>
@@ -71,11 +31,7 @@ World::World(zq::World& world, simulation_state::World& tick_world, std::span<co
     : legacy(world),
       tick(tick_world),
       types(unit_types),
-      players(player_ranges(world, setups, std::make_index_sequence<player_count>())),
-      info_unit(world.info_unit),
-      units_per_player(world.units_per_player),
-      unit_slot_total(world.unit_slot_total),
-      viewing_player(world.viewing_player) {}
+      players(player_ranges(world, setups, std::make_index_sequence<player_count>())) {}
 
 LegacyViews::LegacyViews(zq::World& world, std::span<const Type> types, std::span<SlotAssets> assets,
                          std::span<SetupBytes> setups, std::span<simulation_state::OrderQueue> queues)

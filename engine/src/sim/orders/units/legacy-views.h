@@ -19,18 +19,7 @@ struct Slot {
 
   zq::Unit& legacy;
   simulation_state::Unit& unit;
-  u16& index;
-  i32& squad;
-  u8& state_flags2;
-  f32 &build_progress, &build_remaining;
-  u32 &exposed_until, &last_attacker;
-  i16& roll;
-  u16& heading;
-  i16 &pitch, &mark_x, &mark_z;
-  u16 &bob_phase, &kill_count;
-  u8 &activation, &activation_extra, &last_attacker_player, &event_byte;
-  i8& carried_piece;
-  u8& player_id;
+  const u16& index;
   std::array<u8, 3>& spawn_marks;
   u64 &script, &model, &movement;
 };
@@ -40,15 +29,7 @@ struct PlayerRange {
 
   zq::Player& legacy;
   u32 first = 0, count = 0;  // slots; 0 and 0 until bound
-  u16& units_owned;
-  u32& units_created;
   u8 &setup_side, &setup_second;
-  u8& start_storage_granted;
-  f32 &energy, &metal, &energy_produced, &energy_requested, &metal_produced, &metal_requested;
-  f32 &energy_storage, &metal_storage;
-  f64 &energy_produced_total, &metal_produced_total, &energy_requested_total, &metal_requested_total;
-  f64 &energy_wasted_total, &metal_wasted_total;
-  f32 &start_energy_storage, &start_metal_storage;
 };
 
 struct World {
@@ -60,8 +41,6 @@ struct World {
   std::span<Slot> slots;
   std::span<const Type> types;
   std::array<PlayerRange, player_count> players;
-  u16 &info_unit, &units_per_player, &unit_slot_total;
-  u8& viewing_player;
 };
 
 // All views of one match. The records must not move while they live.

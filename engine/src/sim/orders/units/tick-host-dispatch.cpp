@@ -95,7 +95,7 @@ u32 OwnMissions::get_repaired() {
     return simulation_state::step_done;
   }
   if (order.phase != 0) return simulation_state::step_give_up;
-  if (static_cast<i64>(def ? def->max_damage : 0) <= slot.unit.health) return simulation_state::step_next;
+  if (static_cast<i64>(def ? def->max_damage : 0) <= slot.legacy.health) return simulation_state::step_next;
   order.wait_mask |= wake_bit::timer | wake_bit::work_stopped;
   order.wake_tick = now() + 30;
   return simulation_state::step_keep;
@@ -111,8 +111,8 @@ u32 OwnMissions::wait_in_the_air() {
       match().release_tracked_weapons(slot, all_weapons);
       order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
       order.wake_tick = now() + 1;
-      runtime.anchor_x = static_cast<i16>(slot.unit.x >> 16);
-      runtime.anchor_z = static_cast<i16>(slot.unit.z >> 16);
+      runtime.anchor_x = static_cast<i16>(slot.legacy.x >> 16);
+      runtime.anchor_z = static_cast<i16>(slot.legacy.z >> 16);
       return simulation_state::step_next;
     case 1: {
       auto view = host.view(slot, host.ground(slot.unit));
@@ -130,7 +130,7 @@ u32 OwnMissions::wait_in_the_air() {
 
 u32 OwnMissions::circle(const zq::UnitDef& def) {
   u32 longest_delay = 30;
-  if ((slot.unit.state_flags & unit_state::layer_mask) != unit_state::in_air) {
+  if ((slot.legacy.state_flags & unit_state::layer_mask) != unit_state::in_air) {
     order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
   } else {
     if (slot.legacy.first_carried == 0) {
@@ -246,7 +246,7 @@ void TickHost::take_off(Slot& slot, RuntimeOrder& order) {
   if (!runtime || (runtime->motion.flags & layer_bits) != ground_layer) return;
   match.set_movement_layer(slot, *runtime, air_layer);
   air::AirGoal goal =
-      air::air_goal_at_point(&order.pending_events, &slot.legacy, {slot.unit.x, slot.unit.y, slot.unit.z});
+      air::air_goal_at_point(&order.pending_events, &slot.legacy, {slot.legacy.x, slot.legacy.y, slot.legacy.z});
   air::air_goal_set_altitude(goal, air_host(), static_cast<i16>(match_unit_def(match, slot.legacy).cruise_alt / 2));
   install_air_goal(slot, order, &goal);
   order.wait_mask |= wake_bit::goal_reached | wake_bit::goal_unreachable | wake_bit::goal_ended;

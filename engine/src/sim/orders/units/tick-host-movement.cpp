@@ -51,7 +51,7 @@ void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carr
   unit_spawn::Slot& carrier = match.slots[carrier_index < match.slots.size() ? carrier_index : 0];
   const i8 piece = unit.carried_piece;
   FixedVec3 place = piece >= 0 ? match.piece_world_position(carrier, piece)
-                               : FixedVec3{carrier.unit.x, carrier.unit.y, carrier.unit.z};
+                               : FixedVec3{carrier.legacy.x, carrier.legacy.y, carrier.legacy.z};
   if (const auto* const type = static_cast<const unit_spawn::Type*>(slot.unit.definition);
       type && type->unit_flags & unit_flag_floater) {
     place.y = std::max(place.y, (static_cast<u8>(match.world.sea_level) - type->waterline) * 65536);
@@ -60,14 +60,14 @@ void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carr
 
   const UnitInstance* const instance = match.instance(carrier.index);
   if (piece < 0) {
-    slot.roll = carrier.roll;
-    slot.heading = carrier.heading;
-    slot.pitch = carrier.pitch;
+    slot.legacy.roll = carrier.legacy.roll;
+    slot.legacy.heading = carrier.legacy.heading;
+    slot.legacy.pitch = carrier.legacy.pitch;
   } else if (instance && static_cast<std::size_t>(piece) < instance->model.pieces.size()) {
     const auto words = instance->piece_attitude(static_cast<u32>(piece));
-    slot.roll = static_cast<i16>(words.z);
-    slot.heading = words.y;
-    slot.pitch = static_cast<i16>(words.x);
+    slot.legacy.roll = static_cast<i16>(words.z);
+    slot.legacy.heading = words.y;
+    slot.legacy.pitch = static_cast<i16>(words.x);
   }
 
   if (const auto& moving = match.ground_runtimes.at(carrier_index)) {
@@ -141,7 +141,7 @@ void TickHost::signal_move_rate(Slot& slot, const unit_movement::Movement& motio
   if (const auto& runtime = match.ground_runtimes.at(slot.index); runtime && runtime->dynamics_bound()) {
     const unit_movement::DriveState& drive = runtime->drive_controller.state;
     if (match.dynamics && match.dynamics->mode == ModernDynamicsMode::supported) {
-      const bool travels = unit_movement::travel_gait_scale(motion, slot.heading, motion.max_speed) != 0;
+      const bool travels = unit_movement::travel_gait_scale(motion, slot.legacy.heading, motion.max_speed) != 0;
       if (current == 0) {
         if (!travels || drive.requested_speed == 0) rate = 0;
       } else if (!travels) {
@@ -273,7 +273,7 @@ void Match::set_movement_layer(Slot& slot, GroundRuntime& runtime, u8 layer) {
     i16 roll = 0;
     air::air_attitude(runtime.unit, runtime.flight_words, {}, def ? def->bankscale : 0, def ? def->pitchscale : 0,
                       gravity_of(world), &roll);
-    slot.roll = roll;
+    slot.legacy.roll = roll;
   }
   set_activation(slot, activation_bit::active, layer != ground_layer);
   runtime.motion.flags = static_cast<u8>((runtime.motion.flags & ~layer_bits) | (layer & layer_bits));

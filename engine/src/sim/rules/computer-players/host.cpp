@@ -161,7 +161,7 @@ ComputerHost match_computer_host(Match& match) {
   };
   host.host_set_active = [](void* user, u16 unit, bool on) {
     Match& match = match_of(user);
-    if (((view_of(match, unit).activation & activation_bit::active) != 0) != on)
+    if (((view_of(match, unit).legacy.activation & activation_bit::active) != 0) != on)
       match.toggle_activation(unit, activation_bit::active);
   };
   host.host_point_visible = [](void* user, u8 player, const FixedVec3& position) {

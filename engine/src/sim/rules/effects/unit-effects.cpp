@@ -14,7 +14,7 @@ enum ScriptEffect : i32 { at_point = 0x100, white_smoke = 257, black_smoke = 258
 enum ExplodeFlag : i32 { shatters = 1, explodes = 2, falls = 4, smokes = 8, sparks = 16, no_piece = 32 };
 
 FixedVec3 from_unit(const Slot& slot, const FixedVec3& point) {
-  return {slot.unit.x + point.x, slot.unit.y + point.y, slot.unit.z - point.z};
+  return {slot.legacy.x + point.x, slot.legacy.y + point.y, slot.legacy.z - point.z};
 }
 
 u8 debris_flags(i32 flags) {

@@ -90,7 +90,7 @@ void Blast::strike_unit(u16 index) {
   if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, index)) return;
   const i32 distance = struck(unit.legacy) ? 0 : distance_to(unit);
   if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
-  const bool own = unit.player_id == shot.owner;
+  const bool own = unit.legacy.player_id == shot.owner;
   const i32 damage =
       match.apply_projectile_damage(shot, unit, unit_health::area_damage_scale(weapon, distance, radius));
   (own ? hurt_own : hurt_others) += damage;
@@ -207,7 +207,7 @@ void Match::detonate(Projectile& record, Slot* hit) {
 }
 
 i32 Match::strike_unit(Projectile& record, Slot& target) {
-  const bool own = target.player_id == record.owner;
+  const bool own = target.legacy.player_id == record.owner;
   const i32 damage = apply_projectile_damage(record, target, 1);
   if (Slot* shooter = projectile_source(record)) record_shot_reaction(*shooter, own ? 0 : damage, own ? damage : 0);
   return damage;
@@ -241,7 +241,7 @@ void Match::explode_unit(Slot& slot, bool self_destruct) {
   if (weapon <= 1 || weapon > 256) return;  // 1 is the weapon that stands for none
   const FixedVec3 position{slot.legacy.x, slot.legacy.y, slot.legacy.z};
   Projectile explosion{.weapon = static_cast<i32>(weapon), .position = position, .origin = position};
-  explosion.owner = slot.player_id;
+  explosion.owner = slot.legacy.player_id;
   detonate(explosion, nullptr);
 }
 

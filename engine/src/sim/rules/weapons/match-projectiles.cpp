@@ -309,7 +309,7 @@ void Match::run_fire_scripts(Slot& shooter, u32 weapon, u16 heading, const Fixed
   const UnitInstance* posed = instance(shooter.index);
   if (posed && posed->script) {
     posed->script->call_no_arguments(fire_scripts[weapon], false);
-    const u16 away = static_cast<u16>(heading - shooter.heading);
+    const u16 away = static_cast<u16>(heading - shooter.legacy.heading);
     const std::array<i32, 2> push{-unit_movement::cosine_scaled(away, rocking),
                                   -unit_movement::sine_scaled(away, rocking)};
     posed->script->call("RockUnit", push, false);
