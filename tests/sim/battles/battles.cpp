@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ostream>
 #include <string>
 
 #include "data/campaigns/mission-records.h"
@@ -163,7 +164,8 @@ void land(Field& f, u32 tick) {
     match.issue_guard(f.add(0, "ARMPW", 600, 760), commander, false);
     match.issue_attack_special(commander, f.at(1000, 980), false, tower);
     f.add(0, "FXATOWR", 760, 1000);
-    match.issue_attack_command(f.add(0, "FXABLOW", 700, 1180), f.add(1, "FXCLAB", 1000, 1180), false);
+    const u16 target = f.add(1, "FXCLAB", 1000, 1180);
+    match.issue_attack_command(f.add(0, "FXABLOW", 700, 1180), target, false);
   }
   if (tick == 300) {
     for (const zq::Unit& unit : match.state.units) {
@@ -182,7 +184,8 @@ void sea(Field& f, u32 tick) {
     match.issue_attack_command(f.add(0, "FXASUB", 1060, 900), scow, false);
     match.issue_patrol(f.add(1, "FXCSUB", 1390, 760), f.at(1050, 820), false);
     match.issue_ground_move(scow, f.at(1050, 1250), false);
-    match.issue_attack_command(f.add(0, "FXASUB", 1250, 860), f.add(1, "FXCSUB", 1400, 860), false);
+    const u16 prey = f.add(1, "FXCSUB", 1400, 860);
+    match.issue_attack_command(f.add(0, "FXASUB", 1250, 860), prey, false);
     match.queue_factory_build(f.add(0, "FXAYARD", 1150, 1040), f.type("FXASUB"), 1);
     match.queue_factory_build(f.add(1, "FXCYARD", 1330, 1000), f.type("FXCSHIP"), 1);
     f.add(0, "FXASONR", 1200, 1250);
@@ -239,14 +242,17 @@ void works(Field& f, u32 tick) {
     match.issue_ground_move(lab, f.at(560, 460), false);
     match.issue_patrol(lab, f.at(700, 460), true);
     match.issue_guard(f.add(0, "FXAWRIT", 600, 300), lab, false);
-    match.issue_help_build(f.add(0, "FXAWRIT", 300, 300), f.add(0, "ARMSOLAR", 340, 360, false), false);
+    const u16 sun = f.add(0, "ARMSOLAR", 340, 360, false);
+    match.issue_help_build(f.add(0, "FXAWRIT", 300, 300), sun, false);
     const char* const stores[] = {"ARMMSTOR", "FXAESTO", "CORMSTOR", "FXCESTO", "ARMWIN", "FXCWIN", "CORSOLAR"};
     for (i32 i = 0; i < 7; ++i) f.add(i % 4 > 1 || i > 4, stores[i], 260 + 100 * i, 180);
     const u16 hurt = f.add(0, "ARMFLASH", 500, 1700);
     f.fixture->unit(hurt).health = 200;
     match.issue_repair(f.add(0, "FXAWRIT", 460, 1700), hurt, false);
-    match.issue_reclaim(f.add(1, "CORCK", 860, 1700), f.add(1, "CORAK", 900, 1700), false);
-    match.issue_capture(f.add(0, "ARMCOM", 1060, 1700), f.add(1, "FXCTANK", 1120, 1700), false);
+    const u16 scrap = f.add(1, "CORAK", 900, 1700);
+    match.issue_reclaim(f.add(1, "CORCK", 860, 1700), scrap, false);
+    const u16 prize = f.add(1, "FXCTANK", 1120, 1700);
+    match.issue_capture(f.add(0, "ARMCOM", 1060, 1700), prize, false);
     f.named["mender"] = f.add(0, "FXAREVV", 1300, 1700);
     match.kill_unit(f.add(0, "ARMFLASH", 1360, 1700), sim::match_runtime::DeathKind::left_wreck);
     match.issue_repair_patrol(f.add(1, "CORCK", 1500, 1500), f.at(1300, 1500), false);
@@ -362,10 +368,12 @@ void orders(Field& f, u32 tick) {
     give(f.add(0, "FXAFIGH", 700, 1020), kinds::vtol_evade);
     give(f.add(0, "FXAFIGH", 700, 1080), kinds::vtol_seek_attack);
     give(f.add(0, "FXAFIGH", 700, 1140), kinds::vtol_seek_guard, goal);
-    give(f.add(0, "FXAFIGH", 700, 1200), kinds::vtol_get_repaired, f.add(0, "FXAPAD", 700, 1300));
+    const u16 pad = f.add(0, "FXAPAD", 700, 1300);
+    give(f.add(0, "FXAFIGH", 700, 1200), kinds::vtol_get_repaired, pad);
     const u16 swallow = f.add(0, "FXACONA", 800, 600), frame = f.add(0, "ARMSOLAR", 880, 600, false);
     give(swallow, kinds::vtol_help_build, frame);
-    give(f.add(0, "FXACONA", 800, 700), kinds::vtol_reclaim_unit, f.add(0, "ARMPW", 860, 700));
+    const u16 old = f.add(0, "ARMPW", 860, 700);
+    give(f.add(0, "FXACONA", 800, 700), kinds::vtol_reclaim_unit, old);
     const u16 hurt = f.add(0, "ARMFLASH", 860, 760);
     f.fixture->unit(hurt).health = 300;
     give(f.add(0, "FXACONA", 800, 760), kinds::vtol_repair_unit, hurt);
@@ -396,5 +404,6 @@ constexpr Battle all[] = {
 }  // namespace
 
 std::span<const Battle> battles() { return all; }
+void PrintTo(const Battle& battle, std::ostream* out) { *out << battle.name; }
 
 }  // namespace zq::test

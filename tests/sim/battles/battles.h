@@ -1,6 +1,7 @@
 // Battles: a few short ones that together use every kind of unit, weapon, order and feature of the fixture game.
 #pragma once
 
+#include <iosfwd>
 #include <memory>
 #include <span>
 #include <string_view>
@@ -48,5 +49,6 @@ struct Battle {
   void (*fight)(Field& field, u32 tick);                      // before each tick, from 0
 };
 std::span<const Battle> battles();
+void PrintTo(const Battle& battle, std::ostream* out);  // for the names of tests
 
 }  // namespace zq::test
