@@ -1,0 +1,225 @@
+// What shots do once they have left the barrel: how much of their damage arrives.
+#include <algorithm>
+#include <cmath>
+
+#include "data/legacy-defs.h"
+#include "proving-ground/ground.h"
+
+namespace zq::test {
+namespace {
+
+using Trial = std::function<f64(Place&)>;
+using Spot = Ground::Spot;
+
+struct Distance {
+  i32 least, most;
+};
+
+constexpr u32 time_to_fire = 450;  // ticks
+
+// What the shots of player 0 could do, and what they did.
+struct Tally {
+  explicit Tally(Ground& ground) {
+    auto& hooks = ground->event_hooks;
+    hooks.user = this;
+    hooks.shot_placed = [](void* user, World& world, Projectile& shot, sim::match_runtime::ShotSource, const FixedVec3*,
+                           u16) { of(user).possible += damage_of(world, shot); };
+    hooks.unit_damaged = [](void* user, World& world, u16 unit, u16, i16 amount, u8) {
+      if (world.units[unit].player_id == 1) of(user).done += amount;
+    };
+  }
+  // What still flies is not counted.
+  f64 share(const World& world) const {
+    f64 landed = possible;
+    for (i32 i = 0; i < world.projectile_count; ++i) landed -= damage_of(world, world.projectiles[i]);
+    return landed > 0 ? std::min(1.0, done / landed) : 0;
+  }
+
+ private:
+  static Tally& of(void* user) { return *static_cast<Tally*>(user); }
+  static f64 damage_of(const World& world, const Projectile& shot) {
+    const bool flies = shot.owner == 0 && shot.burst_left == 0;
+    return flies ? world.weapon_defs[shot.weapon - 1].default_damage : 0;
+  }
+
+  f64 possible = 0, done = 0;
+};
+
+// `prey` is held where it is, and heals at once, so that it takes every shot.
+f64 damage_done(Ground& ground, u16 gun, u16 prey, i32 height = 0) {
+  const zq::Unit& target = ground.unit(prey);
+  const i32 x = target.x, y = target.y + height * 65536, z = target.z;
+  const i16 whole = target.health;
+  const auto hold = [&] {
+    ground.unit(prey).health = whole;
+    if (height != 0) ground->place_unit(ground->slots[prey], x, y, z, unit_state::in_air);
+  };
+  hold();
+  const Tally tally(ground);
+  ground->issue_attack_command(gun, prey, false);
+  for (u32 tick = 0; tick < time_to_fire; ++tick) {
+    ground.play(1);
+    hold();
+  }
+  return tally.share(ground->world);
+}
+
+// New ships lie on the sea floor until they have moved.
+void float_up(Ground& ground, u16 unit) {
+  const zq::Unit& ship = ground.unit(unit);
+  const i32 line = ground->world.unit_defs[ship.def_index - 1].waterline;
+  ground->place_unit(ground->slots[unit], ship.x, (static_cast<u8>(ground->world.sea_level) - line) * 65536, ship.z,
+                     ship.state_flags & unit_state::layer_mask);
+}
+
+// An aircraft hangs in the air at `height`.
+Trial hits(const char* gun, const char* target, Distance distance, Land land = Land::flat, i32 height = 0) {
+  return [=](Place& place) {
+    Ground ground(land);
+    const Spot at = Ground::somewhere(place);
+    const u16 shooter = ground.add(0, gun, at);
+    const u16 prey =
+        ground.add(1, target, Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359)));
+    ground.calm(prey);
+    if (land == Land::sea) {
+      for (const u16 ship : {shooter, prey}) float_up(ground, ship);
+    }
+    return damage_done(ground, shooter, prey, height);
+  };
+}
+Trial hits_in_the_air(const char* gun, const char* target, Distance distance) {
+  return hits(gun, target, distance, Land::flat, 110);
+}
+
+// One of them stands at the edge of the hill, the other below it.
+Trial hits_across_the_edge(const char* gun, const char* target, Distance distance, bool downward) {
+  return [=](Place& place) {
+    Ground ground(Land::hill_in_the_east);
+    const Spot edge{map_middle + 18, map_middle + place.between(-100, 100)};
+    const Spot below = Ground::away(edge, place.between(distance.least, distance.most), place.between(250, 290));
+    const u16 prey = ground.add(1, target, downward ? below : edge);
+    ground.calm(prey);
+    return damage_done(ground, ground.add(0, gun, downward ? edge : below), prey);
+  };
+}
+Trial hits_uphill(const char* gun, const char* target, Distance distance) {
+  return hits_across_the_edge(gun, target, distance, false);
+}
+Trial hits_downhill(const char* gun, const char* target, Distance distance) {
+  return hits_across_the_edge(gun, target, distance, true);
+}
+
+// It runs to and fro across the line of fire.
+Trial hits_on_the_move(const char* gun, const char* target, Distance distance) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = Ground::somewhere(place);
+    const i32 way = place.between(0, 359), far = place.between(distance.least, distance.most);
+    const u16 shooter = ground.add(0, gun, at), prey = ground.add(1, target, Ground::away(at, far, way));
+    const Spot to = Ground::away(ground.spot(prey), 150, way + 90);
+    ground->issue_patrol(prey, {to.x * 65536, 0, to.z * 65536}, false);
+    return damage_done(ground, shooter, prey);
+  };
+}
+
+// The share of shots that go off so near to the place they are told to attack that their blast reaches it.
+Trial hits_the_ground(const char* gun, Distance distance) {
+  return [=](Place& place) {
+    struct Blasts {
+      Spot aim;
+      f64 all = 0, near = 0;
+    } blasts;
+    Ground ground;
+    const Spot at = Ground::somewhere(place);
+    const u16 shooter = ground.add(0, gun, at);
+    blasts.aim = Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359));
+    ground->event_hooks.user = &blasts;
+    ground->event_hooks.shot_detonated = [](void* user, World& world, Projectile& shot, sim::unit_spawn::Slot*) {
+      Blasts& seen = *static_cast<Blasts*>(user);
+      const f64 missed = std::hypot(shot.position.x / 65536.0 - seen.aim.x, shot.position.z / 65536.0 - seen.aim.z);
+      ++seen.all;
+      seen.near += missed <= std::max<f64>(16, world.weapon_defs[shot.weapon - 1].area_of_effect / 2.0);
+    };
+    ground->issue_attack_ground(shooter, {blasts.aim.x * 65536, 0, blasts.aim.z * 65536}, false);
+    ground.play(time_to_fire);
+    return blasts.all == 0 ? 0 : blasts.near / blasts.all;
+  };
+}
+
+// The commander's own gun goes through what it hits.
+f64 great_gun_destroys_a_tower(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 marshal = ground.add(0, "ARMCOM", at);
+  const u16 tower = ground.add(1, "FXCTOWR", Ground::away(at, place.between(60, 200), place.between(0, 359)));
+  ground.calm(tower);
+  const zq::Unit& target = ground.unit(tower);
+  ground->issue_attack_special(marshal, {target.x, target.y, target.z}, false, tower);
+  return ground.play_until([&] { return !ground.alive(tower); }, 90) ? 1 : 0;
+}
+
+f64 great_rocket_destroys_a_works(Place& place) {
+  Ground ground;
+  const u16 silo = ground.add(0, "FXASILO", {140, 140 + place.between(0, 300)});
+  const u16 works = ground.add(1, "FXCLAB", {860, 860 - place.between(0, 300)});
+  ground.unit(silo).weapons[0].stockpile = 1;
+  const zq::Unit& target = ground.unit(works);
+  ground->issue_attack_ground(silo, {target.x, target.y, target.z}, false);
+  return ground.play_until([&] { return !ground.alive(works); }, 3000) ? 1 : 0;
+}
+
+const Row rows[] = {
+    {"A Marshal's great gun destroys a tower", 1, great_gun_destroys_a_tower},
+    {"A great rocket destroys a works", 1, great_rocket_destroys_a_works},
+
+    {"A Runner hits a walker beside it", 0.9, hits("ARMPW", "CORAK", {50, 100})},
+    {"A Runner hits a walker far away", 0.9, hits("ARMPW", "CORAK", {100, 190})},
+    {"A Runner hits a tower", 0.9, hits("ARMPW", "FXCTOWR", {50, 190})},
+    {"An Ember hits a scout", 0.9, hits("ARMFLASH", "ARMFLEA", {50, 250})},
+    {"An Ember hits a works", 0.9, hits("ARMFLASH", "FXCLAB", {100, 250})},
+    {"A Light Tower hits a scout", 0.9, hits("FXATOWR", "ARMFLEA", {50, 250})},
+    {"A Dart hits a walker", 0.9, hits("CORFAV", "ARMPW", {50, 210})},
+    {"A Stun Tower hits a tank", 0.9, hits("FXCTOWR", "ARMFLASH", {50, 270})},
+    {"A Quiver hits a walker", 0.9, hits("ARMSAM", "CORAK", {80, 290})},
+    {"A Quiver hits a tower far away", 0.9, hits("ARMSAM", "FXCTOWR", {290, 415})},
+    {"An Anvil hits a walker", 0.9, hits("ARMWAR", "CORAK", {80, 370})},
+    {"An Anvil hits a tower", 0.9, hits("ARMWAR", "FXCTOWR", {60, 370})},
+    {"A Skimmer hits a tank", 0.9, hits("FXAHOVR", "ARMFLASH", {50, 140})},
+    {"A Pike hits a ship", 0.9, hits("FXASUB", "FXCSHIP", {80, 380}, Land::sea)},
+    {"A Pike hits a submarine", 0.9, hits("FXASUB", "FXCSUB", {80, 380}, Land::sea)},
+
+    {"A Runner hits a tower above it", 0.9, hits_uphill("ARMPW", "FXCTOWR", {100, 190})},
+    {"An Ember hits a tower above it", 0.9, hits_uphill("ARMFLASH", "FXCTOWR", {100, 250})},
+    {"A Quiver hits a tower above it", 0.9, hits_uphill("ARMSAM", "FXCTOWR", {100, 400})},
+    {"An Anvil hits a tower above it", 0.9, hits_uphill("ARMWAR", "FXCTOWR", {100, 350})},
+    {"A Runner hits a tower below it", 0.9, hits_downhill("ARMPW", "FXCTOWR", {100, 190})},
+    {"An Ember hits a tower below it", 0.9, hits_downhill("ARMFLASH", "FXCTOWR", {100, 250})},
+    {"A Quiver hits a tower below it", 0.9, hits_downhill("ARMSAM", "FXCTOWR", {100, 400})},
+    {"An Anvil hits a tower below it", 0.9, hits_downhill("ARMWAR", "FXCTOWR", {100, 370})},
+
+    {"A Runner hits a bomber", 0.9, hits_in_the_air("ARMPW", "FXCBOMB", {50, 130})},
+    {"A Light Tower hits a bomber", 0.9, hits_in_the_air("FXATOWR", "FXCBOMB", {50, 200})},
+    {"A Light Tower hits a fighter", 0.9, hits_in_the_air("FXATOWR", "FXCFIGH", {50, 200})},
+    {"A Quiver hits a bomber", 0.9, hits_in_the_air("ARMSAM", "FXCBOMB", {80, 380})},
+
+    {"A Swift hits a bomber", 0.9, hits_in_the_air("FXAFIGH", "FXCBOMB", {150, 350})},
+    // Its bombs fall in a row that is longer than any target.
+    {"A Thunderhead hits a works", 0.4, hits("FXABOMB", "FXCLAB", {200, 400})},
+    {"A Thunderhead hits a tower", 0.3, hits("FXABOMB", "FXCTOWR", {200, 400})},
+
+    {"A Runner hits a walker on the move", 0.7, hits_on_the_move("ARMPW", "CORAK", {50, 150})},
+    {"An Ember hits a scout on the move", 0.9, hits_on_the_move("ARMFLASH", "CORFAV", {50, 200})},
+    {"A Quiver hits a scout on the move", 0.9, hits_on_the_move("ARMSAM", "CORFAV", {100, 300})},
+    {"A Light Tower hits a walker on the move", 0.9, hits_on_the_move("FXATOWR", "CORAK", {50, 200})},
+
+    {"A Runner hits the ground", 0.9, hits_the_ground("ARMPW", {80, 190})},
+    {"An Ember hits the ground", 0.9, hits_the_ground("ARMFLASH", {80, 250})},
+    {"A Quiver hits the ground", 0.9, hits_the_ground("ARMSAM", {80, 400})},
+    {"An Anvil hits the ground", 0.9, hits_the_ground("ARMWAR", {80, 370})},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Shots, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test
