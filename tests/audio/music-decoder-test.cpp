@@ -176,6 +176,24 @@ TEST_F(MusicDecoderTest, CutAndScratchedFilesEnd) {
   }
 }
 
+TEST_F(MusicDecoderTest, GoesOnBehindDamageAndWhereFilesWereJoined) {
+  const auto make = [&](const char* name, const char* options) {
+    const auto path = folder / name;
+    EXPECT_TRUE(test::run("ffmpeg -v error -f lavfi -i sine=d=3:r=44100 " + std::string(options) + path.string()));
+    return test::read_file(path);
+  };
+  auto song = make("a.mp3", "-b:a 128k ");
+  std::fill_n(song.begin() + static_cast<std::ptrdiff_t>(song.size() / 3), 8'000, u8{0});
+  test::write_file(folder / "a.mp3", song);
+  EXPECT_GT(decode(folder / "a.mp3").size() / 2, 44'100u * 2);
+
+  auto joined = make("b.ogg", "-c:a libvorbis ");
+  const auto second = make("c.ogg", "-c:a libvorbis -ar 22050 ");
+  joined.insert(joined.end(), second.begin(), second.end());
+  test::write_file(folder / "b.ogg", joined);
+  EXPECT_NEAR(static_cast<f64>(decode(folder / "b.ogg").size()) / 2, 44'100 * 6, 100);
+}
+
 // A terabyte that takes no room on the disk. Searching it to its end would take hours.
 TEST_F(MusicDecoderTest, EndlessFilesAreGivenUp) {
   constexpr std::uintmax_t endless = std::uintmax_t{1} << 40;

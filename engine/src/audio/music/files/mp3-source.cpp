@@ -6,6 +6,8 @@
 namespace zq::audio {
 namespace {
 
+constexpr long longest_damage = 1 << 20;  // bytes, behind which the music goes on
+
 struct Mp3Source final : MusicSource {
   MusicFile file;
   mpg123_handle* decoder = nullptr;
@@ -30,6 +32,7 @@ bool Mp3Source::open() {
   long found_rate = 0;
   int found_channels = 0, encoding = 0;
   const bool opened = mpg123_param(decoder, MPG123_ADD_FLAGS, MPG123_FORCE_FLOAT | MPG123_QUIET, 0) == MPG123_OK &&
+                      mpg123_param(decoder, MPG123_RESYNC_LIMIT, longest_damage, 0) == MPG123_OK &&
                       mpg123_replace_reader_handle(decoder, read, seek, nullptr) == MPG123_OK &&
                       mpg123_open_handle(decoder, file.get()) == MPG123_OK &&
                       mpg123_getformat(decoder, &found_rate, &found_channels, &encoding) == MPG123_OK &&
