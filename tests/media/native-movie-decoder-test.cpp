@@ -81,6 +81,23 @@ TEST_F(NativeMovie, GivesPicturesAndTheirSound) {
   }
 }
 
+TEST_F(NativeMovie, SoundIsNeverLateHoweverTheTracksAlternate) {
+  // Fragments hold their pictures first, and then their sound.
+  const auto movie = open(make("pieces.mp4",
+                               "-c:v libx264 -pix_fmt yuv420p -c:a aac -movflags "
+                               "frag_keyframe+empty_moov+default_base_moof -g 25 -frag_duration 1000000"));
+  ASSERT_TRUE(movie) << error;
+  NativeFrame frame;
+  std::size_t heard = 0;
+  double latest = 0;
+  for (int i = 1; movie->read_frame(frame, error) && !frame.end; ++i) {
+    heard += frame.sound.size() / 2;
+    if (i < 24) latest = std::max(latest, i / 25.0 - static_cast<double>(heard) / 22'050);
+  }
+  EXPECT_EQ(error, "");
+  EXPECT_LE(latest, 0.05) << "seconds behind the pictures";
+}
+
 TEST_F(NativeMovie, PlaysWithoutSoundAndMixesSurroundToStereo) {
   const auto silent = open(make("silent.mp4", "-an"));
   ASSERT_TRUE(silent) << error;

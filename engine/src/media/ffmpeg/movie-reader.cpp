@@ -1,6 +1,7 @@
 #include "media/ffmpeg/movie-reader.h"
 
 #include <algorithm>
+#include <deque>
 #include <optional>
 
 #include "media/ffmpeg/decoding.h"
@@ -9,6 +10,8 @@
 
 namespace zq::media {
 namespace {
+
+constexpr std::size_t most_waiting = 512;  // pictures that lie before the sound of an earlier one
 
 class MovieReader final : public NativeMovieDecoder {
  public:
@@ -27,6 +30,7 @@ class MovieReader final : public NativeMovieDecoder {
   const char* read_chunk(NativeFrame& frame);
   const char* take_sound(NativeFrame& frame);
   const char* take_picture(NativeFrame& frame);
+  const char* take_late_sound(NativeFrame& frame);
 
   PlayerLimits limits_;
   MovieInfo info_;
@@ -38,6 +42,8 @@ class MovieReader final : public NativeMovieDecoder {
   u64 frames_read_ = 0;
   std::optional<i64> first_time_;
   u64 last_time_ns_ = 0;
+  std::deque<Packet> waiting_;  // pictures that were met before their turn; null behind the last one
+  u64 heard_ = 0;               // samples of each channel so far
 };
 
 const char* MovieReader::open(const std::filesystem::path& path) {
@@ -105,12 +111,13 @@ bool MovieReader::read_frame(NativeFrame& frame, std::string& error) {
   return true;
 }
 
-// The sound that is met on the way to a picture belongs to it.
+// The sound that is met on the way to a picture belongs to it, and that up to its end.
 const char* MovieReader::next_picture(NativeFrame& frame) {
   while (true) {
     switch (video_->take()) {
       case TrackDecoder::Taken::frame:
-        return take_picture(frame);
+        if (const char* error = take_picture(frame)) return error;
+        return take_late_sound(frame);
       case TrackDecoder::Taken::end:
         frame.end = true;
         frame.time_ns = last_time_ns_;
@@ -118,22 +125,41 @@ const char* MovieReader::next_picture(NativeFrame& frame) {
       case TrackDecoder::Taken::failed:
         return "a picture is damaged";
       case TrackDecoder::Taken::hungry:
-        if (const char* error = read_chunk(frame)) return error;
+        if (waiting_.empty()) {
+          if (const char* error = read_chunk(frame)) return error;
+        } else {
+          const Packet next = std::move(waiting_.front());
+          waiting_.pop_front();
+          if (!video_->give(next.get())) return "a picture is damaged";
+        }
     }
   }
 }
 
+// Some files hold a second of pictures before a second of sound.
+const char* MovieReader::take_late_sound(NativeFrame& frame) {
+  if (!sound_ || info_.frame_rate <= 0) return nullptr;
+  const double end = static_cast<double>(frame.time_ns) / 1e9 + 1 / info_.frame_rate;
+  while (!file_ended_ && waiting_.size() < most_waiting && static_cast<double>(heard_) / info_.audio_rate < end) {
+    if (const char* error = read_chunk(frame)) return error;
+  }
+  return nullptr;
+}
+
 const char* MovieReader::read_chunk(NativeFrame& frame) {
   if (file_ended_) return "a picture is damaged";
-  const Packet packet{av_packet_alloc()};
+  Packet packet{av_packet_alloc()};
   if (av_read_frame(container_.get(), packet.get()) < 0) {
     file_ended_ = true;
-    video_->give(nullptr);
+    waiting_.emplace_back();
     if (sound_) sound_->give(nullptr);
     return sound_ ? take_sound(frame) : nullptr;
   }
   if (++frame.chunks > limits_.max_chunks) return "intro chunk limit exceeded";
-  if (packet->stream_index == video_->stream()) return video_->give(packet.get()) ? nullptr : "a picture is damaged";
+  if (packet->stream_index == video_->stream()) {
+    waiting_.push_back(std::move(packet));
+    return nullptr;
+  }
   // A damaged piece of sound is left out.
   if (sound_ && packet->stream_index == sound_->stream() && sound_->give(packet.get())) return take_sound(frame);
   return nullptr;
@@ -141,7 +167,9 @@ const char* MovieReader::read_chunk(NativeFrame& frame) {
 
 const char* MovieReader::take_sound(NativeFrame& frame) {
   while (sound_->take() == TrackDecoder::Taken::frame) {
+    const std::size_t before = frame.sound.size();
     if (!sounds_.append(sound_->frame(), frame.sound)) return "the sound cannot be converted";
+    heard_ += (frame.sound.size() - before) / info_.audio_channels;
     if (frame.sound.size() * sizeof(i16) > limits_.max_audio_bytes) return "decoded audio exceeds configured bound";
   }
   return nullptr;
