@@ -39,6 +39,9 @@ std::optional<std::string> unicode_path(std::string_view stored, std::span<const
   return base::well_formed_utf8(name) ? std::optional{std::move(name)} : std::nullopt;
 }
 
+// Packers there write the bytes of the file system, and without a locale for it they don't say that it is UTF-8.
+bool writes_utf8(u8 host) { return host == 3 || host == 19; }  // Unix, macOS
+
 bool writes_backslashes(u8 host) { return host == 0 || host == 10 || host == 14; }  // MS-DOS, NTFS, VFAT
 
 }  // namespace
@@ -62,7 +65,8 @@ std::optional<std::string> decode_name(std::string_view stored, bool marked_utf8
     name = stored;
   } else {
     auto given = unicode_path(stored, extra);
-    name = given ? std::move(*given) : from_code_page(stored);
+    const bool as_it_stands = writes_utf8(host) && base::well_formed_utf8(stored);
+    name = given ? std::move(*given) : as_it_stands ? std::string{stored} : from_code_page(stored);
   }
   if (writes_backslashes(host)) std::ranges::replace(name, '\\', '/');
   return name;
