@@ -1,6 +1,7 @@
 // GAF sprites, PCX and BMP files, and the rows of saved pictures.
 #include <gtest/gtest.h>
 
+#include "base/little-endian.h"
 #include "present/pictures/bmp-strips.h"
 #include "present/pictures/pcx-files.h"
 #include "present/pictures/surface-rows.h"
@@ -229,6 +230,7 @@ TEST(BmpStrips, LandFromTheBottomInAnyOrder) {
   const auto upper = test::picture({"99999", "12345"}), lower = test::picture({"66666", "77777"});
   EXPECT_TRUE(bmp_strip_writer_write_rows(writer, upper.surface, 1, 0, 1));
   EXPECT_TRUE(bmp_strip_writer_write_rows(writer, lower.surface, 2, 1, 0));
+  EXPECT_EQ(base::load<u32>(&file.bytes[2]), file.bytes.size()) << "other programs ask for it";
   const std::vector<u8> rows(file.bytes.begin() + 1078, file.bytes.end());
   EXPECT_EQ(rows, (std::vector<u8>{7, 7, 7, 7, 7, 0, 0, 0, 6, 6, 6, 6, 6, 0, 0, 0, 1, 2, 3, 4, 5, 0, 0, 0}));
   EXPECT_EQ(file.bytes[54 + 4 * 5], 255) << "colour 5 is blue, which comes first";

@@ -13,6 +13,8 @@ void put(std::array<u8, N>& bytes, std::size_t at, u32 value) {
   std::memcpy(bytes.data() + at, &value, 4);
 }
 
+i32 padded_row(i32 width) { return (width + 3) & ~3; }
+
 }  // namespace
 
 void bmp_strip_writer_init(BmpStripWriter& writer) { writer.stream = nullptr; }
@@ -24,7 +26,9 @@ bool bmp_strip_writer_begin(BmpStripWriter& writer, const ByteStream* stream, co
   writer.stream = stream;
   if (!stream) return false;
   std::array<u8, file_header_bytes> file{'B', 'M'};
-  put(file, 10, file_header_bytes + info_header_bytes + colour_table_bytes);
+  constexpr u32 before_pixels = file_header_bytes + info_header_bytes + colour_table_bytes;
+  put(file, 2, before_pixels + static_cast<u32>(padded_row(width) * height));
+  put(file, 10, before_pixels);
   if (!write_bytes(*stream, file.data(), file_header_bytes)) return false;
 
   std::array<u8, info_header_bytes + colour_table_bytes> info{};
@@ -48,7 +52,7 @@ bool bmp_strip_writer_begin(BmpStripWriter& writer, const ByteStream* stream, co
 bool bmp_strip_writer_write_rows(const BmpStripWriter& writer, const Surface& surface, i32 count, i32 first_row,
                                  i32 source_row) {
   if (!writer.stream || !surface.pixels) return false;
-  const i32 row_bytes = (surface.width + 3) & ~3;
+  const i32 row_bytes = padded_row(surface.width);
   // The last row of the picture comes first in the file.
   const i64 position = writer.data_start + (i64{writer.height} - first_row - count) * row_bytes;
   if (position < 0 || position > INT32_MAX || !seek_to(*writer.stream, static_cast<i32>(position))) return false;
