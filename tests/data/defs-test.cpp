@@ -315,6 +315,8 @@ TEST(Definitions, BuildListsKeepTheirEmptyPlaces) {
   EXPECT_STREQ(game.units.download_menus[0].entries[0].unit_name, "armlab");
   ASSERT_TRUE(load_build_lists(game.files, nullptr, game.units, {2, 0}));
   EXPECT_THAT(list("armlab"), ElementsAre(2, 0));
+  ASSERT_TRUE(load_download_menu(game.files, nullptr, game.units, {2, 0}));
+  EXPECT_THAT(list("armlab"), ElementsAre(2, 0, 1)) << "what is added later finds room in a full list";
 }
 
 TEST(Definitions, ConsoleReadsOneUnitAgain) {

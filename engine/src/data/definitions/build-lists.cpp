@@ -84,13 +84,14 @@ DownloadMenu read_download(const Files& files, const std::string& file, const td
   return menu;
 }
 
-// The builder can build what its new button says, and has a page to show it on.
-void add_to_builder(UnitDefTables& tables, const DownloadMenu::Entry& entry, u32 capacity) {
+// The builder can build what its new button says, and has a page to show it on. The limit is for its own list: whoever
+// adds a unit doesn't know how long that is.
+void add_to_builder(UnitDefTables& tables, const DownloadMenu::Entry& entry) {
   UnitDef& builder = tables.records[entry.builder];
   builder.gui_page_count = std::max(builder.gui_page_count, entry.menu);
   const u16 unit = unit_defs_type_id(tables.records.data(), tables.count, text_of(entry.unit_name));
   const std::span<const u16> known = unit_def_build_ids(tables, builder);
-  if (!unit || known.size() >= capacity || std::find(known.begin(), known.end(), unit) != known.end()) return;
+  if (!unit || known.size() >= most_build_entries || std::find(known.begin(), known.end(), unit) != known.end()) return;
   std::vector<u16> list(known.begin(), known.end());
   list.push_back(unit);
   keep_list(tables, builder, std::move(list));
@@ -123,8 +124,7 @@ bool load_build_lists(const Files& files, const char* word, UnitDefTables& table
   return true;
 }
 
-bool load_download_menu(const Files& files, const char* word, UnitDefTables& tables,
-                        const limits::BuildListEntries& limits) {
+bool load_download_menu(const Files& files, const char* word, UnitDefTables& tables, const limits::BuildListEntries&) {
   tables.download_menus.clear();
   const std::string& folder = directory_name(DataDirectory::download);
   for (const std::string& name : list_files(files, folder, "TDF")) {
@@ -133,7 +133,7 @@ bool load_download_menu(const Files& files, const char* word, UnitDefTables& tab
     tdf::OwnedDocument document;
     if (!load_tdf_file(files, path, document)) continue;  // one bad download doesn't spoil the others
     const DownloadMenu menu = read_download(files, path, document.root, tables);
-    for (i32 i = 0; i < menu.count; ++i) add_to_builder(tables, menu.entries[i], list_capacity(limits));
+    for (i32 i = 0; i < menu.count; ++i) add_to_builder(tables, menu.entries[i]);
     tables.download_menus.push_back(menu);
   }
   return true;

@@ -50,6 +50,24 @@ bool has_quick_key(const ui::gui_layout::Gadget& gadget, char key) {
   return button && button->quickkey && base::lower(static_cast<char>(button->quickkey)) == base::lower(key);
 }
 
+// A unit's own state has room for pages 0 to 7. Which of the others is open only the panel knows.
+constexpr u32 remembered_pages = 8;
+
+void select_page(Runtime& runtime, const PanelUnit& shown, u32 page) {
+  shown.unit->state_flags = ui::hud::build_menu_select(shown.unit->state_flags, shown.definition->gui_page_count, page);
+  HudPage& open = hud_page(runtime);
+  open.build_page = static_cast<i32>(page);
+  open.build_page_unit = shown.unit->index;
+}
+
+void turn_many_pages(Runtime& runtime, const PanelUnit& shown, bool forward, bool through_orders) {
+  const u32 last = shown.definition->gui_page_count - 1u, first = through_orders ? 0 : 1;
+  const u32 now = match_panel_page(runtime);
+  const u32 next = forward ? (now < last ? now + 1 : first) : (now > first ? now - 1 : last);
+  select_page(runtime, shown, next);
+  apply_match_hud_for_selection(runtime);
+}
+
 void arm_building(Runtime& runtime, u16 type) {
   CommandState& command = command_state(runtime);
   command.armed = ArmedCommand::place_building;
@@ -114,7 +132,12 @@ u32 match_panel_page(Runtime& runtime) {
   const PanelUnit shown = single_unit(runtime);
   // Keys turn the pages even of a unit that has none to show.
   if (!shown || shown.definition->gui_page_count < 2) return 0;
-  return ui::hud::build_menu_shown(shown.unit->state_flags) ? ui::hud::build_menu_page(shown.unit->state_flags) : 0;
+  if (!ui::hud::build_menu_shown(shown.unit->state_flags)) return 0;
+  const u32 page = ui::hud::build_menu_page(shown.unit->state_flags);
+  const HudPage& open = hud_page(runtime);
+  const bool open_here = open.build_page > 0 && open.build_page_unit == shown.unit->index;
+  return open_here && static_cast<u32>(open.build_page) % remembered_pages == page ? static_cast<u32>(open.build_page)
+                                                                                   : page;
 }
 
 void open_match_build_page(Runtime& runtime, i32 page) {
@@ -148,6 +171,7 @@ void show_match_build_page(Runtime& runtime, i32 page) {
   const HudPage& open = hud_page(runtime);
   const i32 current = shown && shown.unit->index == open.build_page_unit ? open.build_page : 0;
   const u8 pages = shown ? std::max<u8>(shown.definition->gui_page_count, 2) : u8{2};
+  if (pages > remembered_pages) return open_match_build_page(runtime, page < pages ? page : 1);
   u32 state =
       static_cast<u32>(std::clamp(current, 0, 7)) << unit_state::build_page_shift | unit_state::build_page_shown;
   if (page == current + 1) {
@@ -163,7 +187,7 @@ void show_match_build_page(Runtime& runtime, i32 page) {
 void show_match_page_by_key(Runtime& runtime, u32 page) {
   const PanelUnit shown = single_unit(runtime);
   if (!shown || page >= shown.definition->gui_page_count) return;
-  shown.unit->state_flags = ui::hud::build_menu_select(shown.unit->state_flags, shown.definition->gui_page_count, page);
+  select_page(runtime, shown, page);
   apply_match_hud_for_selection(runtime);
   play_interface_sound(runtime, "nextbuildmenu");
 }
@@ -173,6 +197,9 @@ void press_match_panel_page(Runtime& runtime, BuildPanelClick click, bool throug
   if (!shown) return;
   u32& state = shown.unit->state_flags;
   const u8 pages = shown.definition->gui_page_count;
+  if (pages > remembered_pages && (click == BuildPanelClick::previous || click == BuildPanelClick::next)) {
+    return turn_many_pages(runtime, shown, click == BuildPanelClick::next, through_orders);
+  }
   switch (click) {
     case BuildPanelClick::orders:
       state &= ~unit_state::build_page_shown;
