@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/resource-panel.h"
 #include "app/match/console/console-lines.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-paint.h"
@@ -85,6 +86,10 @@ struct LogPaint {
   }
 };
 
+CanvasPoint log_corner(Runtime& runtime) {
+  return overlay_point(runtime, ui::hud::log_left, std::max(ui::hud::log_top, clock_line_end(runtime)));
+}
+
 i32 message_log_step(Runtime& runtime) { return (message_font(runtime).height * present::game_text_size() + 50) / 100; }
 
 // Those that end above the console's clock.
@@ -106,7 +111,7 @@ void draw_match_message_log(Runtime& runtime) {
                        page.resources.font,
                        hud_text_scale(runtime),
                        message_log_step(runtime),
-                       overlay_point(runtime, ui::hud::log_left, ui::hud::log_top),
+                       log_corner(runtime),
                        area.x + area.width,
                        chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background)};
   ui::hud::LogRoom room{.row_height = paint.row_height, .most_rows = 0, .rows_of = {}};
@@ -123,7 +128,7 @@ void draw_match_message_log(Runtime& runtime) {
 
 ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {
   const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
-  const CanvasPoint corner = overlay_point(runtime, ui::hud::log_left, ui::hud::log_top);
+  const CanvasPoint corner = log_corner(runtime);
   const i32 x = corner.x - on_picture.x, y = corner.y - on_picture.y;
   const i32 height = rows * battlefield_text_scale(runtime) * message_log_step(runtime);
   return {area.x + x, area.y + y, area.width - x, std::min(height, std::max(0, area.height - y))};

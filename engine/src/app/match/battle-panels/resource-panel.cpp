@@ -117,19 +117,25 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   if (rows.camera_row) paint.text(44, 10, translate_ui("My Original Camera"), caption);
 }
 
+namespace {
+constexpr i32 clock_top = 34, clock_row_height = 10, clock_rows = 3;
+}  // namespace
+
+i32 clock_line_end(Runtime& runtime) { return enabled(runtime) ? clock_top + clock_rows * clock_row_height : 0; }
+
 void draw_clock_line(Runtime& runtime) {
   if (!enabled(runtime)) return;
-  constexpr i32 left = 130, first_row = 34, row_height = 10;
+  constexpr i32 left = 130;
   const World& world = runtime.match->world;
-  const std::string lines[] = {
+  const std::string lines[clock_rows] = {
       ui::hud::format_game_time(world, "Game Time"),
       ui::hud::wind_text(ui::hud::wind_readout(world, wind_generator_output(world)), local_player_watches(runtime)),
       "Tidal : +" + std::to_string(static_cast<i32>(world.tidal_strength))};
-  i32 y = first_row;
+  i32 y = clock_top;
   for (const std::string& line : lines) {
     const CanvasPoint at = overlay_point(runtime, left, y);
     draw_target_label(runtime, at.x, at.y, line, hud_colour::plain);
-    y += row_height;
+    y += clock_row_height;
   }
 }
 

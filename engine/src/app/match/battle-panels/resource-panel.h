@@ -11,6 +11,7 @@ class Runtime;
 
 void draw_resource_panel_overlay(Runtime&);
 void draw_clock_line(Runtime&);
+i32 clock_line_end(Runtime&);  // the row below it; 0 without one
 
 // Drags the panel; a double click on a row follows that player. True when it took the event.
 bool resource_panel_pointer(Runtime&, const SDL_Event& event, f32 x, f32 y);

@@ -77,8 +77,27 @@ void draw_centred(Runtime& runtime, const HudRect& at, std::string_view text) {
   draw_hud_label(runtime, at.x, at.y, present::interface_caption(text), hud_colour::label, TextEdge::centre);
 }
 
+// Long names end before the numbers beside them.
+std::string fitted_name(Runtime& runtime, std::string_view name) {
+  const auto& at = hud_look(runtime).layout;
+  const i32 room = 2 * (std::min(at.unit_metal_make.x, at.unit_energy_make.x) - 2 - at.unit_name.x);
+  const formats::fnt::Font* font = match_label_font(runtime);
+  const auto too_wide = [&](std::string_view text) {
+    return font && room > 0 && ui::frontend_renderer::scaled_text_width({.font = *font, .text = text}) > room;
+  };
+  if (!too_wide(name)) return std::string{name};
+  std::string cut;
+  do {
+    while (name.size() > 1 && (name.back() & 0xC0) == 0x80) name.remove_suffix(1);  // the rest of a letter
+    name.remove_suffix(1);
+    cut = std::string{name} + "...";
+  } while (!name.empty() && too_wide(cut));
+  return cut;
+}
+
 // Tails of letters end above the health bar.
-void draw_name(Runtime& runtime, std::string_view name) {
+void draw_name(Runtime& runtime, std::string_view whole) {
+  const std::string name = fitted_name(runtime, whole);
   const auto& at = hud_look(runtime).layout;
   const bool above_bar = at.damage_bar.h > 0 && at.unit_name.y < at.damage_bar.y;
   const HudRect clip{0, 0, above_bar ? static_cast<i32>(paint_target(runtime).width) : 0, at.damage_bar.y};
