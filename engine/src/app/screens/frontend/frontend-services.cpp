@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <stdexcept>
@@ -23,6 +24,7 @@
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/menu-host.h"
 #include "assets/store/asset-store.h"
+#include "base/ascii.h"
 #include "data/campaigns/campaign-files.h"
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
@@ -64,8 +66,14 @@ void show_picture(void* user, u32 handle) {
   view.resources.background = image ? *image : Image{};
 }
 
-std::string credits_gadget(const Runtime& runtime) {
-  return runtime.options.mod_profile ? runtime.options.mod_profile->strings.credits : "Credits";
+// A mod may name another one, but its main menu needn't have that.
+std::string credits_gadget(Runtime& runtime) {
+  const std::string usual = "Credits",
+                    named = runtime.options.mod_profile ? runtime.options.mod_profile->strings.credits : usual;
+  const auto& layout = frontend_view(runtime).resources.layout;
+  const bool there =
+      std::ranges::any_of(layout, [&](const auto& gadget) { return base::same_letters(gadget.common.name, named); });
+  return there ? named : usual;
 }
 
 // Is it the gadget that the player pressed?

@@ -8,6 +8,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/files/user-folder/user-paths.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/sound/sounds.h"
@@ -107,6 +108,15 @@ bool take_movie_event(Runtime& runtime, const SDL_Event& event) {
   return take_render_event(runtime, event) || take_full_screen_event(runtime, event);
 }
 
+namespace {
+
+void tell_failure(Runtime& runtime, std::string text) {
+  runtime.state.status_text = std::move(text);
+  if (!runtime.options.headless_check) show_frontend_message(runtime, runtime.state.status_text, 320);
+}
+
+}  // namespace
+
 void play_movie(Runtime& runtime, std::string_view role) {
   const std::string file = movie_file_of(runtime.options.mod_profile.get(), role);
   if (!file.empty()) play_movie_resource(runtime, file);
@@ -114,10 +124,8 @@ void play_movie(Runtime& runtime, std::string_view role) {
 
 void play_movie_resource(Runtime& runtime, std::string_view name) {
   if (runtime.options.windowless_control) return;
-  std::string& status = runtime.state.status_text;
   if (!plain_file_name(name)) {
-    status = "movie unavailable: " + std::string(name) + " is not a file name";
-    return;
+    return tell_failure(runtime, "The movie cannot be shown: " + std::string(name) + " is not a file name.");
   }
   const fs::path file = movie_path(runtime, name);
   if (runtime.options.trace_input) {
@@ -125,14 +133,19 @@ void play_movie_resource(Runtime& runtime, std::string_view name) {
   }
   auto movie = media::IntroPlayer::open(file, {});
   if (!movie.ok) {
-    status = "movie unavailable: " + movie.error;
+    std::error_code error;
+    const bool there = fs::exists(file, error);
+    if (there) std::fprintf(stderr, "zaqmire: %s: %s\n", path_to_utf8(file).c_str(), movie.error.c_str());
+    tell_failure(runtime, "The movie " + path_to_utf8(file) + (there ? " is damaged." : " is missing."));
   } else {
     MovieWatcher* watcher = frontend_session(runtime).movie_watcher;
     const media::PlaybackOptions playback = playback_options(runtime);
     if (watcher) watcher->begins();
     const media::PlaybackResult played = movie.player.play(playback);
     if (watcher) watcher->played(name, file, movie.player.info(), played, !playback.play_sound);
-    if (!played.error.empty()) status = "movie playback failed: " + played.error;
+    if (!played.error.empty()) {
+      tell_failure(runtime, "The movie " + path_to_utf8(file) + " was broken off: " + played.error + ".");
+    }
   }
   forget_clicks(runtime);
   apply_output_mode(runtime);  // the player changes the renderer
