@@ -115,7 +115,11 @@ void draw_clipped_text(Surface& surface, const formats::fnt::Font& font, std::st
   PaletteBytes colours = palette;
   for (std::size_t i = 0; i < remap.size() && i < 256; ++i)
     std::copy_n(&palette[remap[i] * std::size_t{4}], 4, &colours[i * 4]);
-  draw_fnt_game_text(surface, {font, text, prefer_modern}, x, y, fnt_font_colour(font, colours), colours, clip);
+  // The edges of outline letters are blended with what is behind them, for which one colour won't do.
+  const auto& settings = present::game_text_settings();
+  const bool outlines = settings.modern_interface || (prefer_modern && settings.style.modern);
+  draw_fnt_game_text(surface, {font, text, prefer_modern}, x, y, fnt_font_colour(font, colours),
+                     outlines ? palette : colours, clip);
 }
 
 }  // namespace zq::ui::frontend_renderer
