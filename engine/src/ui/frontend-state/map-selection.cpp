@@ -4,13 +4,11 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
-#include "data/campaigns/campaign-files.h"
 
 namespace zq::ui::frontend_state::map_selection {
 namespace {
 
-constexpr std::size_t most_maps = data::campaign::max_sorted_names, most_bytes = data::campaign::max_sorted_bytes,
-                      name_limit = 256, longest_summary = 99;
+constexpr std::size_t most_maps = 32'767, name_limit = 256, longest_summary = 99;
 constexpr u32 modal_flags = 0x880;
 
 void release_shown_picture(Host& host) {
@@ -51,18 +49,12 @@ void fill_items(ModalState& modal, std::size_t count, Host& host) {
 }  // namespace
 
 void sort_map_names(std::vector<std::string>& names) {
-  if (names.size() > most_maps) throw std::runtime_error("map list exceeds the game's sorting capacity");
-  std::size_t bytes = 0;
   for (const std::string& name : names) {
     if (name.size() >= name_limit || name.find('\0') != std::string::npos) {
       throw std::runtime_error("map name cannot fit the game's map field");
     }
-    if (name.size() >= most_bytes - bytes) {
-      throw std::runtime_error("map list exceeds the game's sorting byte capacity");
-    }
-    bytes += name.size() + 1;
   }
-  data::campaign::sort_paired_lists(names);
+  std::ranges::stable_sort(names, {}, [](const std::string& name) { return base::lower(name); });
 }
 
 bool open(ModalState& modal, const SkirmishSettings& settings, Host& host) {
@@ -71,7 +63,8 @@ bool open(ModalState& modal, const SkirmishSettings& settings, Host& host) {
     host.show_frontend_message(host.translate_ui(std::string{no_maps_message}), 320, 1, 1);
     return false;
   }
-  if (count > most_maps) throw std::runtime_error("invalid enumerated map count");
+  if (count > most_maps)
+    throw std::runtime_error("there are more maps than the list has room for: " + std::to_string(most_maps));
   if (modal.active) throw std::logic_error("map selection modal already active");
   modal.modal = host.load_modal("SELMAP.GUI", modal_flags);
   modal.active = 1;
