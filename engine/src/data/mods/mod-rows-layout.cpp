@@ -40,7 +40,8 @@ std::vector<EntryRow> layout_rows() {
       only("layout.directories.ai", "The folder of the computer players' profiles.", "ai"),
       only("layout.archive-patterns.vmx", "Archives that are found second.", "'*.VMX'"),
       only("layout.archive-patterns.ufo", "Archives that are found third.", "'*.UFO'"),
-      only("layout.archive-patterns.hpi", "Archives that are found last.", "'*.HPI'"),
+      only("layout.archive-patterns.hpi", "Archives that are found fourth. What else ends in .hpi follows them.",
+           "'*.HPI'"),
       only("layout.file-extensions.unit-definition", "How the names of unit files end.", "FBI"),
 
       only("data-keys.weapons.not-to-air", key, "''"),
@@ -67,7 +68,7 @@ std::vector<EntryRow> layout_rows() {
          "[forces have been obliterated, vermin have been exterminated, forces have gone to a better place]"}},
        {},
        {}},
-      only("strings.gadget.credits", "The button of the main menu that shows the credits.", "Credits"),
+      only("strings.gadget.credits", "The name of the gadget in the main menu that shows the credits.", "Credits"),
       {"strings.cheat.sing-sounds", "The sounds of units that sing.", {{"", two_texts, "[honk, sing]"}}, {}, {}},
 
       only("media.movies.logo", "Shown first of all.", "1.zrb"),
