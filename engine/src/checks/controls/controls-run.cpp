@@ -18,6 +18,8 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "base/scoped-value.h"
 #include "checks/headless/headless-match.h"
 #include "checks/hud/finished-structure.h"
 
@@ -129,6 +131,8 @@ void ControlsRun::reset_match() {
 }
 
 void ControlsRun::run_case(const std::string& name, const std::function<void()>& body) {
+  // On a busy machine a press would last too long to be a click.
+  const base::ScopedValue held{frontend_view(runtime).held_clock, std::optional{frontend_tick(runtime)}};
   std::string verdict = "passed";
   try {
     reset();

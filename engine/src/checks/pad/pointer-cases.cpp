@@ -2,8 +2,6 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
-#include "app/screens/frontend/pictures/frontend-view.h"
-#include "base/scoped-value.h"
 #include "checks/pad/pad-run.h"
 
 namespace zq::app::controls_check {
@@ -88,8 +86,6 @@ void case_pointer(PadRun& run) {
 }
 
 void case_click(PadRun& run) {
-  // On a busy machine a press would last too long to be a click.
-  const base::ScopedValue held{frontend_view(run.runtime).held_clock, std::optional{frontend_tick(run.runtime)}};
   const std::pair<PadButton, std::string> buttons[] = {
       {r2, "R2 with the pointer"}, {south, "A with the pointer"}, {right_trackpad, "a press of the right trackpad"}};
   for (const auto& [button, name] : buttons) {

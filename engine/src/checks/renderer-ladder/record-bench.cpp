@@ -56,6 +56,9 @@ void run_trials(RecordBench& bench, std::span<const RecordTrial> trials, const s
   for (const RecordTrial& trial : trials) {
     bench.l.host.finish_records();
     bench.l.host.faults = {};
+    bench.l.host.faults.refuse = [](std::string_view driver) {
+      return driver != platform::render_probe::software_renderer;
+    };
     bench.l.host.faults.machine_memory = u64{8} << 30;
     bench.l.host.faults.crash_evidence = false;
     bench.l.host.faults.record_driver = record_driver;
