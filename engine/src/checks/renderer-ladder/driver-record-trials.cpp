@@ -78,7 +78,7 @@ void advice(RecordBench& b) {
   crash_twice_in_creation(b);
   bool refused = false;
   const base::ScopedValue refusal{host.faults.refuse, [&refused](std::string_view driver) {
-                                    return driver == platform::render_probe::software_renderer &&
+                                    return driver != platform::render_probe::software_renderer ||
                                            !std::exchange(refused, true);
                                   }};
   b.start();

@@ -125,13 +125,13 @@ void RecordBench::start_after_crash() {
   switch_accelerated_presentation(runtime, false, {});
   runtime.sdl.renderer = nullptr;
   l.host.create(runtime.sdl.window, l.host.faults, folder);
-  runtime.sdl.renderer = l.host.renderer.get();
-  take_renderer_names(runtime, &l.host);
   const bool kept = !folder.empty();
   l.host.decide_start_tier({.option = {},
                             .force_capable = kept,
                             .records_on_disk = kept,
                             .setting = kept ? HardwareAcceleration::basic : HardwareAcceleration::off});
+  runtime.sdl.renderer = l.host.renderer.get();  // only now, since the decision may have put another in its place
+  take_renderer_names(runtime, &l.host);
   RenderRun& run = l.run;
   run.rebuild_reason.clear();
   run.strike = {};
