@@ -1,6 +1,7 @@
 // The campaign run, from the program's options to its report and exit status.
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <functional>
 
 #include "app/core/runtime/runtime.h"
@@ -120,6 +121,8 @@ TEST_F(CampaignRun, ARestartCountsTheMissionsTicksAnew) {
 }
 
 TEST_F(CampaignRun, OrdersWinAMissionAndTheNextBegins) {
+  // At the usual difficulty both lines are equally strong, and luck decides.
+  std::ofstream{*options.preferences_file} << "zaqmire-preferences 1\n\"Brunmark|Difficulty\" \"0\"\n";
   options.give_orders = true;
   options.match_ticks = 2000;
   options.snapshot = folder / "c.ppm";
