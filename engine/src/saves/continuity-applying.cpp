@@ -56,8 +56,8 @@ void apply_movement_map(Match& match, const SavedMovementMap& saved) {
 std::string unit_types_problem(const Match& match, u32 saved_types) {
   const std::size_t types = match.inputs.types.size();
   if (!saved_types || types == saved_types) return {};
-  return "It was saved with " + std::to_string(saved_types) + " types of units, and the game has " +
-         std::to_string(types) + " now. Put the unit files back as they were to load it";
+  return "This game was saved with " + std::to_string(saved_types - 1) + " types of units, and there are " +
+         std::to_string(types - 1) + " now. Put the unit files back as they were to load it";  // the first is none
 }
 
 void restore_projectiles(Match& match, const Continuity& continuity) {

@@ -294,6 +294,16 @@ TEST_F(LoadedMatches, TheSummaryHoldsAndMissingSectionsHaveTheirDefaults) {
   EXPECT_EQ(match_meteors(*runtime).next_strike, 0u);
 }
 
+TEST_F(LoadedMatches, AUnitAtTheFarEdgeOfTheLargestMapsCanBeSaved) {
+  start_program();
+  start_benchmark_skirmish(*runtime);
+  const auto unit = std::ranges::find_if(match().state.units, [](const Unit& one) { return one.type_index != 0; });
+  const i32 place = unit->x;
+  unit->x = 32'760 * 65536;
+  EXPECT_TRUE(save_match_game(*runtime, file, "", 1)) << runtime->state.status_text;
+  unit->x = place;
+}
+
 TEST_F(LoadedMatches, SettingsStoredMeanwhileKeepThePlayersOwnSkirmish) {
   start_program();
   start_benchmark_skirmish(*runtime);
