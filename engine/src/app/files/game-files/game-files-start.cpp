@@ -7,6 +7,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/window/host-display.h"
 #include "app/files/game-files/screen/screen.h"
+#include "app/files/game-folder/failed-starts.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "ui/engine-settings/settings-keys.h"
 
@@ -65,6 +66,7 @@ bool run_game_files_until_resolved(const Options& options, HostDisplay& display,
     }
     if (options.check_game_files) request.pass_hook = run_modes().game_files.hooks();
     if (run_game_files_screen(request) == GameFilesResult::quit) return false;
+    forget_failed_starts();  // the files may be others now
     directory = find_game_directory(options, &needed);
   }
   return true;
