@@ -74,6 +74,7 @@ bool assign(Profile& profile, std::size_t command, SDL_Scancode key, bool swap, 
 
 SDL_Scancode named_key(SDL_Scancode place, SDL_Keycode label) {
   if (is_digit(place)) return place;
+  if (label == SDLK_PLUS) return SDL_SCANCODE_EQUALS;  // on American keyboards they share a key
   const auto found = std::ranges::find(commands(), label, &Command::keycode);
   return found == commands().end() ? place : found->scancode;
 }
@@ -81,13 +82,16 @@ SDL_Scancode named_key(SDL_Scancode place, SDL_Keycode label) {
 SDL_Scancode place_of(SDL_Scancode named) {
   const auto command = command_of(named);
   if (!command || is_digit(named)) return named;
-  const SDL_Scancode place = SDL_GetScancodeFromKey(commands()[*command].keycode, nullptr);
+  SDL_Scancode place = SDL_GetScancodeFromKey(commands()[*command].keycode, nullptr);
+  if (place == SDL_SCANCODE_UNKNOWN && named == SDL_SCANCODE_EQUALS) place = SDL_GetScancodeFromKey(SDLK_PLUS, nullptr);
   return place == SDL_SCANCODE_UNKNOWN || is_digit(place) ? named : place;
 }
 
 std::string key_label(SDL_Scancode named) {
-  const SDL_Keycode key = SDL_GetKeyFromScancode(place_of(named), SDL_KMOD_NONE, false);
-  const char* label = is_digit(named) ? "" : SDL_GetKeyName(key);
+  const SDL_Scancode place = place_of(named);
+  const SDL_Keycode key = SDL_GetKeyFromScancode(place, SDL_KMOD_NONE, false);
+  const bool labelled = !is_digit(named) && named_key(place, key) == named;  // some keyboards lack that key
+  const char* label = labelled ? SDL_GetKeyName(key) : "";
   if (!label || !*label) label = SDL_GetScancodeName(named);
   return label && *label ? label : "Key " + std::to_string(named);
 }
