@@ -106,6 +106,7 @@ TEST_F(MatchHud, ArmsCommandsOneAtATime) {
   ticks(30);
   EXPECT_GT(unit().x >> 16, x);
   press("ARMSTOP");
+  EXPECT_FALSE(match_command_lit(*runtime, gadget("ARMSTOP"))) << "it waits for no click";
   ticks(30);
   const i32 stopped = unit().x;
   ticks(30);

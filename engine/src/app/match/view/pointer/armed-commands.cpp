@@ -102,7 +102,7 @@ bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
   const auto& common = page.resources.layout[gadget].common;
   const bool on = (common.attribs & attrib::toggle) && page.states[gadget].status == 0;
   if (!run_command(runtime, common.name.c_str(), on)) return false;
-  light_alone(page, gadget, on);
+  light_alone(page, gadget, on && command_state(runtime).armed != ArmedCommand::none);  // STOP waits for no click
   return true;
 }
 
