@@ -37,7 +37,7 @@ TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
   for (const auto& c : cases) {
     runtime->match->stop_orders(commander);
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
-    click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+    for (const u8 clicks : {1, 2}) click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT, clicks);
     EXPECT_EQ(first_order(), c.order) << c.button;
     EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none) << c.button;
     EXPECT_EQ(runtime->state.status_text, c.text) << c.button;

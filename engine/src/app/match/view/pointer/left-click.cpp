@@ -125,10 +125,7 @@ void click_unarmed(Runtime& runtime, f32 x, f32 y, i32 clicks, bool queued) {
   }
 }
 
-}  // namespace
-
-void handle_match_left_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
-  if (!runtime.match) return;
+void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   update_match_pointer(runtime, x, y);
   if (radar_contains(runtime, x, y)) {
     if (!issue_radar_orders(runtime, x, y)) pan_camera_from_radar(runtime, x, y);
@@ -167,6 +164,18 @@ void handle_match_left_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
     case ArmedCommand::unload:
       return aim(runtime, OrderCommand::unload, x, y, queued);
   }
+}
+
+}  // namespace
+
+void handle_match_left_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
+  if (!runtime.match) return;
+  const auto armed = [&] { return command_state(runtime).armed != ArmedCommand::none; };
+  // The second half of a double click would send the units elsewhere.
+  if (clicks > 1 && pointer_state(runtime).command_spent && !armed()) return;
+  const bool was_armed = armed();
+  click_map(runtime, x, y, clicks);
+  pointer_state(runtime).command_spent = was_armed && !armed();
 }
 
 }  // namespace zq::app

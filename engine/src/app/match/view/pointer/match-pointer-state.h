@@ -59,6 +59,7 @@ struct PointerState {
   bool look_begins = false;    // mouse look, in this frame
   bool panel_pressed = false;  // the unit information, or a panel of the touch controls
   bool left_pressed = false;   // on the battlefield or the radar
+  bool command_spent = false;  // the last click gave an order with a command, which is gone since
   StrayClicks strays;
   LeftDrag left;
   RightDrag right;
