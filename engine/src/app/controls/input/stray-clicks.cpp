@@ -5,7 +5,9 @@
 #include <utility>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
@@ -26,9 +28,10 @@ bool take_release(StrayClicks& state, SDL_MouseButtonEvent& button) {
 
 }  // namespace
 
-SeenScreen open_screen(const Runtime& runtime) {
+SeenScreen open_screen(Runtime& runtime) {
   const auto& dialogs = ui::frontend_dialogs::open_dialogs();
-  return {runtime.state.screen, dialogs.size(), dialogs.empty() ? std::string{} : dialogs.back().name};
+  const std::size_t others = std::size_t{unit_info_open(runtime)} + (engine_settings_dialog(runtime) != nullptr);
+  return {runtime.state.screen, dialogs.size() + others, dialogs.empty() ? std::string{} : dialogs.back().name};
 }
 
 bool take_stray_click(Runtime& runtime, SDL_Event& event) {

@@ -19,7 +19,7 @@ struct SeenScreen {
   std::string highest;
   bool operator==(const SeenScreen&) const = default;
 };
-SeenScreen open_screen(const Runtime&);
+SeenScreen open_screen(Runtime&);
 
 struct StrayClicks {
   std::optional<SeenScreen> pressed_on;  // by the last press
