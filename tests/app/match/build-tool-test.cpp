@@ -156,9 +156,7 @@ TEST_F(BuildTool, StaysArmedWhileShiftIsHeld) {
 
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);
-  EXPECT_TRUE(placing_building(*runtime)) << "until the next click";
-  click(on_canvas(unit(), -90, 60), SDL_BUTTON_LEFT);
-  EXPECT_FALSE(placing_building(*runtime));
+  EXPECT_FALSE(placing_building(*runtime)) << "the next click would throw the others away";
 }
 
 TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {

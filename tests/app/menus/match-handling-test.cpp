@@ -119,11 +119,13 @@ TEST_F(MatchHandling, TheResourcePanelStaysWhereItWasPut) {
   EXPECT_EQ(runtime->resource_panel.make().x, 7);
 }
 
-TEST_F(MatchHandling, OnlyAPointerWithoutACommandDrawsABand) {
+TEST_F(MatchHandling, OnlyCommandsThatAreForManyDrawABand) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  ASSERT_TRUE(arm_match_command(*runtime, "ATTACK", false));
-  send(SDL_EVENT_MOUSE_BUTTON_DOWN, on_canvas(unit(), 80, 60), SDL_BUTTON_LEFT, 1);
-  EXPECT_FALSE(pointer_state(*runtime).left.active);
+  for (const char* command : {"MOVE", "ATTACK"}) {
+    ASSERT_TRUE(arm_match_command(*runtime, command, false));
+    send(SDL_EVENT_MOUSE_BUTTON_DOWN, on_canvas(unit(), 80, 60), SDL_BUTTON_LEFT, 1);
+    EXPECT_EQ(pointer_state(*runtime).left.active, command == std::string_view{"ATTACK"}) << command;
+  }
 }
 
 TEST_F(MatchHandling, TheNextSelectedUnitIsFollowed) {

@@ -81,6 +81,11 @@ bool is_armed(Runtime& runtime, OrderCommand order) {
   return false;
 }
 
+// The key itself. Fingers and gamepads hold theirs for one order only.
+bool shift_key_held(const Runtime& runtime) {
+  return (runtime.state.event_modifiers.value_or(SDL_GetModState()) & SDL_KMOD_SHIFT) != 0;
+}
+
 // Whether any selected unit can carry out what is armed.
 bool armed_for_somebody(Runtime& runtime) {
   const std::vector<u16> selected = selected_local_ids(runtime);
@@ -155,7 +160,7 @@ void reset_match_command(Runtime& runtime) {
 
 void finish_issued_command(Runtime& runtime) {
   if (queueing(runtime)) {
-    command_state(runtime).queues = true;
+    command_state(runtime).queues = shift_key_held(runtime);
   } else {
     reset_match_command(runtime);
   }
@@ -164,7 +169,7 @@ void finish_issued_command(Runtime& runtime) {
 void drop_idle_command(Runtime& runtime) {
   const CommandState& command = command_state(runtime);
   if (!runtime.match || command.armed == ArmedCommand::none) return;
-  const bool let_go = command.queues && !shift_held(runtime, ModifierUse::order);
+  const bool let_go = command.queues && !shift_key_held(runtime);
   if (let_go || !armed_for_somebody(runtime)) reset_match_command(runtime);
 }
 
