@@ -67,6 +67,16 @@ Trial hunts(const char* attacker, const char* target, Distance distance) {
   };
 }
 
+Trial blows_up_at(const char* target) {
+  return [=](Place& place) {
+    Duel duel(place, "FXABLOW", target, far);
+    const i16 health = duel.ground.unit(duel.prey).health;
+    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
+    return duel.ground.play_until([&] { return !duel.ground.alive(duel.gun); }, twenty_seconds) &&
+           duel.ground.unit(duel.prey).health < health;
+  };
+}
+
 // It needs no order.
 Trial defends_itself(const char* attacker, const char* target, Distance distance, Land land = Land::flat) {
   return [=](Place& place) { return Duel(place, attacker, target, distance, land).fires_within(five_seconds); };
@@ -222,6 +232,9 @@ const Row rows[] = {
     {"A Runner attacks a scout across a steep hill", 1, attacks("ARMPW", "CORFAV", far, Land::hill_in_the_east)},
     {"An Anvil goes to a works across a steep hill", 1,
      attacks("ARMWAR", "FXCLAB", out_of_reach, Land::hill_in_the_east)},
+
+    {"A Powder Keg blows up at a works", 0.97, blows_up_at("FXCLAB")},
+    {"A Powder Keg blows up at a walker", 1, blows_up_at("CORAK")},
 
     {"An Ember with a fixed gun turns to a walker", 1, attacks("ARMFLASH", "CORAK", far, Land::flat, without_turrets)},
     {"A Pike with fixed tubes turns to a ship", 1, attacks("FXASUB", "FXCSHIP", far, Land::sea, without_turrets)},
