@@ -244,6 +244,7 @@ const Row rows[] = {
     {"An Ember defends itself from a scout", 1, defends_itself("ARMFLASH", "CORFAV", far)},
     {"A Light Tower defends itself from a walker", 1, defends_itself("FXATOWR", "CORAK", far)},
     {"A Quiver defends itself from a bomber", 1, defends_itself("ARMSAM", "FXCBOMB", far)},
+    {"A Pike defends itself from a submarine", 1, defends_itself("FXASUB", "FXCSUB", far, Land::sea)},
     {"A Pike defends itself from a ship", 1, defends_itself("FXASUB", "FXCSHIP", beside, Land::sea)},
 
     {"A Light Tower spares what flies too high for it", 0.95, tower_spares_what_flies_too_high},
