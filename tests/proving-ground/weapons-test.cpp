@@ -184,6 +184,19 @@ f64 stunned_vehicle_halts_and_goes_on(Place& place) {
   return halts + (ground.play_until([&] { return ground.distance(dasher, to) < 24; }, 600) ? 0.5 : 0);
 }
 
+// It would pass the tower in ten seconds.
+f64 stun_tower_stops_a_runner(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  ground.add(1, "FXCTOWR", at);
+  const i32 way = place.between(0, 359);
+  const u16 runner = ground.add(0, "ARMPW", Ground::away(at, 330, way));
+  const Spot to = Ground::away(at, 330, way + 180 + place.between(-20, 20));
+  ground.calm(runner);
+  ground->issue_ground_move(runner, {to.x * 65536, 0, to.z * 65536}, false);
+  return ground.play_until([&] { return ground.distance(runner, to) < 24; }, 450) ? 0.0 : 1.0;
+}
+
 f64 stunned_attacker_attacks_again(Place& place) {
   Duel duel(place, "ARMPW", "FXCLAB", far);
   Ground& ground = duel.ground;
@@ -252,6 +265,7 @@ const Row rows[] = {
     {"A bomber spares its own base when it is hunted", 0.95, bomber_spares_its_own_base},
     {"A Runner fires at whom it passes", 0.6, runner_fires_at_whom_it_passes},
     {"A stunned Dasher halts and then goes on", 1, stunned_vehicle_halts_and_goes_on},
+    {"A Stun Tower stops a Runner", 1, stun_tower_stops_a_runner},
     {"A stunned Runner attacks again afterwards", 1, stunned_attacker_attacks_again},
 };
 
