@@ -170,8 +170,11 @@ Battlefield usual(const Game& game, const Mission& mission) {
   for (int level = 0; const std::string_view difficulty : difficulties) {
     Block& schema = out.plan.add_schema(std::string(difficulty), {own, foe});
     if (mission.number == 7) schema.set("HumanMetal", 5000);  // more than the camp can store
-    add_camp(schema, army_of(arm), own_player, {own, foe, 6 - level, 1});
-    add_camp(schema, army_of(!arm), foe_player, {foe, own, 3 + level + mission.number / 12, 2 + (mission.number > 8)});
+    // Who plays a drill has no time to build, and is to win it at the first try.
+    const int own_machines = mission.drill ? 8 - level : 6 - level;
+    const int foes = mission.drill ? 2 + level : 3 + level + mission.number / 12;
+    add_camp(schema, army_of(arm), own_player, {own, foe, own_machines, 1});
+    add_camp(schema, army_of(!arm), foe_player, {foe, own, foes, 2 + (mission.number > 8)});
     ++level;
   }
   return out;
