@@ -49,6 +49,7 @@ void share_whiteboard(Runtime& runtime, net::NetMatch& match) {
 void enter_match(NetworkPlay& play) {
   Runtime& runtime = play.runtime;
   play.shared->waiting.reset();
+  for (net::NetSeat& seat : play.shared->net.seats) seat.heard_ms = play.shared->net.now();
   enter_match_view(runtime);
   match_clock(runtime).timing.last_clock =
       base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
@@ -65,11 +66,11 @@ bool held_by_lag(NetworkPlay& play) {
   using base::game_loop::LagStep;
   SharedMatch& shared = *play.shared;
   const u32 now = shared.net.now();
-  const LagStep step = lag_guard_step(shared.lag_guard, static_cast<u32>(profile->network.lag_guard.gap_ms), now,
-                                      net_match_longest_silence(shared.net));
+  const auto limit = static_cast<u32>(profile->network.lag_guard.gap_ms);
+  const LagStep step = lag_guard_step(shared.lag_guard, limit, now, net_match_longest_silence(shared.net));
   if (step == LagStep::gap_began) shared.net.host.notice("The others are not heard: the match slows down for them");
   if (step == LagStep::gap_ended)
-    shared.net.host.notice("Heard again after " + std::to_string((now - shared.lag_guard.started_ms + 500) / 1000) +
+    shared.net.host.notice("Heard again after " + std::to_string((now - shared.lag_guard.started_ms + limit) / 1000) +
                            " s: the match goes on");
   return step == LagStep::hold;
 }
