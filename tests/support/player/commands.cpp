@@ -223,19 +223,24 @@ void set_loss(const Call& call) {
       static_cast<u32>(word == "again" ? netgame_context().switches.send_error : std::stoi(word));
 }
 
-void forge(const Call& call) {
+std::vector<u8> record_of(const std::string& text) {
   std::vector<u8> record;
-  std::istringstream numbers{call.rest()};
+  std::istringstream numbers{text};
   for (int byte = 0; numbers >> byte;) record.push_back(static_cast<u8>(byte));
-  net_match_send(net_match(call), 0, record);
+  return record;
 }
 
-// Says COUNT times in a row that a second has gone by for this player's units.
+void forge(const Call& call) { net_match_send(net_match(call), 0, record_of(call.rest())); }
+
+// Says a record COUNT times in a row, or without one that second after second has gone by for this player's units.
 void flood(const Call& call) {
   namespace net = zq::netgame::match;
   net::NetMatch& match = net_match(call);
   i32 tick = match.match->world.game_tick;
-  for (int count = call.next<int>(); count > 0; --count) {
+  int count = call.next<int>();
+  if (const auto given = record_of(call.rest()); !given.empty())
+    while (count-- > 0) net_match_send(match, 0, given);
+  for (; count > 0; --count) {
     net::RecordWriter record;
     std::tuple fields{net::Kind::unit_states, match.own_machine, tick += 30};
     std::apply(record, fields);
@@ -391,7 +396,7 @@ constexpr struct {
     {"timeout", [](const Call& c) { c.match().world.session.player_timeout = c.next<i32>(); }},
     {"refusals", [](const Call& c) { c.out << net_match(c).refused_records; }},
     {"forge", forge},  // the bytes of a record, for all others
-    {"flood", flood},  // COUNT
+    {"flood", flood},  // COUNT, then perhaps the bytes of a record
     {"noise", send_noise},
     {"slowest-frame", tell_slowest_frame},
     {"stage",
