@@ -36,6 +36,7 @@ void check_clock_and_resources(const ConsoleDriver& check) {
   const f32& own = world.players[world.local_player].metal;
   const f32& income = world.staging_blocks[world.players[computer].staging_block - 1].metal.produced;
   const f32 had = own, had_coming = income;
+  world.players[computer].metal = 0;  // or there is no room for a gift
   check.enter("+give ", +computer, " 100 metal");
   check.require(own == had - 100 && income > had_coming, "+give did not move 100 metal to the other player");
 }
