@@ -31,8 +31,9 @@ ResourceBlock* block_of(World& world, const Player& player, const Resource& reso
 void transfer(World& world, const Resource& resource, u8 from, u8 to, f32 amount, bool take, const ShareHost& host) {
   if (from >= player_count || to >= player_count) return;
   Player &sender = world.players[from], &receiver = world.players[to];
-  // What the receiver has no room for would be lost, so it stays with the giver.
-  const f32 room = receiver.*resource.storage - receiver.*resource.stored;
+  // What the receiver has no room for would be lost, so it stays with the giver. Before the first second of a match
+  // nobody's room is known.
+  const f32 storage = receiver.*resource.storage, room = storage > 0 ? storage - receiver.*resource.stored : amount;
   if (take) amount = std::min({amount, sender.*resource.stored, room});
   if (!(amount > 0)) return;  // less than nothing would be theft
   if (take) {
