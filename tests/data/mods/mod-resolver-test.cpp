@@ -226,6 +226,8 @@ TEST(ModResolver, WhatChangesNothingIsTold) {
        "zqmod.yaml:6:9: hacks.ai.attack-wave-size: " + own + "give it values of your own"},
       {"hacks: {units.ignore-null-death-record: true}\n",
        "zqmod.yaml:6:9: hacks.units.ignore-null-death-record: " + idle},
+      {"hacks: {ui.display-modes: {min-height-768: true, dx-warning: false}}\n",
+       "zqmod.yaml:6:50: hacks.ui.display-modes.dx-warning: " + idle},
       {"identity: {replay-network-version: [4, 4]}\n", "zqmod.yaml:6:12: identity.replay-network-version: " + idle},
       {"hacks: {ui.megamap: {}, intel.allied-los-sharing: {}, units.id-reuse-delay: {ticks: 3}}\n", ""},
       {"hacks: {units.id-reuse-delay: false}\n", ""},

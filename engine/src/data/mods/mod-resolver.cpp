@@ -13,6 +13,10 @@ namespace zqmod = formats::zqmod;
 using registry::Entry;
 
 constexpr std::size_t longest_id = 64;
+constexpr std::string_view idle_parameters[] = {
+    "limits.units-per-player.limits-screen-fallback", "limits.unit-types.partial-widening",
+    "recorder.bm-demo-recorder.cheat-notices", "recorder.bm-demo-recorder.weapon-id-patch",
+    "ui.display-modes.dx-warning"};
 constexpr const char* idle_entry = "is known, but nothing in this program asks for it, so it changes nothing";
 
 // Sections whose keys are entries of the registry, beside the hacks.
@@ -353,6 +357,9 @@ class Resolver {
         error(item.key.position, path, "is not a parameter of this rule");
         continue;
       }
+      const bool idle =
+          std::ranges::find(idle_parameters, dotted(entry.name, item.key.text)) != std::end(idle_parameters);
+      if (idle) warn(item.key.position, path, idle_entry);
       const auto i = static_cast<std::size_t>(place);
       read_value(registry::parameters_of(entry)[i], item, path, [&](Value value) { values[i] = std::move(value); });
     }
