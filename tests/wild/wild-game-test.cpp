@@ -71,19 +71,42 @@ TEST_F(WildGame, EveryMapPlays) {
   }
 }
 
+TEST_F(WildGame, FaultyUnitsAreNamed) {
+  const struct {
+    const char *unit, *fault;
+  } cases[] = {
+      {"WSPIN", "WSPIN: script tick: instruction budget exhausted\n"},
+      {"WMUTE", "WMUTE: weapon query requires COB instance\n"},
+  };
+  for (const auto& c : cases) {
+    const std::string stage = std::string("group A\nunit 0 ") + c.unit + " 40 0\n";
+    write_file(*home / "stage.txt", {stage.begin(), stage.end()});
+    EXPECT_TRUE(plays("--headless-check --match-ticks 60 --stage stage.txt")) << log;
+    EXPECT_THAT(log, testing::HasSubstr(c.fault));
+  }
+}
+
 TEST_F(WildGame, EveryMissionPlays) {
   const struct {
+    const char* campaign;
     int mission;
-    const char* what;
+    const char *map, *what;
   } cases[] = {
-      {0, "hardly any keys"},
-      {1, "a title"},
-      {2, "no briefing"},
-      {8, "no title, as the first"},
+      {"wild", 0, "WC0", "hardly any keys"},
+      {"wild", 1, "WC1", "a title"},
+      {"wild", 2, "WC2", "no briefing"},
+      {"wild", 3, "WC3", "a third player's unit"},
+      {"wild", 4, "WC4", "a unit of nobody"},
+      {"wild", 5, "WC5", "a condition for a unit with a digit"},
+      {"wild", 6, "WC6", "a limit of 0 units"},
+      {"wild", 7, "WC7", "the title of the second"},
+      {"wild", 8, "WC8", "no title, as the first"},
+      {"torn", 1, "CC03", "the one before it has no map"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    saves_and_goes_on("--campaign 'wild campaign' --mission " + std::to_string(c.mission));
+    saves_and_goes_on(std::string("--campaign '") + c.campaign + " campaign' --mission " + std::to_string(c.mission));
+    EXPECT_THAT(log, testing::HasSubstr(std::string("prepared for ") + c.map + " "));
   }
 }
 

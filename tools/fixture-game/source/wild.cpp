@@ -189,6 +189,11 @@ void add_odd_campaign(Game& game) {
   add(terse, "missionname=Wild;");
   add(terse, "");
   game.text("camps/Wild Campaign.tdf", campaign);
+  game.text("camps/Torn Campaign.tdf",
+            "[HEADER] { campaignside=CORE; }\n"
+            "[MISSION0] { missionfile=CC01.ota; missionname=Here; }\n"
+            "[MISSION1] { missionname=Nowhere; }\n"
+            "[MISSION2] { missionfile=CC03.ota; missionname=There; }\n");
 }
 
 // --- The rest ---
@@ -201,13 +206,19 @@ void change_music(Game& game) {
   game.loose.erase("music/replacement-kinds.txt");
 }
 
+std::size_t number_at(const Bytes& file, std::size_t at) {
+  return file[at] | file[at + 1] << 8 | file[at + 2] << 16 | static_cast<std::size_t>(file[at + 3]) << 24;
+}
+
+// Buttons that look the same whether they are pressed or not.
+void keep_first_frames(Bytes& sprites) {
+  for (std::size_t i = 0; i < number_at(sprites, 4); ++i) sprites[number_at(sprites, 12 + 4 * i)] = 1;
+}
+
 // Lets all frames of a file's first sequence be the first one.
 void share_frames(Bytes& sprites) {
-  const auto number = [&](std::size_t at) {
-    return sprites[at] | sprites[at + 1] << 8 | sprites[at + 2] << 16 | sprites[at + 3] << 24;
-  };
-  const auto sequence = static_cast<std::size_t>(number(12));
-  const std::size_t frames = number(sequence) & 0xFFFF, first = sequence + 40;
+  const std::size_t sequence = number_at(sprites, 12), first = sequence + 40;
+  const std::size_t frames = number_at(sprites, sequence) & 0xFFFF;
   for (std::size_t i = 1; i < frames; ++i) std::copy_n(&sprites[first], 4, &sprites[first + 8 * i]);
 }
 
@@ -220,6 +231,9 @@ void make_wild(Game& game) {
   add_odd_campaign(game);
   change_music(game);
   share_frames(game.packed.at("anims/fx.gaf"));
+  keep_first_frames(game.packed.at("anims/mainmenu.gaf"));
+  Bytes& wrecks = game.packed.at("features/corpses/fxwrecks.tdf");
+  wrecks = bytes(changed({wrecks.begin(), wrecks.end()}, "featuredead=FXHeap;", "featuredead=;"));
   scatter_names(game);  // last: the others change packed files
 }
 

@@ -96,21 +96,39 @@ UnitInstance::~UnitInstance() {
   unit_script::unit_script_detach(world, slot.legacy, &script->vm);
 }
 
-void UnitInstance::note(std::string_view context, std::string_view detail) {
-  if (!fault) return;
-  const u16 type = slot.legacy.type_index;
-  const std::string name = type < world.unit_def_count ? world.unit_defs[type].unit_name : "a unit";
-  fault->raise(name + ": " + std::string(context), detail);
+namespace {
+
+std::string type_name(const UnitInstance& unit) {
+  const u16 type = unit.slot.legacy.type_index;
+  return type < unit.world.unit_def_count ? unit.world.unit_defs[type].unit_name : "a unit";
 }
 
-bool UnitInstance::create() { return script && script->call_no_arguments("Create", true); }
+// A script doesn't know whose it is, so its faults are given the name here.
+template <class Run>
+bool run_by_name(UnitInstance& unit, Run run) {
+  MatchFault* const fault = unit.fault;
+  const bool told = !fault || fault->set;
+  const bool result = run(*unit.script);
+  if (told || !fault->set) return result;
+  const std::string text = fault->text;
+  if (text.starts_with(type_name(unit) + ": ")) return result;
+  fault->clear();
+  unit.note(text, {});
+  return result;
+}
+
+}  // namespace
+
+void UnitInstance::note(std::string_view context, std::string_view detail) {
+  if (fault) fault->raise(type_name(*this) + ": " + std::string(context), detail);
+}
+
+bool UnitInstance::create() {
+  return script && run_by_name(*this, [](ScriptInstance& own) { return own.call_no_arguments("Create", true); });
+}
 
 void UnitInstance::tick(i32 elapsed) {
-  const bool told = fault && fault->set;
-  if (!script || script->tick(elapsed) || !fault || told) return;
-  const std::string text = fault->text;  // the script doesn't know whose it is
-  fault->clear();
-  note(text, {});
+  if (script) run_by_name(*this, [elapsed](ScriptInstance& own) { return own.tick(elapsed); });
 }
 
 i32 UnitInstance::query_weapon_piece(u8 weapon) {
