@@ -63,9 +63,7 @@ void cd_recall_disc(DiscCache& cache, Mixer& mixer) {
   std::copy(data_disc_track_kinds.begin(), data_disc_track_kinds.end(), entries[0].kinds.begin());
   if (mixer.cd.track_count >= own_tracks) return;
   // The game's own list would leave a player's few songs without any for quiet times. These take turns.
-  for (std::size_t i = 0; i < kept_tracks(mixer.cd); ++i) {
-    entries[0].kinds[i] = static_cast<u8>((i + cd_first_track_is_data(mixer)) % 2);
-  }
+  for (std::size_t i = 0; i < kept_tracks(mixer.cd); ++i) entries[0].kinds[i] = i % 2 ? battle_music : calm_music;
 }
 
 }  // namespace zq::audio
