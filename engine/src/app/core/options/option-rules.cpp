@@ -243,6 +243,8 @@ void Rules::check_game_folders_and_mods() {
   refuse_if(options.choose_game_dir && options.unattended,
             "--choose-game-dir opens a dialog, which headless, check, benchmark, --frames and --snapshot runs never "
             "show");
+  refuse_if(options.check_saved_volumes && !options.preferences_file,
+            "--check-saved-volumes needs the --preferences-file of an earlier run with --check-options-volumes");
   refuse_if(options.check_mod_install && !given("--install-mod"),
             "--check-mod-install needs a package that is not there, as in --install-mod missing.zqmod");
   refuse_if(options.check_audio_routing &&

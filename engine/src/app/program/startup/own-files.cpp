@@ -24,11 +24,7 @@ fs::path make_folder() {
 
 OwnFiles::OwnFiles(Options& options, int argument_count, char** arguments) {
   const auto is_check = [](const char* word) { return std::string_view{word}.starts_with("--check-"); };
-  // What that one reads was stored by a run before.
-  if (options.preferences_file || options.check_saved_volumes ||
-      std::none_of(arguments, arguments + argument_count, is_check)) {
-    return;
-  }
+  if (options.preferences_file || std::none_of(arguments, arguments + argument_count, is_check)) return;
   folder_ = make_folder();
   options.preferences_file = folder_ / "preferences.conf";
   if (options.check_game_files && !options.data_dir) options.data_dir = folder_ / "data";
