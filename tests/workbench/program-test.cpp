@@ -66,6 +66,19 @@ TEST_F(WorkbenchProgram, ACaptureSequenceIsTheSameEachTime) {
   EXPECT_EQ(run({"--self-test", "a"}), 1);
 }
 
+TEST_F(WorkbenchProgram, AModsUnitIsShownByItsOwnModel) {
+  fs::create_directories(home / "mod/units");
+  std::ofstream{home / "mod/units/newpw.fbi"} << "[UNITINFO]\n{\n  Objectname=ARMPW;\n}\n";
+  const Words words = {"--unit", "newpw", "--snapshot-size", "64x64", "--snapshot", "new.png"};
+  EXPECT_EQ(run(words), 2);
+  Words with_mod = words;
+  with_mod.insert(with_mod.begin(), {"--mod-dir", home / "mod"});
+  ASSERT_EQ(run(with_mod), 0) << output;
+  std::string colours;
+  test::run("convert " + (home / "new.png").string() + " -format '%k' info:", &colours);
+  EXPECT_GT(std::stoi(colours), 20);
+}
+
 TEST_F(WorkbenchProgram, BadInputIsToldAndCrashesNothing) {
   const Words shot = {"--unit", "armpw", "--snapshot-size", "16x16", "--snapshot"};
   const auto with = [](Words words, const char* last) { return words.push_back(last), words; };

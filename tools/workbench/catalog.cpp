@@ -13,6 +13,7 @@
 #include "render/packs/photographic-environment.h"
 #include "render/packs/units/visual-pack.h"
 #include "render/visuals/unit-surfaces.h"
+#include "workbench/plain-visual.h"
 
 namespace kry::workbench {
 namespace {
@@ -79,6 +80,7 @@ struct Catalog::Impl {
         render::unit_model_identity(unit.key, content::digest_text(zq::base::sha256::digest_of(file)), *unit.model),
         [this](std::string_view key, std::string& error) { return materials.material(key, error); }, unit.error);
     if (!unit.visual && unit.error.empty()) unit.error = "no replacement visual";
+    if (!unit.visual) unit.plain = plain_visual(*unit.model);
 
     const auto script = read_optional(assets, "scripts/" + unit.key + ".cob");
     unit.script = formats::cob::parse_cob(script).value;

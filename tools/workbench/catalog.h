@@ -15,6 +15,7 @@ struct UnitModel {
   std::string key, name, description;
   std::shared_ptr<const zq::formats::objects3d::Model> model;
   std::shared_ptr<const render::UnitVisualModel> visual;
+  std::shared_ptr<const render::UnitVisualModel> plain;  // shown where there is no `visual`
   std::optional<zq::formats::cob::CobProgram> script;
   std::uint32_t max_damage = 0;
   std::string error;
