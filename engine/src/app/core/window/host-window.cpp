@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <limits>
 
+#include "platform/forms/loop.h"
+
 namespace zq::app {
 namespace {
 
@@ -119,7 +121,9 @@ bool switch_full_screen(SDL_Window* window, FullScreenSwitch& full_screen) {
 
 void keep_pointer_on_screen(SDL_Window* window) {
   if (window)
-    SDL_SetWindowMouseGrab(window, has_flag(window, SDL_WINDOW_FULLSCREEN) && has_flag(window, SDL_WINDOW_INPUT_FOCUS));
+    // A grab would also raise the game over the window menu and what that has opened.
+    SDL_SetWindowMouseGrab(window, has_flag(window, SDL_WINDOW_FULLSCREEN) &&
+                                       has_flag(window, SDL_WINDOW_INPUT_FOCUS) && !platform::forms::any_shown());
 }
 
 void release_pointer(SDL_Window* window) {
