@@ -305,6 +305,10 @@ TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
     for (i32 x = radar.x; x < radar.x + radar.width; ++x) {
       if (!radar_viewport_contains(*runtime, static_cast<f32>(x), static_cast<f32>(y))) continue;
       EXPECT_EQ(cursor_at({x, y}), hand) << "it can pull the view along";
+      ASSERT_TRUE(arm_match_command(*runtime, "MOVE", false));
+      EXPECT_EQ(cursor_at({x, y}), move);
+      click({x, y}, SDL_BUTTON_LEFT);
+      EXPECT_EQ(first_order(), data::mission_types::move_ground) << "the command holds there, too";
       return;
     }
   }

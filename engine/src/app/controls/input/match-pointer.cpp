@@ -96,6 +96,7 @@ bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
   if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
   World& world = runtime.match->world;
   const bool right = pointer.button == SDL_BUTTON_RIGHT;
+  if (!right && command_state(runtime).armed != ArmedCommand::none) return false;  // it is for what lies there
   const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
   if (!input::start_radar_scroll(world, right, on_view) && (right || !input::start_left_radar_scroll(world))) {
     return false;

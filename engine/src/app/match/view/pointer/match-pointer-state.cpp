@@ -74,9 +74,10 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
 // The pointer lies on the part of the radar that stands for the view, and could pull it along.
 bool grabs_radar(Runtime& runtime) {
   const PointerState& pointer = pointer_state(runtime);
-  return runtime.match && !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) &&
-         !outcome_title_shown(runtime) && !megamap_shown(runtime) && !pointer.dragged_unit &&
-         !hud_page(runtime).pressed && !unit_info_open(runtime) && !net_input_suspended(runtime) &&
+  return runtime.match && command_state(runtime).armed == ArmedCommand::none && !pointer.left.active &&
+         !pointer.right.active && !match_menu_shown(runtime) && !outcome_title_shown(runtime) &&
+         !megamap_shown(runtime) && !pointer.dragged_unit && !hud_page(runtime).pressed && !unit_info_open(runtime) &&
+         !net_input_suspended(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
          sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
 }
