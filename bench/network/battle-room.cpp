@@ -6,6 +6,7 @@
 #include "assets/store/asset-store.h"
 #include "netgame/session/connection.h"
 #include "netgame/session/session-lobby.h"
+#include "sim/match-runtime/session-records.h"
 #include "support/places.h"
 #include "support/player/machine.h"
 #include "ui/multiplayer/screen-host.h"

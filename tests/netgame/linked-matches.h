@@ -8,6 +8,7 @@
 #include "netgame/match/census.h"
 #include "netgame/match/net-match.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::test {
 

@@ -5,6 +5,7 @@
 
 #include "linked-matches.h"
 #include "netgame/match/inboxes.h"
+#include "sim/match-runtime/session-records.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 

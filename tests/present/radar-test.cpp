@@ -6,6 +6,7 @@
 #include "present/world/camera.h"
 #include "present/world/feature-plans.h"
 #include "present/world/radar-picture.h"
+#include "sim/match-runtime/world-view.h"
 #include "test-display.h"
 
 namespace zq::present::world_renderer {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "netgame/player-slots.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame {
 namespace {

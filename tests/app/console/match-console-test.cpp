@@ -25,6 +25,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/settings-state.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/effects/particles.h"
 #include "ui/engine-settings/settings.h"

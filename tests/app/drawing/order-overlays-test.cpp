@@ -10,6 +10,7 @@
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/selection/selected-units.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/world-view.h"
 
 using namespace zq;
 using namespace zq::app;

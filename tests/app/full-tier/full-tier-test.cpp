@@ -12,6 +12,7 @@
 #include "card-match.h"
 #include "checks/frames/presented-frames.h"
 #include "present/keyed-picture.h"
+#include "sim/match-runtime/world-view.h"
 #include "support/command.h"
 
 using namespace zq;

@@ -20,6 +20,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/world-view.h"
 
 using namespace zq;
 using namespace zq::app;

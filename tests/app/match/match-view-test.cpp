@@ -4,6 +4,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/view-shake.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "sim/match-runtime/world-view.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -23,6 +23,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "data/mods/mod-profile.h"
 #include "menu-match.h"
+#include "sim/match-runtime/world-view.h"
 #include "support/clipboard.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-kinds.h"

@@ -16,6 +16,7 @@
 #include "app/screens/saves/save-match.h"
 #include "checks/synthetic-clicks.h"
 #include "menu-match.h"
+#include "sim/match-runtime/world-view.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -10,6 +10,7 @@
 #include "native-match.h"
 #include "platform/forms/loop.h"
 #include "render/panel/panel-window.h"
+#include "sim/match-runtime/world-view.h"
 #include "support/hand.h"
 #include "support/virtual-display.h"
 #include "ui/dialogs/dialog-stack.h"

@@ -8,6 +8,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "control/documents.h"
 #include "native-match.h"
+#include "sim/match-runtime/world-view.h"
 #include "support/command.h"
 #include "support/programs/started-program.h"
 #include "ui/hud/health-bars.h"

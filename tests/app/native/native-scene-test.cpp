@@ -4,6 +4,7 @@
 #include "native-match.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/match-runtime/world-view.h"
 
 using namespace zq;
 using namespace zq::app;

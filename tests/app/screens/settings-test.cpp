@@ -24,6 +24,7 @@
 #include "audio/test-output.h"
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/png.h"
+#include "sim/match-runtime/world-view.h"
 #include "support/settings-parts.h"
 #include "ui/frontend-state/preferences.h"
 #include "ui/multiplayer/screen-host.h"

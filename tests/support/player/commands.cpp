@@ -25,6 +25,7 @@
 #include "network/relay/relay-client.h"
 #include "network/rooms/active-relay.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/screen-host.h"
 
 namespace zq::test {

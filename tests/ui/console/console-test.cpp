@@ -9,6 +9,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/hotkeys.h"
 
 using namespace zq;

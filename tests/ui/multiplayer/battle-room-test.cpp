@@ -3,6 +3,7 @@
 #include <set>
 
 #include "hub.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 
 using namespace zq;

@@ -7,6 +7,7 @@
 #include "checks/console/console-stats-check.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/features/feature-plots.h"
 
 namespace zq::app {

@@ -9,6 +9,7 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "present/world/debug-grid.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/sight/visibility-state.h"
 #include "ui/display-layout/layout-mapping.h"
 

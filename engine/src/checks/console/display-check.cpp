@@ -19,6 +19,7 @@
 #include "checks/console/console-driver.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/frontend-state/preferences.h"
 #include "ui/hud/game-time.h"
 

@@ -9,6 +9,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {

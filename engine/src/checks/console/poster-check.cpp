@@ -11,6 +11,7 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "platform/storage/files.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/messages.h"
 
 namespace zq::app {

@@ -10,6 +10,7 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

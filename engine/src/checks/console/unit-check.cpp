@@ -10,6 +10,7 @@
 #include "checks/console/console-driver.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/scenario/mission-units.h"
 
 namespace zq::app {

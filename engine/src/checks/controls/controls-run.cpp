@@ -22,6 +22,7 @@
 #include "base/scoped-value.h"
 #include "checks/headless/headless-match.h"
 #include "checks/hud/finished-structure.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app::controls_check {
 

@@ -21,6 +21,7 @@
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/messages.h"
 
 namespace zq::app {

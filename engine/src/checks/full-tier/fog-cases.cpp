@@ -9,6 +9,7 @@
 #include "base/scoped-value.h"
 #include "checks/full-tier/full-check.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

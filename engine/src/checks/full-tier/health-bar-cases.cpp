@@ -6,6 +6,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "base/scoped-value.h"
 #include "checks/full-tier/full-check.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {

@@ -8,6 +8,7 @@
 #include "app/match/battle-panels/board-paint.h"
 #include "checks/full-tier/full-check.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
 
 namespace zq::app {

@@ -7,6 +7,7 @@
 #include <ranges>
 #include <string>
 
+#include "base/scoped-value.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/persist/bank.h"
@@ -173,10 +174,13 @@ void print_saved_units(const Match& match) {
 
 void print_saved_features(const Match& match) {
   persist::Bank bank;
-  const auto world = std::make_unique<World>(match.world);
-  std::vector<MapPlot> plots = plots_in_view(match, *world);
-  world->plots = plots.data();
-  persist::save_write_features(*world, bank);
+  World& world = match.world;
+  const base::ScopedValue own_plots{world.plots, world.plots};
+  const base::ScopedValue own_width{world.scroll_width, world.scroll_width};
+  const base::ScopedValue own_height{world.scroll_height, world.scroll_height};
+  std::vector<MapPlot> plots = plots_in_view(match, world);
+  world.plots = plots.data();
+  persist::save_write_features(world, bank);
   std::array<std::size_t, 4> sequences{};  // burn, die, reclaim
   for (const Bytes record : records(bank, "Animating Features", animating_bytes)) ++sequences[record.back() & 3];
   const auto number = [&](const char* field) { return persist::bank_get_int(bank, field, 0); };

@@ -13,6 +13,7 @@
 #include "app/outside/network/network-play.h"
 #include "checks/console/console-driver.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/session-records.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/frontend/game-settings-sheet.h"
 #include "ui/hud/players/team-panels.h"

@@ -12,6 +12,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "checks/network/multiplayer-hands.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 

@@ -8,6 +8,7 @@
 #include "netgame/match/census.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 

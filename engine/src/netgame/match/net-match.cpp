@@ -6,6 +6,7 @@
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame::match {
 namespace {

@@ -4,6 +4,7 @@
 #include "base/game-loop.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame::match {
 namespace {

@@ -8,6 +8,7 @@
 #include "present/model/shadows/model-shadows.h"
 #include "present/sprites/depth-sprites.h"
 #include "present/sprites/sprite-drawing.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::present::model {
 namespace {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "present/world/radar-picture.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {

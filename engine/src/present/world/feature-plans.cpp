@@ -2,6 +2,7 @@
 
 #include "data/legacy-defs.h"
 #include "present/model/model-renderer.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 

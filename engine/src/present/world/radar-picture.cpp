@@ -7,6 +7,7 @@
 #include "present/lines.h"
 #include "present/rectangles.h"
 #include "present/sprites/sprite-drawing.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {

@@ -1,6 +1,8 @@
 #include "sim/match-runtime/legacy-records.h"
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/session-records.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq {
 
@@ -10,6 +12,15 @@ void put(i32 (&out)[3], const FixedVec3& v) { out[0] = v.x, out[1] = v.y, out[2]
 FixedVec3 vector(const i32 (&v)[3]) { return {v[0], v[1], v[2]}; }
 
 }  // namespace
+
+World::World()
+    : own_view(std::make_unique<WorldView>()),
+      own_session(std::make_unique<SessionRecord>()),
+      view(*own_view),
+      session(*own_session) {}
+
+World::World(World&&) noexcept = default;
+World::~World() = default;
 
 ProjectileImage encode_projectile(const Projectile& p) {
   ProjectileImage image{};

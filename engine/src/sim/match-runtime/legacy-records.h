@@ -2,12 +2,12 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <span>
 
+#include "base/geometry.h"
 #include "base/numbers.h"
 #include "data/side-def.h"
-#include "sim/match-runtime/session-records.h"
-#include "sim/match-runtime/world-view.h"
 
 namespace zq::sim::feature_runtime {
 struct PlacedFeature;
@@ -18,6 +18,8 @@ namespace zq {
 struct UnitDef;
 struct WeaponDef;
 struct FeatureDef;
+struct SessionRecord;
+struct WorldView;
 
 constexpr u8 no_player = 10;
 constexpr u32 player_count = 10;
@@ -169,6 +171,14 @@ static_assert(sizeof(PlayerSetupInfo) == 185 && offsetof(PlayerSetupInfo, player
               offsetof(PlayerSetupInfo, options) == 155 && offsetof(PlayerSetupInfo, map_hash) == 169 &&
               offsetof(PlayerSetupInfo, recorder_protocol) == 180);
 
+// How a player is connected. Ticks are those of the room's clock, thirty a second of real time.
+struct PlayerLink {
+  u32 join_tick = 0;
+  u32 machine_group = 0;  // 1 the host's machine, 0 none yet
+  u32 ping = 0;           // milliseconds
+  u32 last_heard_tick = 0;
+};
+
 struct Player {
   u32 active = 0;
   u8 controller = 0;  // 0 none, 1 human here, 2 computer here, 3 simulated on another machine
@@ -266,7 +276,15 @@ struct ProfileTimes {
   u32 window[9] = {}, running[9] = {};
 };
 
+// Bits of `World::tick_flags`.
+namespace game_flag {
+constexpr u8 network = 1, launched = 4;
+}
 struct World {
+  World();
+  World(World&&) noexcept;
+  ~World();
+
   i32 game_tick = 0;
 
   Unit* units = nullptr;
@@ -352,8 +370,11 @@ struct World {
   FixedVec3 pointer_position;
   u16 hover_unit = 0;
 
-  WorldView view;
-  SessionRecord session;
+  // What the screens and the network keep beside the match. Only who looks into it needs their headers.
+  std::unique_ptr<WorldView> own_view;
+  std::unique_ptr<SessionRecord> own_session;
+  WorldView& view;
+  SessionRecord& session;
 };
 using Game = World;
 

@@ -5,6 +5,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/effects/particles.h"

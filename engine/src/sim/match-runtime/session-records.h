@@ -5,18 +5,6 @@
 
 namespace zq {
 
-// How a player is connected. Ticks are those of the room's clock, thirty a second of real time.
-struct PlayerLink {
-  u32 join_tick = 0;
-  u32 machine_group = 0;  // 1 the host's machine, 0 none yet
-  u32 ping = 0;           // milliseconds
-  u32 last_heard_tick = 0;
-};
-
-// Bits of `World::tick_flags`.
-namespace game_flag {
-constexpr u8 network = 1, launched = 4;
-}
 // Bits of `SessionRecord::frontend_flags`.
 namespace frontend_flag {
 constexpr u8 room_changed = 1, from_launcher = 0x10;

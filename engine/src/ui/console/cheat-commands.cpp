@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
 
 namespace zq::ui::console {

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/console-host.h"
 #include "ui/services/command-table.h"
 

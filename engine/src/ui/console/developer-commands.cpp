@@ -4,6 +4,7 @@
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
 
 namespace zq::ui::console {

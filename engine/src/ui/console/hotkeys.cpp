@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sim/match-runtime/world-view.h"
 #include "ui/services/token-line.h"
 
 namespace zq::ui::console {

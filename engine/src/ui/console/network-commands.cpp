@@ -1,6 +1,7 @@
 #include "ui/console/network-commands.h"
 
 #include "base/ascii.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/console/commands.h"
 
 namespace zq::netgame::console {

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "base/ascii.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
 
 namespace zq::ui::console {

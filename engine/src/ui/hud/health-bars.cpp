@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::ui::hud {
 namespace {

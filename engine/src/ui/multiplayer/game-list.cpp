@@ -1,6 +1,7 @@
 // The list of games that were found, and the wait for the host of a launched one.
 #include <algorithm>
 
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/connection-screens.h"
 
 namespace zq::ui::frontend_multiplayer {

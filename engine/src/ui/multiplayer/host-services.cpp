@@ -12,6 +12,7 @@
 #include "data/definitions/units.h"
 #include "data/text-keys.h"
 #include "formats/ota.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

@@ -1,4 +1,5 @@
 // The screen on which a game is named, and how a session is hosted or joined.
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/connection-screens.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"

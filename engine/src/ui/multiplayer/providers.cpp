@@ -1,6 +1,7 @@
 // The first two screens: the kind of network, and the address of the game.
 #include <algorithm>
 
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/connection-screens.h"
 
 namespace zq::ui::frontend_multiplayer {

@@ -37,6 +37,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/engine-settings/settings.h"
 

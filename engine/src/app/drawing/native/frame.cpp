@@ -13,6 +13,7 @@
 #include "base/float-precision.h"
 #include "platform/environment.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

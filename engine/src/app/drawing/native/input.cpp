@@ -15,6 +15,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/apply-settings.h"
 #include "render/scene/terrain.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {

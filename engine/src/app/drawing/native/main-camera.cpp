@@ -8,6 +8,7 @@
 #include "render/cameras/battlefield-camera.h"
 #include "render/scene/terrain.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

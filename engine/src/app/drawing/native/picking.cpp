@@ -14,6 +14,7 @@
 #include "render/scene/placement.h"
 #include "render/scene/ray-hits.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

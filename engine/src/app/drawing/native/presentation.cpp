@@ -17,6 +17,7 @@
 #include "app/drawing/scene/match-scene.h"
 #include "base/scoped-value.h"
 #include "render/scene/quality.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -15,6 +15,7 @@
 #include "present/world/viewport.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

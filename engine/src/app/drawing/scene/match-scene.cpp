@@ -46,6 +46,7 @@
 #include "data/mods/mod-profile.h"
 #include "present/keyed-picture.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/speed.h"
 #include "ui/engine-settings/settings.h"
 

@@ -12,6 +12,7 @@
 #include "app/sound/sounds.h"
 #include "base/game-loop.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
 
 namespace zq::app {

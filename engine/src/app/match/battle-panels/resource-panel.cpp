@@ -19,6 +19,7 @@
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/battle-panels/status-panel.h"

@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/match/console/match-console.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/hotkeys.h"
 
 namespace zq::app {

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/hud/game-time.h"
 
 namespace zq::app {

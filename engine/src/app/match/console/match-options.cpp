@@ -4,6 +4,7 @@
 #include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/speed.h"
 
 namespace zq::app {

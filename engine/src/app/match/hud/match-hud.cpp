@@ -32,6 +32,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/screen-rendering.h"

@@ -25,6 +25,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/console/console.h"
 #include "ui/frontend-renderer/picture-drawing.h"

@@ -18,6 +18,7 @@
 #include "app/sound/music-host.h"
 #include "formats/pictures/gaf.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/console.h"
 
 namespace zq::app {

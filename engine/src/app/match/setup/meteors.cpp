@@ -12,6 +12,7 @@
 #include "data/data-warnings.h"
 #include "data/text-keys.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::app {
 namespace {

@@ -34,6 +34,7 @@
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -21,6 +21,7 @@
 #include "data/mods/mod-profile.h"
 #include "present/world/fog-grid.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/display-layout/layout-mapping.h"
 

@@ -12,6 +12,7 @@
 #include "app/screens/saves/save-match.h"
 #include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {

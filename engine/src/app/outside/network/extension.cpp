@@ -20,6 +20,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/hud/players/team-panels.h"
 #include "ui/multiplayer/screen-host.h"
 

@@ -11,6 +11,7 @@
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::app {
 namespace {

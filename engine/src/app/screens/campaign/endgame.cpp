@@ -31,6 +31,7 @@
 #include "formats/decoded.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/campaign/lettering.h"
 #include "ui/campaign/score-drawing.h"

@@ -20,6 +20,7 @@
 #include "data/languages.h"
 #include "present/world/camera.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "ui/campaign/unit-availability.h"

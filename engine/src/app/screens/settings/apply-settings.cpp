@@ -42,6 +42,7 @@
 #include "audio/music/music-host.h"
 #include "base/ascii.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {

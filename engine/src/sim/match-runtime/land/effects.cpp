@@ -6,6 +6,7 @@
 #include "formats/pictures/gaf.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "sim/match-runtime/session-records.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 

@@ -5,6 +5,7 @@
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"

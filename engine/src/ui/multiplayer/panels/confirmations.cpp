@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/seating.h"

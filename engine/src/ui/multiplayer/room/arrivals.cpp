@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "netgame/machine-groups.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"

@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "netgame/machine-groups.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/recorder-lines.h"
 #include "ui/multiplayer/room/teams.h"

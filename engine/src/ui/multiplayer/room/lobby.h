@@ -16,6 +16,7 @@
 #include "netgame/recorder-base.h"
 #include "netgame/recorder-messages.h"
 #include "netgame/wire-rules.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/launch-block.h"
 #include "ui/multiplayer/room/unit-sync.h"
 

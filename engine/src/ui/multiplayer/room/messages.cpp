@@ -1,6 +1,7 @@
 #include "ui/multiplayer/room/messages.h"
 
 #include "netgame/machine-groups.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/seating.h"
 #include "ui/multiplayer/room/teams.h"
 

@@ -1,6 +1,7 @@
 // Entering the battle room: the options that it starts with, and the sliders by which the host changes three of them.
 #include <algorithm>
 
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/room/teams.h"

@@ -4,6 +4,7 @@
 #include "base/game-loop.h"
 #include "data/campaigns/campaign.h"
 #include "netgame/unit-checksums.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"

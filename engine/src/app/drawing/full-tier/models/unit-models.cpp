@@ -1,6 +1,7 @@
 // A unit with what it carries, put together as the processor does it from the picture that it keeps of the unit.
 #include "app/drawing/full-tier/models/emitter.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app::full {
 namespace {

@@ -11,6 +11,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "render/scene/quality.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {

@@ -2,6 +2,7 @@
 
 #include "app/drawing/native/state.h"
 #include "render/packs/transparent-colours.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

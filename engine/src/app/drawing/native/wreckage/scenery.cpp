@@ -7,6 +7,7 @@
 #include "app/drawing/scene/match-models.h"
 #include "data/legacy-defs.h"
 #include "render/scene/placement.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -21,6 +21,7 @@
 #include "present/pictures/bmp-strips.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -18,6 +18,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/simulation-state.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/orders/selection/gameplay-input.h"
 

@@ -12,6 +12,7 @@
 #include "app/screens/settings/settings-state.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection.h"
 
 namespace zq::app {

@@ -9,6 +9,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "present/world/camera.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -6,6 +6,7 @@
 #include "app/outside/director/mode.h"
 #include "present/world/camera.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 

@@ -14,6 +14,7 @@
 #include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/engine-settings/settings-keys.h"
 #include "ui/multiplayer/frontend-states.h"
 #include "ui/multiplayer/screen-drawing.h"

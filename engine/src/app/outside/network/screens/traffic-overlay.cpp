@@ -7,6 +7,8 @@
 #include "app/match/hud/extension-overlay.h"
 #include "netgame/session/traffic-stats.h"
 #include "present/world/overlay-raster.h"
+#include "sim/match-runtime/session-records.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/console.h"
 
 namespace zq::app {

@@ -5,6 +5,7 @@
 
 #include "app/core/extensions/extension.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "sim/match-runtime/session-records.h"
 
 namespace zq::app {
 namespace {

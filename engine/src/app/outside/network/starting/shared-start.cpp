@@ -21,6 +21,7 @@
 #include "data/legacy-defs.h"
 #include "netgame/team-rules.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/screen-host.h"
 
