@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "audio/sound-registry.h"
+#include "base/measures.h"
 
 namespace zq::audio::game_audio {
 namespace {
 
-constexpr u32 ticks_a_second = 30;
 constexpr u32 random_range = 32'768;
 constexpr u32 novelty_seconds = 8;  // the first of the two sounds comes in one of so many
 

@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/program/play.h"
+#include "base/measures.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -25,7 +26,6 @@ void hand_over(Options& options) {
 }  // namespace
 
 bool play_showcase(Runtime& runtime, const std::function<void()>& direct) {
-  constexpr i32 ticks_a_second = 30;
   const i32 last_tick = runtime.match->world.game_tick + runtime.options.showcase_seconds * ticks_a_second;
   return play_while(runtime, [&] {
     if (!runtime.match || runtime.match->outcome || runtime.match->world.game_tick >= last_tick) return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/data-layout.h"
 #include "data/data-warnings.h"
 #include "data/definitions/categories.h"
@@ -262,7 +263,6 @@ void read_categories(const TextKeys& keys, CategoryRegistry& registry, UnitDef& 
 }
 
 void measure_box(const TextKeys& keys, UnitStats& unit) {
-  constexpr i32 half_plot = 8 << 16;
   if (is_independent(keys)) unit.model_height = keys.scaled<i32>("gameplaymodelheight", fixed);
   unit.box_max_x = half_plot * unit.footprint_x;
   unit.box_max_z = half_plot * unit.footprint_z;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/data-layout.h"
 #include "data/data-warnings.h"
 #include "data/definitions/files.h"
@@ -13,9 +14,8 @@ namespace {
 
 namespace tdf = formats::tdf;
 
-constexpr f64 ticks_per_second = 30;
-constexpr f64 speed_per_tick = 65536 / ticks_per_second;
-constexpr f64 acceleration_per_tick = speed_per_tick / ticks_per_second;
+constexpr f64 speed_per_tick = 65536.0 / ticks_a_second;
+constexpr f64 acceleration_per_tick = speed_per_tick / ticks_a_second;
 constexpr f64 degree = 3.14159265358979323846 / 180;
 constexpr std::size_t longest_asset_name = 63;
 
@@ -40,20 +40,20 @@ WeaponDef read_weapon(const tdf::Block* section, u8 id) {
   def.range = keys.whole<i32>("range", 32767);
   def.coverage = keys.whole<i32>("coverage");
   def.area_of_effect = keys.whole<u16>("areaofeffect");
-  def.reload_ticks = keys.scaled<u16>("reloadtime", ticks_per_second);
-  def.burst_rate_ticks = keys.scaled<u16>("burstrate", ticks_per_second);
-  def.weapon_timer_ticks = keys.scaled<u16>("weapontimer", ticks_per_second);
-  def.flight_time_ticks = keys.scaled<u16>("flighttime", ticks_per_second);
-  def.hold_time_ticks = keys.scaled<u16>("holdtime", ticks_per_second);
-  def.duration_ticks = keys.scaled<u16>("duration", ticks_per_second);
-  def.random_decay_ticks = keys.scaled<u16>("randomdecay", ticks_per_second);
-  def.smoke_delay_ticks = keys.scaled<u16>("smokedelay", ticks_per_second);
-  def.shake_duration_ticks = keys.scaled<i32>("shakeduration", ticks_per_second);
+  def.reload_ticks = keys.scaled<u16>("reloadtime", ticks_a_second);
+  def.burst_rate_ticks = keys.scaled<u16>("burstrate", ticks_a_second);
+  def.weapon_timer_ticks = keys.scaled<u16>("weapontimer", ticks_a_second);
+  def.flight_time_ticks = keys.scaled<u16>("flighttime", ticks_a_second);
+  def.hold_time_ticks = keys.scaled<u16>("holdtime", ticks_a_second);
+  def.duration_ticks = keys.scaled<u16>("duration", ticks_a_second);
+  def.random_decay_ticks = keys.scaled<u16>("randomdecay", ticks_a_second);
+  def.smoke_delay_ticks = keys.scaled<u16>("smokedelay", ticks_a_second);
+  def.shake_duration_ticks = keys.scaled<i32>("shakeduration", ticks_a_second);
   def.shake_magnitude = keys.whole<i32>("shakemagnitude");
   def.energy_per_shot = keys.real("energypershot");
   def.metal_per_shot = keys.real("metalpershot");
   def.edge_effectiveness = keys.real("edgeeffectiveness");
-  def.turn_rate = keys.scaled<u16>("turnrate", 1 / ticks_per_second);
+  def.turn_rate = keys.scaled<u16>("turnrate", 1.0 / ticks_a_second);
   def.burst = keys.whole<u16>("burst");
   def.spray_angle = keys.whole<u16>("sprayangle");
   def.accuracy = keys.whole<u16>("accuracy");

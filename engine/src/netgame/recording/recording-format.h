@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "base/measures.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::session::demo {
@@ -17,7 +18,6 @@ inline constexpr char recording_signature[] = "BM Demo";
 inline constexpr u8 usual_header_version = 5;
 inline constexpr u8 compressed_flag = 1;
 inline constexpr u64 max_recording_bytes = u64{1} << 30;  // packed or not
-inline constexpr u32 ticks_a_second = 30;
 inline constexpr std::size_t longest_map_name = 127;
 
 enum class FrameKind : u8 {

@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/measures.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
@@ -15,7 +16,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr i32 whole = 65536, plot_size = 16;
+constexpr i32 whole = 65536;
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 

@@ -10,8 +10,6 @@ namespace {
 
 constexpr u32 step_milliseconds = 15;
 constexpr i32 normal_speed = 10;
-constexpr i32 ticks_per_second = 30;
-
 std::string with_sign(i32 number) { return (number < 0 ? "" : "+") + std::to_string(number); }
 
 }  // namespace

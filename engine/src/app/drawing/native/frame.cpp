@@ -11,6 +11,7 @@
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/selected-map.h"
 #include "base/float-precision.h"
+#include "base/measures.h"
 #include "platform/environment.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
@@ -91,7 +92,7 @@ void update_camera(Runtime& runtime, MainCamera& view) {
 }
 
 void update_clock(const Runtime& runtime, MetalState& state) {
-  constexpr f64 ticks_a_second = 30, sky_period = 4096;  // seconds; a float stays exact enough below it
+  constexpr f64 sky_period = 4096;  // seconds; a float stays exact enough below it
   const i32 tick = runtime.match->world.game_tick;
   state.scene.tick = static_cast<u64>(tick);
   state.models.cinematic_clock = std::max(0.0, (tick - 1 + f64{runtime.state.tick_alpha}) / ticks_a_second);

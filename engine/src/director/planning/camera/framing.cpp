@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include "base/measures.h"
+
 namespace zq::media::director::planning {
 namespace {
 
@@ -60,7 +62,7 @@ PlannedView whole_map(const Stage& stage) {
 }
 
 PlannedView limit_zoom(const Stage& stage, const PlannedView& from, const PlannedView& to, u32 ticks) {
-  constexpr i64 percent_a_second = 50, ticks_a_second = 30;
+  constexpr i64 percent_a_second = 50;
   const i64 factor = 100 + ticks * percent_a_second / ticks_a_second;
   const i64 low = ceil_div(from.height * 100, factor), high = std::max(factor * from.height / 100, low);
   return clamp_planned(stage, {to.x2, to.y2, std::clamp(to.height, low, high)});

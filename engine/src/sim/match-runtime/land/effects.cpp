@@ -1,6 +1,7 @@
 // Match: sounds and effects. They show what happens and never change it.
 #include <algorithm>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "formats/pictures/gaf.h"
@@ -16,7 +17,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr i32 whole = 65536, plot_size = 16;
+constexpr i32 whole = 65536;
 constexpr u32 smoke_layer = 9, nano_layer = 6;
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }

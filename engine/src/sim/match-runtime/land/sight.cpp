@@ -1,6 +1,7 @@
 // Sight in a match: who sees which place, and which unit.
 #include <algorithm>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/match.h"
@@ -13,7 +14,7 @@ using unit_activation::cloaked;
 
 constexpr u8 fog_valid = 8;      // of the world's sight rules
 constexpr u8 refill_mapped = 4;  // of its redraw flags
-constexpr i32 plot = 16 * 65536;
+
 constexpr const char* no_type_or_owner = "sight stamp requires the unit's type and owner";
 
 using StampUnit = void (*)(zq::Unit&, const UnitDef&, const zq::Player&, const visibility_state::SightContext&);
@@ -74,8 +75,8 @@ bool Match::point_seen_by(u8 player, const FixedVec3& point) {
 }
 
 bool Match::cell_or_footprint_corner_visible(u8 player, i32 column, i32 row, i32 width, i32 depth, i32 height) {
-  return point_visible(player, {column * plot, height * 65536, row * plot}) ||
-         point_visible(player, {(column + width) * plot, height * 65536, (row + depth) * plot});
+  return point_visible(player, {column * fixed_plot, height * 65536, row * fixed_plot}) ||
+         point_visible(player, {(column + width) * fixed_plot, height * 65536, (row + depth) * fixed_plot});
 }
 
 // --- Units ---

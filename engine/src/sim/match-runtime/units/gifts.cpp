@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
@@ -34,7 +35,6 @@ void Match::share_gift_unit(u16 unit, u8 player) {
 }
 
 SharedGift Match::end_share_gift() {
-  constexpr i32 ticks_per_second = 30;
   if (!structure_gifts || structure_gifts->sharing.empty()) return {};
   const auto& rule = inputs.rules.sharing_structure_gift_rate_limit;
   const auto gifts = std::exchange(structure_gifts->sharing, {});
@@ -43,7 +43,7 @@ SharedGift Match::end_share_gift() {
     return {.given = static_cast<u16>(give_structure_batch(gifts))};
   }
   const u32 deferred = defer_structure_gifts(*structure_gifts, world.game_tick + rule.defer_ticks, gifts);
-  return {.given = 0, .deferred = static_cast<u16>(deferred), .seconds = rule.defer_ticks / ticks_per_second};
+  return {.given = 0, .deferred = static_cast<u16>(deferred), .seconds = rule.defer_ticks / ticks_a_second};
 }
 
 void Match::give_due_structure_gifts() {

@@ -1,5 +1,6 @@
 // Motion: scripts drive the joints of pieces.
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "sim/models/physics/articulation-poses.h"
 
 namespace zq::sim::model_runtime {
@@ -8,7 +9,6 @@ using namespace rigid_dynamics;
 
 namespace {
 
-constexpr i64 ticks_per_second = 30;
 constexpr u32 rotation_x = 3;  // joint axes: translation x, y, z, rotation x, y, z
 
 enum Opcode : u32 {
@@ -55,7 +55,7 @@ struct Command {
   bool synced = false, immediate = false;
 };
 
-i32 per_tick(i32 value, i32 time_scale) { return static_cast<i32>(i64{value} * time_scale / ticks_per_second); }
+i32 per_tick(i32 value, i32 time_scale) { return static_cast<i32>(i64{value} * time_scale / ticks_a_second); }
 
 void command_move(ArticulationMotorState& motor, u32 axis, const Command& c, i32 speed) {
   motor.move_target[axis] = c.value;
@@ -132,12 +132,12 @@ void advance_turn(const Instance& instance, ArticulationMotorState& motor, u32 a
   i64 speed = 0;
   if (motor.spinning[axis]) {
     angle += step;
-    speed = angle_word_to_radians(static_cast<i32>(step * ticks_per_second));
+    speed = angle_word_to_radians(static_cast<i32>(step * ticks_a_second));
   } else if (!held || !motor.turn_synced[axis]) {
     angle = turned_towards(angle, motor.turn_target[axis], step);
   }
   if (!motor.spinning[axis] && angle != motor.turn_target[axis]) {
-    speed = angle_word_to_radians(static_cast<i32>(static_cast<i16>(angle - before) * ticks_per_second));
+    speed = angle_word_to_radians(static_cast<i32>(static_cast<i16>(angle - before) * ticks_a_second));
   }
   if (instance.balance_mode && motor.turn_synced[axis] && angle != before) motor.moving = 1;
   target.angular_velocity[axis] = axis == 0 ? -speed : speed;
@@ -213,7 +213,7 @@ bool Instance::physical_motion(u32 piece, u32 axis, u32 opcode, i32 value, i32 s
                              ? si_velocity_to_world(articulation_profile.instant_move_speed, articulation_profile.scale)
                              : command.speed;
   const i32 turn_speed =
-      immediate ? static_cast<i32>(radians_to_angle_word(articulation_profile.instant_turn_speed) / ticks_per_second)
+      immediate ? static_cast<i32>(radians_to_angle_word(articulation_profile.instant_turn_speed) / ticks_a_second)
                 : command.speed;
   ArticulationMotorState& motor = motor_states[piece];
 
@@ -350,7 +350,7 @@ bool Instance::prepare_articulation() {
       }
       if (motor.orientation_valid && articulation_profile.balance_enabled) {
         target.rotation = orientation_slew(motor.target_orientation, target.rotation,
-                                           articulation_profile.instant_turn_speed / ticks_per_second);
+                                           articulation_profile.instant_turn_speed / ticks_a_second);
         target.angular_velocity = {};
       }
     }

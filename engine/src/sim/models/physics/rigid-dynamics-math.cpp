@@ -5,13 +5,14 @@
 
 #include "base/exact/trigonometry.h"
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "sim/models/physics/rigid-dynamics-rotations.h"
 
 namespace zq::sim::rigid_dynamics {
 
 namespace {
 
-constexpr i64 ticks_per_second = 30, two_pi = 411775;  // 16.16
+constexpr i64 two_pi = 411775;  // 16.16
 constexpr i64 least = std::numeric_limits<i32>::min(), most = std::numeric_limits<i32>::max();
 
 i32 clamped(i64 value) { return static_cast<i32>(std::clamp(value, least, most)); }
@@ -64,13 +65,13 @@ i32 metres_to_world(i64 length, WorldScale scale) {
   return clamped(length * scale);
 }
 
-i64 world_velocity_to_si(i32 speed, WorldScale scale) { return scale > 0 ? speed * ticks_per_second / scale : 0; }
+i64 world_velocity_to_si(i32 speed, WorldScale scale) { return scale > 0 ? i64{speed} * ticks_a_second / scale : 0; }
 
 i32 si_velocity_to_world(i64 speed, WorldScale scale) {
-  const i64 whole = speed / ticks_per_second, rest = speed % ticks_per_second;
+  const i64 whole = speed / ticks_a_second, rest = speed % ticks_a_second;
   i32 answer = 0;
   if (scale <= 0 || too_far(whole, scale, answer)) return answer;
-  return clamped(whole * scale + rest * scale / ticks_per_second);
+  return clamped(whole * scale + rest * scale / ticks_a_second);
 }
 
 // --- Angles ---

@@ -1,6 +1,7 @@
 // Steps: forces, contacts and one tick of time.
 #include <exception>
 
+#include "base/measures.h"
 #include "sim/models/physics/rigid-dynamics-world.h"
 
 namespace zq::sim::rigid_dynamics {
@@ -166,7 +167,6 @@ bool World::reset_body(u32 body, const BodyState& state) {
 }
 
 bool World::move_kinematic(u32 body, const Vector& position, const Quaternion& rotation) {
-  constexpr i64 ticks_per_second = 30;
   Impl& world = *impl_;
   const Impl::BodyEntry* entry = world.live_body(body);
   if (!entry || entry->motion != Motion::kinematic || !within(position, farthest) || !valid_rotation(rotation)) {
@@ -175,7 +175,7 @@ bool World::move_kinematic(u32 body, const Vector& position, const Quaternion& r
   const BodyState now = world.state_of(body);
   const i64 bound = entry->profile.max_linear_speed;
   Vector speed;
-  for (u32 i = 0; i < 3; ++i) speed[i] = (position[i] - now.position[i]) * ticks_per_second;
+  for (u32 i = 0; i < 3; ++i) speed[i] = (position[i] - now.position[i]) * ticks_a_second;
   const FloatVector v = to_float(speed);
   const f32 most = to_float(bound);
   if (!within(speed, bound) || dot(v, v) > most * most) {
@@ -183,7 +183,7 @@ bool World::move_kinematic(u32 body, const Vector& position, const Quaternion& r
   }
   const f32 cosine = std::fabs(normalised(product(to_float(rotation), conjugated(to_float(now.rotation)))).w);
   const f32 angle = cosine < 1 ? 2 * arc_cosine(cosine) : 0;
-  if (angle * ticks_per_second > to_float(entry->profile.max_angular_speed)) {
+  if (angle * ticks_a_second > to_float(entry->profile.max_angular_speed)) {
     return world.refuse("Kinematic reference motion exceeds its angular speed bound");
   }
   world.run(J_BodyInterface_MoveKinematic_4, world.body_interface, world.body_id(entry->id), world.vector(0, position),

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/health-host.h"
@@ -26,7 +27,6 @@ constexpr u32 all_weapons = 3;
 constexpr u8 building = 8, in_build_stance = 1;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
 constexpr u32 standing_orders = 0xFu << unit_state::move_order_shift;
-constexpr i32 half_plot = 8 * 65536, plot_mask = (1 << 20) - 1;
 
 // Half the diagonal of a footprint, in world units.
 i32 footprint_reach(i32 width, i32 depth) {
@@ -155,7 +155,9 @@ u32 TickHost::GroundMissions::building_build() {
 // --- Mobile builders ---
 
 u32 TickHost::GroundMissions::approach_site(i16 width, i16 depth) {
-  const auto corner = [](i32 middle, i16 plots) { return (middle - plots * half_plot + half_plot) & ~plot_mask; };
+  const auto corner = [](i32 middle, i16 plots) {
+    return (middle - plots * half_plot + half_plot) & ~(fixed_plot - 1);
+  };
   const i32 x = corner(runtime.position.x, width), z = corner(runtime.position.z, depth);
   runtime.position.x = x + width * half_plot;
   runtime.position.z = z + depth * half_plot;

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -17,7 +18,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 constexpr u8 in_build_stance = 1;
-constexpr i32 half_plot = 8 * 65536;
 
 i32 first_plot(i32 middle, i16 plots) { return (middle - plots * half_plot + half_plot) >> 20; }
 

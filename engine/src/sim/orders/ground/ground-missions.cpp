@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
@@ -28,7 +29,6 @@ using Missions = TickHost::GroundMissions;
 
 constexpr u32 sound_ok = 5;
 constexpr u32 most_removed_orders = 256;
-constexpr i32 plot_size = 16;  // world units
 
 using Step = u32 (Missions::*)();
 

@@ -6,6 +6,7 @@
 
 #include "base/game-math.h"
 #include "base/little-endian.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/models/physics/wide-products.h"
 
@@ -18,7 +19,6 @@ using base::game_math::square_root;
 namespace {
 
 constexpr i64 one = 65536, greatest_force = one * 1000000000, greatest_gain = 1000000000, farthest_offset = 1ll << 31;
-constexpr i64 ticks_per_second = 30;
 constexpr f64 tick = 1.0 / 30, fixed_one = 65536.0;
 
 struct Push {
@@ -102,7 +102,7 @@ i64 wanted_torque(const DriveController& drive, i64 error, i64 fastest_turn, i64
   }
   torque = std::clamp(torque, -profile.max_torque, profile.max_torque);
   if (profile.torque_rate == 0) return torque;
-  const i64 change = profile.torque_rate / ticks_per_second;
+  const i64 change = profile.torque_rate / ticks_a_second;
   return std::clamp(torque, drive.state.torque - change, drive.state.torque + change);
 }
 
@@ -222,7 +222,7 @@ bool DriveController::reset(Unit& unit, Movement& movement, bool keep_velocity) 
     to.linear_velocity = {world_velocity_to_si(movement.velocity.x, scale),
                           world_velocity_to_si(movement.velocity.y, scale),
                           world_velocity_to_si(movement.velocity.z, scale)};
-    to.angular_velocity[1] = angle_word_to_radians(movement.turn_step) * ticks_per_second;
+    to.angular_velocity[1] = angle_word_to_radians(movement.turn_step) * ticks_a_second;
   }
   if (!world->reset_body(body, to)) return false;
   state = {};
@@ -262,10 +262,10 @@ bool DriveController::prepare(Unit& unit, Movement& movement, i32 speed_cap, i16
   force = limited(force, braking ? profile.brake_force : profile.drive_force);
   if (profile.force_rate != 0) {
     const Push change =
-        limited({force.x - state.force_x, force.z - state.force_z}, profile.force_rate / ticks_per_second);
+        limited({force.x - state.force_x, force.z - state.force_z}, profile.force_rate / ticks_a_second);
     force = {state.force_x + change.x, state.force_z + change.z};
   }
-  const i64 fastest_turn = angle_word_to_radians(movement.turn_rate) * ticks_per_second;
+  const i64 fastest_turn = angle_word_to_radians(movement.turn_rate) * ticks_a_second;
   const i64 torque = wanted_torque(*this, angle_word_to_radians(heading_error), fastest_turn, at.angular_velocity[1]);
   if (!world->apply_force(body, {force.x, 0, force.z}) || !world->apply_torque(body, {0, torque, 0})) return false;
 

@@ -3,16 +3,15 @@
 #include <cstdlib>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "sim/orders/routes/ground-orders.h"
 
 namespace zq::sim::ground_orders {
 
 namespace {
 
-constexpr i32 plot = 1 << 20, half_plot = 1 << 19;
-
 i16 origin_cell(i32 position, i16 plots) { return static_cast<i16>((position - plots * half_plot + half_plot) >> 20); }
-i32 cell_centre(i32 cell, i16 plots) { return cell * plot + plots * half_plot; }
+i32 cell_centre(i32 cell, i16 plots) { return cell * fixed_plot + plots * half_plot; }
 
 i32 squared_cells(i32 radius) { return radius / 16 * (radius / 16); }
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/orders/routes/drive-controller.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -56,8 +57,7 @@ Origin footprint_origin(const Unit& unit, i32 x, i32 z) {
 
 // As near to the new place as the unit gets without leaving its plots.
 i32 stay_on(i16 origin, i16 plots, i32 position) {
-  constexpr i32 half_plot = 524288;
-  const i32 middle = origin * 1048576 + plots * half_plot;
+  const i32 middle = origin * fixed_plot + plots * half_plot;
   return std::clamp(position, middle - (half_plot - 1), middle + (half_plot - 1));
 }
 

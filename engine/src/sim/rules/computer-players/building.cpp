@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/tdf.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -17,7 +18,6 @@ namespace {
 
 constexpr i32 plot_units = 16;
 constexpr u32 longest_build_list = 1024;
-constexpr i32 half_plot = 0x80000;
 
 bool plays(const World& world, u8 player) {
   return world.players[player].active != 0 && world.players[player].controller == controller::computer;
@@ -306,7 +306,7 @@ class SiteSearch {
   }
 
   FixedVec3 middle(const Site& site, i32 height) const {
-    return {site.column * 0x100000 + width_ * half_plot, height, site.row * 0x100000 + depth_ * half_plot};
+    return {site.column * fixed_plot + width_ * half_plot, height, site.row * fixed_plot + depth_ * half_plot};
   }
 
  private:

@@ -1,6 +1,7 @@
 // Meteors: showers and where they fall.
 #include <cstring>
 
+#include "base/measures.h"
 #include "base/numbers.h"
 #include "data/legacy-defs.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -11,7 +12,6 @@ namespace zq::sim::world_environment {
 namespace {
 
 constexpr i32 fall_ticks = 90, fall_speed = 15;  // world units per tick
-constexpr i32 plot = 0x100000;
 
 i32 ticks(f64 value) { return static_cast<i32>(trunc_i64(value)); }
 i32 draw(const MeteorHost& host) { return host.random ? host.random(host.user_data) : 0; }
@@ -19,12 +19,12 @@ i32 draw_below(const MeteorHost& host, i32 bound) { return bound * draw(host) / 
 
 void drop_meteor(const MeteorState& state, const MeteorHost& host) {
   const i32 columns = state.target_column - state.start_column, rows = state.target_row - state.start_row;
-  const FixedVec3 velocity{columns * plot / fall_ticks, -fall_speed * 65536, rows * plot / fall_ticks};
+  const FixedVec3 velocity{columns * fixed_plot / fall_ticks, -fall_speed * 65536, rows * fixed_plot / fall_ticks};
   const i32 distance = draw_below(host, state.radius) * 65536;
   const u16 angle = static_cast<u16>(2 * draw(host));
-  const FixedVec3 position{state.start_column * plot - unit_movement::sine_scaled(angle, distance),
+  const FixedVec3 position{state.start_column * fixed_plot - unit_movement::sine_scaled(angle, distance),
                            fall_ticks * fall_speed * 65536,
-                           state.start_row * plot - unit_movement::cosine_scaled(angle, distance)};
+                           state.start_row * fixed_plot - unit_movement::cosine_scaled(angle, distance)};
   if (host.launch) host.launch(host.user_data, state.weapon, position, velocity);
 }
 

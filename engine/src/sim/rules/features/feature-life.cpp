@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/measures.h"
 #include "sim/match-runtime/session-records.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
@@ -182,8 +183,7 @@ void start_feature_sequence(World& world, const FeatureHost& host, i32 column, i
 }
 
 bool reclaim_feature(World& world, const FeatureHost& host, Unit& unit, const FixedVec3& position) {
-  constexpr i32 plot_size = 1 << 20;
-  const i32 column = position.x / plot_size, row = position.z / plot_size;
+  const i32 column = position.x / fixed_plot, row = position.z / fixed_plot;
   if (!in_map(world, column, row)) return false;
   const auto place = anchor_place(world, place_of(world, column, row));
   const FeatureDef* const def = place ? definition_of(world, world.plots[*place].feature) : nullptr;

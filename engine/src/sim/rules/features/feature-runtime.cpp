@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/features/feature-plots.h"
 
@@ -11,7 +12,6 @@ namespace zq::sim::feature_runtime {
 
 namespace {
 
-constexpr i32 plot_size = 1 << 20, half_plot = plot_size / 2;  // 16.16
 constexpr u8 no_owner = 10;
 
 i32& list_head(World& world, FeatureList list) {
@@ -131,7 +131,7 @@ i32 mean_plot_height(const World& world, i32 x, i32 z) {
 }
 
 FixedVec3 feature_center(const World& world, i32 column, i32 row, const FeatureDef& def) {
-  const i32 x = column * plot_size + def.footprint_x * half_plot, z = row * plot_size + def.footprint_z * half_plot;
+  const i32 x = column * fixed_plot + def.footprint_x * half_plot, z = row * fixed_plot + def.footprint_z * half_plot;
   return {x, height_between(world, x, z) * 65536, z};
 }
 

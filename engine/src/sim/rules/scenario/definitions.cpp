@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "sim/rules/scenario/scenario.h"
 
 namespace zq::sim::scenario {
@@ -31,8 +32,6 @@ constexpr Descriptor descriptors[kind_count] = {
     {Kind::any_unit_passes_x, true, "AnyUnitPassesX"},
     {Kind::any_unit_passes_z, true, "AnyUnitPassesZ"},
 };
-
-constexpr i32 ticks_per_second = 30, plot_size = 16;
 
 // --- The language of the values ---
 
@@ -159,7 +158,7 @@ DefinitionError read_condition(const Descriptor& entry, DefinitionHost& host, Co
     case Form::seconds: {
       const i32 seconds = host.integer(entry.name, 0);
       wanted = seconds >= 1;
-      condition.timer_ticks = static_cast<u32>(seconds) * ticks_per_second;
+      condition.timer_ticks = static_cast<u32>(seconds) * ticks_a_second;
       return DefinitionError::none;
     }
     case Form::line: {

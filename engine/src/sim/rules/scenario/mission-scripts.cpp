@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "sim/rules/scenario/mission-units.h"
 
@@ -12,7 +13,6 @@ namespace zq::sim::mission_units {
 namespace {
 
 constexpr std::size_t longest_command = 255;
-constexpr f32 ticks_per_second = 30;
 
 bool is_blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
@@ -156,7 +156,7 @@ void Script::wait(Arguments& arguments) {
   }
   const auto seconds = arguments.number();
   const i32 radius = seconds ? arguments.integer().value_or(0) : 0;
-  issue(named("WAIT"), {.a = static_cast<i32>(seconds.value_or(0) * ticks_per_second), .b = radius});
+  issue(named("WAIT"), {.a = static_cast<i32>(seconds.value_or(0) * ticks_a_second), .b = radius});
 }
 
 void Script::stand(Arguments& arguments) {
@@ -196,7 +196,7 @@ void Script::run(char letter, Arguments arguments) {
       return stand(arguments);
     case 'p':
       read_point(arguments);
-      go(OrderCategory::patrol, static_cast<i32>(arguments.number().value_or(0) * ticks_per_second));
+      go(OrderCategory::patrol, static_cast<i32>(arguments.number().value_or(0) * ticks_a_second));
       stays_withheld_ = true;
       return;
     case 's':

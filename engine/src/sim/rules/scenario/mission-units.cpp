@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/legacy-defs.h"
 
@@ -126,8 +127,7 @@ u32 order_timed_map_units(std::span<const MissionUnit> units, std::span<i32> ind
 }
 
 bool timed_map_unit_due(const MissionUnit& unit, u32 tick) {
-  constexpr u32 ticks_per_second = 30;
-  return unit.creation_countdown <= static_cast<i32>(tick / ticks_per_second);
+  return unit.creation_countdown <= static_cast<i32>(tick / ticks_a_second);
 }
 
 i32 timed_map_unit_player(const MissionUnit& unit, std::span<const i32, player_count> player_map, i32 player) {

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/measures.h"
 #include "data/match-rules.h"
 #include "netgame/lobby-net.h"
 #include "netgame/lobby-records.h"
@@ -33,7 +34,7 @@ using zq::PlayerSetupInfo;
 namespace setup_flag2 = netgame::setup_flag2;
 
 constexpr i32 seat_count = player_count;
-constexpr u32 room_ticks_per_second = 30;
+constexpr u32 room_ticks_per_second = ticks_a_second;
 constexpr i32 default_player_timeout = 30;  // seconds
 
 // Values of `SessionRecord::frontend_state`.

@@ -8,12 +8,11 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
-
-constexpr u32 ticks_a_second = 30;
 
 // Their layouts change under the player's hands, so their focus has a name.
 bool focus_has_name(Screen screen) { return screen == Screen::new_campaign || screen == Screen::any_mission; }
