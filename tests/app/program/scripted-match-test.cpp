@@ -30,7 +30,6 @@
 #include "assets/store/asset-store.h"
 #include "checks/between-ticks/frame-run.h"
 #include "checks/synthetic-clicks.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "support/places.h"
@@ -42,7 +41,7 @@ using namespace zq::app;
 
 namespace {
 
-using sim::gameplay_input::unit_order_name;
+using sim::gameplay_input::unit_order_kind;
 using sim::gameplay_input::UnitOrder;
 using Order = sim::match_runtime::Match::OrderRecordView;
 
@@ -258,7 +257,7 @@ struct ScriptedMatch : testing::Test {
   }
 
   static void give(sim::match_runtime::Match& match, u16 unit, const Order& order) {
-    if (order.kind == data::mission_types::index_for_name(unit_order_name(UnitOrder::attack_special))) {
+    if (order.kind == unit_order_kind(UnitOrder::attack_special)) {
       match.issue_attack_special(unit, order.point, false, order.target);
     } else if (order.target) {  // someone stood where the way leads
       match.issue_attack_command(unit, order.target, false, &order.point);

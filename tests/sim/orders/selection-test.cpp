@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/paying-match.h"
 
@@ -145,6 +146,14 @@ TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
   for (const auto& c : cases) {
     EXPECT_EQ(match.order(c.command, c.unit, c.target), c.order)
         << "command " << int(c.command) << " unit " << c.unit << " target " << c.target;
+  }
+}
+
+TEST(GameplayInput, OrdersAreCalledAsTheirKindIs) {
+  using gameplay_input::UnitOrder;
+  for (u8 i = 0; i <= static_cast<u8>(UnitOrder::vtol_mobile_build); ++i) {
+    const auto order = static_cast<UnitOrder>(i);
+    EXPECT_EQ(data::mission_types::index_for_name(unit_order_name(order)), unit_order_kind(order)) << +i;
   }
 }
 

@@ -26,7 +26,7 @@ u8 order_kind(void* user, mission_units::OrderCategory category, zq::Unit& unit,
   hooks.rules = match.rules_view();
   const auto command = static_cast<gameplay_input::OrderCommand>(category);
   const auto order = gameplay_input::unit_order(match.world, command, unit, target, point, hooks);
-  return data::mission_types::index_for_name(gameplay_input::unit_order_name(order));
+  return gameplay_input::unit_order_kind(order);
 }
 
 void fit_position(void* user, const UnitDef& def, FixedVec3& position) {

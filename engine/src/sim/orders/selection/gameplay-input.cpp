@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/rules/weapons/ballistics.h"
 
 namespace zq::sim::gameplay_input {
@@ -504,49 +505,65 @@ UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* targe
   }
 }
 
-const char* unit_order_name(UnitOrder order) {
-  constexpr const char* names[] = {"",
-                                   "MOVE_GROUND",
-                                   "VTOL_MOVE",
-                                   "QMOVE",
-                                   "ATTACK_CHASE",
-                                   "ATTACK_NOMOVE",
-                                   "ATTACK_KAMIKAZE",
-                                   "SUPPRESS",
-                                   "AIRTOGROUND",
-                                   "AIRTOGROUNDHOVER",
-                                   "AIRTOAIR",
-                                   "AIRSTRIKE",
-                                   "ATTACKSPECIAL",
-                                   "GROUND_UNLOAD",
-                                   "VTOL_UNLOAD",
-                                   "VTOL_LANDING",
-                                   "GROUND_PICKUP",
-                                   "VTOL_PICKUP",
-                                   "FOLLOW_GROUND",
-                                   "VTOL_FOLLOW",
-                                   "REPAIRUNIT",
-                                   "VTOL_REPAIRUNIT",
-                                   "HELPBUILD",
-                                   "VTOL_HELPBUILD",
-                                   "PATROL",
-                                   "VTOL_PATROL",
-                                   "REPAIRPATROL",
-                                   "VTOL_REPAIRPATROL",
-                                   "QPATROL",
-                                   "STOP",
-                                   "TELEPORT",
-                                   "RECLAIM",
-                                   "VTOL_RECLAIM",
-                                   "RECLAIMUNIT",
-                                   "VTOL_RECLAIMUNIT",
-                                   "RESURRECT",
-                                   "CAPTURE",
-                                   "MOBILEBUILD",
-                                   "VTOL_MOBILEBUILD"};
+namespace {
+
+namespace kinds = data::mission_types;
+
+// Each unit order is one of the kinds of order that missions know.
+struct OrderRow {
+  u8 kind;
+  const char* name;
+};
+constexpr OrderRow order_rows[] = {{kinds::none, ""},
+                                   {kinds::move_ground, "MOVE_GROUND"},
+                                   {kinds::vtol_move, "VTOL_MOVE"},
+                                   {kinds::queued_move, "QMOVE"},
+                                   {kinds::attack_chase, "ATTACK_CHASE"},
+                                   {kinds::attack_no_move, "ATTACK_NOMOVE"},
+                                   {kinds::attack_kamikaze, "ATTACK_KAMIKAZE"},
+                                   {kinds::suppress, "SUPPRESS"},
+                                   {kinds::air_to_ground, "AIRTOGROUND"},
+                                   {kinds::air_to_ground_hover, "AIRTOGROUNDHOVER"},
+                                   {kinds::air_to_air, "AIRTOAIR"},
+                                   {kinds::air_strike, "AIRSTRIKE"},
+                                   {kinds::attack_special, "ATTACKSPECIAL"},
+                                   {kinds::ground_unload, "GROUND_UNLOAD"},
+                                   {kinds::vtol_unload, "VTOL_UNLOAD"},
+                                   {kinds::vtol_landing, "VTOL_LANDING"},
+                                   {kinds::ground_pickup, "GROUND_PICKUP"},
+                                   {kinds::vtol_pickup, "VTOL_PICKUP"},
+                                   {kinds::follow_ground, "FOLLOW_GROUND"},
+                                   {kinds::vtol_follow, "VTOL_FOLLOW"},
+                                   {kinds::repair_unit, "REPAIRUNIT"},
+                                   {kinds::vtol_repair_unit, "VTOL_REPAIRUNIT"},
+                                   {kinds::help_build, "HELPBUILD"},
+                                   {kinds::vtol_help_build, "VTOL_HELPBUILD"},
+                                   {kinds::patrol, "PATROL"},
+                                   {kinds::vtol_patrol, "VTOL_PATROL"},
+                                   {kinds::repair_patrol, "REPAIRPATROL"},
+                                   {kinds::vtol_repair_patrol, "VTOL_REPAIRPATROL"},
+                                   {kinds::queued_patrol, "QPATROL"},
+                                   {kinds::stop, "STOP"},
+                                   {kinds::teleport, "TELEPORT"},
+                                   {kinds::reclaim, "RECLAIM"},
+                                   {kinds::vtol_reclaim, "VTOL_RECLAIM"},
+                                   {kinds::reclaim_unit, "RECLAIMUNIT"},
+                                   {kinds::vtol_reclaim_unit, "VTOL_RECLAIMUNIT"},
+                                   {kinds::resurrect, "RESURRECT"},
+                                   {kinds::capture, "CAPTURE"},
+                                   {kinds::mobile_build, "MOBILEBUILD"},
+                                   {kinds::vtol_mobile_build, "VTOL_MOBILEBUILD"}};
+static_assert(std::size(order_rows) == static_cast<std::size_t>(UnitOrder::vtol_mobile_build) + 1);
+
+const OrderRow& row_of(UnitOrder order) {
   const auto place = static_cast<std::size_t>(order);
-  return place < std::size(names) ? names[place] : "";
+  return order_rows[place < std::size(order_rows) ? place : 0];
 }
+
+}  // namespace
+
+u8 unit_order_kind(UnitOrder order) { return row_of(order).kind; }
+const char* unit_order_name(UnitOrder order) { return row_of(order).name; }
 
 u8 click_action(const World& world, OrderCommand command, OrderCursor cursor) {
   enum Action : u8 { nothing, select, deselect, order };

@@ -135,6 +135,7 @@ OrderCursor selection_order_cursor(World& world, OrderCommand command, const Ord
 bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cursor);
 UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
                      const OrderCursorHooks& hooks);
+u8 unit_order_kind(UnitOrder order);  // its place among the mission types
 const char* unit_order_name(UnitOrder order);
 u8 click_action(const World& world, OrderCommand command, OrderCursor cursor);
 u32 collect_selected_units(World& world, std::span<Unit*> out);

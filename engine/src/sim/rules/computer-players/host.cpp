@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "data/definitions/unit-definitions.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/computer-players/ai.h"
@@ -61,8 +60,7 @@ bool attack_point(void* user, u16 unit, const FixedVec3& position) {
   const auto order = gameplay_input::unit_order(match.world, gameplay_input::OrderCommand::attack,
                                                 match.state.units[unit < match.state.units.size() ? unit : 0], nullptr,
                                                 &position, hooks);
-  const char* name = gameplay_input::unit_order_name(order);
-  const u8 kind = name ? data::mission_types::index_for_name(name) : u8{0};
+  const u8 kind = gameplay_input::unit_order_kind(order);
   return kind != 0 && issued(match, match.issue_order(unit, kind, false, 0, &position, 0, 0));
 }
 

@@ -26,8 +26,6 @@ struct Aim {
   bool queued = false;
 };
 
-constexpr u8 landing_order = 53;
-
 // The order's name for the player, or null when nothing was ordered.
 const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim& aim) {
   const FixedVec3* ground = aim.ground ? &*aim.ground : nullptr;
@@ -80,7 +78,7 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
   if (aim.target == 0) return nullptr;
   switch (order.order) {
     case UnitOrder::vtol_landing:
-      match.issue_order(unit, landing_order, aim.queued, aim.target, nullptr, 0, 0);
+      match.issue_order(unit, data::mission_types::vtol_landing, aim.queued, aim.target, nullptr, 0, 0);
       return "Land";
     case UnitOrder::ground_pickup:
     case UnitOrder::vtol_pickup:
@@ -146,7 +144,7 @@ bool takes_back(Runtime& runtime, u16 unit, const SelectionOrder& order, const A
   if (!aim.queued) return false;
   const bool follows = order.order == UnitOrder::follow_ground || order.order == UnitOrder::vtol_follow;
   const FixedVec3* point = follows && aim.place ? &*aim.place : aim.ground ? &order.point : nullptr;
-  const u8 kind = data::mission_types::index_for_name(sim::gameplay_input::unit_order_name(order.order));
+  const u8 kind = sim::gameplay_input::unit_order_kind(order.order);
   return runtime.match->cancel_queued_order(unit, kind, aim.target, point, command_state(runtime).snapped_point);
 }
 
@@ -196,7 +194,7 @@ bool cancels_queued_command(Runtime& runtime, u16 unit, OrderCommand command, u1
   const UnitOrder order = sim::gameplay_input::unit_order(
       world, command, world.units[unit], target ? &world.units[target] : nullptr, point, order_cursor_hooks(runtime));
   if (order == UnitOrder::none) return false;
-  const u8 kind = data::mission_types::index_for_name(sim::gameplay_input::unit_order_name(order));
+  const u8 kind = sim::gameplay_input::unit_order_kind(order);
   return runtime.match->cancel_queued_order(unit, kind, target, point, command_state(runtime).snapped_point);
 }
 
