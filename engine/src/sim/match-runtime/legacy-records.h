@@ -64,8 +64,14 @@ struct UnitWeapon {
   i16 aim_heading = 0, aim_pitch = 0;
   u32 aim_ready = 0;
   u8 stockpile = 0;
-  u8 weapon_flags = 0;  // 0 aim started, 1 has a weapon, 2-3 slot number, 4 picks its own targets
+  u8 weapon_flags = 0;  // `weapon_state`; bits 2-3 hold the slot's number
 };
+
+// Bits of `UnitWeapon::weapon_flags`.
+namespace weapon_state {
+constexpr u8 aim_started = 1, has_weapon = 2, picks_targets = 16;
+}
+constexpr u32 all_weapons = 3;  // where a call takes the number of a weapon slot, 0 to 2
 
 // Who moves the units of a player: `Player::controller`.
 namespace controller {
@@ -87,6 +93,11 @@ constexpr u32 in_play = 1u << 28, structure = 1u << 29, air_base = 1u << 30, arm
 // Bits of `Unit::activation`.
 namespace activation_bit {
 constexpr u8 active = 1, armoured = 2, cloaked = 4;
+}
+
+// Bits of `Unit::activation_extra`, which the unit's script sets.
+namespace script_mark {
+constexpr u8 in_build_stance = 1, busy = 2, yard_open = 4, clears_site = 8;
 }
 
 // One for each slot of the unit pool. References to other units hold their index + 1, 0 is none.
@@ -115,7 +126,7 @@ struct Unit {
   UnitWeapon weapons[3];
   u16 work_flags = 0;  // event word; bits as the wake bits of orders
   u8 activation = 0;
-  u8 activation_extra = 0;  // set by the script: 0 build stance, 1 busy, 2 yard open, 3 clear the site
+  u8 activation_extra = 0;  // `script_mark`
   u8 short_timer = 0;       // ticks for which the unit counts as under attack
   u32 action_timer = 0;     // ticks for which the unit takes no orders
   u8 death_cause = 0;

@@ -20,8 +20,6 @@ using simulation_state::Order;
 
 constexpr u32 sound_ok = 5, sound_cant = 7;
 constexpr u32 hold_fire = 0;
-constexpr u8 weapon_armed = 0x10, has_weapon = 0x02;
-constexpr u32 weapon_count = 3;
 
 }  // namespace
 
@@ -159,10 +157,10 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
   if (match.issue_attack(slot.index, attacker.legacy.index, true)) return true;
   if ((slot.legacy.state_flags >> unit_state::fire_order_shift & 3) == hold_fire) return false;
   AttackAdapter guns = weapons();
-  for (u32 weapon = 0; weapon < weapon_count; ++weapon) {
+  for (u32 weapon = 0; weapon < all_weapons; ++weapon) {
     const u8 flags = slot.legacy.weapons[weapon].weapon_flags;
     const auto* const definition = match.unit_weapons.at(slot.index).bound[weapon];
-    if (!(flags & has_weapon) || !(flags & weapon_armed)) continue;
+    if (!(flags & weapon_state::has_weapon) || !(flags & weapon_state::picks_targets)) continue;
     if (definition && (definition->flags & weapon_flag_command_fire)) continue;
     UnitView* const target = weapon_target(weapon);
     const bool poor = !target || !guns.can_reach(*target, weapon) ||

@@ -132,7 +132,6 @@ u32 Match::loaded_child_count(const zq::Unit& unit) {
 }
 
 std::vector<Match::NanoLaser> Match::nano_lasers() {
-  constexpr u8 works = 1;
   std::vector<NanoLaser> beams;
   const auto add = [&](const UnitView& from, const UnitView& to) {
     NanoLaser beam{.source = position_of(from.legacy), .box_start = position_of(to.legacy), .box_extent = {}};
@@ -157,7 +156,8 @@ std::vector<Match::NanoLaser> Match::nano_lasers() {
     for (const UnitView& frame : units) {
       if (frame.legacy.type_index == 0 || frame.legacy.build_remaining == 0) continue;
       for (const UnitView& builder : units) {
-        const bool building = builder.legacy.type_index != 0 && (builder.legacy.activation_extra & works);
+        const bool building =
+            builder.legacy.type_index != 0 && (builder.legacy.activation_extra & script_mark::in_build_stance);
         if (building && &builder != &frame) add(builder, frame);
       }
     }

@@ -15,7 +15,7 @@ u64 handle(const T* object) {
   return reinterpret_cast<u64>(object);
 }
 
-constexpr u8 has_weapon = 0x02, picks_own_targets = 0x10;
+using weapon_state::has_weapon, weapon_state::picks_targets;
 
 }  // namespace
 
@@ -153,8 +153,8 @@ void SpawnBridge::reset_weapon_targets(zq::Unit& unit, u32 weapon) {
   }
   for (u32 w = weapon == 3 ? 0 : weapon; w < 3; ++w) {
     u8& flags = unit.weapons[w].weapon_flags;
-    if ((flags & (has_weapon | picks_own_targets)) == has_weapon) {
-      flags |= picks_own_targets;
+    if ((flags & (has_weapon | picks_targets)) == has_weapon) {
+      flags |= picks_targets;
       subsystems_.stop_weapon(views_.slot(unit), w);
     }
     if (w == weapon) return;

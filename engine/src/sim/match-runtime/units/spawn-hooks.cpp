@@ -235,11 +235,10 @@ void Match::set_activation(Slot& slot, u8 mask, bool on) {
 }
 
 void Match::set_yard_open(Slot& slot, bool open) {
-  constexpr u8 yard_open = 4;
   spatial_state::Unit& record = begin_spatial_change(slot);
   spatial_state::change_yard(record, open, spatial_world, map_listeners);
   observe_state(slot.index, "yard",
-                {open, (slot.legacy.activation_extra & yard_open) != 0, slot.legacy.activation_extra, 0});
+                {open, (slot.legacy.activation_extra & script_mark::yard_open) != 0, slot.legacy.activation_extra, 0});
 }
 
 FixedVec3 Match::piece_world_position(Slot& slot, i32 piece) {

@@ -16,7 +16,7 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 using base::game_math::distance;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 target_gone = wake::work_stopped | wake::target_cloaked;
 constexpr u32 attack_over = wake::cancelled | target_gone;
 constexpr i32 whole = 65536;
@@ -387,7 +387,7 @@ u32 TickHost::AirAttackMissions::hover_over_ground() {
 }
 
 u32 TickHost::AirAttackMissions::air_to_ground_hover() {
-  constexpr u32 out_of_reach = 1u << 12;
+  using simulation_state::wake::out_of_reach;
   constexpr i32 patience = 2;
   if (seek_after_target_lost(target_gone)) return step_done;
   if (return_to_map()) return step_keep;

@@ -15,7 +15,7 @@ namespace zq::sim::match_runtime {
 namespace {
 
 namespace wake_bit = simulation_state::wake;
-constexpr u32 goal_events = wake_bit::goal_reached | wake_bit::goal_unreachable | wake_bit::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr i32 whole = 65536;
 
 }  // namespace

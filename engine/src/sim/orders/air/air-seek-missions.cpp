@@ -11,7 +11,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr i32 whole = 65536;
 constexpr u32 quarter_turn = 16384, third_of_turn = 21845;
 

@@ -16,10 +16,10 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 constexpr u32 sound_cant = 7, sound_complete = 8, sound_build = 9, sound_repair = 10, sound_working = 11;
-constexpr u8 in_build_stance = 1;
+using script_mark::in_build_stance;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
 constexpr i32 whole = 65536;
 

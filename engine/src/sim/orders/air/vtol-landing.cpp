@@ -12,7 +12,7 @@ namespace {
 
 using namespace simulation_state;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr i32 whole = 65536, quarter_turn = 16384, third_of_turn = 21845;
 constexpr u32 most_carried = 256;
 

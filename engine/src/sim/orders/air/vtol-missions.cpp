@@ -14,7 +14,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 any_goal_event = ~31u;  // and whatever comes after them
 constexpr u32 cargo_lost = wake::work_stopped | wake::goal_unreachable | wake::target_cloaked;
 constexpr u32 sound_arrived = 6, sound_cant = 7, sound_load = 12, sound_unload = 13;

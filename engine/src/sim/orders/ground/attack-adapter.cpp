@@ -20,17 +20,13 @@ namespace {
 namespace order_flag = simulation_state::order_flag;
 namespace queue_flag = simulation_state::queue_flag;
 
-constexpr u32 all_weapons = 3;
-constexpr u8 has_weapon = 0x02;
-constexpr u16 weapon_events = 0x7C00;  // of a unit's work flags
-
 }  // namespace
 
 void TickHost::AttackAdapter::announce(const char* message) { GroundMissions(host, slot, order, 0).announce(message); }
 
 u8 TickHost::AttackAdapter::selected_weapon() {
   for (u8 weapon = 0; weapon < all_weapons; ++weapon) {
-    if (slot.legacy.weapons[weapon].weapon_flags & has_weapon) return weapon;
+    if (slot.legacy.weapons[weapon].weapon_flags & weapon_state::has_weapon) return weapon;
   }
   return 0;
 }
@@ -44,7 +40,7 @@ void TickHost::AttackAdapter::assign_target(UnitView& target, u32 weapon) {
   if (weapon >= all_weapons) return host.match.fault.raise("attack weapon index outside slots");
   slot.legacy.weapons[weapon].target_unit = static_cast<i16>(target.legacy.index);
   slot.legacy.weapons[weapon].target_z = no_weapon_target;
-  slot.legacy.work_flags &= static_cast<u16>(~weapon_events);
+  slot.legacy.work_flags &= static_cast<u16>(~simulation_state::wake::weapon_events);
 }
 
 bool TickHost::AttackAdapter::needs_turning(u32 weapon) const {

@@ -17,13 +17,12 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
-// What a unit's weapons report to its order.
-constexpr u32 shot_fired = 1u << 10, out_of_reach = 1u << 12, cannot_aim = 1u << 13, target_moved = 1u << 14;
+using simulation_state::wake::goal_events;
+using wake::shot_fired, wake::out_of_reach, wake::cannot_aim, wake::target_moved;
 constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::target_cloaked;
 
 constexpr u32 sound_arrived = 6;
-constexpr u32 primary = 0, secondary = 1, special = 2, all_weapons = 3;
+constexpr u32 primary = 0, secondary = 1, special = 2;
 constexpr i32 explode_at_once = 1;
 
 i64 whole_square(i32 a, i32 b) {

@@ -21,10 +21,10 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 sound_cant = 7, sound_complete = 8, sound_build = 9;
-constexpr u32 all_weapons = 3;
-constexpr u8 building = 8, in_build_stance = 1;
+constexpr u8 building = 8;  // an activation bit
+using script_mark::in_build_stance;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
 constexpr u32 standing_orders = 0xFu << unit_state::move_order_shift;
 

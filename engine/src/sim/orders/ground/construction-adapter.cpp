@@ -17,7 +17,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u8 in_build_stance = 1;
+using script_mark::in_build_stance;
 
 i32 first_plot(i32 middle, i16 plots) { return (middle - plots * half_plot + half_plot) >> 20; }
 

@@ -153,7 +153,6 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
 }
 
 void TickHost::GroundMissions::occupy_weapons_while_busy(BusyState state) {
-  constexpr u32 all_weapons = 3;
   const auto& rule = host.match.rules_view()->orders_weapons_free_while_busy;
   const auto place = static_cast<std::size_t>(state);
   if (place < std::size(rule.states) && rule.states[place]) {

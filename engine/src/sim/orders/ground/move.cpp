@@ -18,10 +18,8 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 hold_fire = 0, roam = 2;
-constexpr u8 weapon_armed = 0x10, has_weapon = 0x02;
-constexpr u32 weapon_count = 3;
 
 u32 standing_fire(const simulation_state::Unit& unit) {
   return unit.legacy.state_flags >> unit_state::fire_order_shift & 3;
@@ -49,7 +47,7 @@ u8 TickHost::GroundMissions::patrol_command_kind() {
 
 u32 TickHost::GroundMissions::stop() {
   announce(nullptr);
-  for (u32 weapon = 0; weapon < weapon_count; ++weapon) host.match.stop_weapon(slot, weapon);
+  for (u32 weapon = 0; weapon < all_weapons; ++weapon) host.match.stop_weapon(slot, weapon);
   if ((slot.legacy.state_flags & unit_state::layer_mask) == unit_state::in_air && can_fly()) {
     const FixedVec3 here = place();
     push_order_front(*create_order(kinds::vtol_land_if_can, nullptr, &here));
@@ -74,8 +72,8 @@ u32 TickHost::GroundMissions::standing_fire_order() {
   const auto value = static_cast<u32>(runtime.parameter);
   u32& state = slot.legacy.state_flags;
   state = (state & ~(3u << unit_state::fire_order_shift)) | (value & 3) << unit_state::fire_order_shift;
-  for (u32 weapon = 0; weapon < weapon_count && value <= return_fire; ++weapon) {
-    if (slot.legacy.weapons[weapon].weapon_flags & weapon_armed) host.match.stop_weapon(slot, weapon);
+  for (u32 weapon = 0; weapon < all_weapons && value <= return_fire; ++weapon) {
+    if (slot.legacy.weapons[weapon].weapon_flags & weapon_state::picks_targets) host.match.stop_weapon(slot, weapon);
   }
   return step_done;
 }
@@ -164,7 +162,7 @@ u32 TickHost::GroundMissions::park() {
 // --- Guarding ---
 
 u32 TickHost::GroundMissions::guard_no_move() {
-  constexpr u32 reached = 1u << 14, guard_radius = 640, patience = 80;
+  constexpr u32 guard_radius = 640, patience = 80;
   if (wake & (wake::work_stopped | wake::target_cloaked)) {
     order.phase = 3;
     return step_keep;
@@ -190,7 +188,7 @@ u32 TickHost::GroundMissions::guard_no_move() {
       return step_next;
     }
     case 2: {
-      runtime.work_counter = wake & reached ? 0 : runtime.work_counter + 1;
+      runtime.work_counter = wake & wake::target_moved ? 0 : runtime.work_counter + 1;
       UnitView* const target = subject();
       if (target && runtime.work_counter <= runtime.parameter2 && guns.can_reach(*target, 0)) {
         order.wait_mask |= wake::work_stopped | wake::guard_events;

@@ -18,7 +18,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 constexpr u32 sound_cant = 7, sound_complete = 8, sound_working = 11, sound_capture = 16;
 constexpr u32 feature_work_visible_ticks = 300, unit_work_visible_ticks = 900;  // for which a builder cannot cloak

@@ -14,11 +14,10 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 sound_cant = 7, sound_repair = 10;
-constexpr u32 all_weapons = 3;
 constexpr u32 visible_ticks = 150;  // for which a repairer cannot cloak
-constexpr u8 in_build_stance = 1;
+using script_mark::in_build_stance;
 constexpr u8 reclaim_damage = 5;
 
 bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }

@@ -13,10 +13,8 @@ namespace {
 
 using namespace simulation_state;
 
-constexpr u32 goal_events = wake::goal_reached | wake::goal_unreachable | wake::goal_ended;
+using simulation_state::wake::goal_events;
 constexpr u32 sound_load = 12, sound_unload = 13, sound_last_count = 22, sound_cancelled = 23;
-constexpr u32 all_weapons = 3;
-constexpr u8 script_busy = 2;  // of `Unit::activation_extra`
 constexpr i32 most_script_calls = 2;
 
 // The word that a countdown keeps in its order.
@@ -100,7 +98,7 @@ bool TickHost::GroundMissions::can_transport() {
 
 // The script of a transport says when it has done what it was told.
 u32 TickHost::GroundMissions::wait_for_script(u32 events) {
-  if (!(slot.legacy.activation_extra & script_busy)) return step_next;
+  if (!(slot.legacy.activation_extra & script_mark::busy)) return step_next;
   order.wait_mask = wake::script_value | events;
   return step_keep;
 }

@@ -13,7 +13,7 @@ namespace {
 using namespace data::unit_definitions;  // the bits of yard maps
 
 constexpr u32 layer_mask = 3, ground_layer = 1, air_layer = 2;
-constexpr u8 yard_open = 4;  // of a unit's `activation_extra`
+using script_mark::yard_open;
 constexpr i32 plots_of_bucket_shift = 3, bucket_shift = 23;
 
 bool consistent(const World& world) {

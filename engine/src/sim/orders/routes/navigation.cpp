@@ -351,11 +351,11 @@ u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host
     return simulation_state::step_keep;
   }
   if (order.phase != 0 || !view.record.has_movement) return simulation_state::step_give_up;
-  constexpr u8 has_weapon = 0x02, picks_own_targets = 0x10;
+  using weapon_state::has_weapon, weapon_state::picks_targets;
   for (u32 weapon = 0; weapon < std::size(view.record.weapons); ++weapon) {
     u8& flags = view.record.weapons[weapon].weapon_flags;
-    if ((flags & (has_weapon | picks_own_targets)) != has_weapon) continue;
-    flags |= picks_own_targets;
+    if ((flags & (has_weapon | picks_targets)) != has_weapon) continue;
+    flags |= picks_targets;
     host.wake_weapon(view, weapon);
   }
   order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;

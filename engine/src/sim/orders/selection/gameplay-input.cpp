@@ -213,14 +213,14 @@ UnitOrder attack_enemy_order(const Meeting& m, bool to_air, bool dropped, bool w
 }
 
 UnitOrder attack_order(const Meeting& m) {
-  constexpr u8 has_weapon = 2;
   if (!m.can(unit_ability_attack)) return UnitOrder::none;
   if (!(m.unit.state_flags & unit_state::armed)) {
     return m.def->unit_flags & unit_flag_kamikaze ? UnitOrder::attack_kamikaze : UnitOrder::none;
   }
   const WeaponDef* const first = weapon_of(m.world, m.unit.weapons[0].weapon_type);
   const UnitWeapon& slot = m.unit.weapons[1];
-  const WeaponDef* const second = slot.weapon_flags & has_weapon ? weapon_of(m.world, slot.weapon_type) : nullptr;
+  const WeaponDef* const second =
+      slot.weapon_flags & weapon_state::has_weapon ? weapon_of(m.world, slot.weapon_type) : nullptr;
   const bool to_air = has(first, weapon_flag_to_air_weapon);
   const bool dropped = has(weapon_of(m.world, m.def->weapon[0]), weapon_flag_dropped);
   const bool water = has(first, weapon_flag_water_weapon) || has(second, weapon_flag_water_weapon);

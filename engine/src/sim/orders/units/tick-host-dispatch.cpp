@@ -20,7 +20,6 @@ namespace kinds = data::mission_types;
 // Places in the list of unit announcements.
 constexpr u32 sound_cant = 7, sound_repair = 10;
 
-constexpr u32 all_weapons = 3;
 constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
 
 constexpr i32 circle_radius = 8 * 65536;  // of aircraft that wait for orders, and up to 31 units more

@@ -103,7 +103,13 @@ u32 install_weapon_text(WeaponRegistry& registry, std::string_view text, bool la
 inline constexpr u32 weapon_slot_count = 3;
 
 struct WeaponSlot {
-  enum Flag : u8 { aim_started = 1, has_weapon = 2, number_shift = 2, number_mask = 12, picks_targets = 16 };
+  enum Flag : u8 {
+    aim_started = weapon_state::aim_started,
+    has_weapon = weapon_state::has_weapon,
+    number_shift = 2,
+    number_mask = 12,
+    picks_targets = weapon_state::picks_targets
+  };
 
   const WeaponDefinition* definition = nullptr;
   i32 muzzle_offset = 0;

@@ -4,6 +4,7 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/ballistics.h"
@@ -15,8 +16,7 @@ namespace {
 
 using namespace base::game_math;
 
-constexpr u16 weapon_events = 31u << 10;  // of the work flags: what became of the last target
-constexpr i32 lowest_ground_z = -32767;   // one more would mean that the target is a unit
+constexpr i32 lowest_ground_z = -32767;  // one more would mean that the target is a unit
 
 const WeaponDef* slot_weapon(const World& world, const Unit& unit, u32 slot) {
   if (slot >= combat_state::weapon_slot_count || unit.weapons[slot].weapon_type - 1 >= 256) return nullptr;
@@ -72,14 +72,14 @@ void aim_slot_at_unit(Unit& unit, const Unit& target, u32 slot) {
   if (slot >= combat_state::weapon_slot_count) return;
   unit.weapons[slot].target_unit = static_cast<i16>(target.index);
   unit.weapons[slot].target_z = no_weapon_target;
-  unit.work_flags &= ~weapon_events;
+  unit.work_flags &= static_cast<u16>(~simulation_state::wake::weapon_events);
 }
 
 void aim_slot_at_point(Unit& unit, const FixedVec3& point, u32 slot) {
   if (slot >= combat_state::weapon_slot_count) return;
   unit.weapons[slot].target_unit = static_cast<i16>(point.x >> 16);
   unit.weapons[slot].target_z = static_cast<i16>(std::max(point.z >> 16, lowest_ground_z));
-  unit.work_flags &= ~weapon_events;
+  unit.work_flags &= static_cast<u16>(~simulation_state::wake::weapon_events);
 }
 
 bool slot_reaches_unit(const World& world, const Unit& unit, const Unit& target, u32 slot, const Rules& rules) {

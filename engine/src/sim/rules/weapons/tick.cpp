@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -11,8 +12,6 @@ namespace zq::sim::weapon_execution {
 namespace {
 
 using combat_state::WeaponSlot;
-
-constexpr u16 fired = 1u << 10, fired_by_command = 1u << 11, out_of_reach = 1u << 12;  // of the work flags
 
 // A slot that only waits for its reload has no use for the place of its target. The target's script is asked all the
 // same, unless it is known to do nothing but answer: it may count, or draw lots.
@@ -39,7 +38,7 @@ bool turret_ready(UnitState& unit, SlotState& slot, u32 number, const Target& ta
   const TurretState state = host.turret_aim(number, target);
   if (state == turret_on_target) return true;
   slot.weapon_flags &= ~WeaponSlot::aim_started;
-  if (state == turret_no_solution) unit.work_flags |= out_of_reach;
+  if (state == turret_no_solution) unit.work_flags |= simulation_state::wake::out_of_reach;
   return false;
 }
 
@@ -55,7 +54,8 @@ Outcome settle_shot(UnitState& unit, SlotState& slot, u32 number, FireMode mode,
     slot.record->reload_left = reload_ticks_after_shot(weapon.reload_ticks, unit.kill_count, unit.health,
                                                        unit.full_health, host.rules, unit.type_index);
   }
-  unit.work_flags |= weapon.flags & weapon_flag_command_fire ? fired_by_command : fired;
+  unit.work_flags |= weapon.flags & weapon_flag_command_fire ? simulation_state::wake::weapon_fired
+                                                             : simulation_state::wake::shot_fired;
   if (!stockpiled) host.pay_shot_cost(weapon.energy_per_shot, weapon.metal_per_shot);
   return Outcome::fired;
 }
@@ -85,7 +85,7 @@ Outcome tick_slot(UnitState& unit, u32 number, Host& host) {
   if (slot.record->reload_left != 0) return Outcome::waiting;
 
   if (!host.can_reach(number, host.source_position(), target)) {
-    unit.work_flags |= out_of_reach;
+    unit.work_flags |= simulation_state::wake::out_of_reach;
     return Outcome::out_of_reach;
   }
   if (slot.weapon->flags & weapon_flag_stockpile) {
