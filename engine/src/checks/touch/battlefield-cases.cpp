@@ -3,7 +3,6 @@
 
 #include "app/controls/touch/camera-and-modifiers.h"
 #include "app/match/battle-panels/unit-info.h"
-#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "checks/touch/touch-run.h"
@@ -68,7 +67,7 @@ RadialSlot wedge(TouchRun& run, RadialItem item) {
 }
 
 void check_only_lit(TouchRun& run, std::size_t patrol) {
-  expect(match_command_lit(run.runtime, patrol), "the 3.1c PATROL button is not lit once it is armed");
+  expect(match_command_lit(run.runtime, patrol), "the 3.1c PATROL button is not lit after the radial armed PATROL");
   const auto& gadgets = hud_gadgets(run.runtime);
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     const std::string& name = gadgets[i].common.name;
@@ -221,8 +220,6 @@ void case_radial(TouchRun& run) {
   expect(run.hud().radial_open && wheel.queue, "a tap on the radial's hub did not turn on its QUEUE");
   run.tap(centre_of(wedge(run, RadialItem::patrol).rect));
   expect(run.patrols_of(trooper).size() == 2, "Patrol picked with the hub's QUEUE did not queue a second patrol");
-  expect(run.nothing_armed(), "Patrol stayed armed after a queued pick, with no Shift held");
-  activate_match_hud(run.runtime, *patrol, true);
   check_only_lit(run, *patrol);
 
   reset_match_command(run.runtime);
