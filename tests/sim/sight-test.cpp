@@ -111,7 +111,7 @@ TEST(Sight, HillsHideWhatLiesBehindThem) {
   const std::string_view lines[] = {"4, 1,0, 2,0, 3,0, 4,0"};
   const PatternResult result = build_altitude_pattern(lines);
   ASSERT_FALSE(result.error);
-  ASSERT_EQ(result.pattern.rays.size(), 4u);
+  ASSERT_EQ(result.pattern.steps.size(), 16u);  // four steps to each side
   const AltitudeSightPattern patterns[] = {result.pattern, result.pattern, result.pattern};
   const AltitudeSight ground{10, 10, cells, patterns};
   map.context.altitude = &ground;

@@ -77,16 +77,16 @@ void walk_rays(const AltitudeSight& ground, const SightStamp& stamp, See see) {
   see(static_cast<std::size_t>(stamp.row * ground.width + stamp.column));
   const i32 sight_class = std::min(static_cast<i32>(ground.patterns.size()) - 1, std::max(0, stamp.range / 32));
   if (sight_class < 1) return;
-  for (const SightRay& ray : ground.patterns[static_cast<std::size_t>(sight_class) - 1].rays) {
-    Horizon horizon(stamp.level);
-    i32 steps = 0;
-    for (const SightOffset& offset : ray) {
-      ++steps;
-      const i32 column = stamp.column + offset.column, row = stamp.row + offset.row;
-      if (!inside(ground, column, row)) continue;
-      const auto place = static_cast<std::size_t>(row * ground.width + column);
-      if (horizon.shows(ground.cells[place], steps)) see(place);
-    }
+  const AltitudeSightPattern& pattern = ground.patterns[static_cast<std::size_t>(sight_class) - 1];
+  const bool all_inside = inside(ground, stamp.column - pattern.reach, stamp.row - pattern.reach) &&
+                          inside(ground, stamp.column + pattern.reach, stamp.row + pattern.reach);
+  Horizon horizon(stamp.level);
+  for (const SightStep& step : pattern.steps) {
+    if (step.number == 1) horizon = Horizon(stamp.level);
+    const i32 column = stamp.column + step.column, row = stamp.row + step.row;
+    if (!all_inside && !inside(ground, column, row)) continue;
+    const auto place = static_cast<std::size_t>(row * ground.width + column);
+    if (horizon.shows(ground.cells[place], step.number)) see(place);
   }
 }
 
@@ -140,7 +140,30 @@ void take_cell(SightStamp& stamp, const SightCell& cell) {
   stamp.level = cell.level;
 }
 
+// One walk does both where nobody else is told of it. Answers false when it has done nothing.
+bool count_and_map_at_once(const SightStamp& stamp, const SightContext& context) {
+  constexpr u16 both = sight_flag::line_of_sight | sight_flag::mapping;
+  if (!by_altitude(context) || (context.flags & both) != both || context.allied_sight ||
+      stamp.player >= context.coverage.size() || context.coverage[stamp.player].empty()) {
+    return false;
+  }
+  PlayerSightGrid& grid = *context.grid;
+  i8* counters = context.coverage[stamp.player].data();
+  const u16 bit = static_cast<u16>(1u << stamp.player);
+  u16 known_before = bit;
+  walk_rays(*context.altitude, stamp, [&, mapped = grid.mapped.data()](std::size_t place) {
+    ++counters[place];
+    known_before &= mapped[place];
+    mapped[place] |= bit;
+  });
+  if (stamp.player != grid.owner) return true;
+  redraw_fog(context);
+  if (known_before == 0 && grid.world) grid.world->redraw_flags |= refill_mapped;
+  return true;
+}
+
 void count_and_map(const SightStamp& stamp, const SightContext& context) {
+  if (count_and_map_at_once(stamp, context)) return;
   if (context.flags & sight_flag::line_of_sight) adjust_area_coverage(stamp, 1, context);
   if (context.flags & sight_flag::mapping) map_area(stamp, context);
 }

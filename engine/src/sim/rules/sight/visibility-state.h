@@ -35,14 +35,15 @@ struct AltitudeCell {
   u8 blocking = 0;  // raises the horizon behind it
 };
 
-struct SightOffset {
-  i16 column = 0, row = 0;
+struct SightStep {
+  i16 column = 0, row = 0;  // from the observer's cell
+  i16 number = 0;           // 1 begins a ray
 };
-using SightRay = std::vector<SightOffset>;  // in walking order
 
-// The rays of one sight class.
+// The rays of one sight class in one row, each in walking order.
 struct AltitudeSightPattern {
-  std::vector<SightRay> rays;
+  std::vector<SightStep> steps;
+  i32 reach = 0;  // cells to the farthest column or row
 };
 
 // Ground that can hide what lies behind it; as wide and high as the sight grid.

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cstdlib>
 
 #include "sim/rules/sight/visibility-state.h"
 
@@ -85,12 +86,6 @@ const char* altitude_error(const SightContext& context) {
   }
   if (ground->patterns.size() < 2) return "altitude sight requires at least two table entries";
   if (ground->patterns.size() > word_limit) return "altitude sight pattern count exceeds the signed-word limit";
-  for (const AltitudeSightPattern& pattern : ground->patterns) {
-    if (pattern.rays.size() > word_limit) return "altitude sight ray count exceeds the signed-word limit";
-    for (const SightRay& ray : pattern.rays) {
-      if (ray.size() > word_limit) return "altitude sight ray exceeds the signed-word limit";
-    }
-  }
   return nullptr;
 }
 
@@ -126,9 +121,7 @@ std::vector<AltitudeCell> build_altitude_cells(std::span<const u8> heights, i32 
 // A line holds the rays of one quarter; the others are the same turned.
 PatternResult build_altitude_pattern(std::span<const std::string_view> lines) {
   if (lines.size() > most_lines) return {{}, "LOS table line count exceeds signed-word storage"};
-  PatternResult result;
-  auto& rays = result.pattern.rays;
-  rays.resize(lines.size() * 4);
+  std::vector<std::vector<SightStep>> rays(lines.size() * 4);
   std::vector<i16> numbers;
   for (std::size_t i = 0; i < lines.size(); ++i) {
     if (!parse_numbers(lines[i], numbers)) return {{}, bad_integer};
@@ -138,10 +131,18 @@ PatternResult build_altitude_pattern(std::span<const std::string_view> lines) {
     for (i32 k = 0; k < numbers[0]; ++k) {
       const i16 a = numbers[static_cast<std::size_t>(2 * k + 1)], b = numbers[static_cast<std::size_t>(2 * k + 2)];
       const i16 left = static_cast<i16>(-a), up = static_cast<i16>(-b);
-      rays[i].push_back({a, up});
-      rays[i + lines.size()].push_back({b, a});
-      rays[i + lines.size() * 2].push_back({left, b});
-      rays[i + lines.size() * 3].push_back({up, left});
+      const i16 number = static_cast<i16>(k + 1);
+      rays[i].push_back({a, up, number});
+      rays[i + lines.size()].push_back({b, a, number});
+      rays[i + lines.size() * 2].push_back({left, b, number});
+      rays[i + lines.size() * 3].push_back({up, left, number});
+    }
+  }
+  PatternResult result;
+  for (const std::vector<SightStep>& ray : rays) {
+    result.pattern.steps.insert(result.pattern.steps.end(), ray.begin(), ray.end());
+    for (const SightStep& step : ray) {
+      result.pattern.reach = std::max({result.pattern.reach, std::abs(i32{step.column}), std::abs(i32{step.row})});
     }
   }
   return result;
