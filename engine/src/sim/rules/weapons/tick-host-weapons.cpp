@@ -272,9 +272,28 @@ weapon_execution::WeaponSummary summary_of(const WeaponDefinition& definition) {
           .metal_per_shot = definition.metal_per_shot};
 }
 
+void fetch(const void* object, std::size_t bytes) {
+  for (std::size_t i = 0; i < bytes; i += 64) __builtin_prefetch(static_cast<const char*>(object) + i);
+}
+
+// Units lie all over the memory, so what the next ones need is sent for while this one has its turn.
+void fetch_next_units(Match& match, u32 unit) {
+  constexpr u32 far = 4, near = 2;
+  if (unit + far >= match.slots.size()) return;
+  if (const UnitInstance* later = match.instance(static_cast<u16>(unit + far))) fetch(later, sizeof(UnitInstance));
+  const UnitInstance* next = match.instance(static_cast<u16>(unit + near));
+  if (next && next->script) {
+    fetch(next->script.get(), 12 * 64);
+    fetch(reinterpret_cast<const char*>(next->script.get()) + sizeof(ScriptInstance) - 192, 192);
+  }
+  if (const auto* runtime = match.ground_runtimes[unit + near].get()) fetch(runtime, 512);
+  if (const auto* order = match.state.order_queues[unit + near].primary) fetch(order, 128);
+}
+
 }  // namespace
 
 u16 TickHost::tick_weapon_aim(zq::Unit& unit) {
+  fetch_next_units(match, unit.index);
   UnitWeapons& weapons = match.unit_weapons[unit.index];
   weapon_execution::UnitState state;
   u8 armed = 0;
