@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "base/exact/wide.h"
+#include "base/turn.h"
 
 namespace zq::base::game_math {
 namespace {
@@ -126,6 +127,11 @@ double square_root(double value) { return std::sqrt(value); }
 std::pair<double, double> rotate_pair(i32 a, i32 b, i16 angle) {
   const auto [s, c] = angle_word_sine_cosine(angle);
   return {product(c, a) - product(s, b), product(c, b) + product(s, a)};
+}
+
+Turn turn_by(i16 angle) {
+  const auto [sine, cosine] = plain_sine_cosine(angle);
+  return {sine, cosine, angle};
 }
 
 std::pair<i32, i32> rotate_pair_whole(i32 a, i32 b, i16 angle) {

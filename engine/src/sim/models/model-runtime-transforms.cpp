@@ -3,13 +3,15 @@
 #include <climits>
 #include <tuple>
 
-#include "base/game-math.h"
+#include "base/turn.h"
 #include "sim/models/model-runtime.h"
 
 namespace zq::sim::model_runtime {
 
 namespace {
 
+using base::game_math::Turn;
+using base::game_math::turn_by;
 using formats::objects3d::Object;
 
 // Models have x and z the other way round than their pieces.
@@ -24,9 +26,23 @@ FixedVector3 sum(const FixedVector3& a, const FixedVector3& b) { return {a.x + b
 
 // One level of a piece's way up to the top.
 struct Level {
-  RotationWords turn;
+  Turn z, x, y;
   FixedVector3 translation;
-  FixedVector3 lift(const FixedVector3& point) const { return sum(rotate_vector(point, turn), translation); }
+
+  Level() = default;
+  Level(const RotationWords& words, const FixedVector3& way) : translation(way) {
+    if (words.z != 0) z = turn_by(static_cast<i16>(words.z));
+    if (words.x != 0) x = turn_by(static_cast<i16>(words.x));
+    if (words.y != 0) y = turn_by(static_cast<i16>(words.y));
+  }
+
+  // In the order of `rotate_vector`.
+  FixedVector3 lift(FixedVector3 point) const {
+    if (z.angle != 0) z.rotate(point.x, point.y);
+    if (x.angle != 0) x.rotate(point.y, point.z);
+    if (y.angle != 0) y.rotate(point.x, point.z);
+    return sum(point, translation);
+  }
 };
 
 constexpr std::size_t prepared_levels = 8;
