@@ -1,6 +1,8 @@
 // Packs the chunks of an archive.
 #include <algorithm>
 #include <array>
+#include <bit>
+#include <cstring>
 
 #include "assets/archive/lz77.h"
 
@@ -8,7 +10,7 @@ namespace zq::formats::sqsh {
 namespace {
 
 constexpr u16 window_size = 4096;
-constexpr u16 longest_match = 17;
+constexpr u16 longest_match = 17, string_room = 24;
 
 constexpr u16 wrapped(u32 position) { return position % window_size; }
 
@@ -21,7 +23,13 @@ struct Match {
 // matches it finds decides the packed bytes, so its shape is part of the format.
 class MatchTree {
  public:
-  std::array<i8, window_size> window{};
+  // Its first bytes once more behind the last, so that no string is cut.
+  std::array<i8, window_size + string_room> window{};
+
+  void put(u16 position, u8 byte) {
+    window[position] = static_cast<i8>(byte);
+    if (position < string_room) window[window_size + position] = static_cast<i8>(byte);
+  }
 
   MatchTree() {
     links_[header].greater = 1;
@@ -32,17 +40,13 @@ class MatchTree {
     Match best;
     u16 p = links_[header].greater;
     for (;;) {
-      int equal = 0, difference = 0;
-      for (; equal < longest_match; ++equal) {
-        difference = window[wrapped(r + equal)] - window[wrapped(p + equal)];
-        if (difference != 0) break;
-      }
+      const int equal = equal_bytes(r, p);
       if (equal == longest_match) {
         take_place(r, p);
         return {p, longest_match};
       }
       if (equal >= best.length) best = {p, static_cast<u16>(equal)};
-      u16& child = difference < 0 ? links_[p].smaller : links_[p].greater;
+      u16& child = window[r + equal] < window[p + equal] ? links_[p].smaller : links_[p].greater;
       if (child == 0) {
         child = r;
         links_[r] = {p, 0, 0};
@@ -69,6 +73,16 @@ class MatchTree {
   }
 
  private:
+  int equal_bytes(u16 r, u16 p) const {
+    for (int done = 0; done < longest_match - 1; done += 8) {
+      u64 a, b;
+      std::memcpy(&a, &window[r + done], 8);
+      std::memcpy(&b, &window[p + done], 8);
+      if (a != b) return done + std::countr_zero(a ^ b) / 8;
+    }
+    return longest_match - (window[r + longest_match - 1] != window[p + longest_match - 1]);
+  }
+
   static constexpr u16 header = window_size;  // its greater child is the root
 
   struct Links {
@@ -136,7 +150,7 @@ base::bytes::Decoded<std::vector<u8>> encode_lz77(std::span<const u8> input, u64
   Groups groups{output_limit};
   u64 consumed = std::min<u64>(longest_match, input.size());
   u64 lookahead = consumed;
-  std::copy_n(input.begin(), consumed, tree.window.begin() + 1);
+  for (u16 i = 0; i < consumed; ++i) tree.put(static_cast<u16>(i + 1), input[i]);
   const auto too_long = [&] {
     return base::bytes::DecodeError{base::bytes::DecodeCode::over_limit, consumed, "LZ77 output limit exceeded"};
   };
@@ -157,7 +171,7 @@ base::bytes::Decoded<std::vector<u8>> encode_lz77(std::span<const u8> input, u64
       const u16 ahead = wrapped(r + longest_match);
       tree.remove(ahead);
       if (consumed < input.size()) {
-        tree.window[ahead] = static_cast<i8>(input[consumed++]);
+        tree.put(ahead, input[consumed++]);
       } else {
         --lookahead;
       }
