@@ -46,8 +46,12 @@ void validate(const Map& values) {
 std::string read_whole(const fs::path& path) {
   std::FILE* file = open_file(path, "rb");
   if (!file) fail("cannot read preferences", path);
-  std::string text(most_file_bytes + 1, '\0');
-  text.resize(std::fread(text.data(), 1, text.size(), file));
+  std::string text;
+  char piece[4096];
+  for (std::size_t count = 1; count != 0 && text.size() <= most_file_bytes;) {
+    count = std::fread(piece, 1, sizeof piece, file);
+    text.append(piece, count);
+  }
   const bool failed = std::ferror(file) != 0;
   std::fclose(file);
   if (failed) fail("cannot read preferences", path);
