@@ -29,7 +29,7 @@ MatchSetup setup_of(const Battle& battle, bool resuming) {
                                          : maps.emplace(battle.map, small_game().whole_setup(battle.map)).first->second;
   setup.units_per_player = 60;
   setup.resuming = resuming;
-  if (battle.keys) setup.keys.merge(battle.keys());
+  if (battle.prepare) battle.prepare(setup);
   return setup;
 }
 
@@ -144,8 +144,6 @@ void Field::tick() { fixture->tick(); }
 // --- The battles ---
 
 namespace {
-
-using Keys = std::map<std::string, std::string, std::less<>>;
 
 // Walkers, tanks, rockets, mortars, flames and lightning; the great gun; towers; a rolling charge.
 void land(Field& f, u32 tick) {
@@ -325,8 +323,10 @@ void computers(Field& f, u32 tick) {
   if (tick % 100 == 0) f.pay();
 }
 
-Keys mission_keys() {
-  return {{"KillUnitType", "FXCTANK, 2"}, {"MoveUnitToRadius", "ARMPW, 1000, 900, 100"}, {"DeathTimerRunsOut", "60"}};
+void give_goals(MatchSetup& setup) {
+  setup.keys["KillUnitType"] = "FXCTANK, 2";
+  setup.keys["MoveUnitToRadius"] = "ARMPW, 1000, 900, 100";
+  setup.keys["DeathTimerRunsOut"] = "60";
 }
 
 // Units that come with scripts, and ends that they can reach.
@@ -393,12 +393,46 @@ void orders(Field& f, u32 tick) {
   }
 }
 
+// Rules that mods turn on, all at once.
+void change_rules(MatchSetup& setup) {
+  data::match_rules::MatchRules& rules = setup.rules;
+  rules.orders_weapons_free_while_busy = {.on = true, .states = {true, true, true, true, true}};
+  rules.orders_build_site_kickout = {.on = true, .place_over_own_units = true, .kickout = true};
+  rules.orders_con_patrol_guard_options = {.on = true, .patrol = {0, 1, 2}, .guard = {0, 1, 2}, .guard_hook = true};
+  rules.orders_selective_weapon_occupy = {.on = true, .attack = 1, .suppress = 1};
+  rules.air_gunships_hover_to_strafe = {.on = true, .attack_ground = true, .guard_engagements = true};
+  rules.repair_rate = {.on = true, .mode = 2};
+  rules.repair_healtime_self_heal = {.on = true, .cadence = 1, .work_multiplier = 2};
+  rules.veterancy_model = {.on = true, .level_source = 1, .default_thresholds = {1, 2, 3}, .threshold_count = 3};
+  rules.economy_deterministic_wind = {.on = true, .rng = 1};
+  rules.units_water_state_rules = {.on = true, .rules = 1};
+  rules.weapons_timed_shell_detonation = {.on = true, .rule = 1};
+  for (auto* const rule :
+       {&rules.weapons_retarget_out_of_range, &rules.weapons_high_arc_ballistic, &rules.weapons_vlaunch_before_turret,
+        &rules.air_guard_respects_hold_position, &rules.intel_allied_los_sharing, &rules.units_build_rotation,
+        &rules.orders_repairing_state_target_activity, &rules.orders_reclaim_command_any_unit}) {
+    rule->on = true;
+  }
+}
+
+void other_rules(Field& f, u32 tick) {
+  land(f, tick);
+  if (tick != 0) return;
+  Match& match = f.match;
+  const u16 builder = f.add(0, "FXAWRIT", 400, 500);
+  for (i32 i = 0; i < 3; ++i) f.add(0, "ARMPW", 460 + 20 * i, 500);
+  match.issue_mobile_build(builder, f.type("ARMSOLAR"), f.at(480, 500), false, 1);  // they make room
+  match.issue_repair_patrol(builder, f.at(500, 700), true);
+  match.issue_guard(f.add(0, "FXAWRIT", 400, 560), builder, false);
+  f.fixture->unit(f.add(0, "ARMCOM", 300, 700)).health = 900;
+}
+
 constexpr Battle all[] = {
     {"land", "gravel", 1200, nullptr, false, land},         {"sea", "inlet v1.2", 1200, nullptr, false, sea},
     {"air", "gravel", 1200, nullptr, false, air},           {"works", "quarry", 1500, nullptr, false, works},
     {"unseen", "gravel", 800, nullptr, false, unseen},      {"rockets", "knoll", 1200, nullptr, false, rockets},
-    {"computers", "oxbow", 2000, nullptr, true, computers}, {"mission", "gravel", 1000, mission_keys, false, mission},
-    {"orders", "gravel", 800, nullptr, false, orders},
+    {"computers", "oxbow", 2000, nullptr, true, computers}, {"mission", "gravel", 1000, give_goals, false, mission},
+    {"orders", "gravel", 800, nullptr, false, orders},      {"rules", "gravel", 1000, change_rules, false, other_rules},
 };
 
 }  // namespace

@@ -44,9 +44,9 @@ struct Battle {
   const char* name;
   const char* map;
   u32 ticks;
-  std::map<std::string, std::string, std::less<>> (*keys)();  // of the map's header, beside the usual ones
-  bool computers;                                             // play for both
-  void (*fight)(Field& field, u32 tick);                      // before each tick, from 0
+  void (*prepare)(MatchSetup& setup);     // before the match is made; may be missing
+  bool computers;                         // play for both
+  void (*fight)(Field& field, u32 tick);  // before each tick, from 0
 };
 std::span<const Battle> battles();
 void PrintTo(const Battle& battle, std::ostream* out);  // for the names of tests

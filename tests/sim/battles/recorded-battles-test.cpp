@@ -58,9 +58,11 @@ std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from)
   data::persist::Bank bank;
   EXPECT_EQ(data::persist::save_write_match(from.match, bank), 0u);
   data::persist::save_write_meteor(bank, from.meteors);
+  data::persist::save_write_profile(bank, {}, &from.match);
   auto to = std::make_unique<Field>(battle, true);
   EXPECT_EQ(load_into(to->match, bank, from.match.world), 0u);
   data::persist::save_read_meteor(bank, to->meteors);
+  data::persist::save_read_rule_states(bank, to->match);
   to->named = from.named;
   return to;
 }
