@@ -427,12 +427,42 @@ void other_rules(Field& f, u32 tick) {
   f.fixture->unit(f.add(0, "ARMCOM", 300, 700)).health = 900;
 }
 
+void change_computers(MatchSetup& setup) {
+  data::match_rules::MatchRules& rules = setup.rules;
+  rules.ai_income_multipliers = {.on = true, .production = {2, 3, 4}, .reclaim = {2, 3, 4}};
+  rules.ai_factory_tick_filter = {.on = true, .skip_busy_background_queue = true, .power_toggle = 1};
+  rules.ai_builder_withhold_threshold = {.on = true, .builders = 2};
+  rules.ai_attack_wave_size = {.on = true, .units = 2};
+  rules.ai_patrol_group_size = {.on = true, .units = 2};
+  rules.ai_squad_assignment = {.on = true, .rules = 1};
+  rules.ai_nearest_enemy_filter = {.on = true, .rules = 1};
+  for (auto* const rule : {&rules.ai_squad5_factory_tick, &rules.ai_commander_keeps_orders_when_damaged,
+                           &rules.ai_patrol_null_enemy_skip}) {
+    rule->on = true;
+  }
+}
+
+// The same two computers, richer and bolder, and with an army each.
+void bold_computers(Field& f, u32 tick) {
+  computers(f, tick);
+  for (i32 i = 0; tick == 0 && i < 8; ++i) {
+    f.add(0, i % 2 ? "ARMFLASH" : "ARMPW", 300 + 40 * i, 1480);
+    f.add(1, i % 2 ? "CORMIST" : "FXCFIGH", 700 + 40 * i, 1360);
+  }
+}
+
 constexpr Battle all[] = {
-    {"land", "gravel", 1200, nullptr, false, land},         {"sea", "inlet v1.2", 1200, nullptr, false, sea},
-    {"air", "gravel", 1200, nullptr, false, air},           {"works", "quarry", 1500, nullptr, false, works},
-    {"unseen", "gravel", 800, nullptr, false, unseen},      {"rockets", "knoll", 1200, nullptr, false, rockets},
-    {"computers", "oxbow", 2000, nullptr, true, computers}, {"mission", "gravel", 1000, give_goals, false, mission},
-    {"orders", "gravel", 800, nullptr, false, orders},      {"rules", "gravel", 1000, change_rules, false, other_rules},
+    {"land", "gravel", 1200, nullptr, false, land},
+    {"sea", "inlet v1.2", 1200, nullptr, false, sea},
+    {"air", "gravel", 1200, nullptr, false, air},
+    {"works", "quarry", 1500, nullptr, false, works},
+    {"unseen", "gravel", 800, nullptr, false, unseen},
+    {"rockets", "knoll", 1200, nullptr, false, rockets},
+    {"computers", "oxbow", 2000, nullptr, true, computers},
+    {"mission", "gravel", 1000, give_goals, false, mission},
+    {"orders", "gravel", 800, nullptr, false, orders},
+    {"rules", "gravel", 1000, change_rules, false, other_rules},
+    {"strategies", "oxbow", 2500, change_computers, true, bold_computers},
 };
 
 }  // namespace

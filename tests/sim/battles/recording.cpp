@@ -181,6 +181,8 @@ void Recording::sample(Match& match, u64 told) {
   now.emplace_back("sight", sight(match));
   now.emplace_back("effects", effects(match));
   now.emplace_back("told", told);
+  std::vector<sim::trace::UnitSide> sides(match.world.unit_count);
+  now.emplace_back("trace", match_tick_digest(match, sides)[sim::trace::Section::total].value);
   const bool look_ahead = ticks_ % ticks_between_futures == ticks_between_futures - 1;
   now.emplace_back("future", look_ahead       ? digest_of(match.future_state_words())
                              : parts_.empty() ? 0
