@@ -67,6 +67,33 @@ Trial hunts(const char* attacker, const char* target, Distance distance) {
   };
 }
 
+// The prey leaves when the first shot is due, and is caught up with.
+Trial follows_what_leaves(const char* attacker, const char* target, Land land) {
+  return [=](Place& place) {
+    const i32 way = place.between(0, 359);
+    Duel duel(place, attacker, target, beside, land);
+    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
+    duel.ground.play(static_cast<u32>(place.between(1, 60)));
+    const Spot to = Ground::away({}, 420, way);
+    duel.ground->issue_ground_move(duel.prey, {to.x * 65536, 0, to.z * 65536}, false);
+    const auto gone = [&] { return duel.ground.distance(duel.prey, duel.ground.spot(duel.gun)) > 250; };
+    duel.ground.play_until(gone, twenty_seconds);
+    return !duel.ground.alive(duel.prey) || duel.fires_within(2 * twenty_seconds);
+  };
+}
+
+Trial fires_at_the_ground(const char* attacker, Distance distance, Land land) {
+  return [=](Place& place) {
+    Ground ground(land);
+    const Spot at = Ground::somewhere(place);
+    const u16 gun = ground.add(0, attacker, at);
+    const Spot to = Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359));
+    ground.play(10);
+    ground->issue_attack_ground(gun, {to.x * 65536, 0, to.z * 65536}, false);
+    return ground.fires_within(gun, twenty_seconds);
+  };
+}
+
 Trial blows_up_at(const char* target) {
   return [=](Place& place) {
     Duel duel(place, "FXABLOW", target, far);
@@ -261,6 +288,8 @@ const Row rows[] = {
     {"A Pike defends itself from a ship", 1, defends_itself("FXASUB", "FXCSHIP", beside, Land::sea)},
 
     {"A Light Tower spares what flies too high for it", 0.95, tower_spares_what_flies_too_high},
+    {"A Pike follows a ship that leaves", 1, follows_what_leaves("FXASUB", "FXCSHIP", Land::sea)},
+    {"A Pike with fixed tubes fires at a place", 1, fires_at_the_ground("FXASUB", far, Land::sea)},
     {"A Pike refuses to attack a hovercraft", 1, refuses_to_attack("FXASUB", "FXCHOVR", Land::sea)},
     {"A bomber spares its own base when it is hunted", 0.95, bomber_spares_its_own_base},
     {"A Runner fires at whom it passes", 0.6, runner_fires_at_whom_it_passes},

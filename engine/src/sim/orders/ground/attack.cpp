@@ -120,11 +120,11 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range) {
 }
 
 // A gun without a turret is laid by turning the unit. Once loaded, the gun itself tells which heading it needs.
-bool TickHost::GroundMissions::lay_fixed_gun(const UnitView& target, u8 weapon) {
+bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon) {
   if (!weapons().needs_turning(weapon)) return false;
   const UnitWeapon& gun = slot.legacy.weapons[weapon];
   const bool tried = (wake & simulation_state::wake::timer) && gun.reload_left == 0;
-  const i32 way = base::game_math::direction(slot.legacy.x - target.legacy.x, slot.legacy.z - target.legacy.z);
+  const i32 way = base::game_math::direction(slot.legacy.x - target.x, slot.legacy.z - target.z);
   ground_orders::GroundRuntime& ground = host.ground(slot.unit);
   ground_orders::turn_in_place(ground.navigation, ground.unit, static_cast<u16>(tried ? gun.aim_heading : way));
   return true;
@@ -150,7 +150,7 @@ u32 TickHost::GroundMissions::attack_chase() {
       aim_at(*target, weapon, true);
       order.wait_mask = attack_over | out_of_reach | cannot_aim;
       // Whatever comes between, as a stun does, may take the target from the weapon.
-      sleep(lay_fixed_gun(*target, weapon) ? 5 : 30);
+      sleep(lay_fixed_gun({target->legacy.x, 0, target->legacy.z}, weapon) ? 5 : 30);
       return step_keep;
     case 2:
       return approach(*target, guns.range(weapon));
@@ -195,6 +195,10 @@ u32 TickHost::GroundMissions::suppress() {
         guns.release_weapon_targets(secondary);
         guns.assign_ground(runtime.position, primary);
         guns.assign_ground(runtime.position, secondary);
+      }
+      if (guns.needs_turning(weapon)) {
+        install_goal(nullptr);
+        lay_fixed_gun(runtime.position, static_cast<u8>(weapon));
       }
       order.wait_mask = shot_fired | wake::weapon_fired | out_of_reach;
       return step_next;

@@ -102,7 +102,7 @@ class TickHost::GroundMissions : public Mission {
   void choose_guard_place(const UnitView& guarded);
   void aim_at(UnitView& target, u8 weapon, bool first_stage);
   u32 approach(const UnitView& target, i32 range);
-  bool lay_fixed_gun(const UnitView& target, u8 weapon);
+  bool lay_fixed_gun(const FixedVec3& target, u8 weapon);
 
   // --- Steps of work ---
   bool reaches(i32 x, i32 z, i32 width, i32 depth);

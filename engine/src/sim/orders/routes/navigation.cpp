@@ -169,7 +169,10 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
   if (goal) {
     const zq::Unit& unit = view.record;
     const FixedVec3 here{unit.x, 0, unit.z}, target = goal_position(*goal, unit);
-    const bool has_route = navigation.point_count >= 3;
+    const auto& points = navigation.points;
+    // A way that only turned the unit ends where it began, and so leads to no goal.
+    const bool only_turned = points[0].x == points[2].x && points[0].z == points[2].z;
+    const bool has_route = navigation.point_count > 3 || (navigation.point_count == 3 && !only_turned);
     const Waypoint last = has_route ? navigation.points[navigation.point_count - 1] : Waypoint{};
     const simulation_state::Order* const first = view.unit.queue.primary;
     if (has_route && goal_contains(*goal, last.x >> 4, last.z >> 4)) {
