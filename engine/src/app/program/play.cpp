@@ -52,10 +52,11 @@ void wait_for_event(Runtime& runtime, bool& running) {
   platform::log_files::maintain();
 }
 
-void run_frame_or_go_back(Runtime& runtime, bool& running, ScreenTrail& trail) {
+// A screen that fails gives way to the one before it.
+template <class Step>
+void go_on_or_back(Runtime& runtime, ScreenTrail& trail, Step step) {
   try {
-    run_frame(runtime, running);
-    note_shown_screen(runtime, trail);
+    step();
   } catch (const std::exception& error) {
     if (!leave_faulty_screen(runtime, trail, error.what())) throw;
   }
@@ -83,11 +84,14 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
     platform::forms::pump();
     park_music_while_inactive(runtime);
     if (active(runtime)) {
-      run_frame_or_go_back(runtime, running, trail);
-      pace_next_frame(runtime, running);
+      go_on_or_back(runtime, trail, [&] {
+        run_frame(runtime, running);
+        note_shown_screen(runtime, trail);
+      });
+      go_on_or_back(runtime, trail, [&] { pace_next_frame(runtime, running); });  // a key may open a screen there
       ++frames;
     } else {
-      wait_for_event(runtime, running);
+      go_on_or_back(runtime, trail, [&] { wait_for_event(runtime, running); });
     }
   }
   return false;
