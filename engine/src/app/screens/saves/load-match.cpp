@@ -285,7 +285,8 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   ui::hud::check_players_section(bank);
   persist::save_check_match(bank);
   const persist::Continuity continuity = persist::save_read_continuity(bank);
-  if (runtime.match) {
+  // A mission may have fewer types than the game, so only two skirmishes can be compared before one is left.
+  if (runtime.match && skirmish && !campaign_state(runtime).session_active) {
     if (const auto problem = persist::unit_types_problem(*runtime.match, continuity.unit_types); !problem.empty())
       refuse(problem);
   }
