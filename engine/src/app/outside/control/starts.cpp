@@ -103,14 +103,13 @@ Result start_duel(Runtime& runtime, const Request& request, i32 difficulty) {
                          {"unit_limit", integer(unit_limit)}}));
 }
 
-// Tried on a copy, so that a mission that isn't there ends nothing. Answers how many the campaign has.
-std::optional<i32> try_mission(Runtime& runtime, const std::string& name, i32 mission, i32 difficulty) {
+// Tried on a copy, so that a mission that isn't there ends nothing.
+bool has_mission(Runtime& runtime, const std::string& name, i32 mission, i32 difficulty) {
   data::campaign::CampaignEnv env = campaign_env(runtime);
   env.difficulty = difficulty;
   data::campaign::CampaignFile campaign;
   campaign_file_construct(campaign, data::campaign::SessionKind::campaign, env);
-  if (!campaign_load_file(campaign, env, name) || !campaign_bind_mission(campaign, env, mission)) return std::nullopt;
-  return campaign_count_missions(campaign);
+  return campaign_load_file(campaign, env, name) && campaign_bind_mission(campaign, env, mission);
 }
 
 Result start_mission(Runtime& runtime, const Request& request, i32 difficulty) {
@@ -123,8 +122,8 @@ Result start_mission(Runtime& runtime, const Request& request, i32 difficulty) {
   FrontendSession& session = frontend_session(runtime);
   const bool second = !choice->for_side[0] || (session.preferences.side == 1 && choice->for_side[1]);
   const i32 side = side_of_faction(runtime, faction_names[second]);
-  const auto missions = try_mission(runtime, choice->name, mission, difficulty);
-  if (!missions) return failure("not_found", "installed campaign mission could not be loaded");
+  if (!has_mission(runtime, choice->name, mission, difficulty))
+    return failure("not_found", "installed campaign mission could not be loaded");
 
   make_way(runtime);
   session.preferences.difficulty = difficulty;
@@ -135,8 +134,6 @@ Result start_mission(Runtime& runtime, const Request& request, i32 difficulty) {
   for (const CampaignChoice& one : choices) state.campaign_names.push_back(one.name);
   state.selected_campaign = static_cast<std::size_t>(choice - choices.begin());
   load_campaign_missions(runtime, state.selected_campaign);
-  if (std::ssize(state.mission_files) != *missions)
-    throw std::runtime_error("installed campaign mission list is incomplete");
   game_entry::reset_mission_results(session.state);
   if (!bind_campaign_mission(runtime, mission)) throw std::runtime_error(runtime.state.status_text);
   resume_campaign_mission(runtime, {});
