@@ -40,10 +40,6 @@ SelectedMap& selected_map(Runtime& runtime) { return runtime.selected_map.make()
 
 bool select_map(Runtime& runtime, const std::string& name) {
   SelectedMap& map = selected_map(runtime);
-  if (map.name == name && map.metadata && map.scenario && map.terrain) {  // the screen has read it already
-    map.start_markers.clear();
-    return true;
-  }
   const std::string base = "maps/" + name;
   const auto terrain_file = runtime.assets.try_read(base + ".tnt");
   const auto description_file = runtime.assets.try_read(base + ".ota");
