@@ -59,6 +59,13 @@ class Ground : public MatchFixture {
   bool fires_within(u16 unit, u32 ticks);  // a shot that begins only now
 };
 
+using Trial = std::function<f64(Place&)>;
+using Spot = Ground::Spot;
+
+struct Distance {
+  i32 least, most;
+};
+
 // All tables hold their rows in a file of their own, which ends with
 //   INSTANTIATE_TEST_SUITE_P(Weapons, ProvingGround, testing::ValuesIn(rows), row_name);
 class ProvingGround : public testing::TestWithParam<Row> {};

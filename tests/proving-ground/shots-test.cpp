@@ -8,13 +8,6 @@
 namespace zq::test {
 namespace {
 
-using Trial = std::function<f64(Place&)>;
-using Spot = Ground::Spot;
-
-struct Distance {
-  i32 least, most;
-};
-
 constexpr u32 time_to_fire = 450;  // ticks
 
 // What the shots of player 0 could do, and what they did.

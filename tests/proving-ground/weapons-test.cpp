@@ -8,12 +8,6 @@
 namespace zq::test {
 namespace {
 
-using Trial = std::function<f64(Place&)>;
-using Spot = Ground::Spot;
-
-struct Distance {
-  i32 least, most;
-};
 constexpr Distance beside{50, 100}, far{120, 145}, out_of_reach{300, 380};
 constexpr u32 five_seconds = 150, twenty_seconds = 600;
 
