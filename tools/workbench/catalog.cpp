@@ -115,6 +115,7 @@ std::optional<Catalog> Catalog::open(const std::filesystem::path& content, const
   return catalog;
 }
 
+// Not called by the engine.
 std::optional<Catalog> Catalog::open_application(const std::filesystem::path& folder, std::string& error) {
   return open(folder / "Contents/Resources/Content", folder / "Contents/Resources/Visuals", error);
 }

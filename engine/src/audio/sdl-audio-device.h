@@ -1,4 +1,4 @@
-// SDL audio device: gives the mixer record its numbered buffers, each of which plays on a stream of its own.
+// SDL audio device: numbered buffers for the mixer record, each on a stream of its own. Not called by the engine.
 #pragma once
 
 #include <memory>

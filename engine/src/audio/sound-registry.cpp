@@ -87,6 +87,7 @@ f32 output_gain(u32 volume, u32 level) {
   return std::min(part(std::min(level, 64u) * 1'024) * part(volume), 1.0f);
 }
 
+// Not called by the engine.
 void scale_pcm_s16(std::span<i16> samples, f32 gain) {
   const f32 factor = std::isfinite(gain) ? std::clamp(gain, 0.0f, 1.0f) : 0.0f;
   for (i16& sample : samples) sample = static_cast<i16>(std::lround(static_cast<f32>(sample) * factor));

@@ -1,5 +1,5 @@
 // Frame driver: calls an application's stages in their order, for as many ticks as the clock asks.
-// For programs that are built of such stages. The game is not: its loop is in app/program, on the same clock.
+// For programs that are built of such stages. Not called by the engine: its loop is in app/program, on the same clock.
 #pragma once
 
 #include "base/game-loop.h"

@@ -181,6 +181,7 @@ i32 float_heap_replace(FloatHeapPair* pairs, i32 hole, i32 count, u32 value, f32
   return float_heap_sift_up(pairs, sink_hole(pairs, hole, count), hole, value, key);
 }
 
+// Not called by the engine.
 i32 float_heap_extract(FloatHeapPair* pairs, i32 count, FloatHeapPair& out, u32 value, f32 key) {
   out = pairs[0];
   return float_heap_replace(pairs, 0, count, value, key);

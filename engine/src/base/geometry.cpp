@@ -69,10 +69,13 @@ i32 trig_sin(u16 angle) { return trig_table[angle / 128]; }
 
 i32 trig_cos(u16 angle) { return trig_table[angle / 128 + 128]; }
 
+// Not called by the engine.
 i32 mul_high32(i32 a, i32 b) { return static_cast<i32>(i64{a} * b >> 32); }
 
+// Not called by the engine.
 i32 mul_div(i32 a, i32 b, i32 c) { return c == 0 ? 0 : static_cast<i32>(i64{a} * b / c); }
 
+// Not called by the engine.
 void rotation_matrix_build(RotationMatrix* matrix, u16 a, u16 b, u16 c) {
   const i32 sa = trig_sin(a), ca = trig_cos(a);
   const i32 sb = trig_sin(b), cb = trig_cos(b);
@@ -83,14 +86,17 @@ void rotation_matrix_build(RotationMatrix* matrix, u16 a, u16 b, u16 c) {
               sb, -scaled(sa, cb), scaled(ca, cb)}};
 }
 
+// Not called by the engine.
 void rotation_matrix_apply(const RotationMatrix* matrix, const i32 in[3], i32 out[3]) {
   const i32 x = in[0], y = in[1], z = in[2];
   const i32* m = matrix->m;
   for (int row = 0; row < 3; ++row) out[row] = scaled(x, m[row]) + scaled(z, m[row + 6]) + scaled(y, m[row + 3]);
 }
 
+// Not called by the engine.
 Vec3f vec3f_sub(Vec3f a, Vec3f b) { return {b.x - a.x, b.y - a.y, b.z - a.z}; }
 
+// Not called by the engine.
 Vec3f vec3f_int_delta(i32 x0, i32 y0, i32 z0, i32 x1, i32 y1, i32 z1) {
   return {static_cast<f32>(x1 - x0), static_cast<f32>(y1 - y0), static_cast<f32>(z1 - z0)};
 }

@@ -174,6 +174,7 @@ std::string_view unit_display_description(const UnitDef& unit) {
 // --- The game's own texts ---
 
 void set_translation_hooks(const TranslationHooks& hooks) { installed().hooks = hooks; }
+// Not called by the engine.
 const TranslationHooks& translation_hooks() { return installed().hooks; }
 
 const char* installed_translation(void*, const char* text) {

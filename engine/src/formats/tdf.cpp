@@ -214,6 +214,7 @@ const char* status_text(Status status) {
 
 }  // namespace
 
+// Not called by the engine.
 void document_init(Document& document) { document = Document{}; }
 void document_free(Document& document) { document = Document{}; }
 
@@ -335,12 +336,14 @@ f64 get_double(const Block* block, const char* key, f64 fallback) {
 
 void reset_cursor(Document& document) { document.position = nullptr; }
 
+// Not called by the engine.
 bool step_entry(Document& document, u32 index) {
   const Block* block = child_at(&document.root, index);
   if (block) document.position = block;
   return block != nullptr;
 }
 
+// Not called by the engine.
 bool select_section(Document& document, const char* name) {
   const Block* block = find_child(&document.root, name);
   if (block) document.position = block;

@@ -24,6 +24,7 @@ const Player* player_of_id(const Game& game, u32 id) {
   return slot == no_player ? nullptr : &game.players[slot];
 }
 
+// Not called by the engine.
 u32 first_local_player_id(const Game& game) {
   for (const Player& player : seats(game)) {
     if (player.controller == controller::human) return id_of(player);
@@ -31,6 +32,7 @@ u32 first_local_player_id(const Game& game) {
   return no_player_id;
 }
 
+// Not called by the engine.
 u8 free_player_slot(const Game& game) {
   u8 slot = 0;
   while (slot < player_count && (game.players[slot].active || game.players[slot].controller == blocked_seat)) ++slot;

@@ -113,6 +113,7 @@ ReceivedTeam receive_team_number(const TeamSlots& slots, u32 seat, u8 number, bo
   return received;
 }
 
+// Not called by the engine.
 bool alliance_requested(const TeamSlot& slot, u32 flag) {
   return runs_here(slot) && flag == netgame::alliance_flag::requested;
 }

@@ -16,8 +16,10 @@ base::threads::Mutex log_lock;
 
 }  // namespace
 
+// Not called by the engine.
 void set_error_sink(void (*sink)(const char* text)) { error_sink.exchange(sink); }
 
+// Not called by the engine.
 void show_error_message(const char* text) {
   if (auto* sink = error_sink.load()) {
     sink(text);

@@ -35,6 +35,7 @@ std::vector<std::string> preferred_locales() {
   return tags;
 }
 
+// Not called by the engine.
 std::vector<std::string> environment_locales(
     const std::function<std::optional<std::string>(const char* variable)>& read) {
   std::vector<std::string> tags;

@@ -29,6 +29,7 @@ bool model_file_names_raspberry_pi(const std::filesystem::path& file) {
   return model && raspberry_pi_model(*model);
 }
 
+// Not called by the engine.
 bool windows_before_vista(u32 major_version) { return major_version < 6; }
 
 }  // namespace zq::platform

@@ -42,6 +42,7 @@ DisplayContext* display_context() { return bound; }
 
 i32 display_width() { return bound ? bound->width : 0; }
 i32 display_height() { return bound ? bound->height : 0; }
+// Not called by the engine.
 i32 display_reserved_word() { return bound ? bound->reserved_word : 0; }
 
 bool lock_display_surface(Surface& out) {
@@ -52,6 +53,7 @@ bool lock_display_surface(Surface& out) {
 
 bool unlock_display_surface() { return bound != nullptr; }
 
+// Not called by the engine.
 bool copy_back_buffer_descriptor(Surface& out) {
   if (!bound) return false;
   out = bound->back_buffer;
@@ -78,6 +80,7 @@ bool set_session_flag(u32 flag) {
   return flag == 0 || bound->acquired;
 }
 
+// Not called by the engine.
 void set_cursor_overlay_visible(bool visible) {
   if (bound) bound->cursor_visible = visible;
 }
@@ -94,12 +97,14 @@ bool clear_surface(const Surface* surface, u8 index) {
   return true;
 }
 
+// Not called by the engine.
 bool present_dirty_rects(const Rect32&, const Rect32&) {
   if (!bound) return false;
   present_back_buffer(*bound);
   return true;
 }
 
+// Not called by the engine.
 void unwind_surface_locks() {
   if (!bound) return;
   while (bound->lock_depth > 0) {
@@ -181,6 +186,7 @@ bool set_display_size(DisplayContext& context, i32 width, i32 height) {
   return init_display(context, context.flags & display_acquired);
 }
 
+// Not called by the engine.
 bool reinit_display(DisplayContext& context) { return init_display(context, !(context.flags & display_acquired)); }
 
 void shutdown_display(DisplayContext& context) {
@@ -213,6 +219,7 @@ void destroy_offscreen_surface(OffscreenSurface& offscreen) {
   end_active_surface();
 }
 
+// Not called by the engine.
 void use_standard_offscreen(DisplayContext& context, OffscreenSurface& offscreen) {
   offscreen.width = 640;
   offscreen.height = 480;
@@ -230,11 +237,13 @@ u32 add_display_mode(DisplayModeList& list, u32 width, u32 height) {
   return list.count;
 }
 
+// Not called by the engine.
 i32 accept_display_mode(DisplayModeList& list, const DisplayMode& mode, u32 bits) {
   if (bits == 8 && list.count < list.modes.size()) list.modes[list.count++] = mode;
   return 1;
 }
 
+// Not called by the engine.
 i32 scan_display_modes(DisplayModeList& list, u32 max_width, u32 max_height) {
   list.count = 0;
   for (const auto& [width, height] : {std::pair{640u, 480u}, {800, 600}, {1024, 768}})

@@ -83,6 +83,7 @@ bool clip_line_to_extent(i32 width, i32 height, i32& x0, i32& y0, i32& x1, i32& 
   return true;
 }
 
+// Not called by the engine.
 bool clip_segment_to_extent(u16 width, u16 height, Rect32& segment) {
   return clip_line_to_extent(width, height, segment.left, segment.top, segment.right, segment.bottom);
 }

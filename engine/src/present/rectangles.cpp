@@ -88,6 +88,7 @@ void light_rect_edges(const Surface* surface, const Rect32& rect, i32 level) {
   light_clipped_line(surface, rect.left, rect.top, rect.left, rect.bottom, level);
 }
 
+// Not called by the engine.
 void xor_rect(const PitchedBitmap& bitmap, const Rect32& rect, u8 value) {
   for (i32 y = rect.top; y <= rect.bottom; ++y) {
     u8* row = bitmap.pixels + static_cast<std::ptrdiff_t>(y) * bitmap.pitch;
@@ -95,6 +96,7 @@ void xor_rect(const PitchedBitmap& bitmap, const Rect32& rect, u8 value) {
   }
 }
 
+// Not called by the engine.
 void xor_rect_outline(const PitchedBitmap& bitmap, i32 width, i32 height, const Rect32& rect, u8 value) {
   xor_line(bitmap, width, height, rect.left, rect.top, rect.right, rect.top, value);
   xor_line(bitmap, width, height, rect.left, rect.bottom, rect.right, rect.bottom, value);
@@ -143,6 +145,7 @@ bool gray_rect(const Surface* surface, const Rect32& rect) {
   return true;
 }
 
+// Not called by the engine.
 void clear_dithered_rect(const Surface* surface, const Rect32& rect, i32 phase) {
   Surface display;
   if (!surface && !lock_display_surface(display)) return;

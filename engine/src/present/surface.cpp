@@ -69,6 +69,7 @@ SurfaceBuffer create_surface(i32 width, i32 height) {
   return buffer;
 }
 
+// Not called by the engine.
 SpriteBuffer create_sprite(u16 width, u16 height) {
   SpriteBuffer buffer;
   buffer.storage.resize(std::size_t{width} * height);
@@ -130,6 +131,7 @@ void set_surface_band(Surface& surface, i32 first, i32 end) {
   surface.flags |= banded_surface;
 }
 
+// Not called by the engine.
 void clear_surface_band(Surface& surface) { surface.flags &= ~banded_surface; }
 
 void trim_to_clip(Rect32& source, Rect32& destination, const Rect32& clip) {
@@ -200,19 +202,23 @@ void blit_surface(const Surface* to, const Surface* from, i32 x, i32 y) {
   }
 }
 
+// Not called by the engine.
 void blit_surface_keyed(const Surface* to, const Surface& from, i32 x, i32 y, u8 key) {
   on_target(
       to, [&](const Surface& target) { copy_surface_keyed(target, from, x - from.origin_x, y - from.origin_y, key); });
 }
 
+// Not called by the engine.
 void blit_rect(const Surface* to, const Surface& from, const Rect32& from_rect, const Rect32& to_rect) {
   on_target(to, [&](const Surface& target) { copy_rect(target, from, from_rect, to_rect); });
 }
 
+// Not called by the engine.
 void blit_rect_keyed(const Surface* to, const Surface& from, const Rect32& from_rect, const Rect32& to_rect, u8 key) {
   on_target(to, [&](const Surface& target) { copy_rect_keyed(target, from, from_rect, to_rect, key); });
 }
 
+// Not called by the engine.
 void blit_tile(const Surface* to, i32 x, i32 y, const u8* tile) {
   on_target(to, [&](const Surface& target) { copy_tile(target, x, y, tile); });
 }

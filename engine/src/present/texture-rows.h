@@ -1,4 +1,4 @@
-// Texture rows: pixels read along a line through a picture.
+// Texture rows: pixels read along a line through a picture. Not called by the engine.
 #pragma once
 
 #include "present/surface.h"

@@ -59,6 +59,7 @@ Lz77Result decode_lz77_into(std::span<const u8> input, std::span<u8> output, std
   return {out, Lz77Status::truncated, input.size()};
 }
 
+// Not called by the engine.
 base::bytes::Decoded<std::vector<u8>> decode_lz77(std::span<const u8> input, u64 output_limit,
                                                   std::span<const u8> dictionary) {
   // Eight copies of 17 bytes from 17 bytes of input are the most that a stream can grow.

@@ -77,6 +77,7 @@ void AssetStore::drop_vanished_mounts() {
   for (const Mount& mount : mounts_) mounted_paths_.push_back(mount.path);
 }
 
+// Not called by the engine.
 base::bytes::Decoded<HpiArchive> open_hpi_file(const fs::path& path) {
   std::string error;
   auto source = open_archive_file(path, error);
@@ -84,6 +85,7 @@ base::bytes::Decoded<HpiArchive> open_hpi_file(const fs::path& path) {
   return HpiArchive::open(std::move(source));
 }
 
+// Not called by the engine.
 i32 write_loose_file(const fs::path& path, std::span<const u8> bytes) {
   std::ofstream file{path, std::ios::binary};
   if (!file) return -1;
@@ -91,6 +93,7 @@ i32 write_loose_file(const fs::path& path, std::span<const u8> bytes) {
   return file.flush() ? static_cast<i32>(bytes.size()) : 0;
 }
 
+// Not called by the engine.
 bool create_directory_path(const fs::path& path) {
   std::error_code error;
   return fs::create_directories(path, error);

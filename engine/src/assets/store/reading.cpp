@@ -62,6 +62,7 @@ AssetData AssetStore::read_skipping(std::string_view name, const fs::path* skipp
 
 AssetData AssetStore::read(std::string_view name) const { return read_skipping(name, nullptr); }
 std::optional<AssetData> AssetStore::try_read(std::string_view name) const { return try_read_skipping(name, nullptr); }
+// Not called by the engine.
 AssetData AssetStore::read_without(std::string_view name, const fs::path& mount) const {
   return read_skipping(name, &mount);
 }
@@ -108,6 +109,7 @@ std::optional<std::vector<u8>> AssetStore::load_file_contents(std::string_view n
   return bytes;
 }
 
+// Not called by the engine.
 std::vector<u8> AssetStore::load_with_progress(std::string_view name, Progress progress, void* context) const {
   const OpenFile file = open(name);
   if (!file) throw std::runtime_error("cannot open " + std::string{name});

@@ -122,6 +122,7 @@ bool mixer_play_sample(Mixer& mixer, u32 sample, i32 volume, const VoicePosition
   return attach_sample(mixer, sample, volume, position, false);
 }
 
+// Not called by the engine.
 bool mixer_play_looping(Mixer& mixer, u32 sample, i32 volume) {
   return attach_sample(mixer, sample, volume, nullptr, true);
 }
@@ -155,6 +156,7 @@ void mixer_collect_finished(Mixer& mixer) {
   if (mixer.stream.buffer != 0) mixer_update_stream(mixer);
 }
 
+// Not called by the engine.
 void mixer_stop_voices(Mixer& mixer) {
   for (MixerVoice& voice : mixer.voices) {
     if (voice.buffer == 0) continue;

@@ -93,8 +93,10 @@ void mixer_stop_stream(Mixer& mixer) {
   stream.cursor = {};
 }
 
+// Not called by the engine.
 bool mixer_stream_busy(const Mixer& mixer) { return mixer.stream.timer != no_timer || mixer.stream.buffer != 0; }
 
+// Not called by the engine.
 bool mixer_schedule_stream(Mixer& mixer, const char* file, i32 volume, u32 delay) {
   MixerStreamState& stream = mixer.stream;
   cancel_timer(mixer);

@@ -56,6 +56,7 @@ void mixer_init_volume_devices(Mixer& mixer) {
   mixer.start_music_volume = line_volume(mixer.music, mixer.cd_line);
 }
 
+// Not called by the engine.
 bool mixer_open_device(Mixer& mixer, const PcmFormat& format) {
   const SoundSink& sink = mixer.sink;
   const auto succeeded = [&](i32 status) {
@@ -88,6 +89,7 @@ bool mixer_set_music_volume(Mixer& mixer, i32 volume, bool forced) {
   return music.set_aux_volume && music.set_aux_volume(music.user, mixer.cd_line, packed(volume));
 }
 
+// Not called by the engine.
 u32 mixer_music_line_volume(const Mixer& mixer) { return static_cast<u32>(line_volume(mixer.music, mixer.cd_line)); }
 
 void mixer_restore_volumes(Mixer& mixer) {
@@ -95,6 +97,7 @@ void mixer_restore_volumes(Mixer& mixer) {
   if (mixer.start_music_volume >= 0) mixer_set_music_volume(mixer, mixer.start_music_volume, false);
 }
 
+// Not called by the engine.
 u32 mixer_wave_out_volume(const Mixer& mixer) { return static_cast<u32>(first_sink_volume(mixer)); }
 
 bool mixer_set_wave_out_volume(Mixer& mixer, i32 volume) {

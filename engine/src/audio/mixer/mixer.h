@@ -1,5 +1,5 @@
-// Mixer: the game's record of samples, voices, one streamed sound, volumes and CD music.
-// Everything here runs on the main thread. What fails answers 0 or false.
+// Mixer record: the game's own list of samples, voices, volumes and CD music. The engine lives by its music and volumes
+// alone: sounds are mixed in audio/output. All on the main thread; what fails answers 0 or false.
 #pragma once
 
 #include <array>

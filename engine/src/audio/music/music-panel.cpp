@@ -93,6 +93,7 @@ void music_panel_restore(MusicSession& session) {
   music_apply_volume(session);
 }
 
+// Not called by the engine.
 bool music_panel_follow(MusicSession& session, i32 track) {
   const i32 current = cd_current_track(session.mixer);
   if (current == track) return false;

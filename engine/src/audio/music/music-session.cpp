@@ -20,6 +20,7 @@ bool music_session_start(MusicSession& session) {
   return opened;
 }
 
+// Not called by the engine.
 void music_session_shutdown(MusicSession& session) {
   cd_save_disc_cache(session.cache, session.mixer, session.settings);
   mixer_restore_volumes(session.mixer);

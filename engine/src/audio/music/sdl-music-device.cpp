@@ -253,6 +253,7 @@ MusicDevice sdl_music_device(SdlMusicDevice* device) {
 }
 
 bool sdl_music_device_poll_complete(SdlMusicDevice* device) { return device && device->poll_complete(); }
+// Not called by the engine.
 f64 sdl_music_device_position(SdlMusicDevice* device) { return device ? device->position() : 0; }
 std::string sdl_music_device_error(SdlMusicDevice* device) { return device ? device->error() : ""; }
 std::string sdl_music_device_take_track_problem(SdlMusicDevice* device) {

@@ -57,6 +57,7 @@ SoundOutput& sound_output() {
   return *own_output;
 }
 
+// Not called by the engine.
 void set_sound_output(SoundOutput* output) { chosen_output = output; }
 
 SoundOutputKind choose_sound_output(std::optional<std::string_view> wanted, bool before_vista) {

@@ -119,6 +119,7 @@ Extended add(Extended a, Extended b, Precision precision) {
   return pack(larger.negative, difference, sticky, larger.exponent - 126, precision);
 }
 
+// Not called by the engine.
 Extended subtract(Extended a, Extended b, Precision precision) { return add(a, negate(b), precision); }
 
 Extended multiply(Extended a, Extended b, Precision precision) {

@@ -60,6 +60,7 @@ bool rename_to_free_name(int folder, const char* from, const char* to) {
 
 }  // namespace
 
+// Not called by the engine.
 bool safe_directory_chain(const fs::path& path) { return static_cast<bool>(walk_to(path)); }
 
 bool owner_only(const Descriptor& entry) {

@@ -38,6 +38,7 @@ std::vector<std::string> campaign_file_names(const CampaignFiles& files) {
 }  // namespace
 
 void campaign_file_init(CampaignFile& file) { file = {}; }
+// Not called by the engine.
 void campaign_file_free(CampaignFile& file) { file = {}; }
 
 void campaign_file_construct(CampaignFile& file, SessionKind kind, const CampaignEnv&) {
@@ -145,17 +146,20 @@ bool campaign_select_mission(CampaignFile& file, const CampaignEnv& env, std::st
   return false;
 }
 
+// Not called by the engine.
 bool campaign_advance_next_mission(CampaignFile& file, const CampaignEnv& env) {
   return campaign_has_next_mission(file, file.mission_index + 1) &&
          campaign_bind_mission(file, env, file.mission_index + 1);
 }
 
+// Not called by the engine.
 SessionKind campaign_kind(const CampaignFile* file) { return file ? file->kind : SessionKind::none; }
 
 const std::string* campaign_name_if_loaded(const CampaignFile* file) {
   return file && !file->campaign_name.empty() ? &file->campaign_name : nullptr;
 }
 
+// Not called by the engine.
 std::string_view campaign_mission_name(const CampaignFile* file) {
   return file ? std::string_view(file->mission_name) : std::string_view();
 }

@@ -75,6 +75,7 @@ std::vector<std::string> map_build_multiplayer_list(MapList& list, const Campaig
   return *list.names;
 }
 
+// Not called by the engine.
 void map_clear_list_cache(MapList& list) { list.names.reset(); }
 
 }  // namespace zq::data::campaign

@@ -91,6 +91,7 @@ bool load_palette_file(const Files& files, std::string_view name, const PaletteI
   return pictures.read && pictures.read(pictures.context, (path + ".PCX").c_str(), palette);
 }
 
+// Not called by the engine.
 std::optional<std::vector<u8>> read_named_gaf(const Files& files, std::string_view folder, std::string_view name) {
   const FileBytes file{files, (std::string(folder) + "/" + with_extension(name, "GAF")).c_str()};
   if (!file) return std::nullopt;

@@ -8,7 +8,9 @@ namespace zq::data::defs {
 
 namespace tdf = formats::tdf;
 
+// Not called by the engine.
 void locale_table_init(LocaleTable& table) { table = {}; }
+// Not called by the engine.
 void locale_table_free(LocaleTable& table) { table = {}; }
 
 bool load_locale_table(const Files& files, LocaleTable& table, const char* path, const char* word) {

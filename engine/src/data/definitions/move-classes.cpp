@@ -9,6 +9,7 @@
 
 namespace zq::data::defs {
 
+// Not called by the engine.
 void move_class_table_init(MoveClassTable& table) { table = {}; }
 
 bool load_move_classes(const Files& files, MoveClassTable& table) {

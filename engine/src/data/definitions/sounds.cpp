@@ -28,6 +28,7 @@ bool load_gamedata(const Files& files, const char* word, std::string_view name, 
 
 }  // namespace
 
+// Not called by the engine.
 std::span<const std::string_view> sound_event_keys() { return event_keys; }
 
 void sound_category_table_free(SoundCategoryTable& categories) { categories = {}; }

@@ -294,7 +294,9 @@ bool by_name(const UnitDef& a, const UnitDef& b) { return tdf::compare_nocase(a.
 
 // --- The table ---
 
+// Not called by the engine.
 void unit_def_tables_init(UnitDefTables& tables) { tables = {}; }
+// Not called by the engine.
 void unit_def_tables_free(UnitDefTables& tables) { tables = {}; }
 
 bool unit_def_tables_allocate(UnitDefTables& tables, u32 count) {

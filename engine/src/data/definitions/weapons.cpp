@@ -149,6 +149,7 @@ void weapon_table_init(WeaponTable& table) {
   table.skipped = 0;
 }
 
+// Not called by the engine.
 void weapon_table_free(WeaponTable& table) { table = {}; }
 
 bool load_weapon_defs(const Files& files, WeaponTable& table, const WeaponLoadOptions& options) {
@@ -175,8 +176,10 @@ bool load_weapon_tdf_set(const Files& files, WeaponTdfSet& set) {
   return files.list != nullptr;
 }
 
+// Not called by the engine.
 void weapon_tdf_set_free(WeaponTdfSet& set) { set = {}; }
 
+// Not called by the engine.
 WeaponLookup weapon_lookup(const WeaponTable& table) {
   return {&table,
           [](const void* context, std::string_view name) -> u32 {

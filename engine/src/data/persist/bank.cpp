@@ -119,6 +119,7 @@ bool bank_open_blob_name(Bank& bank, std::string_view name) {
   return open(bank, key_of(name), std::move(fresh));
 }
 
+// Not called by the engine.
 std::size_t bank_blob_size(const Bank& bank) {
   const BankBlob* blob = opened(bank);
   return blob ? blob->bytes.size() : 0;
@@ -128,6 +129,7 @@ void bank_blob_seek(Bank& bank, std::size_t position) {
   if (BankBlob* blob = opened(bank)) blob->cursor = std::min(position, blob->bytes.size());
 }
 
+// Not called by the engine.
 std::size_t bank_blob_read(Bank& bank, std::span<u8> out) {
   BankBlob* blob = opened(bank);
   if (!blob) return 0;

@@ -210,6 +210,7 @@ void send_held_records(NetMatch& net) {
   for (const auto& record : std::exchange(net.held, {})) broadcast(net, record);
 }
 
+// Not called by the engine.
 void net_match_send(NetMatch& net, u32 to, Bytes record) {
   if (record.empty()) return;
   if (to == 0) return broadcast(net, record);

@@ -11,6 +11,7 @@ bool valid_length(u32 length) { return length > 0 && length <= max_frame_text_by
 }  // namespace
 
 u32 read_be32(const u8* from) { return u32{from[0]} << 24 | u32{from[1]} << 16 | u32{from[2]} << 8 | from[3]; }
+// Not called by the engine.
 u64 read_be64(const u8* from) { return u64{read_be32(from)} << 32 | read_be32(from + 4); }
 
 void write_be32(u8* to, u32 value) {

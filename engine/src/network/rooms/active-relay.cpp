@@ -20,6 +20,7 @@ RelayClient* active_relay() { return active; }
 void update_online_room(std::string_view state) { room_state = state; }
 const std::string& online_room_state() { return room_state; }
 
+// Not called by the engine.
 bool online_input_suspended() {
   return active && (active->state() == RelayState::recovering || active->state() == RelayState::failed);
 }

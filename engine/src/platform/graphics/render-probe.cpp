@@ -55,6 +55,7 @@ AdapterFacts describe_reported(std::string_view renderer, std::string_view video
   return facts;
 }
 
+// Not called by the engine.
 DeviceState device_state_from_result(i32 result) {
   constexpr u32 device_lost = 0x88760868, device_not_reset = 0x88760869;
   switch (static_cast<u32>(result)) {
@@ -86,6 +87,7 @@ void classify(AdapterFacts& facts) {
   facts.virtual_adapter = names_virtual_adapter(facts.adapter) || vendor_names_virtual_adapter(facts.vendor);
 }
 
+// Not called by the engine.
 bool names_software_rasteriser(std::string_view adapter, u32 vendor_id, u32 device_id) {
   return names_rasteriser_itself(adapter, vendor_id, device_id) || names_virtual_adapter(adapter);
 }
@@ -96,6 +98,7 @@ bool names_virtual_adapter(std::string_view adapter) {
 
 bool vendor_names_virtual_adapter(std::string_view vendor) { return names_one_of(vendor, {"humper"}); }
 
+// Not called by the engine.
 bool software_or_virtual(const AdapterFacts& facts) {
   return facts.under_wine || facts.software_rasteriser || facts.virtual_adapter;
 }

@@ -39,6 +39,7 @@ void* heap_alloc(std::size_t size, const char* tag) {
   return header + 1;
 }
 
+// Not called by the engine.
 void* heap_alloc_zeroed(std::size_t count, std::size_t item_size) {
   if (item_size != 0 && count > largest_heap_block / item_size) return nullptr;
   void* data = heap_alloc(count * item_size, nullptr);
@@ -46,6 +47,7 @@ void* heap_alloc_zeroed(std::size_t count, std::size_t item_size) {
   return data;
 }
 
+// Not called by the engine.
 void* heap_resize(void* data, std::size_t size) {
   if (!data) return heap_alloc(size, nullptr);
   void* moved = heap_alloc(size, heap_block_tag(data));
@@ -55,6 +57,7 @@ void* heap_resize(void* data, std::size_t size) {
   return moved;
 }
 
+// Not called by the engine.
 char* heap_duplicate_string(const char* text) {
   if (!text) return nullptr;
   const std::size_t size = std::strlen(text) + 1;
@@ -74,6 +77,7 @@ void heap_free(void* data) {
 std::size_t heap_block_size(const void* data) { return data ? header_of(data)->size : 0; }
 const char* heap_block_tag(const void* data) { return data ? header_of(data)->tag : nullptr; }
 
+// Not called by the engine.
 HeapStats heap_stats() { return {live_blocks, live_bytes, peak_bytes, total_allocations}; }
 
 }  // namespace zq::platform

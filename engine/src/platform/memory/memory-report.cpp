@@ -31,6 +31,7 @@ void refresh(MemoryStatusReport& report, MemorySampler sampler, void* context) {
 
 }  // namespace
 
+// Not called by the engine.
 std::size_t format_grouped_decimal(u64 value, char* text, std::size_t size) {
   const std::string digits = grouped(value);
   if (!text || size <= digits.size()) return 0;

@@ -1,5 +1,6 @@
 // Token lock: a lock that whoever shows the holder's token may pass, and an event that wakes a worker.
 // For work that goes on in another thread under the same token; what stays in one thread takes a recursive mutex.
+// Not called by the engine.
 #pragma once
 
 #include <atomic>

@@ -76,6 +76,7 @@ fs::path default_user_folder() {
          (application_user_component.empty() ? default_component : application_user_component.c_str());
 }
 
+// Not called by the engine.
 fs::path windows_data_directory(const fs::path& base) {
   if (!application_data_component.empty()) return base / application_data_component;
   return base / maker_folder / default_component;
@@ -85,6 +86,7 @@ fs::path freedesktop_data_directory(const fs::path& base) {
   return base / (application_data_component.empty() ? default_component : application_data_component.c_str());
 }
 
+// Not called by the engine.
 fs::path apple_data_directory(const fs::path& base) {
   if (!application_data_component.empty()) return base / application_data_component;
   const fs::path current = base / application_identifier;

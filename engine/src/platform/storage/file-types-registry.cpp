@@ -87,6 +87,7 @@ std::string open_command(const std::filesystem::path& program) {
 
 std::string default_icon(const std::filesystem::path& program) { return base::path_to_utf8(program) + ",0"; }
 
+// Not called by the engine.
 Registration register_windows(const std::filesystem::path& program, const Places& places, const WindowsHost& host) {
   try {
     return attempt(program, places, host);

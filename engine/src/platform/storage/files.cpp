@@ -29,6 +29,7 @@ int seek64(std::FILE* file, std::int64_t offset, int origin) { return fseeko(fil
 
 std::FILE* open_file(const char* path, const char* mode) { return open_file(std::filesystem::path{path}, mode); }
 
+// Not called by the engine.
 FileOps stdio_files() {
   FileOps ops;
   ops.open = [](void*, const char* path, const char* mode) {

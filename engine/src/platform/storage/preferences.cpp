@@ -167,6 +167,7 @@ void overwrite(const fs::path& path, const Map& values) {
   if (!file) fail("cannot rewrite preferences", path);
 }
 
+// Not called by the engine.
 void restore_music_defaults(MusicOptions& options) {
   options.volume = 32;
   options.play_mode = 4;

@@ -192,6 +192,7 @@ PageSize level_size(PageSize page, u32 level) {
 }
 
 u32 level_count(PageSize page) { return static_cast<u32>(std::bit_width(std::max({page.width, page.height, 1u}))); }
+// Not called by the engine.
 u32 level_gutter(u32 level) { return level < tile_levels ? gutter >> level : 0; }
 
 TerrainAtlasError build_terrain_atlas(const formats::tnt::Map& map, u32 columns, u32 rows,
@@ -266,6 +267,7 @@ TerrainAtlasError read_terrain_view(const TerrainAtlas& atlas, u32 level, u32 x,
   return TerrainAtlasError::none;
 }
 
+// Not called by the engine.
 AtlasFootprint terrain_atlas_footprint(u32 distinct_tiles, u32 cells, u32 limit) {
   const u32 tiles = std::min(distinct_tiles, most_tiles), capacity = page_capacity(fit_page_edge(limit));
   AtlasFootprint footprint;

@@ -96,6 +96,7 @@ void apply_build_effect(const ModelRenderer& renderer, const Sprite& sprite, con
   outline_at(sprite, ref, renderer.scale, bands.outline);
 }
 
+// Not called by the engine.
 void outline_model(const Sprite& sprite, const ModelRef& ref, u8 colour) { outline_at(sprite, ref, 1, colour); }
 
 }  // namespace zq::present::model

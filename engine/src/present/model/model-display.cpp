@@ -16,6 +16,7 @@ void build_model_display(ModelDisplay& display, const Palette& palette) {
   build_blue_table(context, palette);
 }
 
+// Not called by the engine.
 DisplayScope enter_display(ModelDisplay* display) {
   DisplayContext* const bound = display_context();
   const bool complete =
@@ -25,6 +26,7 @@ DisplayScope enter_display(ModelDisplay* display) {
   return {bound, true};
 }
 
+// Not called by the engine.
 void leave_display(const DisplayScope& scope) {
   if (scope.entered) bind_display(scope.before);
 }

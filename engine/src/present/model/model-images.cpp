@@ -104,6 +104,7 @@ void expand_model_bounds(ModelBounds& bounds, const Instance& instance, i32 dx, 
   }
 }
 
+// Not called by the engine.
 void allocate_image(SpriteBuffer& image, i32 width, i32 height) {
   allocate_depth_image(image, width, height);
   image.sprite.plane = nullptr;

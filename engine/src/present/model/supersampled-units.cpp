@@ -210,6 +210,7 @@ void draw_planned_unit(ModelRenderer& renderer, RgbBridge& bridge, BridgeBand* b
   band ? bridge_end_sampled(bridge, *band, scratch) : bridge_end_sampled(bridge, scratch);
 }
 
+// Not called by the engine.
 void draw_unit_supersampled(ModelRenderer& renderer, RgbBridge& bridge, SupersampleScratch& scratch,
                             const ModelRef& ref, const Rect32& clip, bool frozen_default, UnitSupersampling setting,
                             bool& bridge_is_open) {

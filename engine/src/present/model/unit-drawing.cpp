@@ -229,6 +229,7 @@ struct UnitPass {
 
 }  // namespace
 
+// Not called by the engine.
 void draw_unit_model(ModelRenderer& renderer, const Surface* surface, const ModelRef& ref, i32 camera_x, i32 camera_y,
                      bool frozen) {
   UnitPass{renderer, surface, ref, camera_x, camera_y, frozen}.run();
@@ -243,6 +244,7 @@ void draw_model(ModelRenderer& renderer, const Surface* surface, const ModelRef&
     pass.draw_pieces_flat(ref, false);
 }
 
+// Not called by the engine.
 void draw_linked_model(ModelRenderer& renderer, const Surface* surface, const ModelRef& ref, bool frozen_default) {
   const DrawDecision decision = prepare_linked_draw(renderer, ref, frozen_default);
   if (decision.draw)

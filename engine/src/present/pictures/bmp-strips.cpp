@@ -17,6 +17,7 @@ i32 padded_row(i32 width) { return (width + 3) & ~3; }
 
 }  // namespace
 
+// Not called by the engine.
 void bmp_strip_writer_init(BmpStripWriter& writer) { writer.stream = nullptr; }
 
 bool bmp_strip_writer_begin(BmpStripWriter& writer, const ByteStream* stream, const DisplayContext& context, i32 width,
@@ -65,6 +66,7 @@ bool bmp_strip_writer_write_rows(const BmpStripWriter& writer, const Surface& su
   return true;
 }
 
+// Not called by the engine.
 void bmp_strip_writer_close(const BmpStripWriter& writer) {
   if (writer.stream && writer.stream->close) writer.stream->close(writer.stream->user_data);
 }

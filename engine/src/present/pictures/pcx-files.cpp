@@ -128,6 +128,7 @@ PcxStatus load_pcx_image(const ByteStream& stream, PcxImage& image) {
   return PcxStatus::ok;
 }
 
+// Not called by the engine.
 PcxStatus load_pcx_surface(const ByteStream& stream, SurfaceBuffer& surface, Palette* palette) {
   Header header;
   if (const PcxStatus status = read_header(stream, header); status != PcxStatus::ok) return status;
@@ -140,6 +141,7 @@ PcxStatus load_pcx_surface(const ByteStream& stream, SurfaceBuffer& surface, Pal
   return PcxStatus::ok;
 }
 
+// Not called by the engine.
 PcxStatus load_pcx_palette(const ByteStream& stream, Palette& palette) {
   PcxImage image;
   const PcxStatus status = load_pcx_image(stream, image);

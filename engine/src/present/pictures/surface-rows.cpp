@@ -2,6 +2,7 @@
 
 namespace zq::present {
 
+// Not called by the engine.
 bool write_surface_rows(const ByteStream& stream, const Surface& surface) {
   if (!seek_to(stream, 0)) return false;
   const i32 size[]{surface.width, surface.height};

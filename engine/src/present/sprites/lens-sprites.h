@@ -1,4 +1,4 @@
-// Lens sprites: pictures that bend what lies behind them.
+// Lens sprites: pictures that bend what lies behind them. Not called by the engine.
 #pragma once
 
 #include "present/surface.h"

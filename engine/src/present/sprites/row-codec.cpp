@@ -234,10 +234,12 @@ bool decode_rle_rows_remapped(u8* pixels, i32 pitch, const Rect32& target, std::
   return decode_rows(pixels, pitch, target, data, source, Remapped{table});
 }
 
+// Not called by the engine.
 void copy_rect_blended(const Surface& to, const Surface& from, const Rect32& source, const Rect32& target, u8 key,
                        const u8* table) {
   each_masked_pixel(to, from, source, target, key, [table](u8* t, const u8* s) { *t = table[*s * 256 + *t]; });
 }
+// Not called by the engine.
 void copy_rect_shaded(const Surface& to, const Surface& from, const Rect32& source, const Rect32& target, u8 key,
                       const u8* table) {
   each_masked_pixel(to, from, source, target, key, [table](u8* t, const u8* s) { Shaded{table}.copy(t, s, 1); });

@@ -190,6 +190,7 @@ void draw_sprite(const Surface* surface, const Sprite* sprite, i32 x, i32 y) {
   draw_plain(surface, sprite, x, y, Keyed{});
 }
 
+// Not called by the engine.
 void draw_sprite_opaque(const Surface* surface, const Sprite* sprite, i32 x, i32 y) {
   draw_plain(surface, sprite, x, y, Opaque{});
 }
@@ -211,16 +212,19 @@ void draw_sprite_lit(const Surface* surface, const Sprite* sprite, i32 x, i32 y,
     draw_all(surface, sprite, x, y, Lit{{}, light + level * 256});
 }
 
+// Not called by the engine.
 void draw_sprite_shadow(const Surface* surface, const Sprite* sprite, i32 x, i32 y) {
   if (const u8* light = table_of(&DisplayContext::light_table, light_table_present))
     draw_all(surface, sprite, x, y, Shadow{{}, light});
 }
 
+// Not called by the engine.
 void draw_sprite_gray(const Surface* surface, const Sprite* sprite, i32 x, i32 y) {
   if (const u8* gray = table_of(&DisplayContext::gray_table, gray_table_present))
     draw_all(surface, sprite, x, y, Gray{{}, {}, gray});
 }
 
+// Not called by the engine.
 void erase_sprite_dithered(const Surface* surface, const Sprite* sprite, i32 x, i32 y, i32 phase) {
   draw_all(surface, sprite, x, y, Dithered{{}, phase});
 }

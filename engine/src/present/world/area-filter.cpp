@@ -212,6 +212,7 @@ AreaError area_filter_rgb24(const AreaPlan& plan, const RgbSource& scene, const 
   return AreaError::none;
 }
 
+// Not called by the engine.
 AreaError area_filter_rgb24_rows(const AreaPlan& plan, const RgbSource& scene, const RgbTarget& picture, u32 first_row,
                                  u32 end_row) {
   if (const AreaError error = check(plan, scene, picture); error != AreaError::none) return error;
@@ -220,6 +221,7 @@ AreaError area_filter_rgb24_rows(const AreaPlan& plan, const RgbSource& scene, c
   return AreaError::none;
 }
 
+// Not called by the engine.
 u32 resample_scene_extent(f32 zoom, u32 size) {
   return size ? static_cast<u32>(u64{size - 1} * one / zoom_step(zoom) + 1) : 0;
 }

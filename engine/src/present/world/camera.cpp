@@ -86,6 +86,7 @@ void camera_center(Game& game, i32 x, i32 y, bool glide) {
   camera_set_position(game, corner.x, corner.y, glide);
 }
 
+// Not called by the engine.
 void camera_center_on_position(Game& game, const FixedVec3& position, bool glide) {
   camera_center(game, world_screen_x(position), world_screen_y(position), glide);
 }
@@ -97,6 +98,7 @@ void camera_clamp_position(Game& game) {
   update_radar(game);
 }
 
+// Not called by the engine.
 void camera_clamp_target(Game& game) {
   CameraPoint& target = game.view.camera.target;
   target = on_map(game, target.x, target.y);
@@ -108,6 +110,7 @@ void camera_stop_follow(Game& game) {
   camera.follow_unit = camera.follow_position = false;
 }
 
+// Not called by the engine.
 void camera_tick(Game& game, const CameraFollow& follow, const RandomSource& random) {
   choose_target(game, follow);
   const CameraPoint target = game.view.camera.target;
@@ -143,6 +146,7 @@ void camera_to_start_entry(Game& game, std::span<const StartEntry> entries) {
   if (own != entries.end()) camera_center(game, own->x, own->y, false);
 }
 
+// Not called by the engine.
 void camera_store_slot(Game& game, u32 slot) {
   auto& slots = game.view.camera.slots;
   if (slot >= slots.size()) return;
@@ -151,6 +155,7 @@ void camera_store_slot(Game& game, u32 slot) {
   slots[slot].stored = true;
 }
 
+// Not called by the engine.
 void camera_recall_slot(Game& game, u32 slot) {
   const auto& slots = game.view.camera.slots;
   if (slot >= slots.size()) return;
@@ -187,6 +192,7 @@ void mouse_look_end(Game& game, const CursorSink& sink) {
   if (sink.finish) sink.finish(sink.user);
 }
 
+// Not called by the engine.
 void project_unit_to_screen(const Game& game, const FixedVec3& position, i32& x, i32& y) {
   x = (position.x >> 16) - static_cast<i16>(game.camera_x) + 128;
   y = (position.z >> 16) - (position.y >> 17) - static_cast<i16>(game.camera_z) + 32;

@@ -21,6 +21,7 @@ i32 sort_display_modes(DisplayMode* modes, i32 count, i32 minimum_height) {
   return static_cast<i32>(end - modes);
 }
 
+// Not called by the engine.
 bool cycle_display_mode(DisplayMode* modes, i32 count, i32 width, i32 height, bool backwards, DisplayMode& out) {
   count = sort_display_modes(modes, count, least_height);
   for (i32 i = 0; i < count; ++i) {

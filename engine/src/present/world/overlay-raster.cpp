@@ -27,6 +27,7 @@ void fill(const OverlayRaster& raster, const Surface* surface, const Rect32& rec
 
 }  // namespace
 
+// Not called by the engine.
 OverlayRaster present_overlay_raster() {
   OverlayRaster raster;
   raster.line = [](void*, const Surface* surface, i32 x0, i32 y0, i32 x1, i32 y1, u8 colour) {
@@ -74,6 +75,7 @@ void overlay_selection_box(const Game& game, const OverlayRaster& raster, const 
                       {static_cast<u16>(unit.roll), unit.heading, static_cast<u16>(unit.pitch)});
 }
 
+// Not called by the engine.
 void overlay_cell_outline(const Game& game, const OverlayRaster& raster, const Surface* surface, i16 column, i16 row,
                           i16 width, i16 height, u8 ground, u32 colour) {
   const i32 x = column * plot - game.camera_x + left_edge, y = row * plot - ground / 2 - game.camera_z + upper_edge;

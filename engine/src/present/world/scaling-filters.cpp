@@ -168,6 +168,7 @@ void overlay_rgb24(const RgbTarget& target, const u32* argb, u32 row_step) {
   });
 }
 
+// Not called by the engine.
 f64 area_sample_reference(const RgbSource& source, f64 scale, u32 x, u32 y, u32 channel) {
   if (!(scale > 0) || channel >= 3 || !source.data) return 0;
   const f64 sum = area_sum(x / scale, std::min((x + 1.0) / scale, f64{static_cast<f64>(source.width)}), y / scale,
@@ -190,6 +191,7 @@ f64 footprint_sample_reference(const RgbSource& source, const ScenePlacement& pl
   return sum / ((right - left) * (bottom - top));
 }
 
+// Not called by the engine.
 ExactChannel exact_channel(const RgbSource& source, const ScenePlacement& placement, u32 width, u32 height,
                            u32 channel) {
   ExactChannel exact{std::vector<f64>(std::size_t{width} * height), width, height};
@@ -199,6 +201,7 @@ ExactChannel exact_channel(const RgbSource& source, const ScenePlacement& placem
   return exact;
 }
 
+// Not called by the engine.
 f64 line_energy(const RgbSource& source, u32 channel) {
   if (channel >= 3 || !source.data) return 0;
   f64 sum = 0;
@@ -207,6 +210,7 @@ f64 line_energy(const RgbSource& source, u32 channel) {
   return sum / 255;
 }
 
+// Not called by the engine.
 f64 shimmer(std::span<const RgbSource> frames, std::span<const ExactChannel> exact, u32 channel) {
   if (frames.size() < 2 || exact.size() != frames.size() || channel > 2) return 0;
   const u32 width = frames[0].width, height = frames[0].height;

@@ -1,4 +1,4 @@
-// Texture catalog: the pictures on the faces of models, ready to be drawn in full colours.
+// Texture catalog: pictures on the faces of models, for colored instances. Not called by the engine.
 #pragma once
 
 #include <optional>

@@ -196,6 +196,7 @@ RenderResult render_scaled_viewport(const Map& map, const PaletteBytes& palette,
   return {std::move(surface), {}};
 }
 
+// Not called by the engine.
 RenderResult render_battlefield_viewport(const Map& map, const PaletteBytes& palette, const BattlefieldViewport& view) {
   if (view.screen_x < 0 || view.screen_y < 0 || u64(view.screen_x) + view.width > view.output_width ||
       u64(view.screen_y) + view.height > view.output_height)
@@ -213,6 +214,7 @@ RenderResult render_battlefield_viewport(const Map& map, const PaletteBytes& pal
   return {std::move(output), {}};
 }
 
+// Not called by the engine.
 std::optional<BattlefieldViewport> game_battlefield_viewport(u32 map_x, u32 map_y, u32 output_width,
                                                              u32 output_height) {
   constexpr u32 side_column = 128, bar = 32;
@@ -222,6 +224,7 @@ std::optional<BattlefieldViewport> game_battlefield_viewport(u32 map_x, u32 map_
       output_height, 1};
 }
 
+// Not called by the engine.
 ScreenPoint map_pixel_to_screen(const BattlefieldViewport& view, MapPixel point) {
   i64 dx = i64{point.x} - view.map_x, dy = i64{point.y} - view.map_y;
   if (const f32 scale = scale_of(view); scale != 1) {

@@ -64,6 +64,7 @@ const CombatSubject* live_subject(std::span<const CombatSubject> subjects, std::
   return id && found != subjects.end() ? &*found : nullptr;
 }
 
+// Not called by the engine.
 CameraPair combat_cameras(const Camera& map, const std::optional<CombatShot>& shot, const Terrain* terrain,
                           std::span<const CombatSubject> subjects) {
   CombatCameraState passing;

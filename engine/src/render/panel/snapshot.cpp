@@ -111,6 +111,7 @@ void CinematicPanel::write_snapshot(const path& folder) {
              "Cannot write camera snapshot metadata");
 }
 
+// Not called by the engine.
 CinematicPixels CinematicPanel::offscreen_frame(PanelHost host, Scene scene, const CameraPair& cameras,
                                                 const path& folder, CinematicStatistics& statistics) {
   constexpr PictureSize size{320, 180};

@@ -134,6 +134,7 @@ void Camera::reset() {
     view_height = fresh.view_height;
 }
 
+// Not called by the engine.
 bool Camera::zoom_at(Vec3 anchor, float new_height) {
   if (projection != orthographic_projection || !finite(anchor) || !finite(target)) return false;
   if (!positive(view_height) || !positive(new_height)) return false;

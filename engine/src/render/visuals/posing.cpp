@@ -92,6 +92,7 @@ Mat4 placed_piece_matrix(const Mat4& piece, Vec3 position) {
   return world;
 }
 
+// Not called by the engine.
 void copy_piece_pose(ModelInstance& target, const ModelInstance& source) {
   const auto same_links = [](const PieceState& a, const PieceState& b) {
     return a.object == b.object && a.parent == b.parent && a.child == b.child && a.sibling == b.sibling;

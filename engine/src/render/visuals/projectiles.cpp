@@ -94,6 +94,7 @@ bool rigid(const Mat4& pose) {
 
 }  // namespace
 
+// Not called by the engine.
 std::span<const std::string_view> projectile_model_names() {
   static constexpr auto names = [] {
     std::array<std::string_view, std::size(profiles)> all;
@@ -103,6 +104,7 @@ std::span<const std::string_view> projectile_model_names() {
   return names;
 }
 
+// Not called by the engine.
 bool projectile_model_supported(std::string_view model, std::uint8_t render_type) {
   return find_profile(model, render_type) != nullptr;
 }

@@ -146,6 +146,7 @@ std::optional<SceneryIdentity> identify(const ScenerySource& source) {
   return std::nullopt;
 }
 
+// Not called by the engine.
 SceneryBounds scenery_bounds(const ScenerySource& source) { return bounds_in({}, source); }
 
 std::optional<SceneryDimensions> dimensions(const ScenerySource& source, Family family) {
@@ -250,6 +251,7 @@ bool SceneryVisuals::append(Scene& scene, const ScenerySource& source,
 
 std::size_t SceneryVisuals::registered_features() const { return impl_ ? impl_->registry.size() : 0; }
 std::size_t SceneryVisuals::cache_size() const { return impl_ ? impl_->meshes.size() : 0; }
+// Not called by the engine.
 std::size_t SceneryVisuals::material_cache_size() const { return impl_ ? impl_->materials.size() : 0; }
 
 SceneryVisuals::Statistics SceneryVisuals::statistics() const {

@@ -30,6 +30,7 @@ u8 initialize(Cursor& cursor, const formats::gaf::Sequence* sequence, u16 start_
   return cursor.loops;
 }
 
+// Not called by the engine.
 i32 frame_duration(const Cursor& cursor) { return cursor.sequence ? duration(*cursor.sequence, cursor.frame) : -1; }
 
 const formats::gaf::Frame* current_frame(const Cursor& cursor) {
@@ -74,6 +75,7 @@ Advance advance_elapsed_bounded(Cursor& cursor, i16 elapsed, u64 step_limit) {
   return result;
 }
 
+// Not called by the engine.
 void advance_elapsed_unbounded(Cursor& cursor, i16 elapsed) { advance_elapsed_bounded(cursor, elapsed, UINT64_MAX); }
 
 }  // namespace zq::sim::sprite_animation

@@ -182,6 +182,7 @@ void post_kill_lead(World& world, const Player& player, i16 kills, const Hooks& 
   post_system_line(world, expand(format, bounded(player.name, sizeof player.name), kills), kill_lead, hooks);
 }
 
+// Not called by the engine.
 void format_kill_lead(char* buffer, std::size_t size, const char* format, const char* name, i16 kills) {
   if (!buffer || size == 0) return;
   const std::string text = expand(format ? format : "", name ? name : "", kills);

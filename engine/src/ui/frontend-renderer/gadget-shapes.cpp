@@ -27,6 +27,7 @@ void draw_bevel_raised(const zq::Surface* surface, const Rect32& r, u8 light, u8
   draw_clipped_line(surface, r.left + 1, r.bottom, r.right, r.bottom, dark);
   draw_clipped_line(surface, r.left + 2, r.bottom - 1, r.right, r.bottom - 1, dark);
 }
+// Not called by the engine.
 void draw_bevel_sunken(const zq::Surface* surface, const Rect32& rect, u8 light, u8 dark) {
   draw_bevel_raised(surface, rect, dark, light);
 }

@@ -53,6 +53,7 @@ MapListHandle select_map_list(MapListState& state, i32 list, MapListHost& host) 
   return state.current;
 }
 
+// Not called by the engine.
 void copy_track_type(const Preferences& preferences, const TrackTypeMenu& menu, i32 track, AudioTrackTypes& types) {
   constexpr u8 types_by_track = 4;
   if (preferences.cd_mode != types_by_track) return;

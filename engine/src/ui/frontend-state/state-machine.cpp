@@ -189,6 +189,7 @@ void reset_to_main_menu(State& state, Host& host) {
   host.step(Step::load_default_palette, state);
 }
 
+// Not called by the engine.
 void enter_frontend_mode(State& state, Host& host) {
   host.set_cursor(state, cursor::normal);
   host.step(Step::mode_entered, state);
@@ -198,6 +199,7 @@ void enter_frontend_mode(State& state, Host& host) {
   host.set_app_mode(state, app_mode::front_end);
 }
 
+// Not called by the engine.
 void reset_to_frontend_mode(State& state, Host& host) {
   reset_to_main_menu(state, host);
   clear_mode_flags(state);
@@ -249,6 +251,7 @@ void dispatch(State& state, Host& host, const StateHandler& handler) {
   }
 }
 
+// Not called by the engine.
 void tick_frontend_mode(State& state, Host& host, const StateHandler& handler) {
   host.step(Step::before_dispatch, state);
   dispatch(state, host, handler);

@@ -1,4 +1,5 @@
 // Options frame: in a match the pages of options open beside their tabs, behind a bar of light that sweeps by.
+// Not called by the engine.
 #pragma once
 
 #include <array>

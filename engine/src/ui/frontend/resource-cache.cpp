@@ -34,6 +34,7 @@ void add(ResourceCache& cache, const ResourceHost& host, ResourceCache::Entry en
 
 }  // namespace
 
+// Not called by the engine.
 void resource_cache_free(ResourceCache& cache, const ResourceHost& host) {
   for (ResourceCache::Entry& entry : cache.entries) release(entry, host);
 }

@@ -1,4 +1,4 @@
-// Restriction dialogs: the panel of saved games, used to save and load lists of restrictions.
+// Restriction dialogs: the panel of saved games, used to save and load lists of restrictions. Not called by the engine.
 #pragma once
 
 #include <functional>

@@ -91,6 +91,7 @@ present::GafSprites* load_panel_gaf(GadgetRenderer& renderer, const GadgetPanel&
   return renderer.load_gaf(renderer.user, panel.gaf_path + std::string{name.substr(0, name.find('.'))} + ".GAF");
 }
 
+// Not called by the engine.
 void load_common_gaf(GadgetRenderer& renderer, GadgetPanel& panel, std::string_view name) {
   if (present::GafSprites* art = load_panel_gaf(renderer, panel, name)) panel.default_art = art;
 }

@@ -176,6 +176,7 @@ void close_top_panel(GadgetPanel& panel) {
   if (flags & panel_flag::shades_below) draw(panel, panel_flag::redraw);
 }
 
+// Not called by the engine.
 bool top_panel_named(const GadgetPanel& panel, std::string_view name) {
   return panel.owner && base::same_letters(gadget_name(panel.owner->records[0]), name.substr(0, 16));
 }
@@ -192,8 +193,10 @@ PanelPlace place_root(PanelPlace place, i32 width, i32 height, u32 flags, i32 ar
   return place;
 }
 
+// Not called by the engine.
 void set_gui_path(GadgetPanel& panel, std::string_view folder) { set_folder(panel.gui_path, folder); }
 void set_gaf_path(GadgetPanel& panel, std::string_view folder) { set_folder(panel.gaf_path, folder); }
+// Not called by the engine.
 void set_font_path(GadgetPanel& panel, std::string_view folder) { set_folder(panel.font_path, folder); }
 
 bool is_button_message(const GadgetPanel& panel, u32 button) {
@@ -220,6 +223,7 @@ bool capture_gadget(GadgetPanel& panel, i32 index) {
   return true;
 }
 
+// Not called by the engine.
 bool activated_gadget_is(const GadgetPanel& panel, std::string_view name) {
   return panel.owner && panel.activated >= 0 &&
          gadget_name(panel.owner->records[static_cast<std::size_t>(panel.activated)]) == name;

@@ -85,12 +85,14 @@ GadgetRecord* find_gadget_record(GadgetSpan records, std::string_view name) {
   return index < 0 ? nullptr : &records[static_cast<std::size_t>(index)];
 }
 
+// Not called by the engine.
 GadgetRecord* require_gadget(GadgetSpan records, std::string_view name, void (*report)(const char* problem)) {
   GadgetRecord* found = find_gadget_record(records, name);
   if (!found && report) report("Error in GUI layout");
   return found;
 }
 
+// Not called by the engine.
 i32 find_gadget_containing(ConstGadgetSpan records, std::string_view text) {
   const std::size_t count = records_in_use(records);
   for (std::size_t i = 1; i < count; ++i) {
@@ -99,6 +101,7 @@ i32 find_gadget_containing(ConstGadgetSpan records, std::string_view text) {
   return -1;
 }
 
+// Not called by the engine.
 std::array<char, 17> copy_gadget_name(ConstGadgetSpan records, i32 index) {
   std::array<char, 17> name{};
   std::ranges::copy(gadget_name(records[static_cast<std::size_t>(index)]), name.begin());
@@ -163,6 +166,7 @@ i32 add_label(GadgetSpan records, std::string_view name, std::string_view text, 
   return records[0].header.last_index;
 }
 
+// Not called by the engine.
 bool append_button_copy(GadgetSpan records, const GadgetRecord& source) {
   GadgetRecord* record = append(records);
   if (!record) return false;
@@ -173,6 +177,7 @@ bool append_button_copy(GadgetSpan records, const GadgetRecord& source) {
   return true;
 }
 
+// Not called by the engine.
 bool append_hot_surface_copy(GadgetSpan records, const GadgetRecord& source) {
   GadgetRecord* record = append(records);
   if (!record) return false;
@@ -184,6 +189,7 @@ bool append_hot_surface_copy(GadgetSpan records, const GadgetRecord& source) {
   return true;
 }
 
+// Not called by the engine.
 bool append_progress_copy(GadgetSpan records, const GadgetRecord& source) {
   GadgetRecord* record = append(records);
   if (!record) return false;

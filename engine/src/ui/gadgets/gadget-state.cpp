@@ -44,11 +44,13 @@ void activate_scroll_bar(GadgetPanel& panel, GadgetRecord& bar, bool active) {
 void clear_group_status(GadgetPanel& panel, i32 index) {
   if (gadget_at(panel, index).group) clear_statuses(panel, index, false);
 }
+// Not called by the engine.
 void clear_group_status_marking(GadgetPanel& panel, i32 index) {
   clear_statuses(panel, index, true);
   panel.dirty = true;
 }
 
+// Not called by the engine.
 i32 gadget_status(GadgetPanel& panel, i32 index) { return gadget_at(panel, index).button.status; }
 
 void set_status(GadgetPanel& panel, i32 index, i16 value) {
@@ -56,6 +58,7 @@ void set_status(GadgetPanel& panel, i32 index, i16 value) {
   clear_group_status(panel, index);
   panel.dirty = true;
 }
+// Not called by the engine.
 void set_status_by_name(GadgetPanel& panel, std::string_view name, i16 value) {
   const i32 index = find(panel, name);
   if (index < 0) return;
@@ -67,6 +70,7 @@ void set_status_by_name(GadgetPanel& panel, std::string_view name, i16 value) {
 i32 button_stage(GadgetPanel& panel, i32 index) {
   return index >= 0 && gadget_at(panel, index).kind == kinds::button ? gadget_at(panel, index).button.stage : -1;
 }
+// Not called by the engine.
 i32 button_stage_by_name(GadgetPanel& panel, std::string_view name) { return button_stage(panel, find(panel, name)); }
 
 bool set_button_stage(GadgetPanel& panel, i32 index, u8 stage) {
@@ -74,6 +78,7 @@ bool set_button_stage(GadgetPanel& panel, i32 index, u8 stage) {
   gadget_at(panel, index).button.stage = stage;
   return panel.dirty = true;
 }
+// Not called by the engine.
 bool set_button_stage_by_name(GadgetPanel& panel, std::string_view name, u8 stage) {
   return set_button_stage(panel, find(panel, name), stage);
 }
@@ -82,10 +87,12 @@ void step_button_stage(GadgetRecord& button) {
   button.button.stage = static_cast<u8>(next < button.button.stages ? next : 0);
 }
 
+// Not called by the engine.
 void set_grayed(GadgetPanel& panel, i32 index, bool grayed) {
   gadget_at(panel, index).button.grayed = grayed;
   panel.dirty = true;
 }
+// Not called by the engine.
 void set_grayed_by_name(GadgetPanel& panel, std::string_view name, bool grayed) {
   if (const i32 index = find(panel, name); index >= 0) gadget_at(panel, index).button.grayed = grayed;
 }
@@ -116,6 +123,7 @@ void set_gadget_disabled(GadgetPanel& panel, i32 index, bool disabled) {
       break;
   }
 }
+// Not called by the engine.
 void set_gadget_disabled_by_name(GadgetPanel& panel, std::string_view name, bool disabled) {
   set_gadget_disabled(panel, find(panel, name), disabled);
 }
@@ -134,18 +142,22 @@ void set_gadget_active(GadgetPanel& panel, i32 index, bool active) {
 void set_gadget_active_by_name(GadgetPanel& panel, std::string_view name, bool active) {
   if (const i32 index = find(panel, name); index >= 0) set_gadget_active(panel, index, active);
 }
+// Not called by the engine.
 i32 gadget_active_by_name(GadgetPanel& panel, std::string_view name) {
   const i32 index = find(panel, name);
   return index < 0 ? -1 : gadget_at(panel, index).active;
 }
 
+// Not called by the engine.
 void rename_gadget(GadgetPanel& panel, std::string_view name, std::string_view new_name) {
   if (const i32 index = find(panel, name); index >= 0) gui_layout::set_gadget_name(gadget_at(panel, index), new_name);
 }
+// Not called by the engine.
 void set_gadget_color_by_name(GadgetPanel& panel, std::string_view name, i32 colour) {
   if (const i32 index = find(panel, name); index >= 0) gadget_at(panel, index).colour = colour;
   panel.dirty = true;
 }
+// Not called by the engine.
 void set_quick_key_by_name(GadgetPanel& panel, std::string_view name, u8 key) {
   if (const i32 index = find(panel, name); index >= 0) gadget_at(panel, index).button.quick_key = key;
   panel.dirty = true;

@@ -37,6 +37,7 @@ bool meant_for_panel(const GadgetPanel& panel, const PointerEvent& event) {
 
 }  // namespace
 
+// Not called by the engine.
 void set_cursor_sequence(GadgetPanel& panel, const formats::gaf::Sequence* sequence) {
   panel.cursor_sequence = sequence;
   start(panel, sequence);

@@ -212,6 +212,7 @@ i32 handover_mode(const MultiplayerFrontend&, const State& state) {
   return state.state == room_state && (state.flags & game_launched) ? match_mode : 0;
 }
 
+// Not called by the engine.
 void reset_frontend_ui(MultiplayerFrontend&, State& state, Host& host) {
   set_frontend_state(state, host, at::start_up);
 }

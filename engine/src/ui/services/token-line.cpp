@@ -78,6 +78,7 @@ void token_line_expand_arguments(TokenLine& line, const TokenLine& arguments) {
   }
 }
 
+// Not called by the engine.
 std::size_t text_line_offset(std::string_view text, i32 line) {
   std::size_t offset = 0;
   for (i32 ends = 0; ends != line && offset < text.size(); ++offset) ends += text[offset] == '\n' || !text[offset];

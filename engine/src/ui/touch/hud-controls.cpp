@@ -22,6 +22,7 @@ std::optional<Order> radial_order(RadialItem item) {
   return orders[static_cast<std::size_t>(item)];
 }
 
+// Not called by the engine.
 ActionClass action_class(TapAction action) {
   return action == TapAction::select ? ActionClass::selection : ActionClass::order;
 }

@@ -83,6 +83,7 @@ BuildRing make_build_ring(Point origin, const BuildRingContent& content, const V
   return ring;
 }
 
+// Not called by the engine.
 std::optional<u8> build_ring_hit(const BuildRing& ring, Point point, const Viewport& view) {
   const auto slot = wedge_at(ring, point, static_cast<u8>(ring.slots.size()), view);
   return slot && ring.slots[*slot].kind != BuildWedgeKind::empty ? slot : std::nullopt;

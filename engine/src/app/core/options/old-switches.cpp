@@ -124,6 +124,7 @@ const char* launch_language(const Switches& switches) {
   return switches.language[0] ? switches.language.data() : nullptr;
 }
 
+// Not called by the engine.
 void set_l_switch_flag(Switches& switches, u32 value) { switches.l_switch_flag = value; }
 
 }  // namespace zq::app::command_line

@@ -85,6 +85,7 @@ fs::path chosen_mod_directory(const fs::path& named, bool base_game, const platf
   return value == preferences.end() ? fs::path{} : path_from_utf8(value->second);
 }
 
+// Not called by the engine.
 void remember_mod_directory(platform::preferences::Map& preferences, const fs::path& folder) {
   if (folder.empty()) {
     preferences.erase(mod_key);

@@ -67,6 +67,7 @@ void finish_mod_file() {
   state.current.reset();
 }
 
+// Not called by the engine.
 bool mod_files_waiting() {
   Kept& state = kept();
   const std::lock_guard guard{state.lock};

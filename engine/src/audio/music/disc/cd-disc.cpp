@@ -69,6 +69,7 @@ bool cd_set_disc_change_callback(Mixer& mixer, DiscChangeCallback callback, void
   return true;
 }
 
+// Not called by the engine.
 bool cd_on_device_change(Mixer& mixer, bool changed) {
   const bool stopped = cd_stop(mixer);
   if (changed) {
@@ -109,6 +110,7 @@ void cd_set_track_type(Mixer& mixer, i32 track, i32 kind) {
   }
 }
 
+// Not called by the engine.
 void cd_copy_track_types(Mixer& mixer, std::span<const u8, 99> kinds) {
   std::copy(kinds.begin(), kinds.end(), &mixer.cd.track_kinds[1]);
 }

@@ -155,7 +155,9 @@ void MusicDecoder::close() {
 }
 
 MusicCodec MusicDecoder::codec() const { return source_ ? source_->codec : MusicCodec::none; }
+// Not called by the engine.
 u32 MusicDecoder::source_rate() const { return source_ ? source_->rate : 0; }
+// Not called by the engine.
 u32 MusicDecoder::source_channels() const { return source_ ? source_->channels : 0; }
 
 }  // namespace zq::audio

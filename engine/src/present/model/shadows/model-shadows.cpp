@@ -54,6 +54,7 @@ void draw_silhouette(const Sprite& sprite, const ModelRef& ref, u32 level) {
 
 SpriteFrame measure_shadow_bounds(const Instance& instance) { return shadow_frame(instance, 1); }
 
+// Not called by the engine.
 void draw_shadow_silhouette(const Sprite& sprite, const ModelRef& ref) { draw_silhouette(sprite, ref, 1); }
 
 bool build_shadow_image(ModelRenderer& renderer, const ModelRef& ref, const Sprite& unit_image) {

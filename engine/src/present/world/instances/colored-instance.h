@@ -1,4 +1,4 @@
-// Colored instance: a posed model drawn straight onto a picture of full colours.
+// Colored instance: a posed model drawn straight onto a picture of full colours. Not called by the engine.
 #pragma once
 
 #include <optional>

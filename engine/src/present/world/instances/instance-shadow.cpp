@@ -54,6 +54,7 @@ struct Stamp {
 
 }  // namespace
 
+// Not called by the engine.
 void begin_shadow_pass(u32 width, u32 height) {
   frame.width = width;
   frame.height = height;

@@ -298,6 +298,7 @@ void Match::link_built_unit(Slot& built, Slot& builder) {
   report_finished(built.index, builder.index);
 }
 
+// Not called by the engine.
 void Match::finish_unit(u16 built, u16 builder) {
   if (built >= slots.size() || builder >= slots.size()) return;
   if (in_play(state.units[built]) && in_play(state.units[builder])) link_built_unit(slots[built], slots[builder]);

@@ -102,6 +102,7 @@ const char* section_name(Section section) {
   return place < section_count ? names[place] : "unknown";
 }
 
+// Not called by the engine.
 const char* unit_field_name(UnitField field) {
   const u32 place = static_cast<u32>(field);
   return place < unit_field_count ? field_rows[place].name : "unknown";

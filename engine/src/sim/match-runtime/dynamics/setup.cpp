@@ -173,6 +173,7 @@ bool has_remote_players(const Match& match) {
                      [](const Player& player) { return player.active && player.controller == controller::remote; });
 }
 
+// Not called by the engine.
 bool Match::configure_modern_dynamics(const WorldConfig& given, ModernDynamicsMode mode) {
   const auto refuse = [this](std::string_view text, std::string_view detail = {}) {
     fault.raise(text, detail);

@@ -314,6 +314,7 @@ std::vector<u8> Match::modern_dynamics_state() const {
   return std::move(out.bytes);
 }
 
+// Not called by the engine.
 bool Match::restore_modern_dynamics(std::span<const u8> bytes) {
   const auto refuse = [this](std::string_view text, std::string_view detail = {}) {
     fault.raise(text, detail);

@@ -393,6 +393,7 @@ bool Match::modern_unit_bound(u16 unit) const {
          dynamics->bindings[unit].root_body != no_handle;
 }
 
+// Not called by the engine.
 std::optional<ModernUnitObservation> Match::modern_unit_observation(u16 unit) const {
   const Instance* model = modern_unit_bound(unit) ? model_of(*this, unit) : nullptr;
   if (!model) return {};

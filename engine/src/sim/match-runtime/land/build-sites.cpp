@@ -134,6 +134,7 @@ std::span<const u8> Match::unit_yard(const Slot& slot) {
   return fields(slot).yard;
 }
 
+// Not called by the engine.
 void Match::set_build_facing(simulation_state::Order& order, u8 facing) {
   RuntimeOrder* const owned = runtime_order(&order);
   if (!owned) return fault.raise("build facing set on an order the match does not own");

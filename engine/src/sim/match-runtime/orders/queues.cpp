@@ -177,6 +177,7 @@ void Match::note_order_target_seen(u16 unit, u64 index, i16 cell_x, i16 cell_z) 
   });
 }
 
+// Not called by the engine.
 u8 Match::primary_order_command_flags(u16 unit) const {
   const RuntimeOrder* head = runtime_order(unit_views[unit < unit_views.size() ? unit : 0].queue.primary);
   return head ? head->order_flags : u8{0};

@@ -293,6 +293,7 @@ u32 struck_body(const Instance& instance, u32 piece) {
 
 }  // namespace
 
+// Not called by the engine.
 bool Instance::apply_piece_impulse(u32 piece, const Vector& impulse) {
   return articulation_world && piece < pieces.size() &&
          articulation_world->apply_impulse(struck_body(*this, piece), impulse);

@@ -75,6 +75,7 @@ DecodeResult decode(std::span<const u8> bytes, u32 identity, u64 statics, u64 pi
   return result;
 }
 
+// Not called by the engine.
 u32 claim_context(State& state, i32 script, std::span<const u32> entries) {
   if (script < 0 || static_cast<u32>(script) >= entries.size()) return 0xFFFFFFFF;
   const auto free = std::find_if(state.contexts.begin(), state.contexts.end(),

@@ -197,11 +197,13 @@ ContextView Vm::context(u64 index) const {
   return view;
 }
 
+// Not called by the engine.
 std::optional<i32> Vm::static_value(u64 index) const {
   if (index >= statics_.size()) return std::nullopt;
   return statics_[index];
 }
 
+// Not called by the engine.
 bool Vm::set_static(u64 index, i32 value) {
   if (index >= statics_.size()) return false;
   statics_[index] = value;
@@ -227,6 +229,7 @@ void Vm::trace(TraceKind kind, u64 context, bool ok, std::optional<i32> value) {
 
 void Vm::trace_query_result(u64 context, bool ok) { trace(TraceKind::query_finished, context, ok); }
 
+// Not called by the engine.
 u32 find_script(std::span<const char* const> names, const char* name) {
   if (!name) return no_script;
   for (std::size_t i = 0; i < names.size() && names[i]; ++i) {

@@ -129,8 +129,11 @@ const EngineCall& engine_call(ScriptFunction function) {
 
 ScriptFunction weapon_query_function(u32 slot) { return following(F::query_primary, slot, 3); }
 ScriptFunction weapon_aim_from_function(u32 slot) { return following(F::aim_from_primary, slot, 3); }
+// Not called by the engine.
 ScriptFunction weapon_aim_function(u32 slot) { return following(F::aim_primary, slot, 3); }
+// Not called by the engine.
 ScriptFunction weapon_fire_function(u32 slot) { return following(F::fire_primary, slot, 3); }
+// Not called by the engine.
 ScriptFunction move_rate_function(u32 rate) { return following(F::stop_moving, rate, 4); }
 
 bool unit_script_attach(World& world, Unit& unit, script_vm::Vm& vm, const formats::cob::CobProgram& program) {
@@ -173,12 +176,14 @@ CallStatus unit_script_call(World& world, Unit& unit, ScriptFunction function, c
   return script ? start(*script, script_index(*script, function), arguments, run, on_return) : CallStatus::no_script;
 }
 
+// Not called by the engine.
 CallStatus unit_script_call_index(World& world, Unit& unit, i32 index, const ScriptArgs& arguments, ScriptRun run,
                                   script_vm::ReturnCallback on_return) {
   UnitScript* const script = unit_script_of(world, unit);
   return script ? start(*script, index, arguments, run, on_return) : CallStatus::no_script;
 }
 
+// Not called by the engine.
 CallStatus unit_script_call_bare(World& world, Unit& unit, ScriptFunction function, ScriptRun run,
                                  script_vm::ReturnCallback on_return) {
   UnitScript* const script = unit_script_of(world, unit);

@@ -227,6 +227,7 @@ i32 air_cruise_height(const AirHost& host, const zq::Unit& unit) {
   return (def->cruise_alt + below) * whole;
 }
 
+// Not called by the engine.
 i32 air_surface_height(const AirHost& host, i32 x, i32 z) {
   const i32 sea = sea_level(host);
   return host.terrain_height && host.match ? std::max(sea, host.terrain_height(*host.match, x, z)) : sea;

@@ -25,6 +25,7 @@ i32 fixed(f32 value) { return trunc_i32(f64{value} * 65536, 0); }
 
 // --- Drivers ---
 
+// Not called by the engine.
 void movement_driver_bind(AirDriver& driver, zq::Unit& unit) {
   driver.goal = nullptr;
   driver.unit = &unit;
@@ -47,6 +48,7 @@ void air_driver_init_local(AirDriver& driver, zq::Unit& unit) {
 
 void air_driver_init_mirrored(AirDriver& driver, zq::Unit& unit) { air_driver_init(driver, unit); }
 
+// Not called by the engine.
 bool air_driver_has_goal(const AirDriver& driver) { return driver.goal != nullptr; }
 
 void air_driver_set_goal(AirDriver& driver, AirGoal* goal) {

@@ -104,6 +104,7 @@ void TickHost::ConstructionAdapter::query_build_pad(FixedVec3& position) {
 
 // --- Work ---
 
+// Not called by the engine.
 void TickHost::ConstructionAdapter::refresh_selected() { GroundMissions(host, slot, order, 0).refresh_selection(); }
 
 void TickHost::ConstructionAdapter::start_building(i16 heading_delta) {

@@ -3,6 +3,7 @@
 
 namespace zq::sim::map_runtime {
 
+// Not called by the engine.
 u16 feature_word_at(std::span<const CollisionPlot> plots, u32 index, u32 width) {
   if (index >= plots.size()) return feature_word::none;
   const CollisionPlot& plot = plots[index];

@@ -79,6 +79,7 @@ Goal make_outline_goal(simulation_state::Order* order, const Unit& unit, i16 ori
   return goal;
 }
 
+// Not called by the engine.
 Goal make_build_goal(simulation_state::Order* order, const Unit& unit, const FixedVec3& position, i16 width,
                      i16 depth) {
   return make_outline_goal(order, unit, origin_cell(position.x, width), origin_cell(position.z, depth), width, depth);

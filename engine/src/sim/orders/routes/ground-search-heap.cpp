@@ -97,6 +97,7 @@ void SearchHeap::decrease_key(u32 slot) {
   }
 }
 
+// Not called by the engine.
 void SearchHeap::remove_slot(u32 slot) {
   if (const i32 place = position(slot); place >= 0) remove_at(static_cast<u32>(place));
 }

@@ -205,6 +205,7 @@ u8 accept_path(UnitView& view, std::span<const Waypoint> route) {
   return navigation.nav_flags;
 }
 
+// Not called by the engine.
 u32 advance_path(Navigation& navigation, u32 count) {
   if (!usable(navigation)) return 1;
   if (count == 0 || count > navigation.point_count) return 0;
@@ -275,6 +276,7 @@ std::array<FixedVec3, 3> mirrored_steering_points(const MirroredNavigation& navi
           fixed(points[std::min<std::size_t>(last, 2)])};
 }
 
+// Not called by the engine.
 void set_mirrored_goal(MirroredNavigation& navigation, Goal* goal) {
   raise(navigation.goal, goal_ended);
   navigation.goal = goal;

@@ -436,6 +436,7 @@ void SearchWorker::publish_route() {
 
 void SearchWorker::fail_empty() { route.clear(); }
 
+// Not called by the engine.
 std::vector<Waypoint> reconstruct_search_path(u32 width, u32 height, u32 start_cell, u32 found_cell,
                                               i16 footprint_width, i16 footprint_depth,
                                               std::span<const u8> directions) {

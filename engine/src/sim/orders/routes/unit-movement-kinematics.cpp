@@ -117,6 +117,7 @@ bool facing_toward(i32 x0, i32 z0, i32 x1, i32 z1, u16 heading) {
                           reduced(table_cosine(heading)) * reduced(table_cosine(way))) > 0;
 }
 
+// Not called by the engine.
 u32 aim_angles(const FixedVec3& from, const FixedVec3& to) {
   using namespace base::game_math;
   const i32 dx = from.x - to.x, dz = from.z - to.z;

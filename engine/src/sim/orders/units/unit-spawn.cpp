@@ -371,6 +371,7 @@ bool pay(f32& store, f32& paid, f32 amount) {
 }  // namespace
 
 bool player_pay_energy(zq::Player& player, f32& paid, f32 amount) { return pay(player.energy, paid, amount); }
+// Not called by the engine.
 bool player_pay_metal(zq::Player& player, f32& paid, f32 amount) { return pay(player.metal, paid, amount); }
 
 bool player_pay_resources(zq::Player& player, f32& paid_energy, f32& paid_metal, f32 energy, f32 metal) {

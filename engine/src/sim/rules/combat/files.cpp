@@ -4,6 +4,7 @@
 
 namespace zq::sim::combat_state {
 
+// Not called by the engine.
 u32 install_weapon_files(WeaponRegistry& registry, const data::defs::Files& files, bool lava_world) {
   data::defs::WeaponTable table;
   data::defs::weapon_table_init(table);
@@ -11,6 +12,7 @@ u32 install_weapon_files(WeaponRegistry& registry, const data::defs::Files& file
   return install_weapon_table(registry, table);
 }
 
+// Not called by the engine.
 u32 install_weapon_text(WeaponRegistry& registry, std::string_view text, bool lava_world) {
   data::defs::WeaponTable table;
   data::defs::weapon_table_init(table);

@@ -167,6 +167,7 @@ BoundWeapons bind_unit_weapons(const WeaponRegistry& registry, const WeaponNames
   return result;
 }
 
+// Not called by the engine.
 i32 initialize_weapon_slots(UnitWeapons& weapons, const std::array<SlotGeometry, weapon_slot_count>& geometry) {
   for (u32 slot = 0; slot < weapon_slot_count; ++slot) {
     initialize_slot(weapons, slot);

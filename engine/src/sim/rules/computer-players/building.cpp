@@ -108,6 +108,7 @@ void begin_player(ComputerPlayers& players, const ComputerHost& host, u8 p) {
 
 }  // namespace
 
+// Not called by the engine.
 i32 truncate_to_int32(f64 value) { return trunc_i32(value); }
 
 const ComputerType* computer_type(const ComputerPlayers& players, u16 type) {

@@ -251,6 +251,7 @@ bool computer_players_reserve_types(ComputerPlayers& players, u32 count) {
   return true;
 }
 
+// Not called by the engine.
 void computer_players_release(ComputerPlayers& players) { players = {}; }
 
 }  // namespace zq::sim::ai

@@ -134,6 +134,7 @@ void computer_apply_limit(ComputerPlayers& players, ComputerPlayer& player, std:
   }
 }
 
+// Not called by the engine.
 void computer_profile_apply(ComputerPlayers& players, const ComputerHost& host, std::string_view text) {
   apply_script(players, host, text, false);
 }

@@ -38,6 +38,7 @@ void change(u8& activation, const u16& unit, u8 mask, bool on, Host& host) {
   if (host.owner_simulates_here()) host.flags_changed(unit, activation);
 }
 
+// Not called by the engine.
 void mark_owned_selection(std::span<ListedUnit> units, std::span<const u16> indices, u8 player) {
   for (u16 index : indices) {
     ListedUnit& unit = units[index];

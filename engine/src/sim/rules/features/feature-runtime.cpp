@@ -84,6 +84,7 @@ PlacedFeature* feature_record(const World& world, i32 index) {
 i32 feature_list_head(const World& world, FeatureList list) { return list_head(const_cast<World&>(world), list); }
 void set_feature_list_head(World& world, FeatureList list, i32 index) { list_head(world, list) = index; }
 i32 reproduce_cursor(const World& world) { return world.reproduce_cursor; }
+// Not called by the engine.
 void set_reproduce_cursor(World& world, i32 value) { world.reproduce_cursor = value; }
 
 bool init_feature_pool(World& world) {
@@ -115,12 +116,14 @@ void move_feature_slot(World& world, u32 index, FeatureList list) {
 
 // --- Heights ---
 
+// Not called by the engine.
 u8 plot_height(const World& world, i32 column, i32 row) {
   const auto x = static_cast<i16>(column), z = static_cast<i16>(row);
   if (x < 0 || z < 0 || x >= world.width_cells || z >= world.height_cells) return 0;
   return world.plots[z * world.width_cells + x].height;
 }
 
+// Not called by the engine.
 i32 sample_height(const World& world, i32 x, i32 z) { return height_between(world, x, z); }
 
 i32 mean_plot_height(const World& world, i32 x, i32 z) {
@@ -223,6 +226,7 @@ bool clear_plot_feature(World& world, const FeatureHost& host, u32 plot, bool fo
   return true;
 }
 
+// Not called by the engine.
 void release_feature_objects(World& world, const FeatureHost& host) {
   if (!host.release_object) return;
   for (const FeatureList list : {FeatureList::settled, FeatureList::active}) {

@@ -137,6 +137,7 @@ i32 timed_map_unit_player(const MissionUnit& unit, std::span<const i32, player_c
   return mapped >= static_cast<i32>(player_count) || mapped == player ? -1 : mapped;
 }
 
+// Not called by the engine.
 u8 map_unit_owner(const MissionUnit& unit) { return unit.player; }
 
 bool has_neutral_map_units(std::span<const MissionUnit> units) {

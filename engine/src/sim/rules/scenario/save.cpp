@@ -64,6 +64,7 @@ bool each_condition(List& list, i32 count, const Act& act) {
 
 }  // namespace
 
+// Not called by the engine.
 const char* condition_record_name(u32 kind) { return kind < kind_count ? records[kind].account : nullptr; }
 
 bool save_condition(const Condition& condition, Bank& bank) {

@@ -89,6 +89,7 @@ ContactPlot contact_plot(const World& world, const MapPlot& plot) {
           .feature_height = feature ? feature->height : u8{0}};
 }
 
+// Not called by the engine.
 Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water) {
   const i32 column = record.position.x >> 20, row = record.position.z >> 20;
   if (!world.plots || column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) {

@@ -41,10 +41,12 @@ ballistics::ReachUnitGeometry geometry_of(const Unit& unit, const UnitDef& def) 
 
 }  // namespace
 
+// Not called by the engine.
 i32 weapon_muzzle_offset(const Unit& unit, u32 slot) {
   return slot < combat_state::weapon_slot_count ? unit.weapons[slot].muzzle_offset : 0;
 }
 
+// Not called by the engine.
 void set_weapon_muzzle_offset(Unit& unit, u32 slot, i32 offset) {
   if (slot < combat_state::weapon_slot_count) unit.weapons[slot].muzzle_offset = offset;
 }

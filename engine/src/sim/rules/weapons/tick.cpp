@@ -149,6 +149,7 @@ u16 reload_ticks_after_shot(u16 reload, u16 kills, i16 health, u32 full_health, 
   return static_cast<u16>(veteran * percent / 100);
 }
 
+// Not called by the engine.
 BurstFire burst_fire_step(u16 shots_left, u32 interval, u32 last_shot_tick, u32 now) {
   BurstFire result{.shots_left = shots_left, .shot_tick = last_shot_tick, .due_tick = last_shot_tick + interval};
   if (shots_left == 0) return result;

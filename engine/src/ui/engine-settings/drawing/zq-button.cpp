@@ -27,6 +27,7 @@ void draw_zq_button(const TextBrush& brush, i32 size, ButtonLook look, const Rgb
   draw_picture(brush.surface, brush.placement, {shift, shift, size - 6, size - 6}, icon);
 }
 
+// Not called by the engine.
 void draw_zq_mark(const TextBrush& brush, i32 size, const RgbaPicture& icon) {
   if (size <= 0) return;
   if (picture_drawable(icon)) {

@@ -167,6 +167,7 @@ void init_text_list(GadgetPanel& panel, std::string_view name, std::string_view 
   update_scroll_knob_size(panel, bar);
 }
 
+// Not called by the engine.
 void init_image_list(GadgetPanel& panel, std::string_view name, const Sprite* images, i32 count) {
   GadgetRecord* list = gui_layout::find_gadget_record(panel.owner->records, name);
   if (!list) return;

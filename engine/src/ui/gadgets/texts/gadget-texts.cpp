@@ -100,6 +100,7 @@ void set_gadget_text_by_name(GadgetPanel& panel, std::string_view name, std::str
   if (panel.owner) set_gadget_text(panel, gui_layout::find_gadget(panel.owner->records, name), text, max);
 }
 
+// Not called by the engine.
 void set_text_assign_quick_key(GadgetPanel& panel, std::string_view name, std::string_view text) {
   const i32 index = gui_layout::find_gadget(panel.owner->records, name);
   if (index < 0) return;
@@ -110,6 +111,7 @@ void set_text_assign_quick_key(GadgetPanel& panel, std::string_view name, std::s
 
 void set_text_box_text(GadgetPanel& panel, i32 index, std::string_view text) { write_text_box(panel, index, text); }
 
+// Not called by the engine.
 void set_parent_gadget_text(GadgetPanel& panel, std::string_view name, std::string_view text) {
   if (!panel.owner || !panel.owner->parent) return;
   GadgetRecord* gadget = gui_layout::find_gadget_record(panel.owner->parent->records, name);

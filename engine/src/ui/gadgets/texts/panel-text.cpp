@@ -29,16 +29,21 @@ std::string wrap_text(GadgetPanel& panel, std::string_view text, i32 width, i32 
   return lines;
 }
 
+// Not called by the engine.
 void alloc_blink_words(GadgetPanel& panel, i32 count) {
   panel.blink_words.assign(static_cast<std::size_t>(std::max(count, 0)), {});
   panel.blink_font_record = -1;
 }
+// Not called by the engine.
 void free_blink_words(GadgetPanel& panel) { panel.blink_words = {}; }
+// Not called by the engine.
 void set_blink_font_record(GadgetPanel& panel, i32 record) { panel.blink_font_record = record; }
+// Not called by the engine.
 void clear_blink_words(GadgetPanel& panel) {
   for (BlinkWord& word : panel.blink_words) word.word.clear();
 }
 
+// Not called by the engine.
 void update_blink_words(GadgetPanel& panel) {
   if (panel.blink_words.empty()) return;
   const auto clock = static_cast<f32>(panel_clock(panel));

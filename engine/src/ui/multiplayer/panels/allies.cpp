@@ -42,6 +42,7 @@ void fill_row(const Lobby& lobby, Panel& panel, i32 row, const Player& player) {
 
 }  // namespace
 
+// Not called by the engine.
 bool control_open(Lobby& lobby, Panel& panel) {
   if (slot_watches(lobby, local_player(lobby))) return false;
   allies_update_rows(lobby, panel, true);
@@ -54,6 +55,7 @@ void control_update(const Lobby& lobby, Panel& panel) {
   panel_set_stage(panel, "GAMEOPEN", !has_option(local_info(lobby), setup_option::closed));
 }
 
+// Not called by the engine.
 bool control_handle_event(Lobby& lobby, Panel& panel, u8& pressed_seat) {
   const Press press{panel};
   pressed_seat = 0;
@@ -72,6 +74,7 @@ bool control_handle_event(Lobby& lobby, Panel& panel, u8& pressed_seat) {
   return true;
 }
 
+// Not called by the engine.
 void allies_open(Lobby& lobby, Panel& panel) {
   const Player& self = local_player(lobby);
   number_copies(panel, "ALLY");
@@ -105,6 +108,7 @@ void allies_update_indicators(const Lobby& lobby, Panel& panel) {
   }
 }
 
+// Not called by the engine.
 bool allies_handle_event(Lobby& lobby, Panel& panel) {
   const Press press{panel};
   Player& self = local_player(lobby);

@@ -183,6 +183,7 @@ i32 panel_clone(Panel& panel, i32 index, char last_character, i32 down) {
   return last_index(panel);
 }
 
+// Not called by the engine.
 i32 panel_add_entry(Panel& panel, i32 index, i32 y, std::string_view text, std::string_view name) {
   Control* copy = append_copy(panel, index);
   if (!copy) return -1;

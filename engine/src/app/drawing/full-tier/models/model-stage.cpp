@@ -67,6 +67,7 @@ ModelStageCounts ModelStage::counts() const {
 
 const std::string& ModelStage::error() const { return state_->message; }
 
+// Not called by the engine.
 u64 ModelStage::mesh_count() const {
   u64 count = 0;
   for (const auto& [model, entry] : state_->meshes) count += !entry.failed;

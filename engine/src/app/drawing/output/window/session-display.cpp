@@ -117,6 +117,7 @@ void show_display_frame(Runtime& runtime) {
   picture.pixels = present::to_rgb(session->frame.surface, session->frame_palette);
 }
 
+// Not called by the engine.
 void write_display_pcx(Runtime& runtime, const std::filesystem::path& path) {
   constexpr std::size_t largest_file = 0x4000000;
   const SessionDisplay& session = *runtime.session_display.get();

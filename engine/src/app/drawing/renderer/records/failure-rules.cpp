@@ -199,11 +199,13 @@ bool note_adapter(Records& records, std::string_view name) {
   return true;
 }
 
+// Not called by the engine.
 std::optional<std::string> native_density_driver(const Records& records, std::string_view identity) {
   const auto& density = records.native_density;
   return density && density->identity == identity ? std::optional{density->driver} : std::nullopt;
 }
 
+// Not called by the engine.
 bool note_density_run_end(Records& records, std::string_view driver, std::string_view identity, DensityRunEnd run,
                           const RecordRules& rules) {
   if (run.refuted) return forget_native_density(records, rules);

@@ -47,6 +47,7 @@ LadderState step_up(LadderState rung, const LadderState& ceiling) {
   return rung;
 }
 
+// Not called by the engine.
 LadderState resume_rung(const StartInputs& inputs, LadderState rung, u32 times_before) {
   constexpr u32 climbs = 60;
   const LadderState ceiling = start_ceiling(inputs);

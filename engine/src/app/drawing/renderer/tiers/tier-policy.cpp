@@ -49,6 +49,7 @@ void note_match_frame(SharedMatchGate& gate, RenderTier tier, bool in_use) {
   gate.full_open &= tier == RenderTier::full;
 }
 
+// Not called by the engine.
 void stop_until_match_end(SharedMatchGate& gate) {
   if (gate.kind != MatchKind::none) gate.accelerated_open = gate.full_open = false;
 }

@@ -27,6 +27,7 @@ touch_paint::FontStack* GameFilesScreen::fonts() const { return state_.window.fo
 const game_files::RunSnapshot& GameFilesScreen::run() const { return state_.run_view; }
 const game_files::ScanSnapshot& GameFilesScreen::scan() const { return state_.scan_view; }
 bool GameFilesScreen::language_open() const { return state_.language_open; }
+// Not called by the engine.
 bool GameFilesScreen::picker_open() const { return state_.picker != nullptr; }
 std::size_t GameFilesScreen::held_sources() const { return state_.held_sources.size(); }
 bool GameFilesScreen::waits_for_events_only() const { return !state_.player_wait_ms(); }

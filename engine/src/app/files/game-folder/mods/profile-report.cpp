@@ -19,6 +19,7 @@ void report_mod_profile(const ModProfile& profile, const std::vector<std::string
                data::mod_profile::digest_text(profile.simulation_digest).c_str());
 }
 
+// Not called by the engine.
 ModProfile check_mod_profile(const std::filesystem::path& file, bool accept_unimplemented_hacks, std::FILE* output) {
   const auto result = load_mod_profile(file, accept_unimplemented_hacks, {});
   for (const auto& warning : result.warnings) {

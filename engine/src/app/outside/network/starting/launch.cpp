@@ -38,6 +38,7 @@ bool post_battle_line(const std::string& text) {
   return post && post(text);
 }
 
+// Not called by the engine.
 void request_setup() { enable_netsetup(netgame_context().switches); }
 
 ui::frontend_multiplayer::LaunchLink launch_link() {
