@@ -48,6 +48,7 @@ TEST_F(RunScript, PlaysTheSmallGameUntilAnotherIsRemembered) {
 TEST_F(RunScript, StartsTheTools) {
   EXPECT_THAT(run({"workbench", "--snapshot", "a.png", "--snapshot-size", "16x16"}), HasSubstr("snapshot written"));
   EXPECT_THAT(run({"editor", "--self-test"}, 1), HasSubstr("Usage: editor"));
+  EXPECT_THAT(run({"editor", "--help"}), HasSubstr("Usage: kry-editor"));
   EXPECT_THAT(run({"importer", "--check-game-executable"}), HasSubstr("HalveksBrunmark"));
   EXPECT_THAT(run({"room", "--help"}), HasSubstr("kry-room list"));
 }

@@ -6,10 +6,16 @@
 #include "editor/window/self-test.h"
 #include "platform/forms/loop.h"
 
+constexpr const char* usage =
+    "Usage: kry-editor\n"
+    "Opens a window in which maps and missions are made.\n"
+    "  --self-test NEW_WORK_DIRECTORY victory|defeat   makes a mission without showing anything, and plays it\n";
+
 int main(int count, char** words) {
   namespace forms = zq::platform::forms;
   const bool self_test = count >= 2 && std::string_view{words[1]} == "--self-test";
   try {
+    if (count >= 2 && std::string_view{words[1]} == "--help") return std::cout << usage, 0;
     if (self_test) {
       if (count != 4) throw std::runtime_error("Usage: editor --self-test NEW_WORK_DIRECTORY victory|defeat");
       kry::editor::hidden_self_test(words[2], words[3]);
