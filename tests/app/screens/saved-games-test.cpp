@@ -141,7 +141,7 @@ TEST_F(SavedGamesOfTheFjord, ALoadedSkirmishIsPlayedTickForTickAsTheSavedOneWas)
   std::vector<decltype(play(0))> played;
   for (int i = 0; i < saves; ++i) {
     play(ticks_between);
-    ASSERT_TRUE(save_match_game(*runtime, folder / std::to_string(i), "", 1)) << runtime->state.status_text;
+    ASSERT_TRUE(begin_saving_match(*runtime, folder / std::to_string(i), "", 1)) << runtime->state.status_text;
     played.push_back(play(ticks_compared));
   }
   for (int i = 0; i < saves; ++i) {

@@ -21,6 +21,7 @@
 #include "app/program/frame-duties.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "app/screens/saves/save-match.h"
 #include "app/screens/settings/menu-item.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
@@ -100,6 +101,7 @@ void idle_tick(Runtime& runtime) {
   tell_found_install(runtime);
   tell_incomplete_mod(runtime);
   tell_mod_installs(runtime);
+  tell_failed_save(runtime);
 
   render(runtime);
   state.tick_alpha = 1.0f;

@@ -8,10 +8,12 @@
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/render.h"
+#include "app/files/user-folder/player-folder.h"
 #include "app/outside/control/local-control.h"
 #include "app/program/play.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
+#include "app/screens/saves/save-match.h"
 #include "app/sound/music-host.h"
 #include "data/asset-files.h"
 #include "data/definitions/files.h"
@@ -33,6 +35,15 @@ void warn_of_other_data(const Runtime& runtime) {
         "warning: gamedata/version.tdf does not name Revision.GPF v3.0; the game data may not match this build\n",
         stderr);
   }
+}
+
+// Whoever quits right after saving hears of it, too.
+void end_saving(Runtime& runtime) {
+  if (finish_saving(runtime)) return;
+  const std::string& why = runtime.state.status_text;
+  std::fprintf(stderr, "zaqmire: %s\n", why.c_str());
+  if (unwatched_run(runtime.options)) return;
+  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "The game was not saved", why.c_str(), runtime.sdl.window);
 }
 
 // The editor's playtest names a mission.
@@ -64,6 +75,7 @@ int Runtime::run() {
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);
   release_pointer(sdl.window);
+  end_saving(*this);
   return state.exit_code;
 }
 

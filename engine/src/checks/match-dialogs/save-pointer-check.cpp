@@ -4,6 +4,7 @@
 #include "app/match/setup/selected-map.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/screens/saves/save-dialogs.h"
+#include "app/screens/saves/save-match.h"
 #include "checks/match-dialogs/dialog-driver.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-dialogs/panel-probes.h"
@@ -73,7 +74,10 @@ class SavePointer : DialogDriver {
   }
 
   void commit() {
-    const auto saved = [&] { return ui::frontend::savegame_build_list(save_roots(runtime)); };
+    const auto saved = [&] {
+      await_saving(runtime);
+      return ui::frontend::savegame_build_list(save_roots(runtime));
+    };
     open();
     activate({"GAMENAME"});
     for (i32 i = 0; i < 64; ++i) tap(SDLK_BACKSPACE);

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
+#include "app/screens/saves/save-match.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
 #include "formats/pictures/pcx.h"
@@ -112,7 +113,10 @@ void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool no
 
 }  // namespace
 
-std::vector<SavedGame> listed_games(Runtime& runtime) { return ui::frontend::savegame_build_list(save_roots(runtime)); }
+std::vector<SavedGame> listed_games(Runtime& runtime) {
+  await_saving(runtime);
+  return ui::frontend::savegame_build_list(save_roots(runtime));
+}
 
 i32 row_of_game(DialogDriver& driver, const std::string& file) {
   const auto games = listed_games(driver.runtime);

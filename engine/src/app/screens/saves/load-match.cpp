@@ -21,6 +21,7 @@
 #include "app/screens/saves/load-campaign.h"
 #include "app/screens/saves/modern-save.h"
 #include "app/screens/saves/save-load-state.h"
+#include "app/screens/saves/save-match.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
@@ -315,6 +316,7 @@ bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
   const bool playing = runtime.match != nullptr;
   bool left = false;
   std::string why;
+  await_saving(runtime);
   try {
     const std::string where = load(runtime, path, left);
     runtime.state.status_text = "Loaded " + path_to_utf8(path.filename()) + where;

@@ -9,6 +9,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
+#include "app/screens/saves/save-match.h"
 #include "app/sound/sounds.h"
 
 namespace zq::app {
@@ -18,6 +19,7 @@ using ui::frontend::SavedGame;
 constexpr i32 message_width = 320;
 
 const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
+  await_saving(runtime);
   return runtime.save_load.make().games = ui::frontend::savegame_build_list(save_roots(runtime));
 }
 

@@ -177,7 +177,7 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   const auto path = saved_game_path(save_roots(runtime), title);
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
-      runtime.match ? save_match_game(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
+      runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
   if (saved) return close_save_dialog(runtime);
   show_frontend_message(runtime, runtime.state.status_text, message_width);
 }

@@ -1,6 +1,7 @@
 // What saving and loading keep: the meteors of the match, what went wrong the last time, and the games on the screen.
 #pragma once
 
+#include <future>
 #include <optional>
 #include <string>
 #include <vector>
@@ -19,6 +20,8 @@ struct SaveLoadState {
   sim::world_environment::MeteorState meteors;
   u32 save_failures = 0;     // scripts of units that were not saved
   u32 restore_failures = 0;  // things that were not restored
+
+  std::future<std::string> writing;  // a saved game, while its match goes on; answers why it failed
 
   std::optional<AdoptedUnitLimit> unit_limit;  // while a loaded match runs
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
+#include <future>
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
@@ -16,10 +18,12 @@
 #include "app/match/view/radar.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/saves/modern-save.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/settings/profile-layers.h"
+#include "base/asked-aside.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -37,6 +41,10 @@ namespace {
 namespace persist = data::persist;
 
 using ui::frontend::SavedGameKind;
+
+constexpr std::chrono::milliseconds moment{100};  // that nobody notices
+constexpr i32 message_width = 320;
+constexpr const char* outside_folder = "Could not write the saved game: its name leaves the saved games folder";
 
 void write_rules(Runtime& runtime, persist::Bank& bank) {
   const auto& preferences = frontend_session(runtime).preferences;
@@ -133,21 +141,31 @@ void check_loadable(persist::Bank& bank) {
   persist::save_read_continuity(bank);
 }
 
-bool write_file(Runtime& runtime, persist::Bank& bank, const std::filesystem::path& path) {
-  if (path.empty()) return refuse(runtime, "Could not write the saved game: its name leaves the saved games folder");
-  write_profile(runtime, bank);
+// Packs and writes, and answers why it could not.
+std::string write_file(persist::Bank& bank, const std::filesystem::path& path, bool of_match) {
+  try {
+    if (of_match) check_loadable(bank);
+  } catch (const std::exception& error) {  // an older file of that name stays
+    return std::string{"Save: "} + error.what();
+  }
   std::error_code ignored;  // a folder that can't be made shows when the file is written
   if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
   errno = 0;
-  if (!persist::bank_write_file(bank, path, persist::saved_game_description)) {
-    const std::string reason = errno ? ": " + std::generic_category().message(errno) : "";
-    return refuse(runtime, "Could not write " + path_to_utf8(path) + reason);
-  }
-  runtime.state.status_text = "Saved " + path_to_utf8(path.filename());
-  return true;
+  if (persist::bank_write_file(bank, path, persist::saved_game_description)) return {};
+  return "Could not write " + path_to_utf8(path) + (errno ? ": " + std::generic_category().message(errno) : "");
 }
 
-bool write_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
+// The bank is a copy of all that is saved, so the match may go on meanwhile.
+void begin_writing(Runtime& runtime, persist::Bank bank, const std::filesystem::path& path) {
+  write_profile(runtime, bank);
+  runtime.save_load.make().writing =
+      std::async(std::launch::async, [bank = std::move(bank), path, of_match = runtime.match != nullptr]() mutable {
+        return write_file(bank, path, of_match);
+      });
+  runtime.state.status_text = "Saved " + path_to_utf8(path.filename());
+}
+
+persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i32 game_id) {
   persist::Bank bank;
   const Summary summary = match_summary(runtime, description, game_id);
   write_summary(runtime, bank, summary);
@@ -162,8 +180,7 @@ bool write_match(Runtime& runtime, const std::filesystem::path& path, const std:
     throw std::runtime_error("the campaign map's victory conditions cannot be saved");
   }
   write_dynamics(runtime, bank);
-  check_loadable(bank);
-  return write_file(runtime, bank, path);
+  return bank;
 }
 
 }  // namespace
@@ -175,17 +192,43 @@ ui::frontend::SavedRadar saved_radar(Runtime& runtime) {
   return {static_cast<u16>(composed.surface.width), static_cast<u16>(composed.surface.height), composed.storage};
 }
 
-bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
+bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description,
+                        i32 game_id) {
   if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
   if (match_is_replay(runtime) || local_player_watches(runtime)) {  // nobody could go on with it
     return refuse(runtime, "A match that is only watched cannot be saved");
   }
+  if (path.empty()) return refuse(runtime, outside_folder);
+  if (!finish_saving(runtime)) return false;
   try {
-    return write_match(runtime, path, description, game_id);
+    begin_writing(runtime, bank_of_match(runtime, description, game_id), path);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
     std::fprintf(stderr, "unsupported operation: Save: %s\n", error.what());
     return refuse(runtime, std::string{"Save: "} + error.what());
   }
+  // A small match is written by now, and how that went is known at once.
+  const bool written = runtime.save_load.make().writing.wait_for(moment) == std::future_status::ready;
+  return !written || finish_saving(runtime);
+}
+
+bool finish_saving(Runtime& runtime) {
+  std::future<std::string>& writing = runtime.save_load.make().writing;
+  const std::string failure = writing.valid() ? writing.get() : "";
+  return failure.empty() || refuse(runtime, failure);
+}
+
+void await_saving(Runtime& runtime) {
+  if (const auto& writing = runtime.save_load.make().writing; writing.valid()) writing.wait();
+}
+
+void tell_failed_save(Runtime& runtime) {
+  const SaveLoadState* state = runtime.save_load.get();
+  if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
+  if (!finish_saving(runtime)) show_frontend_message(runtime, runtime.state.status_text, message_width);
+}
+
+bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
+  return begin_saving_match(runtime, path, description, game_id) && finish_saving(runtime);
 }
 
 bool save_command_line_game(Runtime& runtime, const std::filesystem::path& path) {
@@ -200,6 +243,8 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
   if (!finished || !bind_selected_mission(runtime)) {
     return refuse(runtime, "There is no finished campaign mission to save");
   }
+  if (path.empty()) return refuse(runtime, outside_folder);
+  if (!finish_saving(runtime)) return false;
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,
@@ -211,7 +256,8 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
                  .between_missions = true,
                  .description = description,
                  .game_id = game_id});
-  return write_file(runtime, bank, path);
+  begin_writing(runtime, std::move(bank), path);
+  return finish_saving(runtime);
 }
 
 u64 match_world_digest(Runtime& runtime) {

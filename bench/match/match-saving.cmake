@@ -1,0 +1,1 @@
+target_link_libraries(bench-match-saving PRIVATE zq-match-fixture)
