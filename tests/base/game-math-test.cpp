@@ -95,6 +95,12 @@ TEST(GameMath, RotatesByTheTableNotByPi) {
 
 TEST(GameMath, LengthsAndScales) {
   EXPECT_EQ(distance(INT32_MIN, INT32_MIN), 3037000499u);
+  for (i32 i = 1; i < 17'000; ++i) {  // whole lengths, and those just beside them
+    const i32 a = 3 * 30'011 * i, b = 4 * 30'011 * i;
+    for (const i32 beside : {-1, 0, 1}) {
+      ASSERT_EQ(distance(a + beside, b), static_cast<u32>(hypotenuse(a + beside, b))) << a << ", " << beside;
+    }
+  }
   EXPECT_EQ(hypotenuse(3, 4), 5);
   EXPECT_EQ(hypotenuse(-7, 0), 7);
   EXPECT_EQ(hypotenuse(3e300, 4e300), 5e300);

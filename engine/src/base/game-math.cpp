@@ -100,12 +100,16 @@ u32 random_bounded(u32& state, u32 bound) {
 }
 
 i32 direction(i32 a, i32 b) {
+  // Straight ways and level ground are what is asked for most.
+  if (a == 0) return b < 0 ? half_turn : 0;
+  if (b == 0) return a < 0 ? -half_turn / 2 : half_turn / 2;
   const double y = a, x = b;
   constexpr double words_per_radian = 10430.37835047;
   const double estimate = approximate_arctangent(y, x) * words_per_radian;
-  const double below = std::floor(estimate);
+  const auto towards_zero = static_cast<i32>(estimate);
+  const i32 below = towards_zero - (towards_zero > estimate);
   const double part = estimate - below;
-  if (std::fabs(part - 0.5) > 0x1p-28) return static_cast<i32>(part > 0.5 ? below + 1 : below);
+  if (std::fabs(part - 0.5) > 0x1p-28) return part > 0.5 ? below + 1 : below;
 
   // Too near the middle to trust an estimate.
   const double exact = to_double(multiply(arctangent(y, x), to_extended(words_per_radian), 53));
@@ -149,7 +153,13 @@ std::pair<i32, i32> rotate_pair_whole(i32 a, i32 b, i16 angle) {
 
 double planar_length(i32 a, i32 b) { return hypotenuse(a, b); }
 
-u32 distance(i32 a, i32 b) { return static_cast<u32>(planar_length(a, b)); }
+u32 distance(i32 a, i32 b) {
+  // The plain root is far less than 2^-16 off, which matters only near a whole number.
+  const double x = a, y = b, length = std::sqrt(x * x + y * y);
+  const auto whole = static_cast<u32>(length);
+  const double rest = length - whole;
+  return rest > 0x1p-16 && rest < 1 - 0x1p-16 ? whole : static_cast<u32>(planar_length(a, b));
+}
 
 i32 truncated_length(i32 a, i32 b, i32 c) {
   const double x = a, y = b, z = c;
