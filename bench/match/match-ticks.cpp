@@ -91,15 +91,15 @@ void match_ticks(benchmark::State& state) {
 }
 BENCHMARK(match_ticks)->Arg(500)->Arg(2000)->Arg(5000)->Iterations(1800)->Unit(benchmark::kMillisecond);
 
-// --- 5,000 units: standing, on their way, looking for targets that they can't reach, and fighting ---
+// --- Ten armies: standing, on their way, looking for targets that they can't reach, and fighting ---
 
 constexpr u8 players = 10;
-constexpr u16 units_each = 500;
-constexpr i32 spacing = 64, camp = 25 * spacing;  // world units
+constexpr i32 camp = 1600;  // world units
 
 enum class Scene : i64 { peace, march, standoff, war };
 
-std::unique_ptr<MatchFixture> crowd(Scene scene) {
+std::unique_ptr<MatchFixture> crowd(Scene scene, u16 units_each) {
+  const i32 columns = units_each > 500 ? 40 : 25, spacing = camp / columns;
   MatchSetup setup = flat_setup(plots);
   setup.players = players;
   setup.units_per_player = units_each;
@@ -116,10 +116,10 @@ std::unique_ptr<MatchFixture> crowd(Scene scene) {
     const i32 distance = scene >= Scene::standoff ? camp / 4 : camp;
     const i32 left = 100 + player % 5 * distance, top = 100 + player / 5 * distance * 2;
     for (i32 i = 0; i < units_each; ++i) {
-      const u16 unit = match->add(player, i % 10 ? type_tank : type_builder, left + i % 25 * spacing + player * 6,
-                                  top + i / 25 * spacing + player * 6);
+      const u16 unit = match->add(player, i % 10 ? type_tank : type_builder, left + i % columns * spacing + player * 6,
+                                  top + i / columns * spacing + player * 6);
       if (unit != 0 && scene == Scene::march) {
-        (*match)->issue_ground_move(unit, {(8000 - left - i % 25 * spacing) << 16, 0, (8000 - top) << 16}, false);
+        (*match)->issue_ground_move(unit, {(8000 - left - i % columns * spacing) << 16, 0, (8000 - top) << 16}, false);
       }
     }
   }
@@ -128,19 +128,24 @@ std::unique_ptr<MatchFixture> crowd(Scene scene) {
 }
 
 void tick_match(benchmark::State& state) {
-  auto match = crowd(static_cast<Scene>(state.range(0)));
-  for (auto _ : state) match->tick();
+  auto match = crowd(static_cast<Scene>(state.range(0)), static_cast<u16>(state.range(1) / players));
+  double slowest = 0;
+  for (auto _ : state) {
+    const double start = processor_milliseconds();
+    match->tick();
+    slowest = std::max(slowest, processor_milliseconds() - start);
+  }
+  state.counters["slowest_ms"] = slowest;
   i64 alive = 0;
   for (const zq::Unit& unit : (*match)->state.units) alive += unit.type_index != 0;
   state.counters["units"] = static_cast<double>(alive);
   state.counters["shots"] = (*match)->world.projectile_count;
 }
 BENCHMARK(tick_match)
-    ->ArgName("scene")
-    ->Arg(static_cast<i64>(Scene::peace))
-    ->Arg(static_cast<i64>(Scene::march))
-    ->Arg(static_cast<i64>(Scene::standoff))
-    ->Arg(static_cast<i64>(Scene::war))
+    ->ArgNames({"scene", "units"})
+    ->ArgsProduct({{static_cast<i64>(Scene::peace), static_cast<i64>(Scene::march), static_cast<i64>(Scene::standoff),
+                    static_cast<i64>(Scene::war)},
+                   {5000, 15000}})
     ->Iterations(600)
     ->Unit(benchmark::kMillisecond);
 
