@@ -145,7 +145,7 @@ TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {
     run.step();
     const Rect banner = run.frame().banner;
     ASSERT_FALSE(touch_hud::empty(banner));
-    const ArmedCommand armed = run.armed();
+    const OrderCommand armed = run.armed();
     run.mouse_click({static_cast<f32>(banner.x + 20), centre_of(banner).y});
     EXPECT_EQ(run.armed(), armed);
     EXPECT_EQ(queue_text(run.queue_of(run.commander)), "[]");

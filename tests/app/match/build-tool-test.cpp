@@ -127,9 +127,8 @@ struct BuildTool : MatchMouse {
       if (def.min_water_depth > 0 || def.extracts_metal != 0 || (turns && runtime->match->build_facings(type) == 1)) {
         continue;
       }
-      command_state(*runtime).armed = ArmedCommand::place_building;
+      arm_command(*runtime, OrderCommand::build_site);
       command_state(*runtime).build_type = type;
-      sim::gameplay_input::set_pointer_command(world(), sim::gameplay_input::OrderCommand::build_site);
       return type;
     }
     return 0;
@@ -247,7 +246,7 @@ TEST_F(BuildTool, FindsTheMetalNearThePointer) {
   const auto* extractor = std::find_if(builder.build_list, builder.build_list + builder.build_list_count,
                                        [&](u16 type) { return world().unit_defs[type].extracts_metal != 0; });
   ASSERT_NE(extractor, builder.build_list + builder.build_list_count);
-  command_state(*runtime).armed = ArmedCommand::place_building;
+  arm_command(*runtime, OrderCommand::build_site);
   command_state(*runtime).build_type = *extractor;
 
   // A deposit: the first plot of a field with more metal than the ground has.

@@ -79,9 +79,9 @@ TEST_F(MatchMouse, AMatchBeginsWithWhatTheCommanderBuilds) {
 TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1) << "builders begin with what they build";
   press("ARMSOLAR");
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::place_building);
+  EXPECT_EQ(armed_command(*runtime), OrderCommand::build_site);
   click(free_place(), SDL_BUTTON_LEFT);
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+  EXPECT_FALSE(command_armed(*runtime));
   for (int i = 0; i < 60 && count("ARMSOLAR", true) == 0; ++i) ticks(30);
   EXPECT_EQ(count("ARMSOLAR", true), 1u);
 
@@ -146,7 +146,7 @@ TEST_F(MatchHud, KeysDoWhatButtonsDo) {
   key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
   EXPECT_EQ(hud_page(*runtime).build_page, 0) << "the orders come after the last page";
   key(SDLK_A, SDL_SCANCODE_A);
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::attack);
+  EXPECT_EQ(armed_command(*runtime), OrderCommand::attack);
 }
 
 TEST_F(MatchHud, StandingOrdersGoRound) {
@@ -167,13 +167,13 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
   press("ARMORDERS");
   press("ARMMOVE");
   render_match_surface(*runtime);
-  ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::move);
+  ASSERT_EQ(armed_command(*runtime), OrderCommand::move);
   ASSERT_EQ(world().panel_unit, commander);
   runtime->match->destroy_player_units(0);
   for (int i = 0; i < 100 && unit().type_index; ++i) ticks(1);
   ASSERT_EQ(unit().type_index, 0);
   render_match_surface(*runtime);
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+  EXPECT_FALSE(command_armed(*runtime));
 }
 
 TEST_F(MatchHud, AUnitIsPinnedWithoutItsDetailsOpening) {
@@ -303,7 +303,7 @@ TEST_F(MatchHud, TheRadarForgetsWhatWasExploredWhenANewCommanderBegins) {
   EXPECT_LT(explored(), all / 2);
 }
 
-TEST_F(MatchHud, ArmedCommandsEndWhenOtherUnitsAreSelectedByKey) {
+TEST_F(MatchHud, OrderCommandsEndWhenOtherUnitsAreSelectedByKey) {
   constexpr std::pair<SDL_Keycode, SDL_Scancode> keys[] = {{SDLK_A, SDL_SCANCODE_A},
                                                            {SDLK_B, SDL_SCANCODE_B},
                                                            {SDLK_C, SDL_SCANCODE_C},
@@ -311,9 +311,9 @@ TEST_F(MatchHud, ArmedCommandsEndWhenOtherUnitsAreSelectedByKey) {
                                                            {SDLK_V, SDL_SCANCODE_V}};
   for (const auto& [code, place] : keys) {
     press("ARMSOLAR");
-    ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::place_building);
+    ASSERT_EQ(armed_command(*runtime), OrderCommand::build_site);
     key(code, place, SDL_KMOD_LCTRL);
-    ASSERT_EQ(command_state(*runtime).armed, ArmedCommand::none) << static_cast<char>(code);
+    ASSERT_FALSE(command_armed(*runtime)) << static_cast<char>(code);
     click(on_canvas(unit()), SDL_BUTTON_LEFT);
     EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << static_cast<char>(code);
   }

@@ -25,7 +25,7 @@ struct MatchOrders : MatchMouse {
   }
 };
 
-TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
+TEST_F(MatchOrders, OrderCommandsActAtTheGround) {
   const struct {
     const char* button;
     const char* text;
@@ -39,7 +39,7 @@ TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
     for (const u8 clicks : {1, 2}) click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT, clicks);
     EXPECT_EQ(first_order(), c.order) << c.button;
-    EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none) << c.button;
+    EXPECT_FALSE(command_armed(*runtime)) << c.button;
     EXPECT_EQ(runtime->state.status_text, c.text) << c.button;
   }
 }
@@ -50,17 +50,17 @@ TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsLetGo) {
   SDL_SetModState(SDL_KMOD_LSHIFT);
   idle_tick(*runtime);
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol);
+  EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol);
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none);
+  EXPECT_FALSE(command_armed(*runtime));
 
   ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
   for (const SDL_Keymod held : {SDL_KMOD_LSHIFT, SDL_KMOD_NONE}) {
     SDL_SetModState(held);
     idle_tick(*runtime);
   }
-  EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::patrol) << "nothing was queued with it";
+  EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol) << "nothing was queued with it";
 }
 
 TEST_F(MatchOrders, ACommandGoesWithThoseWhoCouldCarryItOut) {
@@ -68,11 +68,11 @@ TEST_F(MatchOrders, ACommandGoesWithThoseWhoCouldCarryItOut) {
     click(on_canvas(unit()), SDL_BUTTON_LEFT);
     ASSERT_EQ(selected_local_ids(*runtime).size(), 1u);
     CommandState& command = command_state(*runtime);
-    command.armed = building ? ArmedCommand::place_building : ArmedCommand::attack;
+    arm_command(*runtime, building ? OrderCommand::build_site : OrderCommand::attack);
     command.build_type = 1;
     command.builder_type = unit().type_index;
     idle_tick(*runtime);
-    ASSERT_NE(command.armed, ArmedCommand::none);
+    ASSERT_TRUE(command_armed(*runtime));
     world().units[commander].state_flags &=
         ~u32{unit_state::selected};  // as a transport does with those that it takes aboard
     click(on_canvas(unit()), SDL_BUTTON_LEFT);
@@ -84,7 +84,7 @@ TEST_F(MatchOrders, BuildersPlaceOnlyWhatTheyBuild) {
   const auto place = [&](const char* name) {
     runtime->match->stop_orders(commander);
     CommandState& command = command_state(*runtime);
-    command.armed = ArmedCommand::place_building;
+    arm_command(*runtime, OrderCommand::build_site);
     command.build_type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
     place_pending_build_at(*runtime, {unit().x + (96 << 16), unit().y, unit().z}, false);
     return first_order();
@@ -161,7 +161,7 @@ TEST_F(MatchOrders, OnTheSmallMapsOnlyEnemiesAreAttacked) {
 }
 
 // Whatever lies under the pointer there: the lit command is the order.
-TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
+TEST_F(MatchOrders, OnTheSmallMapsTheOrderCommandHolds) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
   const auto create = [&](u8 player, i32 dx) -> Unit& {
     auto* slot = runtime->match->create(
@@ -185,7 +185,7 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
     issue_map_orders(*runtime, FixedVec3{c.target.x, c.target.y, c.target.z}, c.target.index);
     EXPECT_EQ(first_order(), c.order) << c.button;
-    EXPECT_EQ(command_state(*runtime).armed, ArmedCommand::none) << c.button;
+    EXPECT_FALSE(command_armed(*runtime)) << c.button;
   }
 }
 
@@ -294,9 +294,8 @@ TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
   const MapPoint ground = on_canvas(unit(), 90, 60);
   EXPECT_EQ(cursor_at(ground), move);
   CommandState& command = command_state(*runtime);
-  command.armed = ArmedCommand::place_building;
+  arm_command(*runtime, OrderCommand::build_site);
   command.builder_type = unit().type_index;
-  sim::gameplay_input::set_pointer_command(world(), sim::gameplay_input::OrderCommand::build_site);
   EXPECT_EQ(cursor_at(ground), find_site);
   reset_match_command(*runtime);
 

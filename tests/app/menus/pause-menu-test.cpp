@@ -72,13 +72,13 @@ TEST_F(PauseMenu, ADoubleClickIsNotForWhatLiesBelowToo) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   tap(SDLK_F2);
   const MapPoint resume = middle_of(panel_gadget_rect(*runtime, "OK"));
-  const auto armed = [&] { return command_state(*runtime).armed; };
+  const auto armed = [&] { return armed_command(*runtime); };
   click(resume, SDL_BUTTON_LEFT, 1);
   ASSERT_EQ(panels(), "");
   click(resume, SDL_BUTTON_LEFT, 2);
-  EXPECT_EQ(armed(), ArmedCommand::none);
+  EXPECT_EQ(armed(), OrderCommand::click);
   click(resume, SDL_BUTTON_LEFT, 3);
-  EXPECT_EQ(armed(), ArmedCommand::place_building) << "the next one is";
+  EXPECT_EQ(armed(), OrderCommand::build_site) << "the next one is";
 }
 
 TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {

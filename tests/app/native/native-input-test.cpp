@@ -74,7 +74,7 @@ TEST_P(NativeInput, ABoxTakesWhatShowsInsideIt) {
 }
 
 TEST_P(NativeInput, ABuildingIsPlacedWhereThePointerShows) {
-  command_state(*runtime).armed = ArmedCommand::place_building;
+  arm_command(*runtime, OrderCommand::build_site);
   command_state(*runtime).build_type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMSOLAR");
   const Vec3 wanted = ground(-70, -50);
   const MapPoint at = shown_at(wanted);

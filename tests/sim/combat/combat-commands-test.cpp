@@ -101,7 +101,7 @@ TEST(CombatCommands, AttacksSuitUnitAndTarget) {
       {"unarmed", CommandSource{}, &land, refused},
   };
   for (const auto& c : cases) {
-    const auto name = resolve_combat_command(3, c.source, c.target, sea);
+    const auto name = resolve_combat_command(OrderCommand::attack, c.source, c.target, sea);
     EXPECT_EQ(name.value_or(refused), c.name) << c.what;
     EXPECT_TRUE(!name || combat_order_kind(*name) != 0) << c.what;
   }
@@ -143,7 +143,7 @@ TEST(CombatCommands, MovesSuitUnitAndTarget) {
       {"transport to ship", transport, &ship, "Follow_Ground"},
   };
   for (const auto& c : cases) {
-    const auto name = resolve_combat_command(2, c.source, c.target, sea);
+    const auto name = resolve_combat_command(OrderCommand::move, c.source, c.target, sea);
     EXPECT_EQ(name.value_or(refused), c.name) << c.what;
     EXPECT_TRUE(!name || combat_order_kind(*name) != 0) << c.what;
   }

@@ -154,7 +154,9 @@ TEST(Targets, ContactsCountWhenNothingIsSighted) {
 }
 
 struct OrderBook final : AttackHost {
-  u8 resolve_order(u8 command, const AttackSource&, const TargetUnit*, const FixedVec3*) override { return command; }
+  u8 resolve_order(OrderCommand command, const AttackSource&, const TargetUnit*, const FixedVec3*) override {
+    return static_cast<u8>(command);
+  }
   bool commit_orders(const AttackSource&, std::span<const AttackOrderRequest> given) override {
     orders.assign(given.begin(), given.end());
     return true;

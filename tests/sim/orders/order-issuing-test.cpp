@@ -44,7 +44,7 @@ TEST_F(OrderIssuing, AQueuedOrderGoesBehindTheLastOneThatWasGiven) {
   match->issue_ground_move(tank, at(1, 1), false);
   match->issue_ground_move(tank, at(2, 1), true);
   // What a mission adds meanwhile stays behind whatever the player adds.
-  RuntimeOrder& added = *match->new_order(tank, patrol, order_kind_flags()[patrol]);
+  RuntimeOrder& added = *match->new_order(tank, patrol);
   added.position = at(9, 9);
   match->unit_views[tank].queue.primary->next->next = &added;
   match->issue_ground_move(tank, at(3, 1), true);

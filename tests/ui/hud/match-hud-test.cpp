@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "sim/orders/selection/gameplay-input.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/hud/orders/build-menu.h"
 #include "ui/hud/orders/order-commands.h"

@@ -233,11 +233,11 @@ bool ControlsRun::modifiers_are_the_keyboards() const {
 // --- The match ---
 
 bool ControlsRun::armed_building(u16 type) const {
-  return armed() == ArmedCommand::place_building && command_state(runtime).build_type == type;
+  return armed() == OrderCommand::build_site && command_state(runtime).build_type == type;
 }
 
 bool ControlsRun::nothing_armed() const {
-  return armed() == ArmedCommand::none && command_state(runtime).build_type == 0;
+  return armed() == OrderCommand::click && command_state(runtime).build_type == 0;
 }
 
 bool& ControlsRun::paused() const { return match_clock(runtime).paused; }

@@ -69,7 +69,7 @@ class ControlsRun {
   // --- The match ---
   sim::match_runtime::Match& match() const { return *runtime.match; }
   touch_hud::HudState& hud() const { return touch_state(runtime).hud; }
-  ArmedCommand armed() const { return command_state(runtime).armed; }
+  OrderCommand armed() const { return armed_command(runtime); }
   bool armed_building(u16 type) const;
   bool nothing_armed() const;
   bool& paused() const;

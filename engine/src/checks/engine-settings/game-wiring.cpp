@@ -229,10 +229,10 @@ void GameCheck::escape() {
   adopt_selected_units(runtime_);
   CommandState& command = command_state(runtime_);
   for (const bool building : {false, true}) {
-    command.armed = building ? ArmedCommand::place_building : ArmedCommand::move;
+    arm_command(runtime_, building ? OrderCommand::build_site : OrderCommand::move);
     command.build_type = building ? world().units[unit].type_index : u16{0};
     driver_.hold({SDLK_ESCAPE});
-    driver_.require(held() && command.armed == ArmedCommand::none && !command.build_type && selected(),
+    driver_.require(held() && !command_armed(runtime_) && !command.build_type && selected(),
                     "Escape did not pause with the armed order and preserve selection");
     driver_.tap({SDLK_ESCAPE, 0, true});
     driver_.require(held(), "a held Escape's repeat closed the menu");

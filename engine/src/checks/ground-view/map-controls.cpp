@@ -75,9 +75,9 @@ void check_wheel(Runtime& runtime, Vec2 anchor, const FixedVec3& ground) {
 void check_grab(Runtime& runtime, Vec2 anchor, const FixedVec3& ground) {
   const std::vector<u16> selection = selected_local_ids(runtime);
   const RightDrag& right = pointer_state(runtime).right;
-  const auto patrol_armed = [&] { return command_state(runtime).armed == ArmedCommand::patrol; };
+  const auto patrol_armed = [&] { return armed_command(runtime) == OrderCommand::patrol; };
   const auto untouched = [&] { return patrol_armed() && selected_local_ids(runtime) == selection; };
-  command_state(runtime).armed = ArmedCommand::patrol;
+  arm_command(runtime, OrderCommand::patrol);
   deliver_right_button(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, anchor);
   require(right.active && !right.panning && patrol_armed(), "native terrain press cancelled Patrol before drag intent");
   for (const Vec2 offset : {Vec2{42, 34}, Vec2{-28, -22}, Vec2{0, 0}}) {

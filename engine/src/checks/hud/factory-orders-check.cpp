@@ -19,14 +19,14 @@ constexpr i32 ticks_for_a_unit = 1'200;
 
 struct RallyOrder {
   const char* button;
-  ArmedCommand command;
+  OrderCommand command;
   u8 of_lab, of_product;  // kinds of order
   i32 across;             // canvas pixels from the lab to the point
   const char* label;
 };
 constexpr RallyOrder rally_orders[] = {
-    {"ARMMOVE", ArmedCommand::move, kinds::queued_move, kinds::move_ground, 160, "given with MOVE"},
-    {"ARMPATROL", ArmedCommand::patrol, kinds::queued_patrol, kinds::patrol, -160, "given with PATROL"}};
+    {"ARMMOVE", OrderCommand::move, kinds::queued_move, kinds::move_ground, 160, "given with MOVE"},
+    {"ARMPATROL", OrderCommand::patrol, kinds::queued_patrol, kinds::patrol, -160, "given with PATROL"}};
 
 struct FactoryCheck : HudCheck {
   using HudCheck::HudCheck;
@@ -81,10 +81,9 @@ struct FactoryCheck : HudCheck {
     update_match_pointer(runtime, x, y);
     require(point && pointer_state(runtime).cursor_unit == 0, "found no open ground for the point", order.label);
     press(order.button);
-    require(command_state(runtime).armed == order.command, "did not arm the command of", order.button);
+    require(armed_command(runtime) == order.command, "did not arm the command of", order.button);
     click(at);
-    require(command_state(runtime).armed == ArmedCommand::none, "kept the command armed after the click of",
-            order.button);
+    require(!command_armed(runtime), "kept the command armed after the click of", order.button);
 
     auto rallies = commands_of(lab);
     std::erase_if(rallies,

@@ -123,7 +123,7 @@ struct SideColumnCheck : HudCheck {
     reset_match_command(runtime);
     click({runtime.layout.side_width / 2, (runtime.layout.canvas_height + bottom) / 2});
     const CommandState& command = command_state(runtime);
-    if (command.build_type != 0 || command.armed == ArmedCommand::place_building) {
+    if (command.build_type != 0 || armed_command(runtime) == OrderCommand::build_site) {
       failures.push_back(size + ": a click under the side column armed a build of type " +
                          std::to_string(command.build_type));
     }

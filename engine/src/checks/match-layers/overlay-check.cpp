@@ -152,7 +152,7 @@ struct OverlayCheck {
     move_check_pointer(runtime, static_cast<f32>(centre.x), static_cast<f32>(centre.y));
     draw();
     const FramePicture without_outline = picture;
-    const base::ScopedValue armed{command_state(runtime).armed, ArmedCommand::place_building};
+    const base::ScopedValue armed{runtime.match->world.pointer_command, static_cast<u8>(OrderCommand::build_site)};
     const base::ScopedValue type{command_state(runtime).build_type, extractor};
     draw();
     report << ", build outline " << changed(centre.grown(64), "the build outline", least_of_outline);

@@ -167,13 +167,13 @@ void check_builder_orders(Runtime& runtime) {
 
   const i16 whole_health = built.health;
   built.health /= 2;
-  check.arm("REPAIR", ArmedCommand::repair);
+  check.arm("REPAIR", OrderCommand::repair);
   check.click(check.bring_into_view(work));
   check.require_order_on(builder, kinds::repair_unit, work, "REPAIR");
   check.require(check.ticks_until(ticks_of_work, [&] { return built.health >= whole_health; }),
                 "the repair did not mend the building");
 
-  check.arm("RECLAIM", ArmedCommand::reclaim);
+  check.arm("RECLAIM", OrderCommand::reclaim);
   check.click(check.bring_into_view(work));
   check.require_order_on(builder, kinds::reclaim_unit, work, "RECLAIM");
   check.require(check.ticks_until(ticks_of_work, [&] { return built.type_index == 0; }),

@@ -16,7 +16,7 @@ constexpr i32 ticks_to_hit = 600;
 
 struct ShotOrder {
   const char* button;
-  ArmedCommand command;
+  OrderCommand command;
   u8 kind;
   std::size_t weapon;
 };
@@ -66,7 +66,7 @@ void check_dgun_order(Runtime& runtime) {
   constexpr std::size_t third = 2;
   const ViewCheck check{runtime, "D-gun order check"};
   check.start_from_skirmish_menu();
-  const f32 spent = order_a_shot(check, {"BLAST", ArmedCommand::blast, kinds::attack_special, third});
+  const f32 spent = order_a_shot(check, {"BLAST", OrderCommand::blast, kinds::attack_special, third});
   const f32 price =
       check.world().weapon_defs[check.unit(check.commander()).weapons[third].weapon_type - 1].energy_per_shot;
   check.require(price > 0 && spent == price, joined("the shot took ", spent, " energy, not ", price));
@@ -77,7 +77,7 @@ void check_dgun_order(Runtime& runtime) {
 void check_attack_command(Runtime& runtime) {
   const ViewCheck check{runtime, "attack command check"};
   check.start_from_skirmish_menu();
-  order_a_shot(check, {"ATTACK", ArmedCommand::attack, kinds::attack_chase, 0});
+  order_a_shot(check, {"ATTACK", OrderCommand::attack, kinds::attack_chase, 0});
   check.say("the button and a click fired the first weapon, and it hit");
   return_to_skirmish_menu(runtime);
 }

@@ -106,14 +106,14 @@ void check_game_speed_messages(Runtime& runtime) {
 void check_match_panel_keys(Runtime& runtime) {
   const ViewCheck check{runtime, "match panel key check"};
   check.select_alone(check.commander());
-  constexpr std::pair<const char*, ArmedCommand> commands[] = {
-      {"MOVE", ArmedCommand::move}, {"ATTACK", ArmedCommand::attack}, {"PATROL", ArmedCommand::patrol}};
+  constexpr std::pair<const char*, OrderCommand> commands[] = {
+      {"MOVE", OrderCommand::move}, {"ATTACK", OrderCommand::attack}, {"PATROL", OrderCommand::patrol}};
   for (const auto& [name, command] : commands) {
     const std::size_t button = check.order_button(name);
     const auto key = std::get<ui::gui_layout::ButtonFields>(hud_gadgets(runtime)[button].fields).quickkey;
     check.require(key != 0, "found no quick key of", name);
     check.tap(static_cast<u32>(base::lower(static_cast<char>(key))));
-    check.require(command_state(runtime).armed == command, "the quick key did not arm", name);
+    check.require(armed_command(runtime) == command, "the quick key did not arm", name);
   }
   reset_match_command(runtime);
 

@@ -40,13 +40,13 @@ struct OrdersCheck : ViewCheck {
 
   void give_each_order() const {
     const FixedVec3 point = open_ground(0, 150);
-    arm("ATTACK", ArmedCommand::attack);
+    arm("ATTACK", OrderCommand::attack);
     click(bring_into_view(enemy));
     require_order_on(walker, kinds::attack_chase, enemy, "ATTACK");
-    arm("DEFEND", ArmedCommand::defend);
+    arm("DEFEND", OrderCommand::defend);
     click(bring_into_view(partner));
     require_order_on(walker, kinds::follow_ground, partner, "DEFEND");
-    arm("PATROL", ArmedCommand::patrol);
+    arm("PATROL", OrderCommand::patrol);
     click_ground(point);
     require_order_at(walker, kinds::patrol, point, "PATROL");
     press_order_button("STOP");
@@ -57,16 +57,16 @@ struct OrdersCheck : ViewCheck {
 
   void queue_moves() const {
     const FixedVec3 first = open_ground(130, -150), second = open_ground(0, -150);
-    arm("MOVE", ArmedCommand::move);
+    arm("MOVE", OrderCommand::move);
     click_ground(first);
     require_order_at(walker, kinds::move_ground, first, "MOVE");
-    require(command_state(runtime).armed == ArmedCommand::none, "MOVE stayed armed after its click");
-    arm("MOVE", ArmedCommand::move);
+    require(!command_armed(runtime), "MOVE stayed armed after its click");
+    arm("MOVE", OrderCommand::move);
     click_ground(second, SDL_BUTTON_LEFT, true);
     const std::vector<Order> queue = orders(walker);
     require(queue.size() == 2 && ground_distance(queue[1].point, second) <= plot_size / 2,
             "Shift did not queue the second move");
-    require(command_state(runtime).armed == ArmedCommand::move, "Shift did not keep MOVE armed");
+    require(armed_command(runtime) == OrderCommand::move, "Shift did not keep MOVE armed");
     for (const FixedVec3& goal : {first, second}) {
       require(ticks_until(ticks_to_arrive, [&] { return ground_distance(position(walker), goal) < 2 * plot_size; }),
               "the moved unit did not arrive");

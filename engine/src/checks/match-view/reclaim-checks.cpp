@@ -61,7 +61,7 @@ void check_reclaim_cursor(Runtime& runtime) {
   require_cursors(check, spots, false, "a unit that cannot reclaim");
   check.select_alone(builder);
   require_cursors(check, spots, true, "a builder");
-  check.arm("RECLAIM", ArmedCommand::reclaim);
+  check.arm("RECLAIM", OrderCommand::reclaim);
   require_cursors(check, spots, true, "a builder with RECLAIM armed");
 
   for (const Spot& spot : spots) {  // the first with the command armed
@@ -85,7 +85,7 @@ void check_patrol_reclaim(Runtime& runtime) {
   const u16 rock_word = check.match().feature_word_under(rock_place);
   const FixedVec3 turn = check.open_ground(300, 0);
   check.select_alone(builder);
-  check.arm("PATROL", ArmedCommand::patrol);
+  check.arm("PATROL", OrderCommand::patrol);
   check.click_ground(turn);
   check.require_order_at(builder, kinds::repair_patrol, turn, "PATROL");
 

@@ -177,9 +177,9 @@ void ViewCheck::press_order_button(std::string_view name) const {
   click(hud_gadget_centre(runtime, button));
 }
 
-void ViewCheck::arm(std::string_view button, ArmedCommand command) const {
+void ViewCheck::arm(std::string_view button, OrderCommand command) const {
   press_order_button(button);
-  require(command_state(runtime).armed == command, "did not arm the command of", button);
+  require(armed_command(runtime) == command, "did not arm the command of", button);
 }
 
 // --- Verdicts ---

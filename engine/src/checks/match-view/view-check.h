@@ -55,7 +55,7 @@ class ViewCheck : public HudCheck {
   void tap(u32 key) const;
   std::size_t order_button(std::string_view name) const;  // such as "MOVE"; turns to the page of orders
   void press_order_button(std::string_view name) const;
-  void arm(std::string_view button, ArmedCommand command) const;
+  void arm(std::string_view button, OrderCommand command) const;
 
   // --- Verdicts ---
   bool selected(u16 unit) const;

@@ -131,7 +131,7 @@ void case_right_button(PadRun& run) {
   run.select_alone(run.troopers[0]);
   run.require(arm_match_command(run.runtime, "MOVE", false), "MOVE could not be armed");
   run.press(l2);
-  expect(run.armed() == ArmedCommand::none && run.selected(run.troopers[0]),
+  expect(run.armed() == OrderCommand::click && run.selected(run.troopers[0]),
          "L2 did not take back the armed MOVE alone");
 
   run.begin_with_empty_lab();

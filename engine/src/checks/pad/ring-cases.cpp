@@ -43,7 +43,7 @@ void check_ring_without_order(PadRun& run, u16 trooper) {
   run.down(r1);
   run.aim_radial(RadialItem::attack);
   run.tap(south);
-  expect(run.armed() == ArmedCommand::attack && !open, "A on the ring's Attack did not arm ATTACK and close it");
+  expect(run.armed() == OrderCommand::attack && !open, "A on the ring's Attack did not arm ATTACK and close it");
   run.lift(Side::right);
   run.up(r1);
   expect(run.queue_of(trooper).empty(), "arming from the ring gave an order");

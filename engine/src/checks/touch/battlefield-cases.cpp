@@ -187,11 +187,11 @@ void case_queue(TouchRun& run) {
 
 void case_two_finger_clear(TouchRun& run) {
   run.begin_with(run.troopers[0]);
-  run.require(arm_match_command(run.runtime, "ATTACK", false) && run.armed() == ArmedCommand::attack,
+  run.require(arm_match_command(run.runtime, "ATTACK", false) && run.armed() == OrderCommand::attack,
               "ATTACK could not be armed for the Trooper");
   const FramePoint point = run.open_ground(run.overlay_centre());
   run.two_finger_tap(point);
-  expect(run.armed() == ArmedCommand::none && run.selected(run.troopers[0]),
+  expect(run.armed() == OrderCommand::click && run.selected(run.troopers[0]),
          "a two-finger tap did not take back the armed ATTACK alone");
   run.two_finger_tap(point);
   expect(!run.any_selected(), "a second two-finger tap did not clear the selection");
@@ -234,7 +234,7 @@ void case_radial(TouchRun& run) {
   expect(greyed != wheel.slots.end(), "the radial greys nothing for a Trooper");
   const std::size_t orders = run.queue_of(trooper).size();
   run.tap(centre_of(greyed->rect));
-  expect(run.hud().radial_open && run.armed() == ArmedCommand::none && run.queue_of(trooper).size() == orders,
+  expect(run.hud().radial_open && run.armed() == OrderCommand::click && run.queue_of(trooper).size() == orders,
          "a tap on a greyed wedge did something, or closed the radial");
 }
 

@@ -115,7 +115,7 @@ void case_minimap(TouchRun& run) {
   expect(run.queue_of(run.commander).empty() && run.selected(run.commander),
          "a tap on the minimap with no order armed gave an order");
 
-  run.require(arm_match_command(run.runtime, "MOVE", false) && run.armed() == ArmedCommand::move,
+  run.require(arm_match_command(run.runtime, "MOVE", false) && run.armed() == OrderCommand::move,
               "MOVE could not be armed for the commander");
   const FixedVec3 wanted = run.ground_under(quarters(3), "the minimap has no map point under the test point");
   run.tap(quarters(3));

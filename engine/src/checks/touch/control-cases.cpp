@@ -45,10 +45,10 @@ void case_phone_rail(TouchRun& run) {
   const auto slot = std::ranges::find(rail, touch_hud::Order::attack, &touch_hud::RailSlot::order);
   expect(slot != rail.end(), "the rail lists no ATTACK for the commander");
   run.tap(Control::rail_order, "ATTACK's rail slot", static_cast<u8>(slot - rail.begin()));
-  expect(run.armed() == ArmedCommand::attack, "the rail's ATTACK did not arm ATTACK");
+  expect(run.armed() == OrderCommand::attack, "the rail's ATTACK did not arm ATTACK");
   expect(slot->armed, "the armed ATTACK slot is not lit");
   run.two_finger_tap(run.open_ground(run.overlay_centre()));
-  expect(run.armed() == ArmedCommand::none, "a two-finger tap did not take back the rail's ATTACK");
+  expect(run.armed() == OrderCommand::click, "a two-finger tap did not take back the rail's ATTACK");
 }
 
 void case_phone_no_reach(TouchRun& run) {
@@ -81,7 +81,7 @@ void case_help_tips(TouchRun& run) {
   const auto move = run.gadget_named("MOVE");
   run.require(move.has_value(), "the Trooper's orders page has no MOVE");
   long_press(run, run.gadget_point(*move), "the 3.1c MOVE button");
-  expect(run.armed() == ArmedCommand::none, "a long press on the 3.1c MOVE button armed MOVE as a click would");
+  expect(run.armed() == OrderCommand::click, "a long press on the 3.1c MOVE button armed MOVE as a click would");
 }
 
 void case_groups(TouchRun& run) {
@@ -140,7 +140,7 @@ void case_command_keys(TouchRun& run) {
   run.select_alone(run.troopers[0]);
   run.require(arm_match_command(run.runtime, "ATTACK", false), "ATTACK could not be armed for the Trooper");
   run.type_key(SDLK_PERIOD, SDL_KMOD_LGUI);
-  expect(run.armed() == ArmedCommand::none && run.selected(run.troopers[0]),
+  expect(run.armed() == OrderCommand::click && run.selected(run.troopers[0]),
          "Cmd+. did not take back the armed order as Escape does");
   run.type_key(SDLK_P, SDL_KMOD_LGUI);
   expect(run.paused(), "Cmd+P did not set the pause bit as Pause does");

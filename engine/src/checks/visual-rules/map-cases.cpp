@@ -144,7 +144,7 @@ u16 building_type(Runtime& runtime) {
 // 0: none.
 BuildToolState& hold_building(Runtime& runtime, u16 type) {
   CommandState& command = command_state(runtime) = {};
-  command.armed = type ? ArmedCommand::place_building : ArmedCommand::none;
+  arm_command(runtime, type ? OrderCommand::build_site : OrderCommand::click);
   command.build_type = type;
   return command.tool;
 }

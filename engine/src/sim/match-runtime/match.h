@@ -69,8 +69,7 @@ struct MatchDynamics;
 struct ModernUnitObservation;
 struct TickHost;
 
-// The table of order kinds: byte 0 goes to an order's `queue_flags`, 1 to `order_flags`, 2 to `class_flags`.
-std::span<const u32, 68> order_kind_flags();
+using data::mission_types::order_kind_flags;
 
 // Moves the point of a building onto the grid of its footprint.
 FixedVec3 snap_build_position(const FixedVec3& point, i16 width, i16 depth);
@@ -226,21 +225,18 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void update_player_sight(zq::Player& player);
   void reset_sight_buffers(bool clear_mapping);
 
-  // --- orders/store.cpp ---
+  // --- orders/orders.cpp. Unit numbers outside the pool select slot 0. A refusal answers `refused_order` ---
   // An order of its own in no queue yet. None, with a fault for an unknown kind, when the slot is free.
-  // `flags` are as in `order_kind_flags`.
-  RuntimeOrder* new_order(u16 unit, u8 kind, u32 flags);
+  RuntimeOrder* new_order(u16 unit, u8 kind);
   RuntimeOrder* owned_extra(simulation_state::Order& order);
   RuntimeOrder* runtime_order(simulation_state::Order* order);  // null when the match does not own it
   const RuntimeOrder* runtime_order(const simulation_state::Order* order) const;
   RuntimeOrder& refused_order();  // freshly reset
   RuntimeOrder& store_order(std::unique_ptr<RuntimeOrder> order);
   void free_order(simulation_state::Order& order);
-
-  // --- orders/orders.cpp. Unit numbers outside the pool select slot 0. A refusal answers `refused_order` ---
   RuntimeOrder& issue_order(u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
                             i32 second_value);
-  RuntimeOrder& issue_queued_command(u16 unit, u8 kind, const FixedVec3& point, bool queued, u32 flags);
+  RuntimeOrder& issue_queued_command(u16 unit, u8 kind, const FixedVec3& point, bool queued);
   RuntimeOrder& insert_ground_order(u16 unit, u8 kind, const FixedVec3* point, i32 value, u16 target);
   RuntimeOrder& issue_state_order(u16 unit, u8 kind, i32 value);
   RuntimeOrder& issue_ground_move(u16 unit, const FixedVec3& point, bool queued);
@@ -249,6 +245,7 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void link_first(RuntimeOrder& order);
   // Behind the order given last, and so before those that its mission added since.
   void link_latest(RuntimeOrder& order);
+  void link_last(RuntimeOrder& order);
   bool commit_attack_orders(const combat_state::AttackSource& source,
                             std::span<const combat_state::AttackOrderRequest> requests);
 

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "data/match-rules.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::formats::objects3d {
@@ -50,23 +51,10 @@ constexpr u32 weapon_events = shot_fired | weapon_fired | guard_events;
 constexpr u32 worked_on = 1u << 15, target_cloaked = 1u << 16;
 }  // namespace wake
 
-// Bits of `Order::queue_flags`.
-namespace queue_flag {
-constexpr u8 issued = 0x01, moves = 0x02, survives_replacing = 0x04, builds = 0x08, patrols = 0x10;
-constexpr u8 goes_first = 0x20, keeps_queue = 0x40, attacks = 0x80;
-}  // namespace queue_flag
-
-// Bits of `Order::class_flags`.
-namespace class_flag {
-constexpr u8 keeps_weapon_targets = 0x01, standby = 0x02, secondary = 0x04, builds_weapon = 0x08, builder = 0x10;
-constexpr u8 target_seen = 0x20, told_script = 0x40, finished = 0x80;
-}  // namespace class_flag
-
-// Bits of `order_flags`, which the run-time order adds.
-namespace order_flag {
-constexpr u8 build = 0x01, has_target = 0x02, has_point = 0x04, feature = 0x08, latest = 0x10, acknowledge = 0x20;
-constexpr u8 transient = 0x40, patrol_cloned = 0x80;
-}  // namespace order_flag
+// Bits of an order's flags.
+namespace queue_flag = data::mission_types::queue_flag;
+namespace class_flag = data::mission_types::class_flag;
+namespace order_flag = data::mission_types::order_flag;
 
 struct Order {
   u8 kind = 0;   // 0-67

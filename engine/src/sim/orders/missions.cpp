@@ -4,7 +4,6 @@
 #include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/selection/command-summary.h"
@@ -14,9 +13,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-namespace class_flag = simulation_state::class_flag;
 namespace order_flag = simulation_state::order_flag;
-using simulation_state::Order;
 
 constexpr u32 sound_ok = 5, sound_cant = 7;
 constexpr u32 hold_fire = 0;
@@ -27,7 +24,7 @@ constexpr u32 hold_fire = 0;
 
 RuntimeOrder& tick_detail::make_order(TickHost& host, unit_spawn::Slot& slot, u8 kind, simulation_state::Unit* target,
                                       const FixedVec3* position, i32 parameter, i32 parameter2, i32 parameter3) {
-  RuntimeOrder* const made = host.match.new_order(slot.index, kind, order_kind_flags()[kind]);
+  RuntimeOrder* const made = host.match.new_order(slot.index, kind);
   if (!made) return host.match.refused_order();
   if (position) {
     made->position = made->origin = *position;
@@ -94,15 +91,7 @@ auto TickHost::Mission::create_order(u8 kind, UnitView* target, const FixedVec3*
 
 void TickHost::Mission::push_order_front(RuntimeOrder& made) { host.match.link_first(made); }
 
-void TickHost::Mission::push_order_back(RuntimeOrder& made) {
-  Order** link = made.class_flags & class_flag::secondary ? &slot.unit.queue.secondary : &slot.unit.queue.primary;
-  walk_queue(*link, [&](Order& other) {
-    link = &other.next;
-    return true;
-  });
-  made.next = nullptr;
-  *link = &made;
-}
+void TickHost::Mission::push_order_back(RuntimeOrder& made) { host.match.link_last(made); }
 
 void TickHost::Mission::run_first(RuntimeOrder& made) {
   drop_goal();

@@ -2,24 +2,63 @@
 
 #include <algorithm>
 
+#include "ui/hud/orders/order-commands.h"
+
 namespace zq::ui::touch_hud {
+namespace {
+
+using sim::gameplay_input::OrderCommand;
+
+struct OrderRow {
+  OrderCommand command;
+  RadialItem ring;
+  TapAction tap = TapAction::none;
+};
+// In the order of `Order`.
+constexpr OrderRow order_rows[] = {{OrderCommand::move, RadialItem::move, TapAction::move},
+                                   {OrderCommand::attack, RadialItem::attack, TapAction::attack},
+                                   {OrderCommand::patrol, RadialItem::patrol, TapAction::patrol},
+                                   {OrderCommand::defend, RadialItem::guard, TapAction::guard},
+                                   {OrderCommand::stop, RadialItem::stop},
+                                   {OrderCommand::blast, RadialItem::d_gun, TapAction::d_gun},
+                                   {OrderCommand::reclaim, RadialItem::reclaim, TapAction::reclaim},
+                                   {OrderCommand::repair, RadialItem::repair, TapAction::repair},
+                                   {OrderCommand::capture, RadialItem::capture, TapAction::capture},
+                                   {OrderCommand::load, RadialItem::load, TapAction::load},
+                                   {OrderCommand::unload, RadialItem::unload, TapAction::unload}};
+static_assert(std::size(order_rows) == order_count);
+
+template <typename Value>
+std::optional<Order> order_with(Value OrderRow::*field, Value value) {
+  const auto* const row = std::ranges::find(order_rows, value, field);
+  return row == std::end(order_rows) ? std::nullopt : std::optional{static_cast<Order>(row - order_rows)};
+}
+
+}  // namespace
 
 DeviceClass classify_device(i32 width, i32 height) {
   constexpr i32 smallest_tablet = 460;
   return std::min(width, height) < smallest_tablet ? DeviceClass::phone : DeviceClass::tablet;
 }
 
-std::string_view order_name(Order order) {
-  static constexpr std::string_view names[order_count] = {"MOVE",    "ATTACK", "PATROL",  "DEFEND", "STOP",  "BLAST",
-                                                          "RECLAIM", "REPAIR", "CAPTURE", "LOAD",   "UNLOAD"};
-  return names[static_cast<std::size_t>(order)];
+const hud::OrderButton& order_button(Order order) {
+  return *hud::order_button_of(order_rows[static_cast<std::size_t>(order)].command);
 }
 
-std::optional<Order> radial_order(RadialItem item) {
-  using enum Order;
-  static constexpr std::optional<Order> orders[] = {move, patrol, attack,  d_gun,  load,   capture, stop,
-                                                    {},   {},     reclaim, repair, unload, guard};
-  return orders[static_cast<std::size_t>(item)];
+std::string_view order_name(Order order) { return order_button(order).name; }
+std::string_view order_label(Order order) { return order_button(order).label; }
+
+std::optional<Order> radial_order(RadialItem item) { return order_with(&OrderRow::ring, item); }
+
+std::optional<Order> order_of(TapAction action) {
+  if (action == TapAction::none) return {};
+  return action == TapAction::assist ? Order::repair : order_with(&OrderRow::tap, action);
+}
+
+TapAction armed_tap_action(OrderCommand armed) {
+  if (armed == OrderCommand::build_site) return TapAction::build;
+  const auto order = order_with(&OrderRow::command, armed);
+  return order ? order_rows[static_cast<std::size_t>(*order)].tap : TapAction::none;
 }
 
 // Not called by the engine.

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/ascii.h"
+#include "ui/hud/orders/order-commands.h"
 
 namespace zq::ui::touch_hud {
 namespace {
@@ -65,22 +66,10 @@ static_assert(std::size(control_texts) == static_cast<std::size_t>(Control::grou
 constexpr ControlText self_destruct_text{
     "SELF-DESTRUCT · HOLD", "SELF-DESTRUCT: hold to start or stop the selection's self-destruct countdown."};
 
-constexpr ControlText radial_texts[] = {
-    {"MOVE", "MOVE: the selection moves to the held point."},
-    {"PATROL", "PATROL: the selection patrols to the held point."},
-    {"ATTACK", "ATTACK: the selection attacks the unit or ground at the held point."},
-    {"D-GUN", "D-GUN: the commander fires the D-gun at the held point."},
-    {"LOAD", "LOAD: the transport loads the unit at the held point."},
-    {"CAPTURE", "CAPTURE: the selection captures the unit at the held point."},
-    {"STOP", "STOP: the selection stops at once."},
-    {"INFO", "INFO: shows the information of the unit at the held point."},
-    {"TYPE", "TYPE: selects every unit of the held unit's type."},
-    {"RECLAIM", "RECLAIM: the selection reclaims the wreck or unit at the held point."},
-    {"REPAIR", "REPAIR: the selection repairs or helps build the unit at the held point."},
-    {"UNLOAD", "UNLOAD: the transport unloads at the held point."},
-    {"GUARD", "GUARD: the selection guards the unit at the held point."}};
+constexpr ControlText ring_info_text{"INFO", "INFO: shows the information of the unit at the held point."};
+constexpr ControlText ring_type_text{"TYPE", "TYPE: selects every unit of the held unit's type."};
 
-// The first that is part of a name counts: MOVEORD stands before MOVE, UNLOAD before LOAD.
+// The first that is part of a name counts; the buttons of orders come after them.
 constexpr ControlText gadget_texts[] = {
     {"FIREORD", "Fire orders: tap to step through Hold fire, Return fire and Fire at will."},
     {"MOVEORD", "Move orders: tap to step through Hold position, Maneuver and Roam."},
@@ -89,18 +78,7 @@ constexpr ControlText gadget_texts[] = {
     {"ORDERS", "ORDERS: shows the orders page."},
     {"BUILD", "BUILD: shows the build pages."},
     {"PREV", "PREV: shows the build page before this one."},
-    {"NEXT", "NEXT: shows the build page after this one."},
-    {"MOVE", "MOVE: tap to arm it, then tap where the selection goes."},
-    {"ATTACK", "ATTACK: tap to arm it, then tap the unit or ground to fire at."},
-    {"PATROL", "PATROL: tap to arm it, then tap the points to patrol between."},
-    {"DEFEND", "GUARD: tap to arm it, then tap the unit to guard."},
-    {"STOP", "STOP: the selection stops at once."},
-    {"BLAST", "D-GUN: tap to arm it, then tap where the commander fires it."},
-    {"RECLAIM", "RECLAIM: tap to arm it, then tap the wreck or unit to reclaim."},
-    {"REPAIR", "REPAIR: tap to arm it, then tap the unit to repair or help build."},
-    {"CAPTURE", "CAPTURE: tap to arm it, then tap the unit to capture."},
-    {"UNLOAD", "UNLOAD: tap to arm it, then tap where the transport unloads."},
-    {"LOAD", "LOAD: tap to arm it, then tap the unit to load."}};
+    {"NEXT", "NEXT: shows the build page after this one."}};
 
 constexpr std::string_view select_items[] = {"ALL",       "BUILDERS",  "FACTORIES",  "AIRCRAFT",
                                              "ON SCREEN", "COMMANDER", "SAME TYPE",  "CENTRE",
@@ -119,9 +97,16 @@ std::span<const std::string_view> menu_items(Sheet sheet) {
   return {};
 }
 
-const ControlText& text_of(Control control, u8 item) {
+ControlText ring_text(RadialItem item) {
+  const auto order = radial_order(item);
+  if (!order) return item == RadialItem::info ? ring_info_text : ring_type_text;
+  return {order_label(*order), order_button(*order).ring_help};
+}
+
+ControlText text_of(Control control, u8 item) {
   if (ControlRect{control, item}.self_destructs()) return self_destruct_text;
-  if (control == Control::radial_wedge && item < std::size(radial_texts)) return radial_texts[item];
+  if (control == Control::radial_wedge && item <= static_cast<u8>(RadialItem::guard))
+    return ring_text(RadialItem{item});
   return control_texts[static_cast<std::size_t>(control)];
 }
 
@@ -141,11 +126,7 @@ void add_separated(PadHint& hint, const std::optional<Chord>& chord, std::string
 
 }  // namespace
 
-std::string_view order_label(Order order) {
-  return order == Order::guard ? "GUARD" : order == Order::d_gun ? "D-GUN" : order_name(order);
-}
-
-std::string_view radial_label(RadialItem item) { return radial_texts[static_cast<std::size_t>(item)].label; }
+std::string_view radial_label(RadialItem item) { return ring_text(item).label; }
 i32 menu_item_count(Sheet sheet) { return static_cast<i32>(menu_items(sheet).size()); }
 
 std::string_view menu_item_label(Sheet sheet, u8 item) {
@@ -180,6 +161,9 @@ std::string_view gadget_help(std::string_view gadget_name) {
   const std::string name = base::lower(gadget_name);
   for (const ControlText& text : gadget_texts) {
     if (name.find(base::lower(text.label)) != std::string::npos) return text.help;
+  }
+  for (const hud::OrderButton& button : hud::order_buttons()) {
+    if (name.find(base::lower(button.name)) != std::string::npos) return button.help;
   }
   return {};
 }

@@ -13,7 +13,6 @@ using pad_controls::GlyphStyle;
 using pad_controls::MapContext;
 
 // What has no text gives an empty one.
-std::string_view order_label(Order order);
 std::string_view radial_label(RadialItem item);
 i32 menu_item_count(Sheet sheet);
 std::string_view menu_item_label(Sheet sheet, u8 item);

@@ -97,7 +97,7 @@ bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
   if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
   World& world = runtime.match->world;
   const bool right = pointer.button == SDL_BUTTON_RIGHT;
-  if (!right && command_state(runtime).armed != ArmedCommand::none) return false;  // it is for what lies there
+  if (!right && command_armed(runtime)) return false;  // it is for what lies there
   const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
   if (!input::start_radar_scroll(world, right, on_view) && (right || !input::start_left_radar_scroll(world))) {
     return false;
@@ -109,13 +109,13 @@ bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
 }
 
 // Without a command a band selects; these are given against all in it.
-bool takes_band(ArmedCommand armed) {
+bool takes_band(OrderCommand armed) {
   switch (armed) {
-    case ArmedCommand::none:
-    case ArmedCommand::attack:
-    case ArmedCommand::blast:
-    case ArmedCommand::repair:
-    case ArmedCommand::reclaim:
+    case OrderCommand::click:
+    case OrderCommand::attack:
+    case OrderCommand::blast:
+    case OrderCommand::repair:
+    case OrderCommand::reclaim:
       return true;
     default:
       return false;
@@ -132,7 +132,7 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
     if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
       handle_match_right_press(runtime, x, y, {}, {});
     }
-  } else if (takes_band(command_state(runtime).armed) && !radar_contains(runtime, x, y) &&
+  } else if (takes_band(armed_command(runtime)) && !radar_contains(runtime, x, y) &&
              battlefield_contains(runtime, x, y)) {
     begin_match_drag(runtime, x, y);
   }
@@ -150,13 +150,13 @@ void trace_hover(Runtime& runtime, const PointerEvent& pointer) {
 }
 
 void order_band(Runtime& runtime, const DragCorners& corners) {
-  switch (command_state(runtime).armed) {
-    case ArmedCommand::attack:
-    case ArmedCommand::blast:
+  switch (armed_command(runtime)) {
+    case OrderCommand::attack:
+    case OrderCommand::blast:
       return area_order_units(runtime, corners.first, corners.last, AreaOrder::attack);
-    case ArmedCommand::repair:
+    case OrderCommand::repair:
       return area_order_units(runtime, corners.first, corners.last, AreaOrder::repair);
-    case ArmedCommand::reclaim:
+    case OrderCommand::reclaim:
       return area_order_units(runtime, corners.first, corners.last, AreaOrder::reclaim);
     default:
       return box_select_units(runtime, corners.first, corners.last, shift_held(runtime, ModifierUse::selection));
@@ -198,7 +198,7 @@ void release_left(Runtime& runtime, const PointerEvent& pointer) {
   if (!runtime.options.trace_input || !runtime.match) return;
   const PointerState& state = pointer_state(runtime);
   std::fprintf(stderr, "input match click result hovered=%u selected=%u command=%d\n", state.cursor_unit,
-               state.primary_unit, static_cast<i32>(command_state(runtime).armed));
+               state.primary_unit, static_cast<i32>(armed_command(runtime)));
 }
 
 }  // namespace

@@ -62,7 +62,7 @@ void read_selection(Runtime& runtime, HudState& hud) {
 }
 
 TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const OrderFlags& orders) {
-  const TapAction armed = armed_tap_action(runtime);
+  const TapAction armed = armed_tap_action(armed_command(runtime));
   if (armed == TapAction::build) return touch.hud.placement.active ? TapAction::place : armed;
   const bool hovers = touch.hover_point && touch.recogniser.fingers_down() == 1 && touch.drag == FingerDrag::none;
   if (!hovers && pad_used(runtime) && !touch_cursor(runtime).touch_owns_cursor &&
@@ -79,7 +79,7 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const Order
 
 void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders) {
   HudState& hud = touch.hud;
-  const TapAction armed = armed_tap_action(runtime);
+  const TapAction armed = armed_tap_action(armed_command(runtime));
   hud.tap_action = next_tap_action(runtime, touch, orders);
   hud.enemy_action = order_of(armed) ? armed : offers(orders, Order::attack) ? TapAction::attack : TapAction::none;
   hud.order_armed = armed != TapAction::none;
@@ -113,7 +113,7 @@ void fill_rail(Runtime& runtime, TouchState& touch, const OrderFlags& orders) {
   hud.rail = {};
   hud.rail_count = 0;
   if (capacity == 0 || !hud.has_selection) return;
-  const auto armed = order_of(armed_tap_action(runtime));
+  const auto armed = order_of(armed_tap_action(armed_command(runtime)));
   for (const Order order : orders_by_priority) {
     if (hud.rail_count + 1 < capacity && offers(orders, order)) {
       hud.rail[hud.rail_count++] = {order, false, true, order == armed};
@@ -161,25 +161,38 @@ void refresh_hud(Runtime& runtime, u64 now_ns) {
 }
 
 TapAction tap_action_of(sim::gameplay_input::OrderCursor cursor) {
-  using enum TapAction;
-  static constexpr TapAction actions[] = {none, attack, attack,  attack, capture, guard, repair, patrol, load,
-                                          move, repair, reclaim, load,   unload,  move,  select, build};
-  const auto index = static_cast<std::size_t>(cursor);
-  return index < std::size(actions) ? actions[index] : none;
-}
-
-TapAction armed_tap_action(Runtime& runtime) {
-  using enum TapAction;
-  static constexpr TapAction actions[] = {none,   move,    attack,  d_gun, build,  patrol,
-                                          repair, reclaim, capture, load,  unload, guard};
-  return actions[static_cast<std::size_t>(command_state(runtime).armed)];
-}
-
-std::optional<Order> order_of(TapAction action) {
-  using enum Order;
-  static constexpr std::optional<Order> orders[] = {{},      {},      move, attack, guard, patrol, repair, repair,
-                                                    reclaim, capture, load, unload, d_gun, {},     {}};
-  return orders[static_cast<std::size_t>(action)];
+  using Cursor = sim::gameplay_input::OrderCursor;
+  switch (cursor) {
+    case Cursor::attack:
+    case Cursor::air_strike:
+    case Cursor::too_far:
+      return TapAction::attack;
+    case Cursor::capture:
+      return TapAction::capture;
+    case Cursor::defend:
+      return TapAction::guard;
+    case Cursor::repair:
+    case Cursor::revive:
+      return TapAction::repair;
+    case Cursor::patrol:
+      return TapAction::patrol;
+    case Cursor::pickup:
+    case Cursor::load:
+      return TapAction::load;
+    case Cursor::teleport:
+    case Cursor::move:
+      return TapAction::move;
+    case Cursor::reclamate:
+      return TapAction::reclaim;
+    case Cursor::unload:
+      return TapAction::unload;
+    case Cursor::select:
+      return TapAction::select;
+    case Cursor::find_site:
+      return TapAction::build;
+    default:
+      return TapAction::none;
+  }
 }
 
 OrderFlags available_orders(Runtime& runtime) {

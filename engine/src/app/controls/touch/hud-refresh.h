@@ -12,8 +12,6 @@ namespace zq::app::touch_dispatch_access {
 void refresh_hud(Runtime&, u64 now_ns);
 
 touch_hud::TapAction tap_action_of(sim::gameplay_input::OrderCursor cursor);
-touch_hud::TapAction armed_tap_action(Runtime&);  // none while nothing is armed
-std::optional<touch_hud::Order> order_of(touch_hud::TapAction action);
 std::array<bool, touch_hud::order_count> available_orders(Runtime&);  // to the selected units
 bool right_click_interface(Runtime&);
 

@@ -10,6 +10,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
+#include "ui/hud/orders/order-commands.h"
 
 namespace zq::app {
 namespace {
@@ -79,12 +80,9 @@ std::vector<u16> build_page_gadgets(Runtime& runtime) {
 }
 
 std::string_view order_word(std::string_view gadget_name) {
-  // UNLOAD stands before LOAD, which is part of it.
-  constexpr std::string_view words[] = {"MOVE",   "STOP",    "ATTACK",  "BLAST",  "DEFEND", "REPAIR",
-                                        "PATROL", "RECLAIM", "CAPTURE", "UNLOAD", "LOAD"};
+  const auto* const button = ui::hud::order_button_of(gadget_name);
   const auto named = [gadget_name](std::string_view word) { return has(gadget_name, word); };
-  const auto word = std::ranges::find_if(words, named);
-  return word == std::end(words) || std::ranges::any_of(standing_toggles, named) ? std::string_view{} : *word;
+  return !button || std::ranges::any_of(standing_toggles, named) ? std::string_view{} : button->name;
 }
 
 bool is_build_button(Runtime& runtime, std::size_t gadget) {

@@ -230,8 +230,7 @@ void drop_command_of_lost_unit(Runtime& runtime) {
   if (!interface_fix_on(runtime, data::mod_profile::fix_cursor_reset)) return;
   World& world = runtime.match->world;
   const u16 unit = world.panel_unit;
-  if (command_state(runtime).armed == ArmedCommand::none || unit == 0 || unit >= world.unit_count ||
-      world.units[unit].type_index != 0) {
+  if (!command_armed(runtime) || unit == 0 || unit >= world.unit_count || world.units[unit].type_index != 0) {
     return;
   }
   reset_match_command(runtime);

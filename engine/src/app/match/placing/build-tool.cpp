@@ -109,7 +109,7 @@ bool turn_tool_wheel(Runtime& runtime, const SDL_MouseWheelEvent& wheel) {
 
 bool placing_building(Runtime& runtime) {
   const CommandState& command = command_state(runtime);
-  return runtime.match && command.armed == ArmedCommand::place_building && command.build_type != 0 &&
+  return armed_command(runtime) == OrderCommand::build_site && command.build_type != 0 &&
          command.build_type < match_content(runtime).types.size();
 }
 
@@ -266,7 +266,7 @@ bool handle_build_tool_key(Runtime& runtime, const SDL_Event& event) {
     }
     return false;
   }
-  if (command_state(runtime).armed != ArmedCommand::place_building) return false;
+  if (armed_command(runtime) != OrderCommand::build_site) return false;
   if (event.type == SDL_EVENT_KEY_DOWN) return press_tool_key(runtime, event.key);
   return event.type == SDL_EVENT_MOUSE_WHEEL && turn_tool_wheel(runtime, event.wheel);
 }

@@ -275,7 +275,7 @@ KeyRoute route_key(Runtime& runtime, const Key& key) {
 
 void clear_or_cancel_match_command(Runtime& runtime) {
   if (!runtime.match) return;
-  if (command_state(runtime).armed != ArmedCommand::none) {
+  if (command_armed(runtime)) {
     reset_match_command(runtime);
     runtime.state.status_text = "Command cancelled";
   } else {

@@ -148,7 +148,7 @@ bool TargetHost::weapon_can_reach(const TargetUnit& source, const TargetUnit& ta
                                       static_cast<u8>(match.world.sea_level));
 }
 
-u8 TargetHost::resolve_order(u8 command, const combat_state::AttackSource& source, const TargetUnit* target,
+u8 TargetHost::resolve_order(OrderCommand command, const combat_state::AttackSource& source, const TargetUnit* target,
                              const FixedVec3*) {
   const unit_spawn::Slot& unit = match.slots[place(source.unit)];
   std::optional<CommandTarget> aim;

@@ -19,8 +19,8 @@ struct TargetHost final : combat_state::IntelligenceHost, combat_state::TargetSe
   u32 search_radius(const combat_state::TargetSource&, const combat_state::TargetSearchRequest&) override;
   std::span<const combat_state::TargetUnit> gather_nearby(u8 player, const FixedVec3& position, u32 radius) override;
   bool global_target_override() override;
-  u8 resolve_order(u8 command, const combat_state::AttackSource&, const combat_state::TargetUnit* target,
-                   const FixedVec3* point) override;
+  u8 resolve_order(combat_state::OrderCommand command, const combat_state::AttackSource&,
+                   const combat_state::TargetUnit* target, const FixedVec3* point) override;
   bool commit_orders(const combat_state::AttackSource&, std::span<const combat_state::AttackOrderRequest>) override;
   bool weapon_can_reach(const combat_state::TargetUnit& source, const combat_state::TargetUnit& target,
                         u32 slot) override;

@@ -144,14 +144,14 @@ bool Match::issue_attack_command(u16 unit, u16 target, bool queued, const FixedV
   const TargetUnit* aim = host.resolve(target);
   if (!aim) return false;
   const u8 kind =
-      host.resolve_order(combat_state::command_attack, attack_source(*this, host.place(unit)), aim, nullptr);
+      host.resolve_order(combat_state::OrderCommand::attack, attack_source(*this, host.place(unit)), aim, nullptr);
   return kind != 0 && &issue_order(unit, kind, queued, target, point, 0, 0) != refused.get();
 }
 
 RuntimeOrder* Match::issue_attack_ground(u16 unit, const FixedVec3& point, bool queued) {
   TargetHost host(*this);
   const u8 kind =
-      host.resolve_order(combat_state::command_attack, attack_source(*this, host.place(unit)), nullptr, nullptr);
+      host.resolve_order(combat_state::OrderCommand::attack, attack_source(*this, host.place(unit)), nullptr, nullptr);
   if (kind == 0) return nullptr;
   RuntimeOrder& order = issue_order(unit, kind, queued, 0, &point, 0, 0);
   return &order != refused.get() ? &order : nullptr;

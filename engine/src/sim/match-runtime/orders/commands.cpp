@@ -11,12 +11,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 namespace kinds = data::mission_types;
-namespace queue_flag = simulation_state::queue_flag;
-
-constexpr u32 has_target = simulation_state::order_flag::has_target << 8;
-constexpr u32 has_point = simulation_state::order_flag::has_point << 8;
-constexpr u32 is_build = simulation_state::order_flag::build << 8;
-constexpr u32 builder = simulation_state::class_flag::builder << 16;
 
 const zq::Unit& record_of(const Match& match, u16 unit) {
   return match.state.units[unit < match.state.units.size() ? unit : 0];
@@ -29,10 +23,9 @@ u8 kind_for(Match& match, u16 unit, u8 flying, u8 other) {
   return match_unit_def(match, record).unit_flags & unit_flag_can_fly ? flying : other;
 }
 
-RuntimeOrder& command_at_unit(Match& match, u16 unit, u8 kind, u16 target, bool queued, u32 flags) {
+RuntimeOrder& command_at_unit(Match& match, u16 unit, u8 kind, u16 target, bool queued) {
   simulation_state::Unit& aim = match.unit_views[target < match.unit_views.size() ? target : 0];
-  RuntimeOrder& order =
-      match.issue_queued_command(unit, kind, {aim.legacy.x, aim.legacy.y, aim.legacy.z}, queued, flags);
+  RuntimeOrder& order = match.issue_queued_command(unit, kind, {aim.legacy.x, aim.legacy.y, aim.legacy.z}, queued);
   if (!match.owned_extra(order)) return order;
   order.target = &aim;
   match.link_target_observer(order, &aim);
@@ -55,8 +48,7 @@ RuntimeOrder& Match::issue_cloak(u16 unit, bool on) {
 
 RuntimeOrder& Match::issue_mobile_build(u16 unit, u16 type, const FixedVec3& point, bool queued, u8 facing) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_mobile_build, kinds::mobile_build);
-  RuntimeOrder& order =
-      issue_queued_command(unit, kind, point, queued, builder | is_build | has_point | queue_flag::builds);
+  RuntimeOrder& order = issue_queued_command(unit, kind, point, queued);
   if (!owned_extra(order)) return order;
   order.work_type = type;
   order.build_facing = facing & 3;
@@ -64,23 +56,23 @@ RuntimeOrder& Match::issue_mobile_build(u16 unit, u16 type, const FixedVec3& poi
 }
 
 RuntimeOrder& Match::issue_patrol(u16 unit, const FixedVec3& point, bool queued) {
-  if (!ground_runtimes.at(unit)) return issue_queued_command(unit, kinds::queued_patrol, point, queued, has_point);
+  if (!ground_runtimes.at(unit)) return issue_queued_command(unit, kinds::queued_patrol, point, queued);
   if (record_of(*this, unit).type_index == 0) return refused_order();
   if (match_unit_def(*this, record_of(*this, unit)).ability_flags & unit_ability_reclaim) {
     return issue_repair_patrol(unit, point, queued);
   }
   const u8 kind = kind_for(*this, unit, kinds::vtol_patrol, kinds::patrol);
-  return issue_queued_command(unit, kind, point, queued, order_kind_flags()[kind]);
+  return issue_queued_command(unit, kind, point, queued);
 }
 
 RuntimeOrder& Match::issue_repair_patrol(u16 unit, const FixedVec3& point, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_repair_patrol, kinds::repair_patrol);
-  return issue_queued_command(unit, kind, point, queued, order_kind_flags()[kind]);
+  return issue_queued_command(unit, kind, point, queued);
 }
 
 RuntimeOrder& Match::issue_feature_reclaim(u16 unit, const FixedVec3& point, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_reclaim, kinds::reclaim);
-  return issue_queued_command(unit, kind, point, queued, order_kind_flags()[kind]);
+  return issue_queued_command(unit, kind, point, queued);
 }
 
 RuntimeOrder& Match::issue_build_weapon(u16 unit, i32 value, i32 count) {
@@ -92,8 +84,7 @@ RuntimeOrder& Match::issue_build_weapon(u16 unit, i32 value, i32 count) {
 }
 
 RuntimeOrder& Match::issue_attack_special(u16 unit, const FixedVec3& point, bool queued, u16 target) {
-  RuntimeOrder& order =
-      issue_queued_command(unit, kinds::attack_special, point, queued, has_point | has_target | queue_flag::attacks);
+  RuntimeOrder& order = issue_queued_command(unit, kinds::attack_special, point, queued);
   if (!owned_extra(order)) return order;
   order.origin = point;
   order.work_counter = 2;
@@ -103,8 +94,7 @@ RuntimeOrder& Match::issue_attack_special(u16 unit, const FixedVec3& point, bool
 
 RuntimeOrder& Match::issue_building_build(u16 unit, u16 type, i32 count, bool queued) {
   const zq::Unit& factory = record_of(*this, unit);
-  RuntimeOrder& order = issue_queued_command(unit, kinds::building_build, {factory.x, factory.y, factory.z}, queued,
-                                             builder | is_build | queue_flag::builds | queue_flag::survives_replacing);
+  RuntimeOrder& order = issue_queued_command(unit, kinds::building_build, {factory.x, factory.y, factory.z}, queued);
   if (!owned_extra(order)) return order;
   order.work_type = type;
   order.work_count = std::max(count, 1);
@@ -113,45 +103,45 @@ RuntimeOrder& Match::issue_building_build(u16 unit, u16 type, i32 count, bool qu
 
 RuntimeOrder& Match::issue_help_build(u16 unit, u16 target, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_help_build, kinds::help_build);
-  RuntimeOrder& order = command_at_unit(*this, unit, kind, target, queued, builder | has_target | queue_flag::builds);
+  RuntimeOrder& order = command_at_unit(*this, unit, kind, target, queued);
   if (owned_extra(order)) order.work_type = order.target->legacy.type_index;
   return order;
 }
 
 RuntimeOrder& Match::issue_repair(u16 unit, u16 target, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_repair_unit, kinds::repair_unit);
-  RuntimeOrder& order = command_at_unit(*this, unit, kind, target, queued, builder | has_target);
+  RuntimeOrder& order = command_at_unit(*this, unit, kind, target, queued);
   if (owned_extra(order)) order.work_type = order.target->legacy.type_index;
   return order;
 }
 
 RuntimeOrder& Match::issue_reclaim(u16 unit, u16 target, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_reclaim_unit, kinds::reclaim_unit);
-  return command_at_unit(*this, unit, kind, target, queued, builder | has_target);
+  return command_at_unit(*this, unit, kind, target, queued);
 }
 
 RuntimeOrder& Match::issue_capture(u16 unit, u16 target, bool queued) {
-  return command_at_unit(*this, unit, kinds::capture, target, queued, has_target);
+  return command_at_unit(*this, unit, kinds::capture, target, queued);
 }
 
 RuntimeOrder& Match::issue_load(u16 unit, u16 target, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_pickup, kinds::ground_pickup);
-  return command_at_unit(*this, unit, kind, target, queued, has_target);
+  return command_at_unit(*this, unit, kind, target, queued);
 }
 
 RuntimeOrder& Match::issue_unload(u16 unit, const FixedVec3& point, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_unload, kinds::ground_unload);
-  return issue_queued_command(unit, kind, point, queued, has_point);
+  return issue_queued_command(unit, kind, point, queued);
 }
 
 RuntimeOrder& Match::issue_guard(u16 unit, u16 target, bool queued) {
   const u8 kind = kind_for(*this, unit, kinds::vtol_follow, kinds::follow_ground);
-  return command_at_unit(*this, unit, kind, target, queued, has_target);
+  return command_at_unit(*this, unit, kind, target, queued);
 }
 
 RuntimeOrder& Match::issue_stop(u16 unit) {
   const zq::Unit& record = record_of(*this, unit);
-  return issue_queued_command(unit, kinds::stop, {record.x, record.y, record.z}, false, 0);
+  return issue_queued_command(unit, kinds::stop, {record.x, record.y, record.z}, false);
 }
 
 }  // namespace zq::sim::match_runtime

@@ -1,4 +1,4 @@
-// Giving orders: how a new order comes into the queues of its unit.
+// Orders of a match: who owns each one, and how a new one comes into the queues of its unit.
 #include <algorithm>
 #include <iterator>
 
@@ -24,8 +24,6 @@ constexpr u32 most_transient_orders = 256;
 
 bool is_secondary(const Order& order) { return order.class_flags & class_flag::secondary; }
 
-u32 flags_of(u8 kind) { return kind < order_kind_flags().size() ? order_kind_flags()[kind] : 0; }
-
 void set_point(RuntimeOrder& order, const FixedVec3* point) {
   if (point) {
     order.position = *point;
@@ -35,6 +33,57 @@ void set_point(RuntimeOrder& order, const FixedVec3* point) {
 }
 
 }  // namespace
+
+// --- The match owns its orders ---
+
+RuntimeOrder* Match::runtime_order(simulation_state::Order* order) {
+  if (!order || order->owned_place - 1 >= owned_orders.size()) return nullptr;
+  RuntimeOrder* owned = owned_orders[order->owned_place - 1].get();
+  return owned == order ? owned : nullptr;
+}
+
+const RuntimeOrder* Match::runtime_order(const simulation_state::Order* order) const {
+  return const_cast<Match*>(this)->runtime_order(const_cast<simulation_state::Order*>(order));
+}
+
+RuntimeOrder* Match::owned_extra(simulation_state::Order& order) { return runtime_order(&order); }
+
+RuntimeOrder* Match::new_order(u16 unit, u8 kind) {
+  if (kind >= kinds::mission_type_count) {
+    fault.raise("order kind outside mission table");
+    return nullptr;
+  }
+  UnitView& owner = unit_views[unit < unit_views.size() ? unit : 0];
+  if (owner.legacy.type_index == 0) return nullptr;
+  auto order = std::make_unique<RuntimeOrder>();
+  order->owner = &owner;
+  order->kind = kind;
+  order->issue_tick = static_cast<u32>(world.game_tick);
+  const u32 flags = order_kind_flags()[kind];
+  order->queue_flags = static_cast<u8>(flags);
+  order->order_flags = static_cast<u8>(flags >> 8);
+  order->class_flags = static_cast<u8>(flags >> 16);
+  return &store_order(std::move(order));
+}
+
+RuntimeOrder& Match::refused_order() {
+  refused = std::make_unique<RuntimeOrder>();
+  return *refused;
+}
+
+RuntimeOrder& Match::store_order(std::unique_ptr<RuntimeOrder> order) {
+  owned_orders.push_back(std::move(order));
+  owned_orders.back()->owned_place = static_cast<u32>(owned_orders.size());
+  return *owned_orders.back();
+}
+
+void Match::free_order(simulation_state::Order& order) {
+  if (!runtime_order(&order)) return;
+  auto& place = owned_orders[order.owned_place - 1];
+  std::swap(place, owned_orders.back());
+  place->owned_place = order.owned_place;
+  owned_orders.pop_back();
+}
 
 // --- Steps that several ways of giving an order share ---
 
@@ -87,6 +136,16 @@ void Match::link_latest(RuntimeOrder& order) {
   *link = &order;
 }
 
+void Match::link_last(RuntimeOrder& order) {
+  Order** link = is_secondary(order) ? &order.owner->queue.secondary : &order.owner->queue.primary;
+  walk_queue(*link, [&](Order& other) {
+    link = &other.next;
+    return true;
+  });
+  order.next = nullptr;
+  *link = &order;
+}
+
 void Match::aim_order(RuntimeOrder& order, u16 target) {
   if (target == 0) {
     order.order_flags &= ~order_flag::has_target;
@@ -100,7 +159,7 @@ void Match::aim_order(RuntimeOrder& order, u16 target) {
 
 RuntimeOrder& Match::issue_order(u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
                                  i32 second_value) {
-  RuntimeOrder* const order = new_order(unit, kind, flags_of(kind));
+  RuntimeOrder* const order = new_order(unit, kind);
   if (!order) return refused_order();
   set_point(*order, point);
   order->origin = order->position;
@@ -121,8 +180,8 @@ RuntimeOrder& Match::issue_order(u16 unit, u8 kind, bool queued, u16 target, con
   return *order;
 }
 
-RuntimeOrder& Match::issue_queued_command(u16 unit, u8 kind, const FixedVec3& point, bool queued, u32 flags) {
-  RuntimeOrder* const order = new_order(unit, kind, flags);
+RuntimeOrder& Match::issue_queued_command(u16 unit, u8 kind, const FixedVec3& point, bool queued) {
+  RuntimeOrder* const order = new_order(unit, kind);
   if (!order) return refused_order();
   order->position = point;
   make_room(*order, queued);
@@ -131,7 +190,7 @@ RuntimeOrder& Match::issue_queued_command(u16 unit, u8 kind, const FixedVec3& po
 }
 
 RuntimeOrder& Match::insert_ground_order(u16 unit, u8 kind, const FixedVec3* point, i32 value, u16 target) {
-  RuntimeOrder* const order = new_order(unit, kind, flags_of(kind));
+  RuntimeOrder* const order = new_order(unit, kind);
   if (!order) return refused_order();
   set_point(*order, point);
   order->parameter = value;
@@ -141,7 +200,7 @@ RuntimeOrder& Match::insert_ground_order(u16 unit, u8 kind, const FixedVec3* poi
 }
 
 RuntimeOrder& Match::issue_state_order(u16 unit, u8 kind, i32 value) {
-  RuntimeOrder* const order = new_order(unit, kind, flags_of(kind));
+  RuntimeOrder* const order = new_order(unit, kind);
   if (!order) return refused_order();
   order->parameter = order->work_counter = value;
   order->order_flags |= order_flag::acknowledge;
@@ -156,11 +215,10 @@ RuntimeOrder& Match::issue_ground_move(u16 unit, const FixedVec3& point, bool qu
   if (record.type_index == 0) return refused_order();
   if (!moves) {
     if (!(match_unit_def(*this, record).ability_flags & unit_ability_move)) return refused_order();
-    return issue_queued_command(unit, kinds::queued_move, point, queued, order_flag::has_point << 8);
+    return issue_queued_command(unit, kinds::queued_move, point, queued);
   }
   const bool flies = match_unit_def(*this, record).unit_flags & unit_flag_can_fly;
-  return issue_queued_command(unit, flies ? kinds::vtol_move : kinds::move_ground, point, queued,
-                              order_flag::has_point << 8 | queue_flag::moves);
+  return issue_queued_command(unit, flies ? kinds::vtol_move : kinds::move_ground, point, queued);
 }
 
 bool Match::takes_move_order(u16 unit) {
@@ -186,10 +244,12 @@ bool Match::commit_attack_orders(const combat_state::AttackSource& source,
       fault.raise("attack request descriptor");
       return false;
     }
-    RuntimeOrder* const order = new_order(
-        source.unit, request.kind,
-        moves ? order_flag::has_point << 8 | queue_flag::moves : order_flag::has_target << 8 | queue_flag::attacks);
+    RuntimeOrder* const order = new_order(source.unit, request.kind);
     if (!order) continue;
+    if (!moves) {
+      order->queue_flags = queue_flag::attacks;
+      order->order_flags = order_flag::has_target;
+    }
     if (request.has_point) {
       order->position = order->origin = request.point;
     } else {

@@ -24,8 +24,7 @@ u8 order_kind(void* user, mission_units::OrderCategory category, zq::Unit& unit,
     return match_of(binding).ground_runtimes.at(asked.index) != nullptr;
   };
   hooks.rules = match.rules_view();
-  const auto command = static_cast<gameplay_input::OrderCommand>(category);
-  const auto order = gameplay_input::unit_order(match.world, command, unit, target, point, hooks);
+  const auto order = gameplay_input::unit_order(match.world, category, unit, target, point, hooks);
   return gameplay_input::unit_order_kind(order);
 }
 

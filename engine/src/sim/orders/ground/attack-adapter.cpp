@@ -71,12 +71,11 @@ void TickHost::AttackAdapter::circle_goal(const FixedVec3& centre, i32 radius) {
 u32 TickHost::AttackAdapter::random(u32 bound) { return host.random_bounded(bound); }
 
 u8 TickHost::AttackAdapter::morph_attack_command(UnitView* target) {
-  constexpr u8 attack = 3;
   Match& match = host.match;
   const CommandSource source = command_source(match, slot);
   const CommandTarget aim = target ? command_target(match, slot, target->legacy) : CommandTarget{};
-  const auto name =
-      resolve_combat_command(attack, source, target ? &aim : nullptr, static_cast<u8>(match.world.sea_level));
+  const auto name = resolve_combat_command(OrderCommand::attack, source, target ? &aim : nullptr,
+                                           static_cast<u8>(match.world.sea_level));
   order.kind = name ? combat_order_kind(*name) : 0;
   order.queue_flags = order.kind == data::mission_types::suppress ? queue_flag::patrols : queue_flag::attacks;
   order.order_flags &= order_flag::has_target | order_flag::has_point;

@@ -46,8 +46,7 @@ void PatrolAdapter::clone_patrol() {
   const bool cloned = has_cloned_patrol(host.match, slot.unit);
   order.order_flags |= order_flag::patrol_cloned;
   if (cloned) return;
-  host.match.issue_queued_command(slot.index, order.kind, {slot.legacy.x, slot.legacy.y, slot.legacy.z}, true,
-                                  order_kind_flags()[order.kind]);
+  host.match.issue_queued_command(slot.index, order.kind, {slot.legacy.x, slot.legacy.y, slot.legacy.z}, true);
 }
 
 // --- Repairs ---

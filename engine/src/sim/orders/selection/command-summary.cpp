@@ -53,9 +53,8 @@ CommandTarget command_target(Match& match, const unit_spawn::Slot& unit, const z
 }
 
 u8 move_command_kind(Match& match, const unit_spawn::Slot& unit) {
-  constexpr u8 move = 2;
-  const auto name =
-      resolve_combat_command(move, command_source(match, unit), nullptr, static_cast<u8>(match.world.sea_level));
+  const auto name = resolve_combat_command(OrderCommand::move, command_source(match, unit), nullptr,
+                                           static_cast<u8>(match.world.sea_level));
   return name ? combat_order_kind(*name) : 0;
 }
 

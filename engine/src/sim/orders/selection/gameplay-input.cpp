@@ -1,7 +1,9 @@
-// Gameplay input: pointer commands, cursors and the order of one unit.
+// Gameplay input: what each command shows over the battlefield, and what it makes of each selected unit.
 #include "sim/orders/selection/gameplay-input.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <iterator>
 
 #include "data/legacy-defs.h"
@@ -12,15 +14,7 @@ namespace zq::sim::gameplay_input {
 
 namespace {
 
-enum PointerFlag : u8 {
-  over_radar = 1,
-  over_battlefield = 2,
-  over_map = 4,  // either of them
-  radar_locked = 8,
-  radar_scrolls = 16,
-  scrolls_with_right = 32,
-};
-enum Key : u8 { control_key = 8 };
+enum PointerFlag : u8 { over_radar = 1, over_battlefield = 2 };
 
 bool right_click_interface(const Game& game) { return game.interface_mode == 1; }
 
@@ -231,16 +225,14 @@ UnitOrder attack_order(const Meeting& m) {
   return dropped ? UnitOrder::air_strike : UnitOrder::air_to_ground;
 }
 
-UnitOrder reclaim_order(const Meeting& m, bool features_first) {
+UnitOrder reclaim_order(const Meeting& m) {
   if (!m.can(unit_ability_reclaim)) return UnitOrder::none;
-  if (features_first && m.feature()) {
+  if (m.feature()) {
     const bool revives = m.can(unit_ability_resurrect) && !m.hooks.rules->orders_resurrector_reclaims_features.on;
     return revives ? UnitOrder::resurrect : by_air(m, UnitOrder::reclaim);
   }
   return m.target ? by_air(m, UnitOrder::reclaim_unit) : UnitOrder::none;
 }
-
-UnitOrder repair_order(const Meeting& m) { return m.can_repair() ? care_order(m) : UnitOrder::none; }
 
 UnitOrder click_order(const Meeting& m) {
   if (m.enemy() && m.can(unit_ability_attack)) return attack_order(m);
@@ -251,7 +243,7 @@ UnitOrder click_order(const Meeting& m) {
     if (m.can_load()) return by_air(m, UnitOrder::ground_pickup);
     if (m.ally && m.can(unit_ability_guard)) return by_air(m, UnitOrder::follow_ground);
   } else {
-    if (m.enemy() && m.can(unit_ability_reclaim)) return reclaim_order(m, true);
+    if (m.enemy() && m.can(unit_ability_reclaim)) return reclaim_order(m);
     if (m.target && unfinished(*m.target) && m.can_repair()) return care_order(m);
     if (m.target && m.target->player_id == m.world.local_player && unit_accepts_order(m.world, *m.target)) {
       return UnitOrder::none;  // the click selects it
@@ -289,6 +281,58 @@ bool captures(const Meeting& m) {
   return m.target && m.can(unit_ability_capture) && m.target->owner_ref != m.unit.owner_ref;
 }
 
+UnitOrder unload_order(const Meeting& m) {
+  if (!m.can(unit_ability_load)) return UnitOrder::none;
+  return m.target_is_pad() && m.flies() ? UnitOrder::vtol_landing : by_air(m, UnitOrder::ground_unload);
+}
+
+// --- All commands ---
+
+constexpr Cursor when(bool possible, Cursor cursor) { return possible ? cursor : Cursor::normal; }
+constexpr UnitOrder when(bool possible, UnitOrder order) { return possible ? order : UnitOrder::none; }
+
+// What a command shows over a unit or a place, and what it makes the selected unit do there.
+struct CommandMeaning {
+  OrderCommand command;
+  Cursor (*cursor)(const Meeting&);
+  UnitOrder (*order)(const Meeting&);
+  bool about_units = true;  // the unit under the pointer does not take the order itself
+};
+constexpr CommandMeaning meanings[] = {
+    {OrderCommand::click, click_cursor, click_order},
+    {OrderCommand::move, move_cursor, move_order},
+    {OrderCommand::attack, attack_cursor, attack_order},
+    {OrderCommand::blast, blast_cursor,
+     [](const Meeting& m) { return when(m.can(unit_ability_special_attack), UnitOrder::attack_special); }},
+    {OrderCommand::unload, [](const Meeting& m) { return when(m.can(unit_ability_load), Cursor::unload); },
+     unload_order, false},
+    {OrderCommand::load, [](const Meeting& m) { return when(m.can_load(), m.flies() ? Cursor::pickup : Cursor::load); },
+     [](const Meeting& m) { return when(m.can_load(), by_air(m, UnitOrder::ground_pickup)); }},
+    {OrderCommand::defend,
+     [](const Meeting& m) {
+       return when(m.ally && m.can(unit_ability_guard) && (m.flies() || !m.target_flies()), Cursor::defend);
+     },
+     [](const Meeting& m) { return when(m.ally && m.can(unit_ability_guard), by_air(m, UnitOrder::follow_ground)); }},
+    {OrderCommand::repair, [](const Meeting& m) { return when(m.can_repair(), Cursor::repair); },
+     [](const Meeting& m) { return m.can_repair() ? care_order(m) : UnitOrder::none; }},
+    {OrderCommand::patrol, [](const Meeting& m) { return when(m.can(unit_ability_patrol), Cursor::patrol); },
+     patrol_order},
+    {OrderCommand::stop, [](const Meeting&) { return Cursor::normal; }, [](const Meeting&) { return UnitOrder::stop; },
+     false},
+    {OrderCommand::teleport, [](const Meeting&) { return Cursor::teleport; },
+     [](const Meeting&) { return UnitOrder::teleport; }},
+    {OrderCommand::reclaim, reclaim_cursor, reclaim_order},
+    {OrderCommand::capture, [](const Meeting& m) { return when(captures(m), Cursor::capture); },
+     [](const Meeting& m) { return when(captures(m), UnitOrder::capture); }},
+    {OrderCommand::build_site, [](const Meeting& m) { return when(builds(m), Cursor::find_site); },
+     [](const Meeting& m) { return when(builds(m), by_air(m, UnitOrder::mobile_build)); }, false},
+};
+
+const CommandMeaning* meaning_of(OrderCommand command) {
+  const auto* const found = std::ranges::find(meanings, command, &CommandMeaning::command);
+  return found == std::end(meanings) ? nullptr : found;
+}
+
 Unit* hover_unit(World& world) {
   return world.hover_unit != 0 && world.hover_unit < world.unit_count ? &world.units[world.hover_unit] : nullptr;
 }
@@ -298,67 +342,6 @@ std::span<Unit> local_units(const World& world) {
 }
 
 }  // namespace
-
-// --- The pointer ---
-
-OrderCommand pointer_command(const Game& game) { return static_cast<OrderCommand>(game.pointer_command); }
-void set_pointer_command(Game& game, OrderCommand command) { game.pointer_command = static_cast<u8>(command); }
-u8 pointer_flags(const Game& game) { return game.pointer_flags; }
-void set_pointer_flags(Game& game, u8 flags) { game.pointer_flags = flags; }
-FixedVec3 pointer_position(const Game& game) { return game.pointer_position; }
-void set_pointer_position(Game& game, const FixedVec3& position) { game.pointer_position = position; }
-
-void set_pointer_area(Game& game, bool radar, bool battlefield) {
-  u8 flags = game.pointer_flags & static_cast<u8>(~over_map);
-  if (radar && !(flags & radar_locked)) {
-    flags = static_cast<u8>((flags & ~(over_battlefield | radar_locked)) | over_radar);
-  } else {
-    flags = static_cast<u8>((flags & ~(over_radar | over_battlefield)) | (battlefield ? over_battlefield : 0));
-  }
-  if (flags & (over_radar | over_battlefield)) flags |= over_map;
-  game.pointer_flags = flags;
-}
-
-u8 right_press(Game& game) {
-  enum Outcome : u8 { nothing, disarm, look_round, deselect, scroll_radar, give_orders };
-  if (pointer_command(game) != OrderCommand::click) return disarm;
-  if (right_click_interface(game)) return game.pointer_flags & over_map ? give_orders : nothing;
-  if (game.pointer_flags & over_battlefield) return game.key_state & control_key ? look_round : deselect;
-  if (!(game.pointer_flags & over_radar)) return nothing;
-  game.pointer_flags |= radar_scrolls | scrolls_with_right;
-  return scroll_radar;
-}
-
-bool start_left_radar_scroll(Game& game) {
-  const bool blocked = (game.pointer_flags & (radar_scrolls | over_battlefield | radar_locked)) || game.mouse_look != 0;
-  if (blocked || pointer_command(game) != OrderCommand::click || !(game.pointer_flags & over_radar) ||
-      !right_click_interface(game)) {
-    return false;
-  }
-  game.pointer_flags |= radar_scrolls;
-  return true;
-}
-
-bool can_start_radar_scroll(const Game& game, bool right_button, bool forced) {
-  if ((game.pointer_flags & (radar_scrolls | over_battlefield | radar_locked)) || game.mouse_look != 0) return false;
-  const bool unarmed = pointer_command(game) == OrderCommand::click;
-  if (!(game.pointer_flags & over_radar) || (!unarmed && (!forced || right_button))) return false;
-  return forced || right_button != right_click_interface(game);
-}
-
-bool start_radar_scroll(Game& game, bool right_button, bool forced) {
-  if (!can_start_radar_scroll(game, right_button, forced)) return false;
-  game.pointer_flags = static_cast<u8>((game.pointer_flags & ~scrolls_with_right) | radar_scrolls |
-                                       (right_button ? scrolls_with_right : 0));
-  return true;
-}
-
-bool end_radar_scroll(Game& game, bool right_button) {
-  const bool began_so = ((game.pointer_flags & scrolls_with_right) != 0) == right_button;
-  if (!(game.pointer_flags & radar_scrolls) || !began_so) return false;
-  game.pointer_flags &= static_cast<u8>(~(radar_scrolls | scrolls_with_right));
-  return true;
-}
 
 // --- Targets ---
 
@@ -408,37 +391,8 @@ OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* t
                          const OrderCursorHooks& hooks) {
   const Meeting m(world, unit, target, &position, hooks);
   if (!m.def) return Cursor::normal;
-  const auto when = [](bool possible, Cursor cursor) { return possible ? cursor : Cursor::normal; };
-  switch (command) {
-    case OrderCommand::click:
-      return click_cursor(m);
-    case OrderCommand::move:
-      return move_cursor(m);
-    case OrderCommand::attack:
-      return attack_cursor(m);
-    case OrderCommand::blast:
-      return blast_cursor(m);
-    case OrderCommand::unload:
-      return when(m.can(unit_ability_load), Cursor::unload);
-    case OrderCommand::load:
-      return when(m.can_load(), m.flies() ? Cursor::pickup : Cursor::load);
-    case OrderCommand::defend:
-      return when(m.ally && m.can(unit_ability_guard) && (m.flies() || !m.target_flies()), Cursor::defend);
-    case OrderCommand::repair:
-      return when(m.can_repair(), Cursor::repair);
-    case OrderCommand::patrol:
-      return when(m.can(unit_ability_patrol), Cursor::patrol);
-    case OrderCommand::teleport:
-      return Cursor::teleport;
-    case OrderCommand::reclaim:
-      return reclaim_cursor(m);
-    case OrderCommand::capture:
-      return when(captures(m), Cursor::capture);
-    case OrderCommand::build_site:
-      return when(builds(m), Cursor::find_site);
-    default:
-      return Cursor::normal;
-  }
+  const CommandMeaning* const meaning = meaning_of(command);
+  return meaning ? meaning->cursor(m) : Cursor::normal;
 }
 
 OrderCursor selection_order_cursor(World& world, OrderCommand command, const OrderCursorHooks& hooks) {
@@ -469,101 +423,68 @@ UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* targe
                      const OrderCursorHooks& hooks) {
   const Meeting m(world, unit, target, position, hooks);
   if (!m.def || (target && !(target->state_flags & unit_state::in_play))) return UnitOrder::none;
-  const auto when = [](bool possible, UnitOrder order) { return possible ? order : UnitOrder::none; };
-  switch (command) {
-    case OrderCommand::click:
-      return click_order(m);
-    case OrderCommand::move:
-      return move_order(m);
-    case OrderCommand::attack:
-      return attack_order(m);
-    case OrderCommand::blast:
-      return when(m.can(unit_ability_special_attack), UnitOrder::attack_special);
-    case OrderCommand::unload:
-      if (!m.can(unit_ability_load)) return UnitOrder::none;
-      return m.target_is_pad() && m.flies() ? UnitOrder::vtol_landing : by_air(m, UnitOrder::ground_unload);
-    case OrderCommand::load:
-      return when(m.can_load(), by_air(m, UnitOrder::ground_pickup));
-    case OrderCommand::defend:
-      return when(m.ally && m.can(unit_ability_guard), by_air(m, UnitOrder::follow_ground));
-    case OrderCommand::repair:
-      return repair_order(m);
-    case OrderCommand::patrol:
-      return patrol_order(m);
-    case OrderCommand::stop:
-      return UnitOrder::stop;
-    case OrderCommand::teleport:
-      return UnitOrder::teleport;
-    case OrderCommand::reclaim:
-      return reclaim_order(m, position != nullptr);
-    case OrderCommand::capture:
-      return when(captures(m), UnitOrder::capture);
-    case OrderCommand::build_site:
-      return when(builds(m), by_air(m, UnitOrder::mobile_build));
-    default:
-      return UnitOrder::none;
-  }
+  const CommandMeaning* const meaning = meaning_of(command);
+  return meaning ? meaning->order(m) : UnitOrder::none;
 }
 
 namespace {
 
 namespace kinds = data::mission_types;
 
-// Each unit order is one of the kinds of order that missions know.
-struct OrderRow {
-  u8 kind;
-  const char* name;
-};
-constexpr OrderRow order_rows[] = {{kinds::none, ""},
-                                   {kinds::move_ground, "MOVE_GROUND"},
-                                   {kinds::vtol_move, "VTOL_MOVE"},
-                                   {kinds::queued_move, "QMOVE"},
-                                   {kinds::attack_chase, "ATTACK_CHASE"},
-                                   {kinds::attack_no_move, "ATTACK_NOMOVE"},
-                                   {kinds::attack_kamikaze, "ATTACK_KAMIKAZE"},
-                                   {kinds::suppress, "SUPPRESS"},
-                                   {kinds::air_to_ground, "AIRTOGROUND"},
-                                   {kinds::air_to_ground_hover, "AIRTOGROUNDHOVER"},
-                                   {kinds::air_to_air, "AIRTOAIR"},
-                                   {kinds::air_strike, "AIRSTRIKE"},
-                                   {kinds::attack_special, "ATTACKSPECIAL"},
-                                   {kinds::ground_unload, "GROUND_UNLOAD"},
-                                   {kinds::vtol_unload, "VTOL_UNLOAD"},
-                                   {kinds::vtol_landing, "VTOL_LANDING"},
-                                   {kinds::ground_pickup, "GROUND_PICKUP"},
-                                   {kinds::vtol_pickup, "VTOL_PICKUP"},
-                                   {kinds::follow_ground, "FOLLOW_GROUND"},
-                                   {kinds::vtol_follow, "VTOL_FOLLOW"},
-                                   {kinds::repair_unit, "REPAIRUNIT"},
-                                   {kinds::vtol_repair_unit, "VTOL_REPAIRUNIT"},
-                                   {kinds::help_build, "HELPBUILD"},
-                                   {kinds::vtol_help_build, "VTOL_HELPBUILD"},
-                                   {kinds::patrol, "PATROL"},
-                                   {kinds::vtol_patrol, "VTOL_PATROL"},
-                                   {kinds::repair_patrol, "REPAIRPATROL"},
-                                   {kinds::vtol_repair_patrol, "VTOL_REPAIRPATROL"},
-                                   {kinds::queued_patrol, "QPATROL"},
-                                   {kinds::stop, "STOP"},
-                                   {kinds::teleport, "TELEPORT"},
-                                   {kinds::reclaim, "RECLAIM"},
-                                   {kinds::vtol_reclaim, "VTOL_RECLAIM"},
-                                   {kinds::reclaim_unit, "RECLAIMUNIT"},
-                                   {kinds::vtol_reclaim_unit, "VTOL_RECLAIMUNIT"},
-                                   {kinds::resurrect, "RESURRECT"},
-                                   {kinds::capture, "CAPTURE"},
-                                   {kinds::mobile_build, "MOBILEBUILD"},
-                                   {kinds::vtol_mobile_build, "VTOL_MOBILEBUILD"}};
-static_assert(std::size(order_rows) == static_cast<std::size_t>(UnitOrder::vtol_mobile_build) + 1);
-
-const OrderRow& row_of(UnitOrder order) {
-  const auto place = static_cast<std::size_t>(order);
-  return order_rows[place < std::size(order_rows) ? place : 0];
-}
+// In the order of `UnitOrder`.
+constexpr u8 order_kinds[] = {kinds::none,
+                              kinds::move_ground,
+                              kinds::vtol_move,
+                              kinds::queued_move,
+                              kinds::attack_chase,
+                              kinds::attack_no_move,
+                              kinds::attack_kamikaze,
+                              kinds::suppress,
+                              kinds::air_to_ground,
+                              kinds::air_to_ground_hover,
+                              kinds::air_to_air,
+                              kinds::air_strike,
+                              kinds::attack_special,
+                              kinds::ground_unload,
+                              kinds::vtol_unload,
+                              kinds::vtol_landing,
+                              kinds::ground_pickup,
+                              kinds::vtol_pickup,
+                              kinds::follow_ground,
+                              kinds::vtol_follow,
+                              kinds::repair_unit,
+                              kinds::vtol_repair_unit,
+                              kinds::help_build,
+                              kinds::vtol_help_build,
+                              kinds::patrol,
+                              kinds::vtol_patrol,
+                              kinds::repair_patrol,
+                              kinds::vtol_repair_patrol,
+                              kinds::queued_patrol,
+                              kinds::stop,
+                              kinds::teleport,
+                              kinds::reclaim,
+                              kinds::vtol_reclaim,
+                              kinds::reclaim_unit,
+                              kinds::vtol_reclaim_unit,
+                              kinds::resurrect,
+                              kinds::capture,
+                              kinds::mobile_build,
+                              kinds::vtol_mobile_build};
+static_assert(std::size(order_kinds) == static_cast<std::size_t>(UnitOrder::vtol_mobile_build) + 1);
 
 }  // namespace
 
-u8 unit_order_kind(UnitOrder order) { return row_of(order).kind; }
-const char* unit_order_name(UnitOrder order) { return row_of(order).name; }
+u8 unit_order_kind(UnitOrder order) {
+  const auto place = static_cast<std::size_t>(order);
+  return place < std::size(order_kinds) ? order_kinds[place] : u8{kinds::none};
+}
+
+std::string unit_order_name(UnitOrder order) {
+  std::string name{kinds::registered_names()[unit_order_kind(order)]};
+  for (char& c : name) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+  return name;
+}
 
 u8 click_action(const World& world, OrderCommand command, OrderCursor cursor) {
   enum Action : u8 { nothing, select, deselect, order };
@@ -579,6 +500,91 @@ u32 collect_selected_units(World& world, std::span<Unit*> out) {
     if (unit.state_flags & unit_state::selected) out[count++] = &unit;
   }
   return count;
+}
+
+// --- Groups ---
+
+namespace {
+
+constexpr i32 whole = 65536;
+
+i32 square_root_of(u64 value) {
+  auto root = static_cast<u64>(std::sqrt(static_cast<f64>(value)));
+  while (root * root > value) --root;
+  while ((root + 1) * (root + 1) <= value) ++root;
+  return static_cast<i32>(root);
+}
+
+// How far the offsets from the centre shrink, 16.16: a group of n units fits into a circle of 3000 n square units.
+i32 group_scale(const GroupCentre& centre, i32 x, i32 z) {
+  const auto reach = [](i32 middle, i32 low, i32 high) -> u64 {
+    const i64 side = std::max(std::abs(i64{high} - middle), std::abs(i64{low} - middle));
+    return static_cast<u64>(side * side);
+  };
+  const u64 extent = reach(x, centre.min_x, centre.max_x) + reach(z, centre.min_z, centre.max_z);
+  const u64 room = 3000 * static_cast<u64>(centre.count);
+  return extent <= room ? whole : square_root_of((room << 32) / extent);
+}
+
+}  // namespace
+
+i32 add_to_group_centre(GroupCentre& centre, const Unit& unit) {
+  const i32 x = unit.x >> 16, z = unit.z >> 16;
+  const bool first = centre.count == 0;
+  centre.min_x = first ? x : std::min(centre.min_x, x);
+  centre.max_x = first ? x : std::max(centre.max_x, x);
+  centre.min_z = first ? z : std::min(centre.min_z, z);
+  centre.max_z = first ? z : std::max(centre.max_z, z);
+  centre.sum_x += x;
+  centre.sum_z += z;
+  return ++centre.count;
+}
+
+GroupCentre selection_centre(const World& world, const Unit* left_out) {
+  constexpr u32 member = unit_state::in_play | unit_state::selected;
+  GroupCentre centre;
+  for (const Unit& unit : local_units(world)) {
+    if (unit.type_index != 0 && &unit != left_out && (unit.state_flags & member) == member) {
+      add_to_group_centre(centre, unit);
+    }
+  }
+  return centre;
+}
+
+bool order_keeps_group_shape(UnitOrder order) {
+  return order == UnitOrder::move_ground || order == UnitOrder::vtol_move ||
+         (order >= UnitOrder::patrol && order <= UnitOrder::vtol_repair_patrol);
+}
+
+FixedVec3 group_order_point(const GroupCentre& centre, const Unit& unit, const FixedVec3& point) {
+  if (centre.count == 0) return point;
+  const i32 x = centre.sum_x / centre.count, z = centre.sum_z / centre.count, scale = group_scale(centre, x, z);
+  const auto beside = [&](i32 from, i32 place, i32 middle) {
+    return static_cast<i32>(from + (i64{place} - i64{middle} * whole) * scale / whole);
+  };
+  return {beside(point.x, unit.x, x), point.y, beside(point.z, unit.z, z)};
+}
+
+u32 selection_orders(World& world, OrderCommand command, const OrderCursorHooks& hooks, std::span<SelectionOrder> out) {
+  const bool aims = command_binds_cursor_unit(static_cast<u8>(command));
+  const bool hovers = world.hover_unit != 0 && world.hover_unit < world.unit_count;
+  Unit* const target = aims && hovers ? &world.units[world.hover_unit] : nullptr;
+  const FixedVec3 point = world.pointer_position;
+  const GroupCentre centre = selection_centre(world, target);
+  u32 count = 0;
+  for (Unit& unit : local_units(world)) {
+    if (&unit == target || !(unit.state_flags & unit_state::selected)) continue;
+    const UnitOrder order = unit_order(world, command, unit, target, &point, hooks);
+    if (order == UnitOrder::none) continue;
+    if (count == out.size()) break;
+    out[count++] = {&unit, order, order_keeps_group_shape(order) ? group_order_point(centre, unit, point) : point};
+  }
+  return count;
+}
+
+bool command_binds_cursor_unit(u8 command) {
+  const CommandMeaning* const meaning = meaning_of(static_cast<OrderCommand>(command));
+  return !meaning || meaning->about_units;
 }
 
 }  // namespace zq::sim::gameplay_input

@@ -2,35 +2,20 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <vector>
 
 #include "base/numbers.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/model-runtime.h"
+#include "sim/orders/selection/order-command.h"
 
 namespace zq::sim::unit_movement {
 struct Terrain;
 }
 
 namespace zq::sim::gameplay_input {
-
-enum class OrderCommand : u8 {
-  click = 1,  // no command armed
-  move,
-  attack,
-  blast,
-  unload,
-  load,
-  defend,
-  repair,
-  patrol,
-  stop,
-  teleport,
-  reclaim,
-  capture,
-  build_site
-};
 
 // Where several units answer, the lower value wins.
 enum class OrderCursor : u8 {
@@ -136,7 +121,7 @@ bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cu
 UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
                      const OrderCursorHooks& hooks);
 u8 unit_order_kind(UnitOrder order);  // its place among the mission types
-const char* unit_order_name(UnitOrder order);
+std::string unit_order_name(UnitOrder order);
 u8 click_action(const World& world, OrderCommand command, OrderCursor cursor);
 u32 collect_selected_units(World& world, std::span<Unit*> out);
 

@@ -122,10 +122,11 @@ Name move(const CommandSource& source, const CommandTarget* target, u8 sea_level
 
 }  // namespace
 
-Name resolve_combat_command(u8 command, const CommandSource& source, const CommandTarget* target, u8 sea_level) {
+Name resolve_combat_command(OrderCommand command, const CommandSource& source, const CommandTarget* target,
+                            u8 sea_level) {
   if (target && !(target->state_flags & unit_state::in_play)) return {};
-  if (command == combat_state::command_attack) return attack(source, target, sea_level);
-  if (command == combat_state::command_move) return move(source, target, sea_level);
+  if (command == OrderCommand::attack) return attack(source, target, sea_level);
+  if (command == OrderCommand::move) return move(source, target, sea_level);
   return {};
 }
 

@@ -5,8 +5,11 @@
 #include <string_view>
 
 #include "base/numbers.h"
+#include "sim/orders/selection/order-command.h"
 
 namespace zq::sim::match_runtime {
+
+using gameplay_input::OrderCommand;
 
 // The commanding unit.
 struct CommandSource {
@@ -55,8 +58,8 @@ struct LoadEligibility {
   u8 sea_level = 0;
 };
 
-// Command 2 moves, 3 attacks. None when the unit cannot; an empty name when there is nothing to order.
-std::optional<std::string_view> resolve_combat_command(u8 command, const CommandSource& source,
+// Of moves and attacks. None when the unit cannot; an empty name when there is nothing to order.
+std::optional<std::string_view> resolve_combat_command(OrderCommand command, const CommandSource& source,
                                                        const CommandTarget* target, u8 sea_level);
 // 0 for an empty or unknown name.
 u8 combat_order_kind(std::string_view name);

@@ -10,6 +10,7 @@
 
 #include "base/numbers.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "sim/orders/selection/order-command.h"
 
 namespace zq {
 struct WeaponDef;
@@ -213,11 +214,11 @@ struct AttackOrderRequest {
 };
 using AttackOrder = AttackOrderRequest;
 
-enum CombatCommand : u8 { command_move = 2, command_attack = 3 };
+using gameplay_input::OrderCommand;
 
 struct AttackHost {
   virtual ~AttackHost() = default;
-  virtual u8 resolve_order(u8 command, const AttackSource& source, const TargetUnit* target,
+  virtual u8 resolve_order(OrderCommand command, const AttackSource& source, const TargetUnit* target,
                            const FixedVec3* point) = 0;
   virtual bool commit_orders(const AttackSource& source, std::span<const AttackOrderRequest> orders) = 0;
 };

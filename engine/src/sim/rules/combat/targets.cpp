@@ -116,7 +116,8 @@ bool issue_attack_order(const AttackSource& source, const TargetUnit& target, bo
   const u32 fire_order = source.state_flags >> unit_state::fire_order_shift & all_orders;
   if (!forced && (move_order == 0 || fire_order == 0)) return false;
 
-  AttackOrder attack{.kind = host.resolve_order(command_attack, source, &target, nullptr), .target = target.index};
+  AttackOrder attack{.kind = host.resolve_order(OrderCommand::attack, source, &target, nullptr),
+                     .target = target.index};
   if (attack.kind == 0) return false;
   if (forced || move_order != 1) return host.commit_orders(source, {&attack, 1});
 
@@ -124,7 +125,7 @@ bool issue_attack_order(const AttackSource& source, const TargetUnit& target, bo
   attack.leash = source.leash;
   attack.anchor_x = source.anchor_x;
   attack.anchor_z = source.anchor_z;
-  const AttackOrder orders[] = {{.kind = host.resolve_order(command_move, source, nullptr, &source.position),
+  const AttackOrder orders[] = {{.kind = host.resolve_order(OrderCommand::move, source, nullptr, &source.position),
                                  .has_point = true,
                                  .point = source.position},
                                 attack};

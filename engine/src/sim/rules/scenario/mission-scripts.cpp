@@ -127,7 +127,7 @@ class Script {
 
 void Script::attack(Arguments& arguments) {
   if (Arguments numbers = arguments; read_point(numbers)) {  // a name may begin like a number: "INFANTRY"
-    go(OrderCategory::attack_point);
+    go(OrderCategory::attack);
     stays_withheld_ = true;
   } else if (const u16 type = type_of(arguments.name())) {
     issue(named("ATTACKUTYPE"), {.a = type});
@@ -180,7 +180,7 @@ void Script::run(char letter, Arguments arguments) {
       return;
     case 'g':
       if (Unit* const charge = find_script_unit(created_, arguments.name(), nullptr)) {
-        issue(kind(OrderCategory::guard, charge, nullptr), {.target = charge});
+        issue(kind(OrderCategory::defend, charge, nullptr), {.target = charge});
         ordered_ = true;
       }
       return;

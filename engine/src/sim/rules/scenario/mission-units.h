@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "sim/orders/selection/order-command.h"
 
 namespace zq::data::campaign {
 struct MissionUnit;
@@ -38,7 +39,7 @@ struct MapUnitPick {
   u16 slot = 0;   // 0 for any free one
 };
 
-enum class OrderCategory : u8 { move = 2, attack_point = 3, unload = 5, guard = 7, patrol = 9 };
+using OrderCategory = gameplay_input::OrderCommand;
 
 struct PlayerRecord {
   Player* player = nullptr;

@@ -4,18 +4,12 @@
 
 #include "base/ascii.h"
 #include "ui/hud/orders/build-menu.h"
+#include "ui/hud/orders/order-commands.h"
 
 namespace zq::ui::hud {
 namespace {
 
 constexpr i32 first_build_button = 4;  // of a page for downloaded units
-
-constexpr struct {
-  const char* name;
-  u16 bit;
-} order_buttons[] = {{"MOVE", order_bit::move},     {"STOP", order_bit::stop},      {"ATTACK", order_bit::attack},
-                     {"DEFEND", order_bit::defend}, {"PATROL", order_bit::patrol},  {"RECLAIM", order_bit::reclaim},
-                     {"REPAIR", order_bit::repair}, {"CAPTURE", order_bit::capture}};
 
 bool has(std::string_view name, std::string_view word) { return name.find(word) != name.npos; }
 
@@ -98,18 +92,16 @@ void refresh_order_buttons(const PanelControls& controls, const OrderPanelState&
   show(controls, "ONOFF", state.activation() != standing::no_switches, state.activation());
   show(controls, "MOVEORD", state.move_order() != standing::no_orders, state.move_order());
   show(controls, "FIREORD", state.fire_order() != standing::no_orders, state.fire_order());
-  for (const auto& button : order_buttons) {
-    if ((state.orders & button.bit) == 0) disable(controls, button.name);
+  for (const OrderButton& button : order_buttons()) {
+    const std::string name{button.name};
+    if (button.command == sim::gameplay_input::OrderCommand::blast && (state.orders & order_bit::load)) {
+      // Loading takes the place of the special attack, which transports don't have.
+      const i32 blast = ask(-1, controls.find, controls.user_data, name.c_str());
+      if (blast != -1) tell(controls.set_active, controls.user_data, blast, 0);
+    } else if (!order_offered(state, button)) {
+      disable(controls, name.c_str());
+    }
   }
-  if (state.orders & order_bit::load) {
-    // Loading takes the place of the special attack, which transports don't have.
-    const i32 blast = ask(-1, controls.find, controls.user_data, "BLAST");
-    if (blast != -1) tell(controls.set_active, controls.user_data, blast, 0);
-    return;
-  }
-  disable(controls, "LOAD");
-  disable(controls, "UNLOAD");
-  if ((state.extra & 1) == 0) disable(controls, "BLAST");
 }
 
 bool order_panel_toggle(OrderPanelState& state, const UnitTable& table, const PanelControls& controls, i32 gadget,

@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/hud/orders/order-commands.h"
 #include "ui/presentation/hud/hud-painter.h"
 #include "ui/presentation/presentation-buttons.h"
 
@@ -16,14 +17,16 @@ constexpr std::size_t most_gadgets = 200, most_parts = 4, most_paints = 4096, mo
 constexpr i32 longest = 4096, column_width = 128, column_top = 128;
 constexpr i64 most_pixels = 16'777'216;
 
-constexpr std::string_view commands[] = {"ORDERS", "BUILD",   "NEXT",    "PREV",    "MOVE",    "STOP",  "ATTACK",
-                                         "PATROL", "DEFEND",  "REPAIR",  "RECLAIM", "CAPTURE", "BLAST", "UNLOAD",
-                                         "LOAD",   "FIREORD", "MOVEORD", "ONOFF",   "CLOAK",   "SELFD", "DESTRUCT"};
+// Beside the orders.
+constexpr std::string_view commands[] = {"ORDERS",  "BUILD", "NEXT",  "PREV",  "FIREORD",
+                                         "MOVEORD", "ONOFF", "CLOAK", "SELFD", "DESTRUCT"};
 
 bool known_command(std::string_view name) {
-  return std::ranges::any_of(commands, [name](std::string_view command) {
+  const auto ends_name = [name](std::string_view command) {
     return name.size() >= command.size() && base::same_letters(name.substr(name.size() - command.size()), command);
-  });
+  };
+  return std::ranges::any_of(commands, ends_name) ||
+         std::ranges::any_of(hud::order_buttons(), ends_name, &hud::OrderButton::name);
 }
 
 bool fits_column(const gui_layout::Gadget& gadget) {

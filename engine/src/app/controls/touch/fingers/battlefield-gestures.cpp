@@ -33,8 +33,7 @@ void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   refresh_pointer_modifiers(runtime);
   const bool orders = click_gives_orders(runtime);
   // A finger has no right button: where that gives the orders, a tap does so in its place.
-  if (orders && right_click_interface(runtime) && command_state(runtime).armed == ArmedCommand::none &&
-      !match_menu_shown(runtime)) {
+  if (orders && right_click_interface(runtime) && !command_armed(runtime) && !match_menu_shown(runtime)) {
     handle_match_right_press(runtime, at.x, at.y, {}, {});
   } else {
     send_click(runtime, at, clicks);
@@ -148,13 +147,10 @@ void battlefield_hover(Runtime& runtime, FramePoint at) {
 }
 
 bool click_gives_orders(Runtime& runtime) {
-  return pick_match_cursor(runtime) != sim::gameplay_input::OrderCursor::select ||
-         command_state(runtime).armed != ArmedCommand::none;
+  return pick_match_cursor(runtime) != sim::gameplay_input::OrderCursor::select || command_armed(runtime);
 }
 
-bool box_gives_orders(Runtime& runtime) {
-  return pointer_state(runtime).left.active && command_state(runtime).armed != ArmedCommand::none;
-}
+bool box_gives_orders(Runtime& runtime) { return pointer_state(runtime).left.active && command_armed(runtime); }
 
 void abandon_match_drag(Runtime& runtime) {
   pointer_state(runtime).left.active = false;

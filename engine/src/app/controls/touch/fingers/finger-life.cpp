@@ -73,13 +73,13 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   const auto at = on_own_gadget(runtime, finger);
   if (cancelled || finger.held || !at) return cancel_hud_press(runtime, finger);
 
-  const ArmedCommand before = command_state(runtime).armed;
+  const OrderCommand before = armed_command(runtime);
   send_release(runtime, finger, *at, tap_clicks(runtime, finger, now_ns));
   if (finger.build_button) use_latch(runtime, ActionClass::build_button);
   // What was armed in a sheet needs the battlefield next.
-  const ArmedCommand armed = command_state(runtime).armed;
+  const OrderCommand armed = armed_command(runtime);
   const Sheet sheet = touch_state(runtime).hud.sheet;
-  if ((sheet == Sheet::more && armed != before && armed != ArmedCommand::none) ||
+  if ((sheet == Sheet::more && armed != before && armed != OrderCommand::click) ||
       (sheet == Sheet::drawer && placing_building(runtime))) {
     close_sheet(runtime, false);
   }
@@ -114,7 +114,7 @@ void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gestu
   if (kind == GestureKind::hold) {
     finger.held = true;
     play_haptic(runtime, Haptic::tap);
-  } else if (kind != GestureKind::tap || command_state(runtime).armed == ArmedCommand::none) {
+  } else if (kind != GestureKind::tap || !command_armed(runtime)) {
     return center_camera_on_radar_point(runtime, gesture.x, gesture.y);
   }
   move_pointer(runtime, {gesture.x, gesture.y});

@@ -73,7 +73,7 @@ FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {
     return pointer_state(runtime).cursor_unit != 0;
   };
   if (!runtime.match || finds_unit(point) || hud_page(runtime).hovered) return point;
-  if (command_state(runtime).armed == ArmedCommand::place_building) return point;
+  if (armed_command(runtime) == OrderCommand::build_site) return point;
   const f32 spacing = points_to_pixels(runtime, 12) / rings;
   for (i32 ring = 1; ring <= rings; ++ring) {
     for (i32 turn = 0; turn < directions; ++turn) {

@@ -22,7 +22,7 @@ namespace {
 using namespace touch_hud;
 
 std::optional<RadialItem> suggested_item(Runtime& runtime) {
-  const TapAction armed = armed_tap_action(runtime);
+  const TapAction armed = armed_tap_action(armed_command(runtime));
   const auto order = order_of(armed != TapAction::none ? armed : tap_action_of(pick_match_cursor(runtime)));
   for (u8 item = 0; order && item <= static_cast<u8>(RadialItem::guard); ++item) {
     if (radial_order(RadialItem{item}) == order) return RadialItem{item};

@@ -70,11 +70,10 @@ void turn_many_pages(Runtime& runtime, const PanelUnit& shown, bool forward, boo
 
 void arm_building(Runtime& runtime, u16 type) {
   CommandState& command = command_state(runtime);
-  command.armed = ArmedCommand::place_building;
   command.build_type = type;
   command.builder_type = shown_unit(runtime).unit->type_index;
   command.queues = false;
-  sim::gameplay_input::set_pointer_command(runtime.match->world, sim::gameplay_input::OrderCommand::build_site);
+  arm_command(runtime, OrderCommand::build_site);
   const UnitDef* definition = order_panel_table(runtime).definition(type);
   runtime.state.status_text =
       "Place " + std::string{data::languages::unit_display_name(*definition)} + ": click the map";

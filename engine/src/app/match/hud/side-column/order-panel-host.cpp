@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <exception>
 
@@ -24,6 +25,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/orders/build-buttons.h"
+#include "ui/hud/orders/order-commands.h"
 
 namespace zq::app {
 namespace {
@@ -32,7 +34,6 @@ using ui::gui_layout::Gadget;
 using ui::hud::BuildQueueChange;
 using ui::hud::OrderPanelState;
 using ui::hud::QueueChangeKind;
-namespace order_bit = ui::hud::order_bit;
 
 Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 
@@ -263,19 +264,12 @@ bool order_command_available(Runtime& runtime, std::string_view command) {
   if (!runtime.match) return true;
   OrderPanelState state = order_panel_load(runtime);
   if (summarize_order_panel(runtime, state).count == 0) return true;
-  static constexpr struct {
-    std::string_view name;
-    u16 bit;
-  } commands[] = {{"MOVE", order_bit::move},       {"STOP", order_bit::stop},     {"ATTACK", order_bit::attack},
-                  {"GUARD", order_bit::defend},    {"DEFEND", order_bit::defend}, {"PATROL", order_bit::patrol},
-                  {"LOAD", order_bit::load},       {"UNLOAD", order_bit::load},   {"RECLAIM", order_bit::reclaim},
-                  {"CAPTURE", order_bit::capture}, {"REPAIR", order_bit::repair}};
   command = match_hud_action(command);
-  if (command == "DGUN" || command == "BLAST") return (state.extra & 1) && !(state.orders & order_bit::load);
-  for (const auto& known : commands) {
-    if (known.name == command) return (state.orders & known.bit) != 0;
-  }
-  return true;
+  if (command == "GUARD") command = "DEFEND";
+  if (command == "DGUN") command = "BLAST";
+  const auto buttons = ui::hud::order_buttons();
+  const auto button = std::ranges::find(buttons, command, &ui::hud::OrderButton::name);
+  return button == buttons.end() || order_offered(state, *button);
 }
 
 bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) {

@@ -17,27 +17,8 @@
 namespace zq::app {
 namespace {
 
-using sim::gameplay_input::OrderCommand;
-
 namespace attrib = ui::gui_layout::attrib;
 namespace kinds = ui::gui_layout::kinds;
-
-struct Command {
-  OrderCommand order;
-  ArmedCommand armed;
-  const char* button;
-  const char* prompt;
-};
-constexpr Command commands[] = {{OrderCommand::move, ArmedCommand::move, "MOVE", "Move: click the battlefield"},
-                                {OrderCommand::attack, ArmedCommand::attack, "ATTACK", "Attack: click an enemy"},
-                                {OrderCommand::blast, ArmedCommand::blast, "BLAST", "D-Gun: click an enemy"},
-                                {OrderCommand::unload, ArmedCommand::unload, "UNLOAD", "Unload: click the battlefield"},
-                                {OrderCommand::load, ArmedCommand::load, "LOAD", "Load: click a unit"},
-                                {OrderCommand::defend, ArmedCommand::defend, "DEFEND", "Guard: click a unit"},
-                                {OrderCommand::repair, ArmedCommand::repair, "REPAIR", "Repair: click a damaged unit"},
-                                {OrderCommand::patrol, ArmedCommand::patrol, "PATROL", "Patrol: click the battlefield"},
-                                {OrderCommand::reclaim, ArmedCommand::reclaim, "RECLAIM", "Reclaim: click a unit"},
-                                {OrderCommand::capture, ArmedCommand::capture, "CAPTURE", "Capture: click an enemy"}};
 
 // Of the order buttons, STOP alone gives an order at once.
 ui::hud::HudEvents stopping_events(Runtime& runtime) {
@@ -52,16 +33,10 @@ ui::hud::HudEvents stopping_events(Runtime& runtime) {
 bool run_command(Runtime& runtime, const char* name, bool on) {
   if (!ui::hud::order_panel_command(runtime.match->world, name, on, stopping_events(runtime))) return false;
   CommandState& state = command_state(runtime);
-  state.armed = ArmedCommand::none;
   state.build_type = 0;
   state.queues = false;
-  runtime.state.status_text = std::string_view{name}.find("STOP") != std::string_view::npos ? "Stop" : "";
-  const OrderCommand order = sim::gameplay_input::pointer_command(runtime.match->world);
-  for (const Command& command : commands) {
-    if (command.order != order) continue;
-    state.armed = command.armed;
-    runtime.state.status_text = command.prompt;
-  }
+  const ui::hud::OrderButton& button = *ui::hud::order_button_of(name);
+  runtime.state.status_text = on || button.command == OrderCommand::stop ? button.prompt : "";
   return true;
 }
 
@@ -74,13 +49,6 @@ void light_alone(HudPage& page, std::size_t gadget, bool lit) {
   page.states[gadget].status = lit;
 }
 
-bool is_armed(Runtime& runtime, OrderCommand order) {
-  for (const Command& command : commands) {
-    if (command.order == order) return command_state(runtime).armed == command.armed;
-  }
-  return false;
-}
-
 // The key itself. Fingers and gamepads hold theirs for one order only.
 bool shift_key_held(const Runtime& runtime) {
   return (runtime.state.event_modifiers.value_or(SDL_GetModState()) & SDL_KMOD_SHIFT) != 0;
@@ -89,17 +57,24 @@ bool shift_key_held(const Runtime& runtime) {
 // Whether any selected unit can carry out what is armed.
 bool armed_for_somebody(Runtime& runtime) {
   const std::vector<u16> selected = selected_local_ids(runtime);
-  const ArmedCommand armed = command_state(runtime).armed;
-  if (armed == ArmedCommand::place_building) {
+  const OrderCommand armed = armed_command(runtime);
+  if (armed == OrderCommand::build_site) {
     return std::ranges::any_of(selected, [&](u16 unit) { return builds_pending(runtime, unit); });
   }
-  const Command* command = std::ranges::find(commands, armed, &Command::armed);
-  return !selected.empty() && order_command_available(runtime, command->button);
+  return !selected.empty() && order_command_available(runtime, ui::hud::order_button_of(armed)->name);
 }
 
 }  // namespace
 
 CommandState& command_state(Runtime& runtime) { return runtime.command.make(); }
+
+OrderCommand armed_command(const Runtime& runtime) {
+  return runtime.match ? sim::gameplay_input::pointer_command(runtime.match->world) : OrderCommand::click;
+}
+
+void arm_command(Runtime& runtime, OrderCommand command) {
+  sim::gameplay_input::set_pointer_command(runtime.match->world, command);
+}
 
 bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
   HudPage& page = hud_page(runtime);
@@ -107,14 +82,14 @@ bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
   const auto& common = page.resources.layout[gadget].common;
   const bool on = (common.attribs & attrib::toggle) && page.states[gadget].status == 0;
   if (!run_command(runtime, common.name.c_str(), on)) return false;
-  light_alone(page, gadget, on && command_state(runtime).armed != ArmedCommand::none);  // STOP waits for no click
+  light_alone(page, gadget, on && command_armed(runtime));  // STOP waits for no click
   return true;
 }
 
 bool arm_match_command(Runtime& runtime, std::string_view name, bool toggle) {
   const ui::hud::OrderButton* button = ui::hud::order_button_of(name);
   if (!runtime.match || !button || button->name != name || !order_command_available(runtime, name)) return false;
-  const bool armed = is_armed(runtime, button->command);
+  const bool armed = armed_command(runtime) == button->command;
   if (armed && !toggle) return true;
   HudPage& page = hud_page(runtime);
   for (std::size_t i = 1; i < page.states.size(); ++i) {
@@ -140,11 +115,10 @@ bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.
 
 void reset_match_command(Runtime& runtime) {
   CommandState& command = command_state(runtime);
-  command.armed = ArmedCommand::none;
   command.build_type = command.builder_type = 0;
   command.queues = false;
   command.tool.line_active = command.tool.ring_active = false;
-  if (runtime.match) sim::gameplay_input::set_pointer_command(runtime.match->world, OrderCommand::click);
+  if (runtime.match) arm_command(runtime, OrderCommand::click);
   HudPage* page = runtime.hud_page.get();
   if (!page) return;
   const auto& gadgets = page->resources.layout;
@@ -167,9 +141,8 @@ void finish_issued_command(Runtime& runtime) {
 }
 
 void drop_idle_command(Runtime& runtime) {
-  const CommandState& command = command_state(runtime);
-  if (!runtime.match || command.armed == ArmedCommand::none) return;
-  const bool let_go = command.queues && !shift_key_held(runtime);
+  if (!command_armed(runtime)) return;
+  const bool let_go = command_state(runtime).queues && !shift_key_held(runtime);
   if (let_go || !armed_for_somebody(runtime)) reset_match_command(runtime);
 }
 

@@ -5,28 +5,13 @@
 #include <string_view>
 
 #include "app/match/placing/build-tool.h"
+#include "sim/orders/selection/order-command.h"
 
 namespace zq::app {
 
 class Runtime;
 
-enum class ArmedCommand : i32 {
-  none,
-  move,
-  attack,
-  blast,
-  place_building,
-  patrol,
-  repair,
-  reclaim,
-  capture,
-  load,
-  unload,
-  defend
-};
-
 struct CommandState {
-  ArmedCommand armed = ArmedCommand::none;
   u16 build_type = 0;          // of an armed building
   u16 builder_type = 0;        // whose page offered it
   bool queues = false;         // orders were queued with it, and it goes when Shift does
@@ -35,6 +20,11 @@ struct CommandState {
 };
 
 CommandState& command_state(Runtime&);
+
+using sim::gameplay_input::OrderCommand;
+OrderCommand armed_command(const Runtime&);  // `click` when nothing is armed
+void arm_command(Runtime&, OrderCommand command);
+inline bool command_armed(const Runtime& runtime) { return armed_command(runtime) != OrderCommand::click; }
 
 // A press on an order button of the side column; false for other gadgets.
 bool press_match_command_button(Runtime&, std::size_t gadget);

@@ -133,36 +133,28 @@ void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   }
   if (!battlefield_contains(runtime, x, y) || selection_shortcut_double_click(runtime, x, y, clicks)) return;
   const bool queued = queueing(runtime);
-  switch (command_state(runtime).armed) {
-    case ArmedCommand::none:
+  switch (const OrderCommand armed = armed_command(runtime)) {
+    case OrderCommand::click:
       return click_unarmed(runtime, x, y, clicks, queued);
-    case ArmedCommand::place_building:
+    case OrderCommand::build_site:
       if (!build_tool_click(runtime, x, y)) place_pending_build(runtime, x, y);
       return;
-    case ArmedCommand::move:
+    case OrderCommand::move:
       if (issue_pointer_unit_orders(runtime, x, y, clicks, queued)) return;
       issue_match_move(runtime, x, y, queued);
       return finish_issued_command(runtime);
-    case ArmedCommand::patrol:
+    case OrderCommand::patrol:
       issue_match_patrol(runtime, x, y, queued);
       return finish_issued_command(runtime);
-    case ArmedCommand::blast:
+    case OrderCommand::blast:
       if (pointer_state(runtime).cursor_unit == 0) return issue_pointer_ground_blast(runtime, x, y, queued);
       [[fallthrough]];
-    case ArmedCommand::repair:
-    case ArmedCommand::defend:
+    case OrderCommand::repair:
+    case OrderCommand::defend:
       issue_pointer_unit_orders(runtime, x, y, clicks, queued);
       return;
-    case ArmedCommand::attack:
-      return aim(runtime, OrderCommand::attack, x, y, queued);
-    case ArmedCommand::reclaim:
-      return aim(runtime, OrderCommand::reclaim, x, y, queued);
-    case ArmedCommand::capture:
-      return aim(runtime, OrderCommand::capture, x, y, queued);
-    case ArmedCommand::load:
-      return aim(runtime, OrderCommand::load, x, y, queued);
-    case ArmedCommand::unload:
-      return aim(runtime, OrderCommand::unload, x, y, queued);
+    default:
+      return aim(runtime, armed, x, y, queued);
   }
 }
 
@@ -170,7 +162,7 @@ void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
 
 void handle_match_left_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   if (!runtime.match) return;
-  const auto armed = [&] { return command_state(runtime).armed != ArmedCommand::none; };
+  const auto armed = [&] { return command_armed(runtime); };
   // The second half of a double click would send the units elsewhere.
   if (clicks > 1 && pointer_state(runtime).command_spent && !armed()) return;
   const bool was_armed = armed();

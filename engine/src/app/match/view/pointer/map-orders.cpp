@@ -95,39 +95,29 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
   if (!runtime.match || pointer_state(runtime).primary_unit == 0) return false;
   const u16 target = enemy_of_player(*runtime.match, unit);
   const bool queued = queueing(runtime);
-  const auto give_as_armed = [&] {
-    const std::string text =
-        issue_selection_orders(runtime, input::pointer_command(runtime.match->world), unit, ground, queued);
-    if (!text.empty()) finish(runtime, text.c_str());
-    return true;  // a miss does not move the view
+  const auto send = [&](OrderCommand command, const char* text) {
+    if (!ground) return false;
+    send_selection(runtime, command, unit, *ground, queued);
+    finish(runtime, text);
+    return true;
   };
-  switch (const ArmedCommand armed = command_state(runtime).armed) {
-    case ArmedCommand::place_building:
+  switch (const OrderCommand armed = armed_command(runtime)) {
+    case OrderCommand::click:
+    case OrderCommand::move:
+      return target != 0 ? attack(runtime, OrderCommand::attack, target, ground) : send(armed, "Move");
+    case OrderCommand::patrol:
+      return send(armed, "Patrol");
+    case OrderCommand::attack:
+    case OrderCommand::blast:
+      return attack(runtime, armed, target, ground);
+    case OrderCommand::build_site:
       if (ground) place_pending_build_at(runtime, *ground, queued);
       return ground.has_value();
-    case ArmedCommand::patrol:
-      if (!ground) return false;
-      send_selection(runtime, OrderCommand::patrol, unit, *ground, queued);
-      finish(runtime, "Patrol");
-      return true;
-    case ArmedCommand::attack:
-      return attack(runtime, OrderCommand::attack, target, ground);
-    case ArmedCommand::blast:
-      return attack(runtime, OrderCommand::blast, target, ground);
-    case ArmedCommand::repair:
-    case ArmedCommand::reclaim:
-    case ArmedCommand::capture:
-    case ArmedCommand::load:
-    case ArmedCommand::unload:
-    case ArmedCommand::defend:
-      return give_as_armed();
-    default:
-      if (target != 0) return attack(runtime, OrderCommand::attack, target, ground);
-      if (!ground) return false;
-      send_selection(runtime, armed == ArmedCommand::move ? OrderCommand::move : OrderCommand::click, unit, *ground,
-                     queued);
-      finish(runtime, "Move");
-      return true;
+    default: {
+      const std::string text = issue_selection_orders(runtime, armed, unit, ground, queued);
+      if (!text.empty()) finish(runtime, text.c_str());
+      return true;  // a miss does not move the view
+    }
   }
 }
 

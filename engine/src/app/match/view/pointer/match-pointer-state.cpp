@@ -74,9 +74,9 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
 // The pointer lies on the part of the radar that stands for the view, and could pull it along.
 bool grabs_radar(Runtime& runtime) {
   const PointerState& pointer = pointer_state(runtime);
-  return runtime.match && command_state(runtime).armed == ArmedCommand::none && !pointer.left.active &&
-         !pointer.right.active && !match_menu_shown(runtime) && !outcome_title_shown(runtime) &&
-         !megamap_shown(runtime) && !pointer.dragged_unit && !hud_page(runtime).pressed && !unit_info_open(runtime) &&
+  return runtime.match && !command_armed(runtime) && !pointer.left.active && !pointer.right.active &&
+         !match_menu_shown(runtime) && !outcome_title_shown(runtime) && !megamap_shown(runtime) &&
+         !pointer.dragged_unit && !hud_page(runtime).pressed && !unit_info_open(runtime) &&
          !net_input_suspended(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
          sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
@@ -146,7 +146,7 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   }
   u16 unit = 0;
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
-  if (over_battlefield && command_state(runtime).armed != ArmedCommand::place_building)
+  if (over_battlefield && armed_command(runtime) != OrderCommand::build_site)
     unit = metal_active(runtime) && !megamap_shown(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
   pointer_state(runtime).cursor_unit = world.hover_unit = unit;
 }

@@ -221,8 +221,7 @@ bool match_drag_is_click(Runtime& runtime) {
   const LeftDrag& drag = pointer_state(runtime).left;
   if (!drag.active) return true;
   // A command's target may be taken with a slow finger.
-  const bool quick =
-      frontend_tick(runtime) - drag.press_tick < longest_click || command_state(runtime).armed != ArmedCommand::none;
+  const bool quick = frontend_tick(runtime) - drag.press_tick < longest_click || command_armed(runtime);
   return quick && std::abs(drag.current.x - drag.press.x) <= click_reach &&
          std::abs(drag.current.z - drag.press.z) <= click_reach;
 }

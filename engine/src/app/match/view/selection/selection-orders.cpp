@@ -26,6 +26,18 @@ struct Aim {
   bool queued = false;
 };
 
+// An order that takes its target and its place as they are.
+const char* give_plainly(Match& match, u16 unit, UnitOrder order, const Aim& aim) {
+  namespace order_flag = data::mission_types::order_flag;
+  const u8 kind = sim::gameplay_input::unit_order_kind(order);
+  const u32 needs = data::mission_types::order_kind_flags()[kind] >> 8;
+  if (((needs & order_flag::has_target) && !aim.target) || ((needs & order_flag::has_point) && !aim.ground)) {
+    return nullptr;
+  }
+  match.issue_order(unit, kind, aim.queued, aim.target, aim.ground ? &*aim.ground : nullptr, 0, 0);
+  return data::mission_types::registered_names()[kind].data();
+}
+
 // The order's name for the player, or null when nothing was ordered.
 const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim& aim) {
   const FixedVec3* ground = aim.ground ? &*aim.ground : nullptr;
@@ -75,7 +87,7 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
     default:
       break;
   }
-  if (aim.target == 0) return nullptr;
+  if (aim.target == 0) return give_plainly(match, unit, order.order, aim);
   switch (order.order) {
     case UnitOrder::vtol_landing:
       match.issue_order(unit, data::mission_types::vtol_landing, aim.queued, aim.target, nullptr, 0, 0);
@@ -104,7 +116,7 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
       match.issue_capture(unit, aim.target, aim.queued);
       return "Capture";
     default:
-      return nullptr;
+      return give_plainly(match, unit, order.order, aim);
   }
 }
 
