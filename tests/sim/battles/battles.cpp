@@ -8,6 +8,7 @@
 
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
+#include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "sim/small-game.h"
@@ -140,6 +141,10 @@ void Field::pay() {
 }
 
 void Field::tick() { fixture->tick(); }
+
+void Field::note(std::initializer_list<i64> values) {
+  for (const i64 value : values) Listener::hear(listener_.get(), value, value >> 32);
+}
 
 // --- The battles ---
 
@@ -451,6 +456,249 @@ void bold_computers(Field& f, u32 tick) {
   }
 }
 
+// Towers that guard and stun; who cannot be stunned, who is already; what is stunned while it works, flies or drives.
+void stuns(Field& f, u32 tick) {
+  Match& match = f.match;
+  const auto march = [&](const char* type, i32 x, i32 z) {
+    const u16 unit = f.add(0, type, x, z);
+    match.issue_patrol(unit, f.at(x + 400, z + 40), false);
+    return unit;
+  };
+  if (tick == 0) {
+    for (i32 i = 0; i < 3; ++i) f.add(1, "FXCTOWR", 900 + 20 * i, 800 + 130 * i);
+    f.add(1, "FXCRADR", 1000, 980);
+    for (i32 i = 0; i < 4; ++i) march(i % 2 ? "ARMPW" : "ARMFAV", 620, 780 + 70 * i);
+    march("ARMCOM", 640, 1060);
+    march("FXAHOVR", 600, 1120);
+    const u16 builder = f.add(0, "FXAWRIT", 760, 960);
+    match.issue_mobile_build(builder, f.type("ARMSOLAR"), f.at(800, 900), false, 0);
+    match.issue_guard(f.add(0, "FXAWRIT", 760, 1000), builder, false);
+    f.named["keg"] = f.add(0, "FXABLOW", 700, 720);
+  }
+  if (tick == 200) match.issue_ground_move(f.named["keg"], f.at(900, 760), false);
+  if (tick == 500) match.issue_order(f.named["keg"], kinds::self_destruct, false, 0, nullptr, 0, 0);
+  if (tick == 600) {
+    for (i32 i = 0; i < 3; ++i) march("ARMWAR", 600, 820 + 80 * i);
+  }
+  if (tick % 100 == 0) f.pay();
+}
+
+// Full and overfull transports, cargo that dies on the way or cannot come along, and landings where there is no room.
+void transports(Field& f, u32 tick) {
+  Match& match = f.match;
+  if (tick == 0) {
+    const u16 barge = f.named["barge"] = f.add(0, "ARMTSHIP", 1100, 740);
+    for (i32 i = 0; i < 5; ++i) {
+      match.issue_load(barge, f.add(0, i % 2 ? "ARMFLEA" : "ARMPW", 1000 + 36 * i, 590), i != 0);
+    }
+    match.issue_load(barge, f.add(0, "ARMCOM", 960, 560), true);
+    const u16 lifts[] = {f.add(0, "ARMATLAS", 700, 500), f.add(0, "ARMATLAS", 760, 500),
+                         f.add(0, "ARMATLAS", 820, 500)};
+    const u16 tank = f.add(0, "ARMFLASH", 700, 440), walker = f.named["walker"] = f.add(0, "ARMPW", 760, 440);
+    for (const u16 lift : lifts) match.issue_load(lift, lift == lifts[0] ? tank : walker, false);
+    match.issue_unload(lifts[0], f.at(1080, 760), true);  // into the sea
+    match.issue_unload(lifts[1], f.at(900, 480), true);
+    match.issue_ground_move(lifts[1], f.at(700, 560), true);
+    f.named["lift"] = lifts[0];
+  }
+  if (tick == 400) match.kill_unit(f.named["walker"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 600) match.issue_unload(f.named["barge"], f.at(1000, 620), false);
+  if (tick == 800) match.issue_stop(f.named["lift"]);
+  if (tick == 900) match.issue_unload(f.named["lift"], f.at(860, 520), false);
+  if (tick == 1200) match.kill_unit(f.named["barge"], sim::match_runtime::DeathKind::left_wreck);
+}
+
+// Aircraft that follow, evade, stop in the air and lose whom they were after.
+void flights(Field& f, u32 tick) {
+  Match& match = f.match;
+  const auto give = [&](const char* type, i32 x, i32 z, u8 kind, u16 target) {
+    const u16 unit = f.add(0, type, x, z);
+    const FixedVec3 near = f.at(x + 300, z);
+    match.issue_order(unit, kind, false, target, &near, 0, 0);
+    return unit;
+  };
+  if (tick == 0) {
+    const u16 leader = f.named["leader"] = f.add(0, "FXAFIGH", 700, 700);
+    match.issue_patrol(leader, f.at(1400, 1100), false);
+    match.issue_guard(f.add(0, "FXAFIGH", 640, 700), leader, false);
+    match.issue_guard(f.add(0, "FXABOMB", 640, 760), leader, false);
+    const u16 prey = f.named["prey"] = f.add(1, "FXCLIFT", 1300, 800);
+    match.issue_patrol(prey, f.at(800, 1200), false);
+    give("FXAFIGH", 600, 840, kinds::air_to_air, prey);
+    give("FXAFIGH", 600, 900, kinds::vtol_evade, prey);
+    give("FXAFIGH", 600, 960, kinds::vtol_seek_attack, prey);
+    give("FXAFIGH", 600, 1020, kinds::vtol_seek_guard, leader);
+    const u16 goal = f.named["goal"] = f.add(1, "CORMSTOR", 1200, 1000);
+    give("FXABOMB", 600, 1080, kinds::air_strike, goal);
+    give("FXAFIGH", 600, 1140, kinds::air_to_ground_hover, goal);
+    f.named["stopped"] = give("FXAFIGH", 600, 1200, kinds::air_to_ground, goal);
+    f.add(1, "CORMIST", 1260, 1060);
+    f.add(0, "FXAPAD", 700, 1300);
+  }
+  if (tick == 100) match.issue_stop(f.named["stopped"]);
+  if (tick == 260) match.kill_unit(f.named["goal"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 500) match.kill_unit(f.named["prey"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 700) match.kill_unit(f.named["leader"], sim::match_runtime::DeathKind::left_wreck);
+}
+
+// More units look for their way at once than there is time for.
+void crowds(Field& f, u32 tick) {
+  if (tick % 150 != 0 || tick > 300) return;
+  for (i32 i = 0; i < 40; ++i) {
+    const i32 x = 300 + 44 * (i % 10), z = 1400 + 44 * (i / 10);
+    if (tick == 0) f.named["first"] = std::max(f.named["first"], f.add(0, i % 3 ? "ARMPW" : "ARMFAV", x, z));
+    f.match.issue_ground_move(static_cast<u16>(f.named["first"] - i),
+                              tick == 150 ? f.at(x, z) : f.at(1700 - x, 1900 - z), tick == 300);
+  }
+}
+
+void note_goals(Field& f) {
+  const auto& scenario = f.match.scenario;
+  f.note({f.match.outcome, f.match.outcome_state.countdown, f.match.outcome_state.flags});
+  for (const auto& conditions : {std::span(scenario.victory), std::span(scenario.defeat)}) {
+    for (const auto& one : conditions) {
+      if (one) f.note({one->satisfied, one->celebrated, one->num_units, one->num_left_to_kill, one->point_y});
+    }
+  }
+}
+
+void give_all_goals(MatchSetup& setup) {
+  setup.keys = {{"CampaignObjectiveRules", "2"},
+                {"KillEnemyCommander", "1"},
+                {"KillAllMobileUnits", "1"},
+                {"BuildUnitType", "ARMSOLAR"},
+                {"CaptureUnitType", "CORAK"},
+                {"KillAllOfType", "FXCTANK"},
+                {"KillUnitType", "CORFAV, 2"},
+                {"MoveUnitToRadius", "ARMPW, 900, 700, 100"},
+                {"UnitTypePassesX", "ARMFAV, 1000"},
+                {"UnitTypePassesZ", "anytype, 1300"},
+                {"VictoryTimerRunsOut", "20"},
+                {"CommanderKilled", "1"},
+                {"AllUnitsKilled", "1"},
+                {"AllUnitsKilledOfType", "ARMFLASH"},
+                {"UnitTypeKilled", "ARMFLEA, 2"},
+                {"DeathTimerRunsOut", "50"},
+                {"AnyUnitPassesX", "200"}};
+}
+
+// As the program does: the last fighter of each side that must not fall.
+void name_commanders(Match& match) {
+  const char* const names[] = {"ARMCOM", "CORCOM"};
+  match.world.side_count = 2;
+  for (u8 player = 0; player < 2; ++player) {
+    std::string_view(names[player]).copy(match.world.sides[player].commander, 31);
+    match.world.setups[player].side = player;
+    match.world.players[player].setup_index = player + 1u;
+  }
+}
+
+// Every objective of a mission is met in its turn.
+void goals(Field& f, u32 tick) {
+  Match& match = f.match;
+  note_goals(f);
+  const auto end = [&](const char* name) { match.kill_unit(f.named[name], sim::match_runtime::DeathKind::left_wreck); };
+  if (tick == 0) {
+    match.outcome_settings.campaign = true;
+    name_commanders(match);
+    f.named["marshal"] = f.add(0, "ARMCOM", 700, 800);
+    f.named["regent"] = f.add(1, "CORCOM", 1500, 1500);
+    match.issue_ground_move(f.add(0, "ARMPW", 700, 700), f.at(900, 700), false);
+    match.issue_ground_move(f.add(0, "ARMFAV", 820, 1100), f.at(1100, 1340), false);
+    match.issue_mobile_build(f.add(0, "FXAWRIT", 620, 620), f.type("ARMSOLAR"), f.at(660, 560), false, 0);
+    match.issue_capture(f.named["marshal"], f.named["walker"] = f.add(1, "CORAK", 760, 840), false);
+    const char* const others[] = {"FXCTANK", "CORFAV", "CORFAV 2", "FXCTANK 2"};
+    for (i32 i = 0; i < 4; ++i) {
+      f.named[others[i]] =
+          f.add(1, std::string_view(others[i]).substr(0, i == 1 || i == 2 ? 6 : 7), 1400 + 60 * i, 600);
+    }
+    f.named["flea"] = f.add(0, "ARMFLEA", 500, 500), f.named["other flea"] = f.add(0, "ARMFLEA", 500, 560);
+    f.add(0, "ARMFLASH", 500, 620);
+  }
+  if (tick == 100) end("FXCTANK"), end("flea");
+  if (tick == 160) end("CORFAV");
+  if (tick == 220) end("CORFAV 2");
+  if (tick == 300) end("FXCTANK 2");
+  if (tick == 620) end("regent");
+  if (tick == 700) end("other flea");
+}
+
+// Two players fight to the last unit, and the last commander comes back.
+void last_stand(Field& f, u32 tick) {
+  Match& match = f.match;
+  note_goals(f);
+  if (tick == 0) {
+    name_commanders(match);
+    match.world.commander_rule = 2;  // he comes back
+    f.named["marshal"] = f.add(0, "ARMCOM", 700, 800);
+    f.named["regent"] = f.add(1, "CORCOM", 1000, 800);
+    match.issue_attack_special(f.named["marshal"], f.at(1000, 800), false, f.named["regent"]);
+  }
+  if (tick == 200) match.kill_unit(f.named["marshal"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 500) match.kill_unit(f.named["regent"], sim::match_runtime::DeathKind::left_wreck);
+}
+
+// What every command shows and does for all who are selected, over all that there is to point at.
+void clicks(Field& f, u32 tick) {
+  using namespace sim::gameplay_input;
+  Match& match = f.match;
+  World& world = match.world;
+  if (tick == 0) {
+    const char* const ours[] = {"ARMCOM",  "ARMPW",    "ARMFLASH", "FXAWRIT", "FXAREVV", "FXACONA", "FXAFIGH",
+                                "FXABOMB", "ARMATLAS", "ARMLAB",   "FXATOWR", "FXABLOW", "ARMSAM",  "FXAHOVR"};
+    for (i32 i = 0; i < 14; ++i) f.add(0, ours[i], 500 + 70 * (i % 7), 600 + 160 * (i / 7));
+    f.fixture->unit(f.add(0, "ARMFLASH", 500, 900)).health = 100;
+    f.add(0, "ARMSOLAR", 600, 900, false);
+    f.add(0, "FXAPAD", 720, 900);
+    f.add(1, "CORAK", 1000, 900), f.add(1, "CORCOM", 1060, 900), f.add(1, "FXCFIGH", 1120, 900);
+    f.add(1, "FXCLAB", 1200, 900);
+    match.kill_unit(f.add(0, "ARMFLASH", 900, 1000), sim::match_runtime::DeathKind::left_wreck);
+    f.named["last"] = f.add(1, "FXCTANK", 1000, 1060);
+  }
+  OrderCursorHooks hooks;
+  hooks.user_data = &match;
+  hooks.point_mapped = [](void*, World&, const FixedVec3&) { return true; };
+  hooks.feature_at = [](void*, World& map, const FixedVec3& point) { return feature_at_position(map, point); };
+  hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
+    return static_cast<Match*>(user)->weapon_can_reach(unit.index, target.index, 0);
+  };
+  hooks.has_movement = [](void* user, World&, const Unit& unit) {
+    return static_cast<Match*>(user)->ground_runtimes[unit.index] != nullptr;
+  };
+  hooks.rules = match.rules_view();
+  std::vector<u16> targets{0};
+  for (const Unit& unit : match.state.units) {
+    if (unit.type_index != 0) targets.push_back(unit.index);
+  }
+  world.interface_mode = static_cast<i32>(tick % 2);
+  for (const u16 target : targets) {
+    world.hover_unit = target;
+    world.pointer_position = target ? FixedVec3{world.units[target].x, world.units[target].y, world.units[target].z}
+                                    : f.at(tick % 3 ? 900 : 1400, 1000);
+    for (u8 command = 1; command <= static_cast<u8>(OrderCommand::build_site); ++command) {
+      for (const u16 one : targets) {
+        Unit& unit = world.units[one];
+        if (one == 0 || unit.player_id != 0 || one == target) continue;
+        Unit* const aim = target ? &world.units[target] : nullptr;
+        const auto as = static_cast<OrderCommand>(command);
+        f.note({static_cast<i64>(order_cursor(world, as, unit, aim, world.pointer_position, hooks)),
+                static_cast<i64>(unit_order(world, as, unit, aim, &world.pointer_position, hooks))});
+      }
+    }
+  }
+  // Then all go where the pointer is, as a group.
+  for (const u16 unit : targets) {
+    if (unit != 0 && world.units[unit].player_id == 0) world.units[unit].state_flags |= unit_state::selected;
+  }
+  world.hover_unit = 0;
+  world.pointer_position = f.at(800 + 100 * static_cast<i32>(tick % 5), 1200);
+  std::vector<SelectionOrder> orders(world.unit_count);
+  const u32 count = selection_orders(world, tick % 2 ? OrderCommand::patrol : OrderCommand::move, hooks, orders);
+  for (const SelectionOrder& order : std::span(orders).first(tick % 20 == 0 ? count : 0)) {
+    match.issue_order(order.unit->index, unit_order_kind(order.order), tick % 3 == 0, 0, &order.point, 0, 0);
+  }
+}
+
 constexpr Battle all[] = {
     {"land", "gravel", 1200, nullptr, false, land},
     {"sea", "inlet v1.2", 1200, nullptr, false, sea},
@@ -463,6 +711,13 @@ constexpr Battle all[] = {
     {"orders", "gravel", 800, nullptr, false, orders},
     {"rules", "gravel", 1000, change_rules, false, other_rules},
     {"strategies", "oxbow", 2500, change_computers, true, bold_computers},
+    {"stuns", "gravel", 1000, nullptr, false, stuns},
+    {"transports", "inlet v1.2", 1300, nullptr, false, transports},
+    {"flights", "gravel", 1000, nullptr, false, flights},
+    {"crowds", "oxbow", 800, nullptr, false, crowds},
+    {"goals", "gravel", 900, give_all_goals, false, goals},
+    {"survival", "gravel", 700, nullptr, false, last_stand},
+    {"clicks", "gravel", 100, nullptr, false, clicks},
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Battles: a few short ones that together use every kind of unit, weapon, order and feature of the fixture game.
 #pragma once
 
+#include <initializer_list>
 #include <iosfwd>
 #include <memory>
 #include <span>
@@ -28,6 +29,7 @@ class Field {
   u16 type(std::string_view name) const;
   void pay();  // fills the stores of all players
   void tick();
+  void note(std::initializer_list<i64> values);  // what the recording would not see by itself
 
   std::map<std::string_view, u16> named;  // units that a battle speaks of again
   u64 told = 0;                           // a digest of all that the match has told the program

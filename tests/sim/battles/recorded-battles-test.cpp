@@ -101,9 +101,8 @@ TEST(RecordedBattle, TogetherTheyUseTheWholeGame) {
     EXPECT_TRUE(units.contains(unit.unit_name)) << unit.unit_name;
     for (const u32 weapon : unit.weapon) {
       if (weapon <= 1) continue;  // none
-      const WeaponDef& fired = all.weapons.slots[weapon - 1].def;
-      if (fired.flags & weapon_flag_water_weapon) continue;  // the submarines' scripts let none out yet
-      EXPECT_TRUE(weapons.contains(fired.name)) << fired.name;
+      const char* const fired = all.weapons.slots[weapon - 1].def.name;
+      EXPECT_TRUE(weapons.contains(fired)) << fired;
     }
   }
   for (const std::string_view order : data::mission_types::registered_names().subspan(1))
