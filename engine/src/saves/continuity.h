@@ -61,8 +61,8 @@ struct Continuity {
 // Throws what is wrong with it.
 Continuity save_read_continuity(Bank& bank);
 
-// Empty when the match has as many types of units as the saved one; else what to tell the player.
-std::string unit_types_problem(const sim::match_runtime::Match& match, u32 saved_types);
+// Empty when a match has as many types of units as the saved one; else what to tell the player.
+std::string unit_types_problem(std::size_t types, u32 saved_types);
 
 // Two steps: the shots come with the units, the rest when the whole world is there.
 void restore_projectiles(sim::match_runtime::Match& match, const Continuity& continuity);

@@ -9,6 +9,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
+#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -336,6 +337,40 @@ TEST_F(LoadedMatches, SettingsStoredMeanwhileKeepThePlayersOwnSkirmish) {
   ASSERT_TRUE(runtime->match) << runtime->state.status_text;
   store_settings();
   EXPECT_EQ(stored(), own);
+}
+
+TEST_F(LoadedMatches, ANewUnitIsToldBeforeTheRunningMissionIsLeft) {
+  start_program();
+  start_benchmark_skirmish(*runtime);
+  play(50);  // until the computer player has counted them
+  save();
+  start_mission(1);
+  EXPECT_TRUE(load());
+  start_mission(1);
+  std::filesystem::create_directories(folder / "more/units");
+  std::ofstream{folder / "more/units/newpw.fbi"} << "[UNITINFO]{UnitName=NEWPW;ContentOrigin=independent;}";
+  constexpr std::string_view units[] = {"units/*.fbi"};
+  assets.prepend_loose_overlay(folder / "more", units);
+  EXPECT_FALSE(load());
+  EXPECT_THAT(runtime->state.status_text, HasSubstr("types of units"));
+  EXPECT_TRUE(runtime->match && campaign_state(*runtime).session_active);
+}
+
+// Games of earlier versions name only its title.
+TEST_F(LoadedMatches, AMissionIsFoundByItsTitle) {
+  start_mission(2);
+  const std::string map = selected_map(*runtime).name;
+  save();
+  change_file([](persist::Bank& bank) {
+    persist::bank_select_account(bank, "Summary");
+    EXPECT_EQ(
+        std::erase_if(bank.account()->fields,
+                      [](const auto& field) { return field.name.starts_with("Mission") && field.name != "Mission"; }),
+        2u);
+  });
+  start_mission(1);
+  ASSERT_TRUE(load());
+  EXPECT_EQ(selected_map(*runtime).name, map);
 }
 
 TEST_F(LoadedMatches, AFileThatFailsLeavesTheRunningMatchOrNone) {

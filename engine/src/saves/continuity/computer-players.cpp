@@ -79,7 +79,8 @@ void restore_computers(Match& match, const ComputerPlayers& saved, u32 types) {
   prepare_match_computer_players(match);
   ComputerPlayers* computers = match.computer_players.get();
   need(computers && computers->initialized, "the saved computer-player runtime does not fit this match");
-  if (const std::string problem = unit_types_problem(match, types); !problem.empty()) throw std::runtime_error(problem);
+  const std::string problem = unit_types_problem(match.inputs.types.size(), types);
+  if (!problem.empty()) throw std::runtime_error(problem);
   computers->no_downloadable_types = saved.no_downloadable_types;
   computers->plan = saved.plan;
   // Who is played by the computer, and where metal lies, may have changed since the match began.

@@ -92,6 +92,21 @@ std::string why_unreadable(const Files& files, const std::string& path) {
   return error.status == formats::tdf::Status::ok ? "the file cannot be read" : formats::tdf::describe(error);
 }
 
+// Answers the first file that can't be read. All are tried, so that one start shows what is wrong with each.
+std::string read_headers(const Files& files, const WeaponTdfSet& weapon_files, const std::vector<std::string>& names,
+                         UnitDef* records, const UnitTextSink* texts) {
+  UnitHeaderSources headers;
+  headers.weapon_files = &weapon_files;
+  std::copy_n(data_layout().network_version, 2, headers.network_version);
+  headers.texts = texts;
+  std::string unreadable;
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    const std::string path = unit_path(files, names[i]);
+    if (!load_unit_header(files, path.c_str(), records[i + 1], headers) && unreadable.empty()) unreadable = path;
+  }
+  return unreadable;
+}
+
 // Reads through the program's reader and notes how long that takes.
 struct TimedAssets final : sim::unit_spawn::AssetReader {
   explicit TimedAssets(sim::unit_spawn::AssetReader& reader) : inner(reader) {}
@@ -277,22 +292,15 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   if (!category_registry_set_mask_types(content.categories, most_in_categories)) {
     fail("the category masks cannot hold the game's unit types");
   }
-  UnitHeaderSources headers;
-  headers.weapon_files = &weapon_files;
-  std::copy_n(data_layout().network_version, 2, headers.network_version);
-  headers.texts = data::languages::unit_text_sink();
   UnitDef* records = content.units.records.data();
   u32& count = content.units.count;
-  std::string unreadable;  // the first one; all are read, so that one start shows what is wrong with each
-  for (std::size_t i = 0; i < names.size(); ++i) {
-    const std::string path = unit_path(files, names[i]);
-    if (!load_unit_header(files, path.c_str(), records[i + 1], headers) && unreadable.empty()) unreadable = path;
-  }
+  const std::string unreadable = read_headers(files, weapon_files, names, records, data::languages::unit_text_sink());
   if (!unreadable.empty()) fail("cannot load unit header " + unreadable + ": " + why_unreadable(files, unreadable));
   for (u32 i = 1; i < count; ++i) {
     if (!unit_def_is_unavailable(records[i])) content.available_units.emplace_back(records[i].unit_name);
   }
-  if (campaign_state(runtime).session_active) mark_campaign_units(runtime, records, count);
+  const CampaignState& campaign = campaign_state(runtime);
+  if (campaign.session_active) mark_campaign_units(runtime, campaign.campaign, records, count);
   marker(records, count);
   count = unit_defs_finalize_catalog(records, count);
   if (count > most_in_categories) {
@@ -301,6 +309,18 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
                            std::to_string(most_in_categories - 1) +
                            " have categories; a mod's limits.unit-types makes room for more");
   }
+}
+
+std::size_t count_unit_types(Runtime& runtime, const data::campaign::CampaignFile* mission) {
+  const Files files = asset_files(runtime.assets);
+  WeaponTdfSet weapon_files;
+  if (!load_weapon_tdf_set(files, weapon_files)) fail("cannot list the weapon files");
+  const auto names = list_files(files, directory_name(DataDirectory::units), unit_extension());
+  std::vector<UnitDef> records(names.size() + 1);
+  const u32 count = static_cast<u32>(records.size());
+  read_headers(files, weapon_files, names, records.data(), nullptr);
+  if (mission) mark_campaign_units(runtime, *mission, records.data(), count);
+  return unit_defs_finalize_catalog(records.data(), count);
 }
 
 void load_unit_types(Runtime& runtime) {

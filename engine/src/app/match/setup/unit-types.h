@@ -8,6 +8,9 @@
 namespace zq {
 struct UnitDef;
 }
+namespace zq::data::campaign {
+struct CampaignFile;
+}
 
 namespace zq::app {
 
@@ -27,6 +30,9 @@ void load_match_weapons(Runtime&);
 void load_unit_catalogue(Runtime&, const UnitMarker& marker);
 void load_unit_types(Runtime&);
 void link_unit_types(Runtime&, const UnitMarker& marker);
+
+// How many a match would have, with "none". `mission` is null for a skirmish. The match that runs is left alone.
+std::size_t count_unit_types(Runtime&, const data::campaign::CampaignFile* mission);
 
 // In the match that runs, for the units that are made from now on. Answers what is wrong with the script, if anything.
 std::string reload_unit_type(Runtime&, u16 type);

@@ -109,8 +109,7 @@ void load_mission_features(Runtime& runtime, const sim::map_runtime::FeatureDefH
   }
 }
 
-void mark_campaign_units(Runtime& runtime, UnitDef* records, u32 count) {
-  const CampaignFile& mission = campaign_state(runtime).campaign;
+void mark_campaign_units(Runtime& runtime, const CampaignFile& mission, UnitDef* records, u32 count) {
   const data::campaign::CampaignFiles& files = *campaign_env(runtime).files;
   if (ui::campaign::load_unit_availability(records, count, mission, files)) return;
   const std::string* path = campaign_path(&mission, data::campaign::CampaignPath::use_only_units);

@@ -9,6 +9,9 @@
 namespace zq {
 struct UnitDef;
 }
+namespace zq::data::campaign {
+struct CampaignFile;
+}
 namespace zq::sim::map_runtime {
 struct FeatureDefHost;
 }
@@ -25,9 +28,9 @@ std::string session_schema(Runtime&);  // the name of the section; empty without
 // Features that the description places beside those of the terrain. Throws for one that the game does not have.
 void load_mission_features(Runtime&, const sim::map_runtime::FeatureDefHost& host);
 
-// Only for missions.
-void mark_campaign_units(Runtime&, UnitDef* records, u32 count);  // leaves those that it allows
-void campaign_session_rules(Runtime&, i32 (&rules)[4]);           // commanders, mapping, line of sight, its kind
+// Only for missions. The first leaves the units that the mission allows.
+void mark_campaign_units(Runtime&, const data::campaign::CampaignFile& mission, UnitDef* records, u32 count);
+void campaign_session_rules(Runtime&, i32 (&rules)[4]);  // commanders, mapping, line of sight, its kind
 u32 spawn_campaign_units(Runtime&);  // with what their players own; answers how many. Throws when it can't.
 void place_campaign_camera(Runtime&);
 

@@ -30,8 +30,8 @@ void choose_campaign(Runtime& runtime, const std::string& name) {
 }
 
 // Older games name only the mission's title, which several may share.
-bool find_mission(Runtime& runtime, persist::Bank& bank, const std::string& title) {
-  auto& campaign = campaign_state(runtime).campaign;
+bool find_mission(Runtime& runtime, data::campaign::CampaignFile& campaign, persist::Bank& bank,
+                  const std::string& title) {
   const std::string file = persist::bank_get_text(bank, "MissionFile").value_or("");
   const i32 number = persist::bank_get_int(bank, "MissionNumber", -1);
   if (file.empty()) return campaign_select_mission(campaign, campaign_env(runtime), title);
@@ -40,9 +40,15 @@ bool find_mission(Runtime& runtime, persist::Bank& bank, const std::string& titl
              : campaign_select_mission(campaign, campaign_env(runtime), file);
 }
 
-void choose_mission(Runtime& runtime, persist::Bank& bank, const std::string& title) {
-  if (!find_mission(runtime, bank, title)) throw SaveRefused("Invalid savegame file: no mission '" + title + "'");
+void bind_saved_mission(Runtime& runtime, data::campaign::CampaignFile& campaign, persist::Bank& bank) {
+  const std::string title = persist::bank_get_text(bank, "Mission").value_or("");
+  if (find_mission(runtime, campaign, bank, title)) return;
+  throw SaveRefused("Invalid savegame file: no mission '" + title + "'");
+}
+
+void choose_mission(Runtime& runtime, persist::Bank& bank) {
   CampaignState& state = campaign_state(runtime);
+  bind_saved_mission(runtime, state.campaign, bank);
   select_mission(state, state.campaign.mission_index);
 }
 
@@ -56,6 +62,18 @@ void open_briefing(Runtime& runtime, const std::string& mission) {
 }
 
 }  // namespace
+
+data::campaign::CampaignFile saved_mission(Runtime& runtime, persist::Bank& bank) {
+  persist::bank_select_account(bank, "Summary");
+  const std::string name = persist::bank_get_text(bank, "Campaign").value_or("");
+  data::campaign::CampaignFile campaign;
+  campaign_file_construct(campaign, data::campaign::SessionKind::campaign, {});
+  if (!campaign_load_file(campaign, campaign_env(runtime), name)) {
+    throw SaveRefused("Invalid savegame file: no campaign '" + name + "'");
+  }
+  bind_saved_mission(runtime, campaign, bank);
+  return campaign;
+}
 
 u16 saved_unit_limit(const persist::Bank& bank) {
   const i32 limit = persist::bank_get_int(bank, "maxunits", 0);
@@ -77,7 +95,7 @@ std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std
   preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", 0), 0, 2);
   const std::string mission = persist::bank_get_text(bank, "Mission").value_or("");
   choose_campaign(runtime, persist::bank_get_text(bank, "Campaign").value_or(""));
-  choose_mission(runtime, bank, mission);
+  choose_mission(runtime, bank);
   adopt_mission_results(runtime, bank);
 
   const bool between = persist::bank_get_int(bank, "BetweenMissions", 0) != 0;

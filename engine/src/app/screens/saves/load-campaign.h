@@ -6,6 +6,9 @@
 
 #include "base/numbers.h"
 
+namespace zq::data::campaign {
+struct CampaignFile;
+}
 namespace zq::data::persist {
 struct Bank;
 }
@@ -13,6 +16,9 @@ struct Bank;
 namespace zq::app {
 
 class Runtime;
+
+// The campaign with the mission that was played, whatever is played now. Throws when the game has none such.
+data::campaign::CampaignFile saved_mission(Runtime&, data::persist::Bank& bank);
 
 // `restore` gives the mission's match what was saved. Throws when the campaign can't go on. Answers the name of the
 // mission whose briefing is open now, or nothing when a match runs.

@@ -13,6 +13,7 @@
 #include "app/match/setup/meteors.h"
 #include "app/match/setup/seats/seating.h"
 #include "app/match/setup/selected-map.h"
+#include "app/match/setup/unit-types.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -88,6 +89,15 @@ void check_files(Runtime& runtime, persist::Bank& bank, SavedGameKind kind) {
   } else if (!side_has_campaign(runtime, persist::bank_get_int(bank, "Side", 0), campaign)) {
     refuse("Invalid savegame file: no campaign '" + campaign + "'");
   }
+}
+
+// The same for the mission, and for the types of units that the match would have.
+void check_content(Runtime& runtime, persist::Bank& bank, SavedGameKind kind, u32 saved_types) {
+  std::optional<data::campaign::CampaignFile> mission;
+  if (kind == SavedGameKind::campaign) mission = saved_mission(runtime, bank);
+  if (!saved_types) return;
+  const auto types = count_unit_types(runtime, mission ? &*mission : nullptr);
+  if (const auto problem = persist::unit_types_problem(types, saved_types); !problem.empty()) refuse(problem);
 }
 
 // What the summary of a skirmish says, checked.
@@ -286,11 +296,7 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   ui::hud::check_players_section(bank);
   persist::save_check_match(bank);
   const persist::Continuity continuity = persist::save_read_continuity(bank);
-  // A mission may have fewer types than the game, so only two skirmishes can be compared before one is left.
-  if (runtime.match && skirmish && !campaign_state(runtime).session_active) {
-    if (const auto problem = persist::unit_types_problem(*runtime.match, continuity.unit_types); !problem.empty())
-      refuse(problem);
-  }
+  if (runtime.match) check_content(runtime, bank, kind, continuity.unit_types);
 
   left = true;
   leave_what_runs(runtime);
