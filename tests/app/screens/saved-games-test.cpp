@@ -319,7 +319,7 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   press_check_key(*runtime, SDLK_BACKSPACE);
   type("\t\xC3\xA4");
   ASSERT_TRUE(save_dialog_open(*runtime));
-  EXPECT_EQ(text("GAMENAME"), chosen + " ddslc");
+  EXPECT_EQ(text("GAMENAME"), chosen + " ddslc\xE4");
   for (const char* file : {"one.SAV", "two.SAV"}) EXPECT_EQ(last_write_time(saves / file), written) << file;
 
   type(std::string(200, 'W').c_str());  // far wider than the box

@@ -63,14 +63,14 @@ std::vector<SavedGame> savegame_build_list(const SaveRoots& roots) {
   return games;
 }
 
-std::filesystem::path saved_game_path(const SaveRoots& roots, std::string_view title) {
-  std::filesystem::path path = named_file_path(roots, title, saved_game_ending);
+std::filesystem::path saved_game_path(const SaveRoots& roots, std::string_view title, std::string_view name) {
+  std::filesystem::path path = named_file_path(roots, name, saved_game_ending);
   const std::string ending = "." + std::string{saved_game_ending};
   for (int number = 1; !path.empty(); ++number) {
     const auto kept = read_summary({path, {}});
     if (!kept || base::same_letters(kept->title, title)) break;
     const std::string more = number == 1 ? "" : " " + std::to_string(number);
-    path = named_file_path(roots, std::string{title} + more + ending, saved_game_ending);
+    path = named_file_path(roots, std::string{name} + more + ending, saved_game_ending);
   }
   return path;
 }

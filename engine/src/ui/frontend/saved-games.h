@@ -40,7 +40,8 @@ std::vector<SavedGame> savegame_build_list(const SaveRoots& roots);
 
 // Where a game of this title goes: over the one of the same title, but never over another. "Hill 1.5" and "Hill 1.6"
 // would share a file if what follows the last dot were always an ending. Empty for a title that isn't allowed.
-std::filesystem::path saved_game_path(const SaveRoots& roots, std::string_view title);
+// `name` is the title in UTF-8.
+std::filesystem::path saved_game_path(const SaveRoots& roots, std::string_view title, std::string_view name);
 
 void write_saved_radar(data::persist::Bank& bank, const SavedRadar& radar);  // to the selected summary
 

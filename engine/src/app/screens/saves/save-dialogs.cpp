@@ -16,6 +16,7 @@
 #include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/data-layout.h"
@@ -174,7 +175,8 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
     return show_frontend_message(runtime, title + " cannot be the name of a saved game. Leave out / and \\",
                                  message_width);
   }
-  const auto path = saved_game_path(save_roots(runtime), title);
+  const auto path =
+      saved_game_path(save_roots(runtime), title, present::decode_game_text(title, game_text_utf8(runtime)));
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
       runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
@@ -223,10 +225,15 @@ void type_name(Runtime& runtime, const ScreenInput& input) {
   const auto& record = gadget_at(*panel, box);
   const i32 limit = record.kind == ui::gui_layout::kinds::text_box ? record.text_box.max_chars : longest_name;
   std::string name{ui::gui_input::gadget_text(record)};
-  if (key == SDLK_BACKSPACE && !name.empty()) name.pop_back();
-  for (const char letter : std::string_view{input.kind == ScreenInputKind::text && input.text ? input.text : ""}) {
-    if (letter >= ' ' && letter <= '~' && std::ssize(name) < limit) name += letter;
+  const auto drop_last = [&] {
+    name.resize(game_text_utf8(runtime) ? present::last_character_start(name) : name.size() - 1);
+  };
+  if (key == SDLK_BACKSPACE && !name.empty()) drop_last();
+  const bool typed = input.kind == ScreenInputKind::text && input.text;
+  for (const char byte : typed_game_text(runtime, typed ? input.text : "")) {
+    if (static_cast<u8>(byte) >= ' ') name += byte;
   }
+  while (std::ssize(name) > limit) drop_last();
   set_text_box_text(*panel, box, name);
   set_focus(*panel, box);
 }
