@@ -1,10 +1,11 @@
 // Sessions under local control: epochs, the command queue, lifecycle commands and the catalogue.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "steered-program.h"
+#include "support/command.h"
 
 namespace zq::test {
 namespace {
@@ -152,7 +153,14 @@ TEST_F(ControlSession, ListsWhatCanBeStarted) {
   EXPECT_EQ(integer_at(plateau, "width"), 4096);
   EXPECT_EQ(json_at(client->ask("catalog.maps", R"({"offset":99})"), "items"), "[]");
 
+  const std::string_view torn =
+      "[HEADER]{CampaignSide=ARM;}[MISSION0]{MissionName=No map;}[MISSION1]{MissionFile=b.ota;}";
+  std::filesystem::create_directories(folder / "more/camps");
+  write_file(folder / "more/camps/zz.tdf", {torn.begin(), torn.end()});
+  constexpr std::string_view camps[] = {"camps/*.tdf"};
+  assets.prepend_loose_overlay(folder / "more", camps);
   const Node campaigns = client->ask("catalog.campaigns");
+  EXPECT_THAT(compact_json(campaigns), testing::HasSubstr(R"("missions":[{"id":"b.ota","index":1,)"));
   EXPECT_EQ(text_at(campaigns, "items.0.missions.0.title"), "1: First Light");
   ASSERT_EQ(json_at(campaigns, "items.3.factions"), R"(["core"])");
   const Result started =
