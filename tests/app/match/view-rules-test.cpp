@@ -9,6 +9,7 @@
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/view/game-speed.h"
+#include "app/match/view/match-hotkeys.h"
 #include "app/match/view/profile-texts.h"
 #include "data/mods/mod-profile.h"
 #include "sim/rules/speed.h"
@@ -157,4 +158,16 @@ TEST(GameSpeedKeys, GoByTheirSignBeforeTheirPlace) {
   EXPECT_EQ(step(SDLK_MINUS, SDL_SCANCODE_SLASH), -1);
   EXPECT_EQ(step(0xDF, SDL_SCANCODE_MINUS), -1) << "as on a German one";
   EXPECT_EQ(step(SDLK_SLASH, SDL_SCANCODE_SLASH), 0);
+}
+
+TEST_F(MatchMouse, AFrenchKeyboardsMinusIsNoSix) {
+  SDL_KeyboardEvent key{};
+  key.key = SDLK_MINUS;
+  key.scancode = SDL_SCANCODE_6;
+  const u16 speed = runtime->match->world.game_speed;
+  EXPECT_TRUE(handle_match_hotkey(*runtime, key));
+  EXPECT_EQ(runtime->match->world.game_speed, speed - 1);
+  key.mod = SDL_KMOD_LSHIFT;
+  EXPECT_TRUE(handle_match_hotkey(*runtime, key));
+  EXPECT_EQ(runtime->match->world.game_speed, speed - 1);
 }

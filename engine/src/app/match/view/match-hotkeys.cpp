@@ -139,7 +139,9 @@ KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
 // Digits alone open build pages, with Alt they select squads; or the other way round, as the player likes it.
 KeyRoute press_digit(Runtime& runtime, const Key& key) {
   const i32 digit = squad_from_key(key.event);
-  if (digit == 0) return {};
+  // On a French keyboard the 6 is typed with Shift, and the same key alone is the minus.
+  const bool minus = key.event.key == SDLK_MINUS && !key.shift() && !key.control() && !key.alt();
+  if (digit == 0 || minus) return {};
   if (key.control()) {
     assign_squad(runtime, digit);
     return {"assign_squad"};
