@@ -179,7 +179,8 @@ TEST_F(MatchOrders, OnTheSmallMapsTheOrderCommandHolds) {
   } cases[] = {{"DEFEND", friendly, data::mission_types::follow_ground},
                {"REPAIR", friendly, data::mission_types::repair_unit},
                {"RECLAIM", enemy, data::mission_types::reclaim_unit},
-               {"CAPTURE", enemy, data::mission_types::capture}};
+               {"CAPTURE", enemy, data::mission_types::capture},
+               {"MOVE", enemy, data::mission_types::move_ground}};
   for (const auto& c : cases) {
     runtime->match->stop_orders(commander);
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;

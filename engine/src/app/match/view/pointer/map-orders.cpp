@@ -103,8 +103,10 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
   };
   switch (const OrderCommand armed = armed_command(runtime)) {
     case OrderCommand::click:
+      if (target != 0) return attack(runtime, OrderCommand::attack, target, ground);
+      [[fallthrough]];
     case OrderCommand::move:
-      return target != 0 ? attack(runtime, OrderCommand::attack, target, ground) : send(armed, "Move");
+      return send(armed, "Move");
     case OrderCommand::patrol:
       return send(armed, "Patrol");
     case OrderCommand::attack:
