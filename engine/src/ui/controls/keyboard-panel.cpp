@@ -27,8 +27,7 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
   forms::Control& table = form_.add(list, Kind::list, {18, 76, 748, 390});
   table.columns = {470, 125, 125};
   table.heads = {"Command family", "Default key", "Physical key"};
-  forms::Control& keys = form_.add(chooser, Kind::choice, {18, 482, 210, 26});
-  for (const Command& one : commands()) keys.items.push_back(key_label(one.scancode));
+  form_.add(chooser, Kind::choice, {18, 482, 210, 26});
   form_.add(assign_key, Kind::button, {244, 480, 110, 30}, "Assign");
   form_.add(swap_keys, Kind::button, {366, 480, 140, 30}, "Swap bindings");
   form_.add(reset_all, Kind::button, {646, 480, 120, 30}, "Reset all");
@@ -41,6 +40,9 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
 void KeyboardPanel::begin() {
   if (form_.shown()) return;  // beside a running game it can be asked for again
   draft_ = current_profile();
+  std::vector<std::string> keys;  // as they are called now: the keyboard may be another one since the last time
+  for (const Command& one : commands()) keys.push_back(key_label(one.scancode));
+  form_.set_items(chooser, std::move(keys));
   refresh();
   form_.set_text(status, pending_.empty() ? "Select a command family, then choose a physical key." : pending_);
 }
