@@ -172,6 +172,23 @@ TEST(Scenario, AMatchBetweenMachinesOutlastsItsLastPersonByFiveSeconds) {
   EXPECT_EQ(match->outcome, static_cast<i32>(Outcome::defeat));
 }
 
+TEST(Scenario, WhoFallsShortlyBeforeTheLastPersonSeesHimFall) {
+  test::PayingMatch match;
+  match->outcome_settings.multiplayer = true;
+  match->world.players[1].controller = controller::remote;
+  match->world.players[1].setup_index = 2;
+  match->world.setups[1].state = 1;
+  const u16 own = match.add(0, test::type_tank, 200, 200), last = match.add(1, test::type_tank, 800, 800);
+  match.tick(60);
+  match.unit(own).state_flags |= unit_state::dying;
+  match.tick(90);
+  match.unit(last).state_flags |= unit_state::dying;
+  match.tick(149);
+  EXPECT_EQ(match->outcome, 0);
+  match.tick(32);
+  EXPECT_EQ(match->outcome, static_cast<i32>(Outcome::defeat));
+}
+
 // --- Participants ---
 
 TEST(Scenario, TheKillBoardMovesEveryoneBetweenDown) {

@@ -17,6 +17,7 @@ namespace zq::sim::match_runtime {
 namespace {
 
 constexpr i32 whole = 65536;
+constexpr u16 abandoned = 0x8000;  // of the outcome's flags
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
@@ -134,6 +135,9 @@ void Match::configure_outcomes(u8 player, const AllianceRow& row, bool defeat_ap
 void Match::advance_local_outcome() {
   if (outcome_settings.finished || !outcome_settings.configured) return;
   if (is_abandoned(*this)) {
+    // Who fell shortly before the last person sees him fall, too: his own countdown gives way to that of all.
+    if (!(outcome_state.flags & abandoned)) outcome_state.countdown = -1;
+    outcome_state.flags |= abandoned;
     outcome = std::max(outcome, static_cast<i32>(scenario::advance_abandoned_outcome(outcome_state, false, 0)));
     return;
   }
