@@ -338,6 +338,7 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   EXPECT_THAT(*unit_sync_diagnostic(ada.lobby()), HasSubstr("units, got"));
   Machine& clara = enter("Clara");
   settle();
+  EXPECT_THAT(clara.chat(), Contains("Brian plays by another mod's rules"));
   clara.press("PREVMENU");
   settle();
   for (Machine* machine : {&ada, &brian}) {

@@ -80,6 +80,15 @@ const UnitSyncPeer* peer_of(const UnitSync& sync, u32 id) {
   return found == sync.peers.end() ? nullptr : &*found;
 }
 
+std::string name_of(const Lobby& lobby, const UnitSyncPeer& peer) {
+  const i32 seat = slot_for_player_id(lobby, peer.player_id);
+  return seat < 0 ? "" : std::string{text_of(slot_player(lobby, seat).name)};
+}
+
+std::string other_rules_line(const Lobby& lobby, const UnitSyncPeer& peer) {
+  return name_of(lobby, peer) + " plays by another mod's rules";
+}
+
 void host_pass(Lobby& lobby) {
   UnitSync& sync = lobby.sync;
   bool changed = std::erase_if(sync.peers, [&](const UnitSyncPeer& peer) {
@@ -88,6 +97,9 @@ void host_pass(Lobby& lobby) {
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const u32 id = id_of(slot_player(lobby, seat));
     if (!to_be_followed(lobby, seat) || peer_of(sync, id)) continue;
+    for (const UnitSyncPeer& other : sync.peers) {
+      if (other.other_rules) recorder_tell(lobby, id, other_rules_line(lobby, other));
+    }
     sync.peers.push_back({.player_id = id});
     send_to_peer(lobby, sync.peers.back(), {});
     changed = true;
@@ -124,11 +136,6 @@ void client_pass(Lobby& lobby) {
   }
 }
 
-std::string name_of(const Lobby& lobby, const UnitSyncPeer& peer) {
-  const i32 seat = slot_for_player_id(lobby, peer.player_id);
-  return seat < 0 ? "" : std::string{text_of(slot_player(lobby, seat).name)};
-}
-
 // Once he has reported everything. Else a unit would be missing from the match, and nobody knew why.
 void tell_differences(Lobby& lobby, UnitSyncPeer& peer) {
   constexpr u32 most_names = 2;
@@ -146,8 +153,10 @@ void tell_differences(Lobby& lobby, UnitSyncPeer& peer) {
 
 void take_report(Lobby& lobby, UnitSyncPeer& peer, const UnitSyncMessage& message) {
   const u32 a = message.a, b = message.b;
-  if (message.step == UnitSyncMessage::rules && b != lobby.rules_digest)
-    recorder_say(lobby, name_of(lobby, peer) + " plays by another mod's rules");
+  if (message.step == UnitSyncMessage::rules && b != lobby.rules_digest) {
+    peer.other_rules = true;
+    recorder_say(lobby, other_rules_line(lobby, peer));
+  }
   if (message.step == UnitSyncMessage::count) peer.units_expected = b;
   if (message.step == UnitSyncMessage::ack) peer.acknowledged = std::max(peer.acknowledged, b);
   if (message.step != UnitSyncMessage::unit || peer.units_got.size() == max_synced_units ||

@@ -43,6 +43,7 @@ struct UnitSyncPeer {
   std::map<u32, u32> units_got{};  // checksums by id
   u32 sent = 0, acknowledged = 0;
   bool differences_told = false;
+  bool other_rules = false;  // plays by another mod's
 };
 
 struct UnitSync {
