@@ -43,7 +43,7 @@ void wait_until(NetConnection& connection, Clock::duration longest, Done done) {
 }
 
 std::optional<dplay::Address> find_machine(NetConnection& connection, const std::string& name) {
-  constexpr auto longest_look_up = 15s;
+  constexpr auto longest_look_up = 6s;  // systems ask a second time after 5
   auto answer = base::ask_aside([name] { return sock::look_up(name); });
   wait_until(connection, longest_look_up, [&] { return base::is_answered(answer); });
   return base::is_answered(answer) ? answer.get() : std::nullopt;
