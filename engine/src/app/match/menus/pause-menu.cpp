@@ -30,6 +30,8 @@ namespace {
 namespace dialogs = ui::frontend_dialogs;
 using dialogs::Dialog;
 
+constexpr i32 message_width = 320;
+
 constexpr std::array<std::string_view, 8> rows{"OK",       "MISSION", "PREFS", "SAVEGAME",
                                                "LOADGAME", "HELP",    "EXIT",  "CLOSEUP"};
 
@@ -121,8 +123,9 @@ void show_match_pause_menu(Runtime& runtime) {
   const bool over_team_menu = menus.end > menus.first;
   Dialog* menu = open_menu_panel(runtime, "ARMOPT.GUI", over_team_menu ? dialogs::flag::shades_below : 0);
   if (!menu) {
-    runtime.state.status_text = "Pause menu unavailable";
-    return;
+    const std::string why = runtime.state.status_text;
+    if (!over_team_menu) resume_match_pause(runtime);  // nothing would show why the match stands still
+    return show_frontend_message(runtime, "The pause menu cannot be shown: " + why, message_width);
   }
   menus.column = menus.end - 1;
   ingame_enter_options(runtime, *menu);
