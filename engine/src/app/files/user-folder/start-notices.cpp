@@ -7,6 +7,7 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "data/languages.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -68,7 +69,10 @@ void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
 }
 
 void show_missing_content(Runtime& runtime, MissingContent missing) {
-  show_linked_notice(runtime, missing_texts[static_cast<std::size_t>(missing)], true);
+  std::string text{data::languages::interface_text(missing_texts[static_cast<std::size_t>(missing)])};
+  const std::string why = missing == MissingContent::further_missions ? "" : unreadable_map(runtime);
+  if (!why.empty()) text += "\n\n" + why;
+  show_linked_notice(runtime, text.c_str(), true);
 }
 
 void run_pending_notice_return(Runtime& runtime) {

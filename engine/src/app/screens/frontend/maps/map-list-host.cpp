@@ -14,6 +14,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "assets/store/asset-store.h"
 #include "data/campaigns/map-list.h"
 
 namespace zq::app {
@@ -69,6 +70,15 @@ void discover_first_map(Runtime& runtime) {
   auto found = data::campaign::map_build_multiplayer_list(list, files, host, false);
   session.skirmish_maps.insert(session.skirmish_maps.end(), found.begin(), found.end());
   if (!session.skirmish_maps.empty()) selected_map(runtime).name = session.skirmish_maps.front();
+}
+
+std::string unreadable_map(const Runtime& runtime) {
+  try {
+    for (const std::string& file : runtime.assets.list_effective("maps", ".ota")) runtime.assets.file_size(file);
+  } catch (const std::exception& error) {
+    return error.what();
+  }
+  return {};
 }
 
 std::size_t map_first_visible(Runtime& runtime) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 
 #include "base/numbers.h"
 
@@ -11,6 +12,9 @@ class Runtime;
 
 // Finds the maps that several players can play. The first becomes the selected one.
 void discover_first_map(Runtime&);
+
+// Why the first map that the lists leave out for its file's sake cannot be read; empty when all can.
+std::string unreadable_map(const Runtime&);
 
 std::size_t map_first_visible(Runtime&);
 void preview_map_index(Runtime&, i64 row);  // rows that aren't there are ignored

@@ -6,6 +6,7 @@
 #include "app/match/setup/selected-map.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/maps/map-picture.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
@@ -54,6 +55,8 @@ void FrontendHosts::install_map_event_callback(front::MenuHandle) {}
 void FrontendHosts::bind_map_names(std::span<const std::string> names) {
   frontend_session(runtime).modal_maps.assign(names.begin(), names.end());
   fill_frontend_list(runtime, "MAPNAMES", names.size());
+  if (runtime.options.unattended) return;  // nobody would put the message away
+  if (const std::string why = unreadable_map(runtime); !why.empty()) show_frontend_message(why, 480, 1, 1);
 }
 void FrontendHosts::install_map_selection_callback() {}
 void FrontendHosts::set_selected_map_index(i16 index) {
