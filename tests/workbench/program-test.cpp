@@ -77,6 +77,12 @@ TEST_F(WorkbenchProgram, AModsUnitIsShownByItsOwnModel) {
   std::string colours;
   test::run("convert " + (home / "new.png").string() + " -format '%k' info:", &colours);
   EXPECT_GT(std::stoi(colours), 20);
+
+  std::ofstream{home / "mod/zqmod.yaml"}
+      << "zqmod: 1\nid: new\nname: New\nversion: 1\nlayout: {directories: {units: unitsE}}\n";
+  fs::rename(home / "mod/units", home / "mod/unitsE");
+  fs::remove(home / "new.png");
+  EXPECT_EQ(run(with_mod), 0) << output;
 }
 
 TEST_F(WorkbenchProgram, BadInputIsToldAndCrashesNothing) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "app/files/game-folder/mods/data-layout.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "base/ascii.h"
 #include "content/bundled-content.h"
 #include "content/installed-content.h"
@@ -44,7 +46,11 @@ std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<
   catalog->mod = mod;
   catalog->store = content::open_store(folder, mod);
   const zq::AssetStore& store = *catalog->store;
-  for (const std::string& file : store.list_effective_recursive("units", ".fbi")) {
+  // A mod may call its folder of units otherwise.
+  const auto folders = mod.empty() ? std::vector{folder} : std::vector{mod, folder};
+  const auto layout = zq::app::data_layout_of(zq::app::resolve_folder_profile(folders, {}).profile.get());
+  const std::string& units = layout.directories[static_cast<std::size_t>(zq::data::defs::DataDirectory::units)];
+  for (const std::string& file : store.list_effective_recursive(units, "." + layout.unit_extension)) {
     check_cancel(cancel);
     catalog->units.insert(key_of(file));
   }

@@ -4,6 +4,8 @@
 #include <map>
 #include <mutex>
 
+#include "app/files/game-folder/mods/data-layout.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "content/digests.h"
@@ -23,6 +25,17 @@ namespace tdf = formats::tdf;
 
 constexpr zq::u64 loose_files = 16384;
 
+// A mod may call its folder of units otherwise.
+struct UnitFiles {
+  std::string folder, ending;
+};
+
+UnitFiles unit_files_of(const std::vector<std::filesystem::path>& folders) {
+  const auto layout = zq::app::data_layout_of(zq::app::resolve_folder_profile(folders, {}).profile.get());
+  return {layout.directories[static_cast<std::size_t>(zq::data::defs::DataDirectory::units)],
+          "." + layout.unit_extension};
+}
+
 struct Definition {
   std::string object_name, name, description = {};
   std::uint32_t max_damage = 0;
@@ -36,9 +49,9 @@ std::vector<zq::u8> read_optional(const zq::AssetStore& assets, const std::strin
   }
 }
 
-Definition read_definition(const zq::AssetStore& assets, const std::string& key) {
+Definition read_definition(const zq::AssetStore& assets, const UnitFiles& files, const std::string& key) {
   Definition definition{key, key};
-  const auto bytes = read_optional(assets, "units/" + key + ".fbi");
+  const auto bytes = read_optional(assets, files.folder + "/" + key + files.ending);
   tdf::OwnedDocument document;
   if (!document.parse(std::string(bytes.begin(), bytes.end()))) return definition;
   const tdf::Block* info = tdf::find_child(&document.root, "UNITINFO");
@@ -57,6 +70,7 @@ Definition read_definition(const zq::AssetStore& assets, const std::string& key)
 
 struct Catalog::Impl {
   zq::AssetStore assets;
+  UnitFiles unit_files;
   render::UnitVisualPack visuals;
   render::WorldMaterialPack materials;
   std::shared_ptr<const render::PhotographicEnvironment> environment;
@@ -66,7 +80,7 @@ struct Catalog::Impl {
   std::mutex mutex = {};  // of `assets` and `models`
 
   void load(UnitModel& unit) const {
-    const Definition definition = read_definition(assets, unit.key);
+    const Definition definition = read_definition(assets, unit_files, unit.key);
     unit.name = definition.name;
     unit.description = definition.description;
     unit.max_damage = definition.max_damage;
@@ -99,13 +113,16 @@ std::optional<Catalog> Catalog::open(const std::filesystem::path& content, const
     throw std::runtime_error("There is no mod folder " + mod.string());
   const auto folders = mod.empty() ? std::vector{content} : std::vector{mod, content};
   Catalog catalog;
-  catalog.impl_.reset(
-      new Impl{{folders, loose_files}, *units, *materials, render::load_photographic_environment(visuals)});
+  catalog.impl_.reset(new Impl{{folders, loose_files},
+                               unit_files_of(folders),
+                               *units,
+                               *materials,
+                               render::load_photographic_environment(visuals)});
   Impl& impl = *catalog.impl_;
   impl.assets.discover("31", {});
   impl.keys = units->unit_keys();
   if (!mod.empty()) {  // its own units, whatever the pack knows
-    for (const std::string& file : impl.assets.list_effective("units", ".fbi"))
+    for (const std::string& file : impl.assets.list_effective(impl.unit_files.folder, impl.unit_files.ending))
       impl.keys.push_back(zq::base::lower(std::filesystem::path{file}.stem().string()));
   }
   std::ranges::sort(impl.keys);
@@ -127,7 +144,7 @@ const formats::gaf::Archive* Catalog::effects() const { return impl_->effects ? 
 
 std::pair<std::string, std::string> Catalog::title(const std::string& key) const {
   const std::lock_guard lock{impl_->mutex};
-  const Definition definition = read_definition(impl_->assets, key);
+  const Definition definition = read_definition(impl_->assets, impl_->unit_files, key);
   return {definition.name, definition.description};
 }
 

@@ -24,13 +24,14 @@ void add_face(render::Mesh& mesh, const Object& object, const Primitive& face) {
   for (std::uint32_t n = first + 2; n < end; ++n) mesh.indices.insert(mesh.indices.end(), {first, n - 1, n});
 }
 
-render::UnitVisualSurface surface_of(const Object& object) {
+// None for a piece that only holds others: one without a mesh would make the whole unit's bounds unknown.
+std::vector<render::UnitVisualSurface> surfaces_of(const Object& object) {
   render::Mesh mesh;
   for (std::size_t face = 0; face < object.primitives.size(); ++face) {
     if (std::cmp_not_equal(face, object.selection_primitive)) add_face(mesh, object, object.primitives[face]);
   }
   render::UnitVisualSurface surface{.name = "original", .tinted = true};
-  if (mesh.vertices.empty()) return surface;
+  if (mesh.vertices.empty()) return {};
   fit_bounds(mesh);
   render::Vec3 min = mesh.vertices[0].position, max = min;
   for (const render::Vertex& vertex : mesh.vertices) {
@@ -39,7 +40,7 @@ render::UnitVisualSurface surface_of(const Object& object) {
     max = {std::max(max.x, at.x), std::max(max.y, at.y), std::max(max.z, at.z)};
   }
   surface.meshes.fill({std::make_shared<const render::Mesh>(std::move(mesh)), min, max});
-  return surface;
+  return {surface};
 }
 
 }  // namespace
@@ -48,7 +49,7 @@ std::shared_ptr<const render::UnitVisualModel> plain_visual(const zq::formats::o
   auto visual = std::make_shared<render::UnitVisualModel>();
   for (const Object& object : model.objects) {
     const auto identity = static_cast<std::uint32_t>(visual->pieces.size());
-    visual->pieces.push_back({.identity = identity, .name = object.name, .surfaces = {surface_of(object)}});
+    visual->pieces.push_back({.identity = identity, .name = object.name, .surfaces = surfaces_of(object)});
   }
   return visual;
 }
