@@ -48,7 +48,7 @@ void Window::create_controls() {
     const char* text = "";
     unsigned style = 0;
   } controls[] = {
-      {id::title, Kind::label, "Bring your original game to Windows", forms::title_font},
+      {id::title, Kind::label, "Bring your original game to this computer", forms::title_font},
       {id::introduction, Kind::label,
        "Choose a mounted disc, copied disc folder, installed game folder or archive.\n"
        "Review the inspection before importing. Your source files are kept unchanged."},
