@@ -181,7 +181,9 @@ void Rules::check_scenes() {
 void Rules::check_game_files() {
   if (options.check_game_files) {
     if (const char* other = first_given(beside_game_files_check)) {
-      refuse_if(true, std::string("--check-game-files cannot be used with ") + other);
+      refuse_if(true, std::string("--check-game-files begins like a first start, without a game: name the folder to "
+                                  "bring in with --game-files-source, and leave out ") +
+                          other);
     }
     if (!options.frames) options.frames = 30;
     return;
@@ -195,7 +197,8 @@ void Rules::check_game_files() {
 void Rules::derive_clock_and_audience() {
   refuse_if(options.check_movie_routes && (!options.mute || options.headless_check || options.windowless_control ||
                                            options.frames || options.skip_intro || options.switches.direct_launch != 0),
-            "--check-movie-routes requires --mute, native complete startup playback");
+            "--check-movie-routes plays every movie to its end in a window: it needs --mute, and cannot be used with "
+            "--skip-intro, --frames, --headless-check or an option that starts a match");
   options.fixed_clock = first_given(run_trait::fixed_clock) != nullptr;
   exclusive = options.fixed_clock || first_given(run_trait::diagnostic);
 }
