@@ -64,6 +64,29 @@ void back_after_a_cut(benchmark::State& state) {
 }
 BENCHMARK(back_after_a_cut)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1)->Arg(12)->Arg(16)->Arg(20);
 
+// The longest that one pass holds the game up while the server's name is looked up. A name server that never answers
+// makes it a proof: nameserver 192.0.2.1 in /etc/resolv.conf.
+void longest_pass_without_a_name(benchmark::State& state) {
+  TemporaryFolder folder;
+  OnlineRoom room{folder.path()};
+  RelayConfig config = room.invite("Player");
+  config.host = "nowhere.invalid";
+  RelayClient client{config, {}};
+  client.connect();
+  for (auto _ : state) {
+    std::chrono::duration<double> longest{};
+    const auto began = Clock::now();
+    while (client.state() != RelayState::failed && Clock::now() - began < std::chrono::seconds{15}) {
+      const auto before = Clock::now();
+      client.pump(16);
+      longest = std::max<std::chrono::duration<double>>(longest, Clock::now() - before);
+    }
+    state.counters["looked_up_for_s"] = std::chrono::duration<double>{Clock::now() - began}.count();
+    state.SetIterationTime(longest.count());
+  }
+}
+BENCHMARK(longest_pass_without_a_name)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1);
+
 }  // namespace
 
 BENCHMARK_MAIN();
