@@ -17,6 +17,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-match.h"
+#include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
@@ -70,7 +71,7 @@ struct SavedGames : testing::Test, QuietProgram {
     event.text.text = letters;
     dispatch_event(*runtime, event, running);
   }
-  std::size_t saved() { return ui::frontend::savegame_build_list(save_roots(*runtime)).size(); }
+  std::size_t saved() { return find_saved_games(*runtime).size(); }
 };
 
 struct SavedGamesOfTheFjord : SavedGames {
@@ -217,7 +218,7 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
   show_match_pause_menu(*runtime);
   const auto titles = [&] {
     std::multiset<std::string> all;
-    for (const auto& game : ui::frontend::savegame_build_list(save_roots(*runtime))) all.insert(game.title);
+    for (const auto& game : find_saved_games(*runtime)) all.insert(game.title);
     return all;
   };
   // What follows the last dot is no part of a file's name, so all of these would go to the same file.
