@@ -18,11 +18,10 @@ u16 sound_mode(Runtime& runtime) {
 }
 
 game_audio::PlaybackState playback(Runtime& runtime) {
-  const auto& switches = runtime.options.switches;
-  return {.sound_on = frontend_session(runtime).preferences.fx_volume != 0,
-          .sound_mode = static_cast<u8>(sound_mode(runtime)),
-          .suppressed = switches.s_switch_flag != 0,
-          .always_play = switches.w_switch_flag != 0};
+  game_audio::PlaybackState state = interface_playback(runtime);
+  state.sound_on = frontend_session(runtime).preferences.fx_volume != 0;
+  state.sound_mode = static_cast<u8>(sound_mode(runtime));
+  return state;
 }
 
 }  // namespace

@@ -18,19 +18,18 @@ using audio::game_audio::SelectionStatus;
 
 constexpr i32 clean_up_period = 100;  // milliseconds
 
-PlaybackState interface_playback(const Runtime& runtime) {
-  const auto& switches = runtime.options.switches;
-  return {.sound_on = true,
-          .sound_mode = 1,
-          .suppressed = switches.s_switch_flag != 0,
-          .always_play = switches.w_switch_flag != 0};
-}
-
 u32 effects_level(Runtime& runtime) {
   return static_cast<u32>(std::max(frontend_session(runtime).preferences.fx_volume, 0));
 }
 
 }  // namespace
+
+PlaybackState interface_playback(const Runtime& runtime) {
+  const auto& switches = runtime.options.switches;
+  PlaybackState state{.sound_on = true, .sound_mode = 1, .always_play = switches.w_switch_flag != 0};
+  if (switches.s_switch_flag) suppress_playback(state);
+  return state;
+}
 
 Sounds& sounds(Runtime& runtime) { return runtime.sounds.make(runtime.assets); }
 

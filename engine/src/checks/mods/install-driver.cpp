@@ -98,10 +98,13 @@ void InstallDriver::answer(Answer answer) {
   require(prompt, "no prompt to answer");
   const auto button = std::ranges::find(prompt->answers, answer);
   require(button != prompt->answers.end(), "the prompt has no such button");
-  const auto placed = place_prompt(prompt->prompt, engine_settings_fonts(runtime));
-  const auto& rect = placed.button_rects.at(static_cast<std::size_t>(button - prompt->answers.begin()));
+  const auto* fonts = engine_settings_fonts(runtime);
+  const auto parts = prompt_layout(prompt->prompt, fonts);
+  const auto rect =
+      std::ranges::find(parts, button - prompt->answers.begin(), &ui::engine_settings::LayoutPart::control)->rect;
+  const i32 height = place_prompt(prompt->prompt, fonts).height;
   click_check_point(runtime, {(frame_width - ui::engine_settings::notice_width) / 2 + rect.x + rect.width / 2,
-                              (frame_height - placed.height) / 2 + rect.y + rect.height / 2});
+                              (frame_height - height) / 2 + rect.y + rect.height / 2});
 }
 
 void InstallDriver::press(u32 key) {

@@ -1,6 +1,8 @@
 // Where a check finds the notice that is shown over a menu, and its buttons. Points are those of the frame.
 #pragma once
 
+#include <algorithm>
+
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-notices.h"
 #include "app/match/view/camera/match-camera.h"
@@ -17,8 +19,9 @@ inline MapPoint notice_corner(Runtime& runtime) {
 }
 
 // Its middle. Button 0 is OK.
-inline MapPoint notice_button_point(Runtime& runtime, std::size_t button) {
-  const auto rect = placed_notice(runtime).button_rects.at(button);
+inline MapPoint notice_button_point(Runtime& runtime, i32 button) {
+  const auto parts = notice_layout(runtime.player_notices.make().shown.value(), engine_settings_fonts(runtime));
+  const auto rect = std::ranges::find(parts, button, &ui::engine_settings::LayoutPart::control)->rect;
   const MapPoint corner = notice_corner(runtime);
   return {corner.x + rect.x + rect.width / 2, corner.y + rect.y + rect.height / 2};
 }

@@ -210,7 +210,7 @@ struct FolderCheck {
   void wait_on_main_menu() const {
     for (int i = 0; i < frames_of_the_menu; ++i) tell_saves_moved(runtime);
   }
-  void click_button(std::size_t button) const { click_check_point(runtime, notice_button_point(runtime, button)); }
+  void click_button(i32 button) const { click_check_point(runtime, notice_button_point(runtime, button)); }
 
   // With the sparks of the menu where they were, so that frames can be compared.
   present::world_renderer::Surface still_frame() const {

@@ -15,6 +15,7 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-screen.h"
+#include "ui/frontend/options-panels.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -129,14 +130,16 @@ void register_builtin_screens(ScreenRegistry& registry) {
   skirmish.leave = leave_skirmish;
   screen_register(registry, skirmish);
   screen_register(registry, {.id = Screen::loading, .name = "loading"});
-  const auto add_options = [&](Screen id, const char* name, const char* layout, const char* background) {
-    add(id, name, {layout, background, common_sprites}, enter_options_screen);
+  using ui::frontend::OptionsPanel;
+  const auto add_options = [&](Screen id, const char* name, OptionsPanel page) {
+    add(id, name, {options_panel_file(page).data(), options_panel_background(page).data(), common_sprites},
+        enter_options_screen);
   };
-  add_options(Screen::options, "options", "startopt.gui", "options4x");
-  add_options(Screen::sound, "sound", "sounds.gui", "optsound4x");
-  add_options(Screen::visuals, "visuals", "visuals.gui", "optvisual4x");
-  add_options(Screen::speeds, "speeds", "speeds.gui", "optinterface4x");
-  add_options(Screen::music, "music", "music.gui", "optmusic4x");
+  add_options(Screen::options, "options", OptionsPanel::tabs);
+  add_options(Screen::sound, "sound", OptionsPanel::sound);
+  add_options(Screen::visuals, "visuals", OptionsPanel::visuals);
+  add_options(Screen::speeds, "speeds", OptionsPanel::speeds);
+  add_options(Screen::music, "music", OptionsPanel::music);
   add(Screen::new_campaign, "new_campaign", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   add(Screen::any_mission, "any_mission", {"newgame.gui", nullptr, "anims/newgame.gaf"}, enter_new_game);
   ScreenDesc load_game =
