@@ -109,12 +109,21 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   bool dispatch_vtol_build_mission(Slot&, Order&, u32 wake, u32& result);
 
   // --- Movement ---
-  void signal_move_rate(Slot&, const unit_movement::Movement&);
-  bool publish_modern_movement(zq::Unit&);
-  bool publish_restored_movement(zq::Unit&);
+  static constexpr u32 move_rate_shift = 2;  // in the state flags
+  static u16 carrier_of(const zq::Unit&);    // its slot, 0 for a unit that nothing carries
+  // Puts a carried unit where its carrier has it, with the carrier's motion.
+  void ride(Slot&, ground_orders::GroundRuntime&, u16 carrier);
+  void navigate(Slot&, ground_orders::GroundRuntime&);
+  u32 plain_move_rate(Slot&, const unit_movement::Movement&);  // from 0, standing still, to 3
+  void tell_movement(Slot&, u32 rate);                         // tells the unit's script
   air::AirHost air_host();
   void install_air_goal(Slot&, RuntimeOrder&, const air::AirGoal* goal);
   void set_aircraft_goal(Slot&, RuntimeOrder&, const FixedVec3* point, i32 radius);
+
+  // --- Units that move as bodies: dynamics/movement.cpp ---
+  void body_movement_tick(Slot&, ground_orders::GroundRuntime&);
+  bool publish_modern_movement(zq::Unit&);
+  bool publish_restored_movement(zq::Unit&);
 
   // --- Health ---
   void scaled_damage(Slot* source, Slot& target, i32 amount, u32 kind);

@@ -128,20 +128,21 @@ void GroundRuntime::load_mobility(std::span<const u8, mobility_bytes> bytes) {
 
 // --- Moving ---
 
-bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
-  // A stunned unit comes to a halt, but keeps its way and goes on along it afterwards.
+// A stunned unit comes to a halt, but keeps its way and goes on along it afterwards.
+const Navigation& GroundRuntime::way() const {
   static const Navigation halt;
-  const bool stunned = unit.activation & unit_activation::paralysed;
-  const Navigation& way = stunned ? halt : navigation;
-  if (!dynamics_bound()) {
-    if (mirrored) {
-      steer_ground(unit, motion, mirrored_navigation, acceleration, brake_rate, water_level);
-    } else {
-      steer_ground(unit, motion, way, acceleration, brake_rate, water_level);
-    }
-    return true;
-  }
+  return unit.activation & unit_activation::paralysed ? halt : navigation;
+}
 
+void GroundRuntime::steer(u8 water_level) {
+  if (mirrored) {
+    steer_ground(unit, motion, mirrored_navigation, acceleration, brake_rate, water_level);
+  } else {
+    steer_ground(unit, motion, way(), acceleration, brake_rate, water_level);
+  }
+}
+
+bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
   const unit_movement::DriveState& state = drive_controller.state;
   const bool was_moved =
       unit.x != state.pose_x || unit.y != state.pose_y || unit.z != state.pose_z || unit.heading != state.pose_heading;
@@ -153,7 +154,7 @@ bool GroundRuntime::prepare_motion(u8 water_level, u16 turn_limit) {
   const i32 braking_rate =
       std::max(rigid_dynamics::si_velocity_to_world(braking, drive_controller.body_profile.scale), 1);
   const SteeringIntent intent = mirrored ? steering_intent(unit, motion, mirrored_navigation, braking_rate)
-                                         : steering_intent(unit, motion, way, braking_rate);
+                                         : steering_intent(unit, motion, way(), braking_rate);
   const bool drives = intent.accelerate && std::abs(i32{intent.turn}) <= turn_limit;
   return drive_controller.prepare(unit, motion, drives ? unit_movement::speed_limit(unit, motion, water_level) : 0,
                                   intent.turn, !drives, intent.stopping_distance);
@@ -164,7 +165,9 @@ bool GroundRuntime::drive(simulation_state::Unit& view, u32 tick, u8 water_level
     UnitView own{view, unit, motion, navigation};
     tick_navigation(own, tick, host);
   }
-  return prepare_motion(water_level, any_turn);
+  if (dynamics_bound()) return prepare_motion(water_level, any_turn);
+  steer(water_level);
+  return true;
 }
 
 }  // namespace zq::sim::ground_orders

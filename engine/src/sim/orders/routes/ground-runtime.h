@@ -35,7 +35,9 @@ struct GroundRuntime {
   bool load_drive_state(std::span<const u8> bytes);
   std::array<u8, mobility_bytes> save_mobility() const;
   void load_mobility(std::span<const u8, mobility_bytes> bytes);
-  bool prepare_motion(u8 water_level, u16 turn_limit);
+  const Navigation& way() const;  // that it follows now
+  void steer(u8 water_level);
+  bool prepare_motion(u8 water_level, u16 turn_limit);  // in place of it for a unit that moves as a body
   bool drive(simulation_state::Unit& unit, u32 tick, u8 water_level, Host& host);
 
   zq::Unit& unit;

@@ -2,7 +2,6 @@
 #include <array>
 
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
@@ -18,16 +17,12 @@ using ground_orders::GroundRuntime;
 
 constexpr i32 default_gravity = 8155;  // 112 world units per second, per second
 constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
-constexpr u32 move_rate_shift = 2;
 
 const zq::UnitDef* valid_def(const zq::World& world, const zq::Unit& unit) {
   return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
 }
 
 i32 gravity_of(const zq::World& world) { return world.gravity != 0 ? world.gravity : default_gravity; }
-
-// Slot of the unit that carries this one, 0 when it is free.
-u16 carrier_of(const zq::Unit& unit) { return static_cast<u16>(unit.carried_by != 0 ? unit.carried_by - 1 : 0); }
 
 void update_sea_occupy(Match& match, zq::Unit& unit) {
   world_environment::SeaOccupyHost host;
@@ -45,10 +40,15 @@ void stand_still(unit_movement::Movement& motion) {
   motion.speed = 0;
 }
 
-// Puts a carried unit where its carrier has it, with the carrier's motion.
-void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
+}  // namespace
+
+u16 TickHost::carrier_of(const zq::Unit& unit) {
+  return static_cast<u16>(unit.carried_by != 0 ? unit.carried_by - 1 : 0);
+}
+
+void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
   const zq::Unit& unit = slot.legacy;
-  unit_spawn::Slot& carrier = match.slots[carrier_index < match.slots.size() ? carrier_index : 0];
+  Slot& carrier = match.slots[carrier_index < match.slots.size() ? carrier_index : 0];
   const i8 piece = unit.carried_piece;
   FixedVec3 place = piece >= 0 ? match.piece_world_position(carrier, piece)
                                : FixedVec3{carrier.legacy.x, carrier.legacy.y, carrier.legacy.z};
@@ -77,12 +77,7 @@ void ride(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u16 carr
     stand_still(runtime.motion);
   }
   slot.legacy.state_flags &= ~unit_state::moved;
-  if (runtime.dynamics_bound() && !runtime.reset_dynamics(false)) {
-    match.fault.raise("carried ground drive reset rejected physical state");
-  }
 }
-
-}  // namespace
 
 void TickHost::movement_tick(zq::Unit& unit) {
   Slot& place = slot(unit_view(unit));
@@ -91,7 +86,7 @@ void TickHost::movement_tick(zq::Unit& unit) {
   const u16 carrier = carrier_of(unit);
   air::AirDriver& driver = match.air_drivers.at(place.index);
   const bool flies = driver.unit != nullptr;
-  const bool bound = runtime->dynamics_bound();
+  if (!flies && runtime->dynamics_bound()) return body_movement_tick(place, *runtime);
 
   if (flies) {
     const air::AirHost air = air_host();
@@ -104,84 +99,41 @@ void TickHost::movement_tick(zq::Unit& unit) {
       if ((runtime->motion.flags & layer_bits) == air_layer) unit.roll = roll;
     }
   } else {
-    if (!runtime->mirrored) {
-      auto ground_view = view(place, *runtime);
-      ground_orders::tick_navigation(ground_view, static_cast<u32>(match.world.game_tick), *this);
-    }
-    if (carrier == 0 || !bound) {
-      const bool supported = match.dynamics && match.dynamics->mode == ModernDynamicsMode::supported;
-      if (!runtime->prepare_motion(static_cast<u8>(match.world.sea_level), supported ? 1024 : 32768)) {
-        match.fault.raise("ground drive preparation rejected physical state");
-      }
-    }
+    navigate(place, *runtime);
+    runtime->steer(static_cast<u8>(match.world.sea_level));
   }
 
   if (carrier != 0) {
-    ride(match, place, *runtime, carrier);
-  } else if (flies || !bound) {  // the physical world moves the others
+    ride(place, *runtime, carrier);
+  } else {
     unit_movement::integrate_unattached(runtime->unit, runtime->motion, static_cast<u32>(match.world.game_tick),
                                         simulation_state::locally_simulated(place.unit), *this);
   }
-
-  signal_move_rate(place, runtime->motion);
-  update_sea_occupy(match, unit);
+  tell_movement(place, plain_move_rate(place, runtime->motion));
 }
 
-void TickHost::signal_move_rate(Slot& slot, const unit_movement::Movement& motion) {
-  static constexpr const char* scripts[] = {"StopMoving", "MoveRate1", "MoveRate2", "MoveRate3"};
+void TickHost::navigate(Slot& place, GroundRuntime& runtime) {
+  if (runtime.mirrored) return;
+  auto ground_view = view(place, runtime);
+  ground_orders::tick_navigation(ground_view, static_cast<u32>(match.world.game_tick), *this);
+}
+
+u32 TickHost::plain_move_rate(Slot& slot, const unit_movement::Movement& motion) {
+  const bool blocked = motion.flags & unit_movement::movement_blocked;
+  if (blocked || slot.legacy.carried_by != 0 || (motion.speed == 0 && motion.turn_step == 0)) return 0;
   const zq::UnitDef& def = match_unit_def(match, slot.legacy);
+  return motion.speed <= def.move_rate1 ? 1 : motion.speed <= def.move_rate2 ? 2 : 3;
+}
+
+void TickHost::tell_movement(Slot& slot, u32 rate) {
+  static constexpr const char* scripts[] = {"StopMoving", "MoveRate1", "MoveRate2", "MoveRate3"};
   u32& state = slot.legacy.state_flags;
-  const u32 current = (state & unit_state::move_rate_mask) >> move_rate_shift;
-  const bool carried = slot.legacy.carried_by != 0;
-  u32 rate = 0;
-  if (!(motion.flags & unit_movement::movement_blocked) && !carried && (motion.speed != 0 || motion.turn_step != 0)) {
-    rate = motion.speed <= def.move_rate1 ? 1 : motion.speed <= def.move_rate2 ? 2 : 3;
+  if (const u32 before = (state & unit_state::move_rate_mask) >> move_rate_shift; rate != before) {
+    if (before == 0) script(slot, "StartMoving");
+    script(slot, scripts[rate]);
+    state = (state & ~unit_state::move_rate_mask) | rate << move_rate_shift;
   }
-
-  if (const auto& runtime = match.ground_runtimes.at(slot.index); runtime && runtime->dynamics_bound()) {
-    const unit_movement::DriveState& drive = runtime->drive_controller.state;
-    if (match.dynamics && match.dynamics->mode == ModernDynamicsMode::supported) {
-      const bool travels = unit_movement::travel_gait_scale(motion, slot.legacy.heading, motion.max_speed) != 0;
-      if (current == 0) {
-        if (!travels || drive.requested_speed == 0) rate = 0;
-      } else if (!travels) {
-        rate = drive.requested_speed != 0 || drive.requested_turn != 0 ? current : 0;
-      }
-    } else {
-      rate = unit_movement::requested_movement_rate(rate, motion, drive, carried);
-    }
-  }
-
-  if (rate == current) return;
-  if (current == 0) script(slot, "StartMoving");
-  script(slot, scripts[rate]);
-  state = (state & ~unit_state::move_rate_mask) | rate << move_rate_shift;
-}
-
-// --- Units that move as bodies ---
-
-bool TickHost::publish_modern_movement(zq::Unit& unit) {
-  Slot& place = slot(unit_view(unit));
-  GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
-  if (!runtime || !runtime->dynamics_bound() || carrier_of(unit) != 0) return true;
-  if (!runtime->publish_motion(static_cast<u32>(match.world.game_tick), simulation_state::locally_simulated(place.unit),
-                               *this)) {
-    match.fault.raise("ground drive publication rejected physical state");
-    return false;
-  }
-  signal_move_rate(place, runtime->motion);
-  update_sea_occupy(match, unit);
-  return true;
-}
-
-bool TickHost::publish_restored_movement(zq::Unit& unit) {
-  GroundRuntime* const runtime = match.ground_runtimes.at(unit.index).get();
-  if (!runtime || !runtime->dynamics_bound()) return true;
-  if (!runtime->publish_restored(*this)) {
-    match.fault.raise("restored ground pose publication rejected physical state");
-    return false;
-  }
-  return true;
+  update_sea_occupy(match, slot.legacy);
 }
 
 // --- The map of footprints ---
@@ -251,6 +203,7 @@ void Match::refresh_mirrored_height(u16 unit) {
   simulation_state::update_height(world_view, slots[unit].legacy, host);
 }
 
+// Not called by the engine.
 void Match::set_mirrored_air_goal(u16 unit, const air::AirGoal* goal) {
   air::AirDriver& driver = air_drivers.at(unit);
   if (!driver.unit || driver.local) return;

@@ -51,6 +51,7 @@ auto TickHost::owned(Order& order) -> RuntimeOrder& {
   return match.refused_order();
 }
 
+// Not called by the engine.
 u32 TickHost::unit_abilities(const zq::Unit& unit) const {
   const zq::World& world = match.world;
   return unit.def_index - 1 < world.unit_def_count ? world.unit_defs[unit.def_index - 1].ability_flags : 0;
@@ -77,7 +78,6 @@ void TickHost::tick_script(zq::Unit& unit, u32 ticks) {
 i32 TickHost::terrain_height_under(zq::Unit& unit) { return match.sample_terrain_height(unit.x, unit.z); }
 
 void TickHost::settle_on_ground(zq::Unit& unit) {
-  if (match.modern_unit_bound(unit.index)) return;
   const auto& runtime = match.ground_runtimes.at(unit.index);
   if (!runtime) return;
   const UnitInstance* const instance = match.instance(unit.index);
