@@ -27,7 +27,7 @@ void TierCheck::set_accelerated(bool on) const {
     fail_render_tiers(on ? "--hardware-acceleration=basic did not switch the accelerated tier on"
                          : "--no-hardware-acceleration did not switch the accelerated tier off");
   }
-  if (on && accelerated_output(runtime).ladder.full)
+  if (on && accelerated_output(runtime).tier == render_policy::RenderTier::full)
     fail_render_tiers("--hardware-acceleration=basic drew in the full tier");
 }
 

@@ -21,24 +21,24 @@ AcceleratedOutput& accelerated_output(Runtime& runtime) { return runtime.acceler
 
 bool accelerated_presentation(const Runtime& runtime) {
   const AcceleratedOutput* output = runtime.accelerated.get();
-  return output && output->on && !output->suspended && runtime.sdl.renderer && !runtime.options.headless_check;
+  return output && output->on() && !output->suspended && runtime.sdl.renderer && !runtime.options.headless_check;
 }
 
 void switch_accelerated_presentation(Runtime& runtime, bool on, const LadderState& ladder) {
   free_accelerated_presentation(runtime);
   AcceleratedOutput& output = accelerated_output(runtime);
-  output.on = on;
+  output.tier = !on ? RenderTier::standard : ladder.full ? RenderTier::full : RenderTier::basic;
   output.ladder = ladder;
 }
 
 void drop_acceleration(Runtime& runtime, std::string_view reason, Drop drop) {
   AcceleratedOutput& output = accelerated_output(runtime);
-  if (output.on) {
+  if (output.on()) {
     log_graphics("the accelerated tier stopped (" + std::string{reason} +
                  "); the processor draws everything from now on");
   }
   free_accelerated_presentation(runtime);
-  output.on = false;
+  output.tier = RenderTier::standard;
   RendererHost* host = renderer_host(runtime);
   if (!host) return;
   if (host->tier_inputs.running_failure == Drop::none) host->tier_inputs.running_failure = drop;
@@ -91,7 +91,7 @@ void free_accelerated_presentation(Runtime& runtime) {
   if (!output) return;
   free_full_presentation(runtime);
   free_accelerated_match_textures(runtime);
-  if (output->on) free_accelerated_scene_buffers(runtime);
+  if (output->on()) free_accelerated_scene_buffers(runtime);
   output->screen_target.destroy();
   output->world_scaling = {};
   output->overlay_active = false;

@@ -27,9 +27,11 @@ struct LayoutKey {
 };
 
 struct AcceleratedOutput {
-  bool on = false;
+  render_policy::RenderTier tier = render_policy::RenderTier::standard;
   bool suspended = false;             // while the battlefield is drawn once more for a picture
   render_policy::LadderState ladder;  // what the card does
+
+  bool on() const { return tier != render_policy::RenderTier::standard; }
 
   // How the last frame of a match was drawn.
   WorldScaling world_scaling;
@@ -50,7 +52,7 @@ struct AcceleratedOutput {
 };
 
 AcceleratedOutput& accelerated_output(Runtime&);
-bool accelerated_presentation(const Runtime&);
+bool accelerated_presentation(const Runtime&);  // the card scales or draws: `frame_painter` tells which
 void switch_accelerated_presentation(Runtime&, bool on, const render_policy::LadderState& ladder);
 
 // Gives the acceleration up. The same frame can still be drawn without it.

@@ -40,7 +40,7 @@ void update_render_tier(Runtime& runtime) {
   AcceleratedOutput& output = accelerated_output(runtime);
   if (!host || output.suspended) return;
   refresh_tier_inputs(runtime, *host);
-  const TierStep step = step_tier(host->tier_inputs, output.on, [host] { return host->test_function(); });
+  const TierStep step = step_tier(host->tier_inputs, output.on(), [host] { return host->test_function(); });
   const bool full = step.tier == RenderTier::full;
   if (step.action == TierAction::switch_off) {
     switch_accelerated_presentation(runtime, false, render_tier_rung(runtime));
@@ -51,8 +51,7 @@ void update_render_tier(Runtime& runtime) {
   }
   set_full_presentation(runtime, full);
   RenderRun& run = *runtime.render_run.get();
-  if (output.on) output.ladder.full = full;
-  if (output.on && run.watch) run.watch->rung.full = full;
+  if (output.on() && run.watch) run.watch->rung.full = full;
   run.decision = step;
 }
 
@@ -60,7 +59,7 @@ void begin_render_tier_match(Runtime& runtime, MatchKind kind) {
   RendererHost* host = renderer_host(runtime);
   if (!host) return;
   const AcceleratedOutput& output = accelerated_output(runtime);
-  begin_match(host->tier_inputs.match_gate, kind, output.on, output.ladder.full);
+  begin_match(host->tier_inputs.match_gate, kind, output.on(), output.tier == RenderTier::full);
   host->records.set_match_running(true);
 }
 
@@ -78,16 +77,15 @@ void forget_render_failures(Runtime& runtime) {
   std::optional<AcceleratedWatch>& watch = runtime.render_run.get()->watch;
   if (!watch || !std::exchange(watch->lowered, false)) return;
   const AcceleratedOutput& output = accelerated_output(runtime);
-  if (output.on) start_acceleration(runtime, output.ladder.full);
+  if (output.on()) start_acceleration(runtime, output.tier == RenderTier::full);
 }
 
 AccelerationStatus acceleration_status(Runtime& runtime) {
   const RendererHost* host = renderer_host(runtime);
   if (!host) return {};
   const AcceleratedOutput& output = accelerated_output(runtime);
-  const RenderTier tier = !output.on ? RenderTier::standard : output.ladder.full ? RenderTier::full : RenderTier::basic;
   AccelerationStatus status = report_acceleration(
-      host->tier_inputs, output.on ? output.ladder : render_tier_rung(runtime), tier, host->record_facts());
+      host->tier_inputs, output.on() ? output.ladder : render_tier_rung(runtime), output.tier, host->record_facts());
   status.vsync_unavailable |= platform::render_probe::vertical_sync_resets_device(host->facts.renderer);
   return status;
 }

@@ -12,23 +12,26 @@
 
 namespace zq::app {
 
-using render_policy::FullDrop;
+using render_policy::FullDrop, render_policy::RenderTier;
 using renderer_state::AcceleratedPath;
 
 FullPresentationState& full_state(Runtime& runtime) { return runtime.full_presentation.make(); }
 
 bool full_presentation(const Runtime& runtime) {
-  const FullPresentationState* full = runtime.full_presentation.get();
-  return full && full->on && accelerated_presentation(runtime);
+  return accelerated_presentation(runtime) && runtime.accelerated.get()->tier == RenderTier::full;
 }
 
 u32 full_supersample(const Runtime& runtime) {
-  return full_presentation(runtime) ? runtime.full_presentation.get()->targets.factor : 0;
+  const FullPresentationState* full = runtime.full_presentation.get();
+  return full && full_presentation(runtime) ? full->targets.factor : 0;
 }
 
 void set_full_presentation(Runtime& runtime, bool on) {
-  if (!on && !runtime.full_presentation) return;
-  if (std::exchange(full_state(runtime).on, on) && !on) free_full_presentation(runtime);
+  AcceleratedOutput& output = accelerated_output(runtime);
+  if (!output.on()) return;
+  output.ladder.full = on;
+  const RenderTier before = std::exchange(output.tier, on ? RenderTier::full : RenderTier::basic);
+  if (before == RenderTier::full && !on) free_full_presentation(runtime);
 }
 
 void ensure_full_executor(Runtime& runtime) {
@@ -56,11 +59,14 @@ bool begin_full_path(Runtime& runtime) {
 }
 
 void drop_full(Runtime& runtime, std::string_view reason, FullDrop drop) {
-  if (FullPresentationState* full = runtime.full_presentation.get(); full && std::exchange(full->on, false))
+  AcceleratedOutput& output = accelerated_output(runtime);
+  if (output.tier == RenderTier::full) {
+    output.tier = RenderTier::basic;
     log_graphics("the full tier stopped (" + std::string{reason} +
                  "); the basic tier draws the battlefield from now on");
+  }
   free_full_presentation(runtime);
-  accelerated_output(runtime).ladder.full = false;
+  output.ladder.full = false;
   RendererHost* host = renderer_host(runtime);
   if (!host) return;
   render_policy::TierInputs& inputs = host->tier_inputs;

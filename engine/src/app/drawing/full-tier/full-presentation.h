@@ -84,7 +84,6 @@ struct FullPresentationState {
   static constexpr u64 world_target_budget = 320u << 20;  // texels
   static constexpr present::gpu_world::Limits sprite_limits{1024, 2048, 16u << 20};
 
-  bool on = false;
   card::Executor executor;  // all handles here are its own
   bool tested = false;
   bool sprites_reported = false, model_error_reported = false;

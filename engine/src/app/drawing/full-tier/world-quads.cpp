@@ -74,7 +74,7 @@ card::Colour card_colour(Runtime& runtime, Rgb colour, f32 alpha) {
 }  // namespace
 
 bool paints_full_canvas(Runtime& runtime, const Surface& target) {
-  return (full_presentation(runtime) || metal_active(runtime)) && full_frame_drawn(runtime) &&
+  return frame_painter(runtime) >= FramePainter::card && full_frame_drawn(runtime) &&
          &target == &match_pictures(runtime).battlefield;
 }
 

@@ -11,6 +11,7 @@
 #include "app/drawing/full-tier/world-quads.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/draw-jobs.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
@@ -248,7 +249,8 @@ void render_match_surface(Runtime& runtime) {
   mark_profile(runtime, sim::profile::Category::misc);
   drop_command_of_lost_unit(runtime);
   prepare_metal_frame(runtime);
-  const bool native = metal_active(runtime);
+  const FramePainter painter = frame_painter(runtime);
+  const bool native = painter == FramePainter::native_view;
   const f32 zoom = match_camera(runtime).zoom;
   AcceleratedOutput& output = accelerated_output(runtime);
   const WorldScaling scaling = output.world_scaling = world_scaling(runtime);
@@ -270,7 +272,7 @@ void render_match_surface(Runtime& runtime) {
   bind_match_view(runtime);
   track_match_drag(runtime);
 
-  const bool by_card = native || (full_presentation(runtime) && !scaling.rescaled);
+  const bool by_card = native || (painter == FramePainter::card && !scaling.rescaled);
   note_full_canvas(runtime, by_card, static_cast<u32>(camera.x), static_cast<u32>(camera.y), scaling.draw_scale);
   if (!by_card) refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;

@@ -8,6 +8,7 @@
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/draw-jobs.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
@@ -39,13 +40,14 @@ world::RgbSource drawn_scene(Runtime& runtime) {
 WorldScaling world_scaling(Runtime& runtime) {
   const f32 zoom = match_camera(runtime).zoom;
   const MapSize size = battlefield_size(runtime);
-  if (metal_active(runtime)) return world_scaling(zoom, size.width, size.height, std::nullopt);
+  const FramePainter painter = frame_painter(runtime);
+  if (painter == FramePainter::native_view) return world_scaling(zoom, size.width, size.height, std::nullopt);
   const std::optional<f32> fixed = match_pictures(runtime).scene_scale;
-  const render_policy::LadderState& rung = accelerated_output(runtime).ladder;
-  if (fixed || !accelerated_presentation(runtime) || rung.full || runtime.state.screen != Screen::match ||
+  if (fixed || painter != FramePainter::processor_and_card || runtime.state.screen != Screen::match ||
       megamap_shown(runtime)) {
     return world_scaling(zoom, size.width, size.height, fixed);
   }
+  const render_policy::LadderState& rung = accelerated_output(runtime).ladder;
   return accelerated_world_scaling(zoom, size.width, size.height, render_policy::SceneBudget{rung.smoothing},
                                    rung.reach);
 }
