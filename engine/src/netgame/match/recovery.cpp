@@ -67,9 +67,7 @@ bool too_far_ahead_to_recover(const NetMatch& net) {
 void recovery_step(Recovery& recovery, NetMatch& net, NetConnection& connection,
                    const std::function<void()>& run_tick) {
   const NetDriver& driver = connection.driver;
-  if (!driver.acknowledge_pause || !driver.frozen || !driver.recovery_target_tick || !driver.replay_drained ||
-      !driver.recovery_revision || !driver.submit_recovery_proof)
-    return;
+  if (!driver.recovers()) return;
   for (NetSeat& seat : net.seats) seat.heard_ms = net.now();  // this silence is nobody's fault
   driver.acknowledge_pause(driver.context, own_tick(net));
   if (!driver.frozen(driver.context)) return;

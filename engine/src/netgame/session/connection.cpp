@@ -12,7 +12,9 @@
 namespace zq::netgame::match {
 namespace {
 
-bool is_complete(const NetDriver& d) { return d.open && d.close && d.release && d.pump && d.now_ms && d.listen; }
+bool is_complete(const NetDriver& d) {
+  return d.service && d.open && d.close && d.release && d.pump && d.now_ms && d.listen;
+}
 
 // Whatever a hook throws ends the connection, and is its error from then on.
 template <class Work>
@@ -38,16 +40,15 @@ void observe(NetConnection& connection, u32 player, bool local, u8 team, std::sp
 }  // namespace
 
 NetConnection* net_connection_create(SessionLobbyConfig& config) {
-  const bool relayed = config.driver.engine != nullptr;
-  if (relayed && !is_complete(config.driver)) {
+  const bool given = config.driver.engine != nullptr;
+  if (given && !is_complete(config.driver)) {
     if (config.driver.release) config.driver.release(config.driver.context);
     config.driver = {};
     return nullptr;
   }
   auto* connection = new NetConnection;
-  connection->driver = relayed ? config.driver : sock::socket_driver();
+  connection->driver = given ? config.driver : sock::socket_driver();
   connection->host = config.host;
-  connection->relayed = relayed;
   send_pacing(connection->packets, config.packet_rate);
   return connection;
 }
@@ -156,6 +157,7 @@ u32 net_connection_machine_of(const NetConnection& connection, u32 player) {
   return known ? known->machine : 0;
 }
 
+// Not called by the engine.
 u32 net_connection_own_machine(const NetConnection& connection) { return connection.driver.engine->own_machine; }
 
 u32 net_connection_host_machine(const NetConnection& connection) { return connection.driver.engine->host_machine; }

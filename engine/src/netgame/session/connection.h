@@ -23,7 +23,6 @@ struct SessionLobbyConfig {
 struct NetConnection {
   NetDriver driver;       // never all zero: plain sockets have a table too
   sock::HostConfig host;  // read each time the service opens
-  bool relayed = false;
   bool is_open = false;
   u32 local_player = 0;  // this machine's human; 0 outside a session
   PacketLayer packets;

@@ -8,6 +8,9 @@
 namespace zq::netgame::dplay {
 struct Engine;
 }
+namespace zq::ui::frontend_multiplayer {
+struct Provider;
+}
 
 namespace zq::netgame::sock {
 
@@ -27,9 +30,10 @@ struct HostConfig {
 
 namespace zq::netgame::match {
 
-// All zero stands for plain sockets. With an `engine`, the hooks up to `listen` are needed; the others may be empty.
+// All zero stands for plain sockets. With an `engine`, what stands before `paused` is needed; the others may be empty.
 struct NetDriver {
   void* context = nullptr;
+  const ui::frontend_multiplayer::Provider* service = nullptr;  // as the screens list it; it outlives the driver
   dplay::Engine* engine = nullptr;
   bool (*open)(void*, const sock::HostConfig&) = nullptr;
   void (*close)(void*) = nullptr;
@@ -49,6 +53,12 @@ struct NetDriver {
   void (*observe_lobby_message)(void*, u32 player, bool local, u8 team, const u8*, std::size_t) = nullptr;
   void (*forget_player)(void*, u32 player) = nullptr;
   bool (*may_host)(void*) = nullptr;
+
+  // Whether a match goes on after a lost connection has come back.
+  bool recovers() const {
+    return acknowledge_pause && frozen && replay_drained && submit_recovery_proof && recovery_revision &&
+           recovery_target_tick;
+  }
 };
 
 }  // namespace zq::netgame::match

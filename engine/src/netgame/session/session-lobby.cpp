@@ -82,18 +82,14 @@ void begin_session(NetConnection& connection, u32 player, const Player* seats) {
 
 int providers(void* context, Provider* out, int capacity) {
   if (!out || capacity < 1) return 0;
-  const bool relayed = connection_of(context).relayed;
-  // An online room needs no address, and the screens ask for none of a service that they do not know.
-  constexpr Guid online_room = {'k', 'r', 'y', '-', 'o', 'n', 'l', 'i', 'n', 'e', '-', 'r', 'o', 'o', 'm', 1};
-  *out = {.guid = relayed ? online_room : kProviderGuidTcpip,
-          .kind = relayed ? ProviderKind::other : ProviderKind::tcpip};
-  copy_text(out->name, relayed ? "Online room" : "Internet TCP/IP Connection For DirectPlay");
+  *out = *connection_of(context).driver.service;
   return 1;
 }
 
 bool open(void* context, const Provider*, const char* address) {
   NetConnection& connection = connection_of(context);
-  std::string name = connection.relayed ? "" : text_of(address);
+  // Of other services the screens ask no address.
+  std::string name = connection.driver.service->kind == ProviderKind::tcpip ? text_of(address) : "";
   std::erase(name, ' ');
   if (!net_connection_open(connection) || !await_service(connection)) return false;
   connection.last_search = {};

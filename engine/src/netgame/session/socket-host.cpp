@@ -6,6 +6,7 @@
 #include <list>
 #include <random>
 
+#include "netgame/lobby-net.h"
 #include "netgame/session/engine.h"
 #include "netgame/session/sockets.h"
 
@@ -325,8 +326,12 @@ bool open(void* context, const HostConfig& config) {
 }  // namespace
 
 match::NetDriver socket_driver() {
+  static constexpr ui::frontend_multiplayer::Provider tcpip{.name = "Internet TCP/IP Connection For DirectPlay",
+                                                            .guid = ui::frontend_multiplayer::kProviderGuidTcpip,
+                                                            .kind = ui::frontend_multiplayer::ProviderKind::tcpip};
   auto* host = new SocketHost;
   return {.context = host,
+          .service = &tcpip,
           .engine = &host->engine,
           .open = open,
           .close = close,

@@ -1,4 +1,5 @@
 // Relay driver: its life from joining the room to leaving it, and the table of hooks.
+#include "netgame/lobby-net.h"
 #include "network/relay/driver-state.h"
 #include "network/rooms/active-relay.h"
 #include "platform/environment.h"
@@ -133,8 +134,14 @@ NetDriver relay_driver(RelayConfig config, RelayClock clock) {
   driver->config = std::move(config);
   driver->clock = std::move(clock);
   driver->opened_at = driver->clock();
+  using namespace zq::ui::frontend_multiplayer;
+  static constexpr Provider online_room{
+      .name = "Online room",
+      .guid = {'k', 'r', 'y', '-', 'o', 'n', 'l', 'i', 'n', 'e', '-', 'r', 'o', 'o', 'm', 1},
+      .kind = ProviderKind::other};
   return {
       .context = driver,
+      .service = &online_room,
       .engine = &driver->engine,
       .open = [](void* context, const HostConfig& host) { return driver_of(context).open(host); },
       .close = [](void* context) { driver_of(context).close(); },
@@ -181,11 +188,13 @@ NetDriver relay_driver_from_environment() {
   return path.empty() ? NetDriver{} : relay_driver(read_relay_config(path));
 }
 
+// Not called by the engine.
 bool relay_control(NetConnection* connection, std::string_view command) {
   RelayClient* client = client_of(connection);
   return client && client->control(command);
 }
 
+// Not called by the engine.
 void relay_reconnect(NetConnection* connection) {
   if (RelayClient* client = client_of(connection)) client->reconnect();
 }

@@ -56,8 +56,8 @@ void enter_match(NetworkPlay& play) {
       base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
 }
 
-bool held_by_relay(const NetworkPlay& play) {
-  return play.connection->relayed &&
+bool held_for_recovery(const NetworkPlay& play) {
+  return play.connection->driver.recovers() &&
          (net_connection_paused(*play.connection) || too_far_ahead_to_recover(play.shared->net));
 }
 
@@ -95,7 +95,7 @@ void net_receive(NetworkPlay& play) {
 void net_frame(NetworkPlay& play) {
   if (play.start_due) build_shared_match(play);
   // Only the battle room pumps by itself, and a relay lets go of a machine that it does not hear.
-  if (!play.shared && play.connection && play.connection->relayed) net_connection_pump(*play.connection, 0);
+  if (!play.shared && play.connection && play.connection->driver.recovers()) net_connection_pump(*play.connection, 0);
   if (!play.shared) return;
   Runtime& runtime = play.runtime;
   SharedMatch& shared = *play.shared;
@@ -124,7 +124,7 @@ void run_shared_tick(NetworkPlay& play) {
 
 bool net_simulation_step(NetworkPlay& play) {
   if (!play.shared) return false;
-  if (play.shared->net.phase == Phase::running && !held_by_relay(play) && !held_by_lag(play)) run_shared_tick(play);
+  if (play.shared->net.phase == Phase::running && !held_for_recovery(play) && !held_by_lag(play)) run_shared_tick(play);
   return true;
 }
 

@@ -108,11 +108,11 @@ net::NetHost connected_host(NetworkPlay& play) {
   };
   host.flush = [&connection] { net_connection_flush(connection); };
   host.now_ms = [&connection] { return net_connection_time(connection); };
-  host.observe = [&shared = *play.shared, relayed = connection.relayed](const net::Passage& passage,
-                                                                        net::Bytes record) {
+  host.observe = [&shared = *play.shared, recovers = connection.driver.recovers()](const net::Passage& passage,
+                                                                                   net::Bytes record) {
     const u32 tick = shared.net.match ? shared.net.match->world.game_tick : 0;
     if (shared.recording) shared.recording->add(tick, passage.sender, record);
-    if (relayed) recovery_observe(shared.recovery, passage, record);
+    if (recovers) recovery_observe(shared.recovery, passage, record);
   };
   return host;
 }
