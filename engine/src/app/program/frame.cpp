@@ -111,12 +111,43 @@ void idle_tick(Runtime& runtime) {
 }
 
 std::string_view screen_label(Screen screen) {
-  static constexpr std::string_view labels[] = {"main menu",   "single player", "skirmish",     "map selection",
-                                                "loading",     "match",         "options",      "sound",
-                                                "visuals",     "speeds",        "music",        "new campaign",
-                                                "any mission", "load game",     "campaign end", "briefing"};
-  const auto index = static_cast<std::size_t>(screen);
-  return index < std::size(labels) ? labels[index] : "unnamed screen";
+  switch (screen) {
+    case Screen::main_menu:
+      return "main menu";
+    case Screen::single_player:
+      return "single player";
+    case Screen::skirmish:
+      return "skirmish";
+    case Screen::map_selection:
+      return "map selection";
+    case Screen::loading:
+      return "loading";
+    case Screen::match:
+      return "match";
+    case Screen::options:
+      return "options";
+    case Screen::sound:
+      return "sound";
+    case Screen::visuals:
+      return "visuals";
+    case Screen::speeds:
+      return "speeds";
+    case Screen::music:
+      return "music";
+    case Screen::new_campaign:
+      return "new campaign";
+    case Screen::any_mission:
+      return "any mission";
+    case Screen::load_game:
+      return "load game";
+    case Screen::campaign_end:
+      return "campaign end";
+    case Screen::briefing:
+      return "briefing";
+    case Screen::none:
+      break;
+  }
+  return "unnamed screen";
 }
 
 }  // namespace zq::app
