@@ -155,13 +155,10 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
                                        std::vector<sim::effect_particles::PiecePrimitive>& out) {
     return loaded_match_primitives(runtime, model, object, out);
   };
-  inputs.clock = [&runtime] { return clock_milliseconds(runtime); };
-  if (request.shared) {  // units hover alike in every replay
+  inputs.clock = [&runtime] {  // units hover alike in every run and replay
     constexpr u32 ms_in_tick = 33;
-    inputs.clock = [&runtime] {
-      return runtime.match ? static_cast<u32>(runtime.match->world.game_tick) * ms_in_tick : 0;
-    };
-  }
+    return runtime.match ? static_cast<u32>(runtime.match->world.game_tick) * ms_in_tick : 0;
+  };
   inputs.sequence_lookup = [&runtime](std::string_view file, std::string_view sequence) {
     return explosion_sequence(runtime, file, sequence);
   };
