@@ -23,6 +23,7 @@
 #include "checks/network/console-network-checks.h"
 #include "checks/network/host-not-found-check.h"
 #include "checks/network/loopback-check.h"
+#include "checks/network/multiplayer-menu-check.h"
 #include "checks/network/recording-hook-check.h"
 #include "checks/self-checks.h"
 #include "checks/showcase/showcase.h"
@@ -125,7 +126,8 @@ const RunModes& built_in_run_modes() {
                      finish_game_files_check},
       .host_not_found = {begin_host_not_found_check, step_host_not_found_check, host_wait_began,
                          tell_host_not_found_exit},
-      .network = {run_net_loopback_check, check_recording_hook, check_console_network_commands}};
+      .network = {run_net_loopback_check, check_recording_hook, check_console_network_commands,
+                  check_multiplayer_screens}};
   return modes;
 }
 

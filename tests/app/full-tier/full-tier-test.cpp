@@ -1,8 +1,8 @@
 // The program in the full tier: how it gets there, what it shows, and how it falls back.
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/match-pictures.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/scaled-scene.h"

@@ -1,3 +1,5 @@
+#include "app/drawing/output/match-layers.h"
+
 #include <gtest/gtest.h>
 
 #include "../output-window.h"
@@ -5,7 +7,6 @@
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/hud-strips.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/render.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"

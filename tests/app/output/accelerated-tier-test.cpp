@@ -5,9 +5,9 @@
 
 #include "../output-window.h"
 #include "../quiet-program.h"
+#include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/pixels/software-linear.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/renderer/renderer-host.h"

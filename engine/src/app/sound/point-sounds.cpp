@@ -4,6 +4,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/sound/playback.h"
 #include "app/sound/sounds.h"
 #include "sim/match-runtime/match-inputs.h"
 
@@ -18,7 +19,7 @@ u16 sound_mode(Runtime& runtime) {
 }
 
 game_audio::PlaybackState playback(Runtime& runtime) {
-  game_audio::PlaybackState state = interface_playback(runtime);
+  game_audio::PlaybackState state = interface_playback(runtime.options);
   state.sound_on = frontend_session(runtime).preferences.fx_volume != 0;
   state.sound_mode = static_cast<u8>(sound_mode(runtime));
   return state;

@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/sound/music-host.h"
+#include "app/sound/playback.h"
 #include "data/asset-files.h"
 #include "platform/processes/threads.h"
 
@@ -23,13 +24,6 @@ u32 effects_level(Runtime& runtime) {
 }
 
 }  // namespace
-
-PlaybackState interface_playback(const Runtime& runtime) {
-  const auto& switches = runtime.options.switches;
-  PlaybackState state{.sound_on = true, .sound_mode = 1, .always_play = switches.w_switch_flag != 0};
-  if (switches.s_switch_flag) suppress_playback(state);
-  return state;
-}
 
 Sounds& sounds(Runtime& runtime) { return runtime.sounds.make(runtime.assets); }
 
@@ -66,7 +60,8 @@ f32 movie_gain(Runtime& runtime) {
 }
 
 std::string interface_sound_resource(Runtime& runtime, std::string_view name) {
-  const auto selection = audio::game_audio::select(sounds(runtime).registry, name, false, interface_playback(runtime));
+  const auto selection =
+      audio::game_audio::select(sounds(runtime).registry, name, false, interface_playback(runtime.options));
   return selection.status == SelectionStatus::playable ? selection.sound->resource : "";
 }
 
@@ -80,7 +75,7 @@ void play_interface_sound(Runtime& runtime, std::string_view name) {
   if (const Sounds* all = runtime.sounds.get(); all && all->on_interface_sound) all->on_interface_sound(name);
   if (runtime.options.mute) return;
   Sounds& all = sounds(runtime);
-  const auto selection = audio::game_audio::select(all.registry, name, false, interface_playback(runtime));
+  const auto selection = audio::game_audio::select(all.registry, name, false, interface_playback(runtime.options));
   std::string error;
   if (selection.status == SelectionStatus::playable && !all.player.play(selection, error)) {
     all.problems.tell("sound unavailable", error);
@@ -96,7 +91,8 @@ void play_sound_resource(Runtime& runtime, std::string_view resource) {
 bool play_alternate_sound(Runtime& runtime, std::string_view name) {
   if (runtime.options.mute || runtime.options.headless_check) return false;
   Sounds& all = sounds(runtime);
-  const auto selection = audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime));
+  const auto selection =
+      audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime.options));
   if (selection.status != SelectionStatus::playable) return false;
   std::string error;
   all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);

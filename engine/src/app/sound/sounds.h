@@ -39,7 +39,6 @@ bool load_all_sounds(Runtime&);  // the names of the game's definitions; false w
 void apply_saved_volumes(Runtime&);
 f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
 
-audio::game_audio::PlaybackState interface_playback(const Runtime&);    // minds the command line alone
 std::string interface_sound_resource(Runtime&, std::string_view name);  // empty when it wouldn't be heard
 const char* sound_file(Runtime&, std::string_view name);                // null when the game has no such sound
 

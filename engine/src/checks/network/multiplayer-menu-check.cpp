@@ -1,4 +1,5 @@
-// The check of the multiplayer screens: every one of them by pointer and keys, on the loopback network.
+#include "checks/network/multiplayer-menu-check.h"
+
 #include <SDL3/SDL.h>
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // The card's textures are made and filled no more often than they have to be.
 #include "app/drawing/accelerated/accelerated-tier.h"
-#include "app/drawing/output/pixels/software-layers.h"
+#include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/render.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"

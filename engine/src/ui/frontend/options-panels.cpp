@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 
 namespace zq::ui::frontend {
 namespace {
@@ -258,19 +259,29 @@ OptionsAnswer options_on_speeds_click(Panel& panel, OptionsContext& context) {
   return OptionsAnswer::stay;
 }
 
+struct PageFiles {
+  OptionsPanel page;
+  std::string_view in_menus, in_match, background;
+};
+constexpr PageFiles pages[] = {
+    {OptionsPanel::tabs, "startopt.gui", "prefs.gui", "options4x"},
+    {OptionsPanel::sound, "sounds.gui", "soundsrt.gui", "optsound4x"},
+    {OptionsPanel::visuals, "visuals.gui", "visualrt.gui", "optvisual4x"},
+    {OptionsPanel::video_mode, "selvmode.gui", "selvmode.gui", "optvisual4x"},
+    {OptionsPanel::speeds, "speeds.gui", "speedsrt.gui", "optinterface4x"},
+    {OptionsPanel::music, "music.gui", "musicrt.gui", "optmusic4x"},
+};
+static_assert(base::rows_in_order(pages, &PageFiles::page));
+
 }  // namespace
 
 std::string_view options_panel_file(OptionsPanel page, bool in_match) {
-  static constexpr std::string_view files[][2] = {{"startopt.gui", "prefs.gui"},   {"sounds.gui", "soundsrt.gui"},
-                                                  {"visuals.gui", "visualrt.gui"}, {"selvmode.gui", "selvmode.gui"},
-                                                  {"speeds.gui", "speedsrt.gui"},  {"music.gui", "musicrt.gui"}};
-  return files[static_cast<std::size_t>(page)][in_match];
+  const PageFiles& files = pages[static_cast<std::size_t>(page)];
+  return in_match ? files.in_match : files.in_menus;
 }
 
 std::string_view options_panel_background(OptionsPanel page) {
-  static constexpr std::string_view pictures[] = {"options4x",   "optsound4x",     "optvisual4x",
-                                                  "optvisual4x", "optinterface4x", "optmusic4x"};
-  return pictures[static_cast<std::size_t>(page)];
+  return pages[static_cast<std::size_t>(page)].background;
 }
 
 void options_update_cd_controls(Panel& panel, const Preferences& preferences) {

@@ -42,6 +42,7 @@ struct RunModes {
     int (*loopback)(Runtime&, u32 ticks);
     int (*recording_hook)(NetworkPlay&, u64 ticks);
     void (*console)(Runtime&, const std::function<void(const char* line)>& type);
+    void (*menu)(Runtime&);
   } network;
 };
 

@@ -12,7 +12,6 @@
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/pacing/frame-pacing.h"
 
 namespace zq::app {

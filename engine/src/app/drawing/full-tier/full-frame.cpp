@@ -13,7 +13,6 @@
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/window/present-timing.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"

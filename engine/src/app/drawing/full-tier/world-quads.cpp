@@ -6,6 +6,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/window/display-gamma.h"

@@ -1,11 +1,11 @@
-// The end of a frame: whoever asked for it gets a copy, and it shows.
+#include "app/drawing/output/frame-end.h"
+
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/window/present-error.h"
 #include "app/drawing/output/window/present-timing.h"
 #include "app/drawing/output/window/renderer-faults.h"

@@ -1,12 +1,13 @@
-// The way of a front-end picture to the window.
+#include "app/drawing/output/frontend-frame.h"
+
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-screen.h"
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-drawing.h"
+#include "app/drawing/output/frame-end.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

@@ -18,4 +18,9 @@ SDL_FRect battlefield_place(Runtime&);  // on the canvas
 std::vector<SharpPart> begin_hud_strips(Runtime&);
 void draw_hud_strips(Runtime&);  // all of them, unsmoothed
 
+// Nothing while the match has not been drawn: the last frame stays.
+void present_match_layers(Runtime&);
+// Whatever drew the battlefield: panels, dialogs and pointer come over it, and the frame shows.
+void finish_match_layers(Runtime&, bool dialogs, u64 upload_began_ns);
+
 }  // namespace zq::app

@@ -9,7 +9,7 @@
 
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/pixels/software-layers.h"
+#include "app/drawing/output/frontend-frame.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/present-error.h"
 #include "app/drawing/output/window/renderer-faults.h"

@@ -100,4 +100,8 @@ i32 schema_integer(Runtime& runtime, const char* key, i32 fallback) {
   return formats::tdf::get_int(schema(selected_map(runtime)), key, fallback);
 }
 
+std::optional<std::string> schema_value(Runtime& runtime, const char* key) {
+  return value_of(schema(selected_map(runtime)), key);
+}
+
 }  // namespace zq::app

@@ -291,7 +291,7 @@ void zq_extension_init_netgame(Extension& extension) {
   };
   extension.shutdown = [](void*, Runtime& runtime) { net_leave(NetworkPlay::of(runtime)); };
   extension.release_runtime = release_runtime;
-  extension.check_multiplayer_menu = [](void*, Runtime& runtime) { check_multiplayer_screens(runtime); };
+  extension.check_multiplayer_menu = [](void*, Runtime& runtime) { run_modes().network.menu(runtime); };
   extension.check_console = [](void*, Runtime& runtime, void (*enter)(void*, const char*), void* context) {
     run_modes().network.console(runtime, [=](const char* line) { enter(context, line); });
   };

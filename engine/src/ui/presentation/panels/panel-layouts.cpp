@@ -134,8 +134,17 @@ PresentationAsset presentation_panel_asset(PresentationPanelKind kind) {
 }
 
 const char* presentation_panel_heading(PresentationPanelKind kind) {
-  constexpr const char* headings[] = {"Single player", "Load game", "Skirmish setup", "Any mission"};
-  return headings[static_cast<std::size_t>(kind)];
+  switch (kind) {
+    case PresentationPanelKind::single_player:
+      return "Single player";
+    case PresentationPanelKind::load_game:
+      return "Load game";
+    case PresentationPanelKind::skirmish:
+      return "Skirmish setup";
+    case PresentationPanelKind::any_mission:
+      return "Any mission";
+  }
+  return "";
 }
 
 RowBinding row_binding(std::string_view name) {

@@ -14,6 +14,7 @@
 #include "app/match/view/match-hotkeys.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/pointer/right-press.h"
 #include "app/match/view/selection/selection-orders.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"

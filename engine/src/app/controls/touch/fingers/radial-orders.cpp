@@ -11,6 +11,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/left-click.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"

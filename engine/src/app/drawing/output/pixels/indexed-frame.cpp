@@ -1,4 +1,5 @@
-// The way of an 8-bit frame to the window.
+#include "app/drawing/output/pixels/indexed-frame.h"
+
 #include <array>
 #include <optional>
 
@@ -7,10 +8,10 @@
 #include "app/drawing/accelerated/accelerated-screen.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/output/frame-drawing.h"
+#include "app/drawing/output/frame-end.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/pixels/software-cursor.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/window/present-error.h"
 #include "app/drawing/output/window/session-display.h"
 

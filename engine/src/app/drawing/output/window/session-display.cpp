@@ -6,6 +6,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
+#include "app/drawing/output/pixels/indexed-frame.h"
 #include "app/drawing/output/window/present-error.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/match/hud/active-palette.h"

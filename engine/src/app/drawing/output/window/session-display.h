@@ -29,11 +29,4 @@ void start_session_display(Runtime&);  // throws std::runtime_error when it can'
 void show_display_frame(Runtime&);
 void write_display_pcx(Runtime&, const std::filesystem::path& path);  // throws std::runtime_error
 
-// An 8-bit frame, scaled to the window.
-struct IndexedFrame {
-  const u8* pixels = nullptr;
-  i32 pitch = 0, width = 0, height = 0;
-};
-void present_indexed_frame(Runtime&, const IndexedFrame& frame, const Palette& palette);
-
 }  // namespace zq::app

@@ -10,23 +10,40 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-constexpr std::string_view strike_words[] = {"",        "create", "standard", "probe",  "path",
-                                             "present", "call",   "lost",     "resets", "card"};
-constexpr std::string_view failure_words[] = {"", "stopped", "present", "call", "lost", "resets", "card"};
-constexpr std::string_view sentinel_words[] = {"create", "standard", "probe", "accelerated", "path", "running"};
-constexpr std::string_view path_words[] = {"magnify", "prescale", "blend", "full"};
+template <class Code>
+struct Word {
+  Code code;
+  std::string_view word;
+};
+constexpr Word<StrikeKind> strike_words[] = {
+    {StrikeKind::none, ""},       {StrikeKind::create, "create"}, {StrikeKind::standard, "standard"},
+    {StrikeKind::probe, "probe"}, {StrikeKind::path, "path"},     {StrikeKind::present, "present"},
+    {StrikeKind::call, "call"},   {StrikeKind::lost, "lost"},     {StrikeKind::resets, "resets"},
+    {StrikeKind::card, "card"}};
+constexpr Word<RecordedFailure> failure_words[] = {
+    {RecordedFailure::none, ""},     {RecordedFailure::stopped, "stopped"}, {RecordedFailure::present, "present"},
+    {RecordedFailure::call, "call"}, {RecordedFailure::lost, "lost"},       {RecordedFailure::resets, "resets"},
+    {RecordedFailure::card, "card"}};
+constexpr Word<SentinelStage> sentinel_words[] = {
+    {SentinelStage::create, "create"}, {SentinelStage::standard, "standard"},
+    {SentinelStage::probe, "probe"},   {SentinelStage::accelerated, "accelerated"},
+    {SentinelStage::path, "path"},     {SentinelStage::running, "running"}};
+constexpr Word<AcceleratedPath> path_words[] = {{AcceleratedPath::magnify, "magnify"},
+                                                {AcceleratedPath::prescale, "prescale"},
+                                                {AcceleratedPath::blend, "blend"},
+                                                {AcceleratedPath::full, "full"}};
 constexpr std::string_view unknown_adapter = "unknown", told_word = "told", software = "software";
 
 template <class Code, std::size_t count>
-std::string_view word_of(const std::string_view (&words)[count], Code code) {
-  return words[static_cast<std::size_t>(code)];
+std::string_view word_of(const Word<Code> (&words)[count], Code code) {
+  return std::ranges::find(words, code, &Word<Code>::code)->word;
 }
 
 template <class Code, std::size_t count>
-std::optional<Code> code_of(const std::string_view (&words)[count], std::string_view word) {
-  const auto* found = std::find(std::begin(words), std::end(words), word);
+std::optional<Code> code_of(const Word<Code> (&words)[count], std::string_view word) {
+  const auto* found = std::ranges::find(words, word, &Word<Code>::word);
   if (word.empty() || found == std::end(words)) return {};
-  return static_cast<Code>(found - std::begin(words));
+  return found->code;
 }
 
 // Words with single spaces between them; none for anything else.
@@ -69,7 +86,7 @@ std::optional<Trial> parse_trial(std::string_view text) {
   if (!words || !valid_driver_name(words->back())) return {};
   if (words->size() == 2 && words->front() == "probe") return Trial{SentinelStage::accelerated, {}, words->back()};
   if (words->size() != 3 || words->front() != "path") return {};
-  const auto path = code_of<AcceleratedPath>(path_words, (*words)[1]);
+  const auto path = code_of(path_words, (*words)[1]);
   return path ? std::optional{Trial{SentinelStage::path, *path, words->back()}} : std::nullopt;
 }
 
@@ -154,13 +171,13 @@ class Reader {
   }
 
   bool take_strike(std::string_view driver, const Words& words) {
-    const auto kind = code_of<StrikeKind>(strike_words, words.front());
+    const auto kind = code_of(strike_words, words.front());
     if (!kind) return false;
     Strike strike{*kind};
     std::size_t first = 1;
     if (has_detail(*kind) || *kind == StrikeKind::path) {
       if (words.size() < 2) return false;
-      const auto path = code_of<AcceleratedPath>(path_words, words[1]);
+      const auto path = code_of(path_words, words[1]);
       if (has_detail(*kind) ? !valid_driver_name(words[1]) : !path) return false;
       if (has_detail(*kind)) {
         strike.detail = words[1];
@@ -176,7 +193,7 @@ class Reader {
   }
 
   bool take_failure(const FailureKey& kind, std::string_view driver, const Words& words) {
-    const auto failure = code_of<RecordedFailure>(failure_words, words.front());
+    const auto failure = code_of(failure_words, words.front());
     if (!failure || kind.allowed.find(" " + words.front() + " ") == kind.allowed.npos) return false;
     const bool told = words.size() > 3 && words.back() == told_word;
     if (!stamped(words, 1, words.size() - told)) return false;
@@ -251,10 +268,10 @@ std::string format_sentinel(const Sentinel& sentinel) {
 std::optional<Sentinel> parse_sentinel(std::string_view text) {
   constexpr std::size_t most_helpers = 16;
   const auto words = split_words(text);
-  const auto stage = words ? code_of<SentinelStage>(sentinel_words, words->front()) : std::nullopt;
+  const auto stage = words ? code_of(sentinel_words, words->front()) : std::nullopt;
   if (!stage || words->size() < 2) return {};
   if (*stage == SentinelStage::path) {
-    const auto path = code_of<AcceleratedPath>(path_words, (*words)[1]);
+    const auto path = code_of(path_words, (*words)[1]);
     if (words->size() != 3 || !path || !valid_driver_name(words->back())) return {};
     return Sentinel{*stage, *path, words->back()};
   }

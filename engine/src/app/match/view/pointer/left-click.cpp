@@ -1,4 +1,5 @@
-// A left click in a match: selects, or carries out the armed command at what lies under the pointer.
+#include "app/match/view/pointer/left-click.h"
+
 #include <utility>
 
 #include "app/core/runtime/runtime.h"

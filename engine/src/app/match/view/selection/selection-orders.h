@@ -20,10 +20,4 @@ bool cancels_queued_command(Runtime&, u16 unit, OrderCommand command, u16 target
                             const std::optional<FixedVec3>& ground, bool queued);
 void issue_resume_or_repair_from(Runtime&, u16 builder, u16 unit, bool queued);
 
-void handle_match_left_click(Runtime&, f32 x, f32 y, i32 clicks);
-
-// With a ground point it is an order there, else at what lies under the pointer.
-void handle_match_right_press(Runtime&, f32 x, f32 y, std::optional<bool> queue,
-                              const std::optional<FixedVec3>& ground);
-
 }  // namespace zq::app

@@ -14,7 +14,5 @@ constexpr Screen multiplayer_screen{256};
 void register_multiplayer_screens(ScreenRegistry& registry);
 // Gives the program's screen host its files, sounds, preferences and the mod's rules. Opening the screen does so too.
 void bind_multiplayer_screens(Runtime& runtime);
-// The check of "--check-multiplayer-menu". Throws when it fails.
-void check_multiplayer_screens(Runtime& runtime);
 
 }  // namespace zq::app

@@ -8,7 +8,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "base/ascii.h"
-#include "base/measures.h"
 #include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
@@ -31,14 +30,6 @@ i32 default_focus(const ui::gui_layout::Layout& layout) {
 }
 
 }  // namespace
-
-FrontendView& frontend_view(Runtime& runtime) { return runtime.screen_view.make(); }
-
-u32 frontend_tick(const Runtime& runtime) {
-  const FrontendView* view = runtime.screen_view.get();
-  if (view && view->held_clock) return *view->held_clock;
-  return static_cast<u32>(SDL_GetTicks() * ticks_a_second / 1000);
-}
 
 bool frame_owned_by_package(Runtime& runtime) {
   if (runtime.state.screen > Screen::briefing) return true;  // an extension's screen draws all of itself
