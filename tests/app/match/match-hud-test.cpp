@@ -14,6 +14,7 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/lost-unit-command.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/radar.h"
@@ -166,13 +167,13 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
   use_profile(profile);
   press("ARMORDERS");
   press("ARMMOVE");
-  render_match_surface(*runtime);
+  drop_command_of_lost_unit(*runtime);
   ASSERT_EQ(armed_command(*runtime), OrderCommand::move);
   ASSERT_EQ(world().panel_unit, commander);
   runtime->match->destroy_player_units(0);
   for (int i = 0; i < 100 && unit().type_index; ++i) ticks(1);
   ASSERT_EQ(unit().type_index, 0);
-  render_match_surface(*runtime);
+  drop_command_of_lost_unit(*runtime);
   EXPECT_FALSE(command_armed(*runtime));
 }
 

@@ -17,6 +17,7 @@
 #include "app/match/console/match-options.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/team-menu.h"
+#include "app/match/view/pointer/lost-unit-command.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/program/frame-duties.h"
 #include "app/screens/campaign/briefing.h"
@@ -94,6 +95,7 @@ void idle_tick(Runtime& runtime) {
   tick_scroll_bars(runtime);
   follow_alliances(runtime);
   step_match_frame(runtime);
+  if (match_runs(runtime)) drop_command_of_lost_unit(runtime);
   if (match_runs(runtime)) present_match_outcome(runtime);
 
   tell_renderer_records(runtime);

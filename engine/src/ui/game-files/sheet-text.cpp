@@ -63,6 +63,7 @@ Item text_item(const SheetText& text, ItemRole role, const TextStyle& style) {
 
 }  // namespace
 
+// Not called by the engine.
 bool is_phone(const Viewport& viewport) {
   const f32 scale = viewport.scale > 0 ? viewport.scale : 1;
   return std::lround(static_cast<f32>(std::min(viewport.width, viewport.height)) / scale) < phone_side;

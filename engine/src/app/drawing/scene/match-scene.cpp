@@ -36,7 +36,6 @@
 #include "app/match/view/camera/view-shake.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/match/view/commander-placement.h"
-#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/whiteboard.h"
@@ -226,18 +225,6 @@ void draw_world(Runtime& runtime, MatchModels& models, Surface& world, SceneView
   draw_world_bands(models.draws, frame, models.renderer, models.bands, draw_pool(runtime));
 }
 
-// What is armed ends with the unit whose panel armed it.
-void drop_command_of_lost_unit(Runtime& runtime) {
-  if (!interface_fix_on(runtime, data::mod_profile::fix_cursor_reset)) return;
-  World& world = runtime.match->world;
-  const u16 unit = world.panel_unit;
-  if (!command_armed(runtime) || unit == 0 || unit >= world.unit_count || world.units[unit].type_index != 0) {
-    return;
-  }
-  reset_match_command(runtime);
-  world.panel_unit = 0;
-}
-
 }  // namespace
 
 void render_match_surface(Runtime& runtime) {
@@ -247,7 +234,6 @@ void render_match_surface(Runtime& runtime) {
   if (battlefield.width <= 0 || battlefield.height <= 0) return;
   base::float_precision::restore_program_float_control();
   mark_profile(runtime, sim::profile::Category::misc);
-  drop_command_of_lost_unit(runtime);
   prepare_metal_frame(runtime);
   const FramePainter painter = frame_painter(runtime);
   const bool native = painter == FramePainter::native_view;

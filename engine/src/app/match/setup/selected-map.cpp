@@ -100,6 +100,7 @@ i32 schema_integer(Runtime& runtime, const char* key, i32 fallback) {
   return formats::tdf::get_int(schema(selected_map(runtime)), key, fallback);
 }
 
+// Not called by the engine.
 std::optional<std::string> schema_value(Runtime& runtime, const char* key) {
   return value_of(schema(selected_map(runtime)), key);
 }

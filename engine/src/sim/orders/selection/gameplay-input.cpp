@@ -480,6 +480,7 @@ u8 unit_order_kind(UnitOrder order) {
   return place < std::size(order_kinds) ? order_kinds[place] : u8{kinds::none};
 }
 
+// Not called by the engine.
 std::string unit_order_name(UnitOrder order) {
   std::string name{kinds::registered_names()[unit_order_kind(order)]};
   for (char& c : name) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
@@ -493,6 +494,7 @@ u8 click_action(const World& world, OrderCommand command, OrderCursor cursor) {
   return command == OrderCommand::click && right_click_interface(world) ? deselect : nothing;
 }
 
+// Not called by the engine.
 u32 collect_selected_units(World& world, std::span<Unit*> out) {
   u32 count = 0;
   for (Unit& unit : local_units(world)) {

@@ -118,6 +118,7 @@ bool hits_root_bounds(const PickUnit& unit, const Camera& camera, ScreenPoint po
   return inside_clockwise(outline, point);
 }
 
+// Not called by the engine.
 std::vector<u16> hit_candidates(std::span<const PickUnit> units, const Camera& camera, ScreenPoint point) {
   std::vector<u16> hits;
   for (const PickUnit& unit : units) {
