@@ -1,8 +1,9 @@
 // What it costs to bring finished pictures to the window, at 1920 x 1080 and with SDL's software renderer.
 #include <benchmark/benchmark.h>
 
+#include "app/drawing/output/frontend-frame.h"
+#include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/pixels/pixel-conversions.h"
-#include "app/drawing/output/pixels/software-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "checks/headless/headless-match.h"
