@@ -266,8 +266,10 @@ TEST(Connection, RefusesAnIncompleteDriverAndContainsWhatAHookThrows) {
     netgame::dplay::Engine engine;
     int released = 0;
   } fake;
+  constexpr ui::frontend_multiplayer::Provider service{.name = "Pigeons"};
   SessionLobbyConfig config;
   config.driver = {.context = &fake,
+                   .service = &service,
                    .engine = &fake.engine,
                    .open = [](void*, const netgame::sock::HostConfig&) { return true; },
                    .close = [](void*) {},
