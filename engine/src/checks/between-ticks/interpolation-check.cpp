@@ -108,10 +108,10 @@ bool check_pieces(const UnitMotion& motion, u32 slot) {
   constexpr i32 least_turn = 4;
   bool turned = false;
   const std::size_t count =
-      std::min({motion.instance.pieces.size(), motion.previous.pieces.size(), motion.current.pieces.size()});
+      std::min({motion.shown->instance.pieces.size(), motion.previous.pieces.size(), motion.current.pieces.size()});
   for (std::size_t i = 0; i < count; ++i) {
     const u16 from = motion.previous.pieces[i].turn.y, to = motion.current.pieces[i].turn.y,
-              shown = motion.instance.pieces[i].turn.y;
+              shown = motion.shown->instance.pieces[i].turn.y;
     if (std::abs(static_cast<i16>(to - from)) < least_turn) continue;
     if (shown != blend_angle(from, to, half_a_tick))
       fail("a piece of unit " + std::to_string(slot) + " is not drawn half way round");
@@ -140,9 +140,10 @@ void check_half_way(Runtime& runtime, Seen& seen) {
   const MatchModels& models = match_models(runtime);
   for (std::size_t slot = 1; slot < models.motions.size(); ++slot) {
     const UnitMotion& motion = models.motions[slot];
-    if (!motion.observed || !motion.moving || motion.frame != models.presentation.frame) continue;
+    if (!motion.observed || !motion.moving || !motion.shown || motion.shown->frame != models.presentation.frame)
+      continue;
     const FixedVec3 half = blend_point(motion.previous.position, motion.current.position, half_a_tick);
-    if (motion.unit.x != half.x || motion.unit.z != half.z)
+    if (motion.shown->unit.x != half.x || motion.shown->unit.z != half.z)
       fail("unit " + std::to_string(slot) + " is not drawn half way between its places");
     seen.turned |= check_pieces(motion, static_cast<u32>(slot));
     check_own_pieces(runtime, motion, static_cast<u16>(slot));

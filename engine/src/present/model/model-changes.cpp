@@ -37,6 +37,7 @@ void update_model_transforms(const ModelRef& ref) {
   set_model_shift(ref, rotation_of(*ref.unit));
   if (!ref.state->transforms_dirty && !ref.instance->transforms_dirty) return;
   ref.instance->rebuild_transforms(ref.state->rotation);
+  ref.state->frames.reset();
   ref.state->transforms_dirty = false;
 }
 
@@ -61,6 +62,7 @@ void note_piece_changes(const ModelRef& ref) {
     if (known) {
       const u16 toggled = piece.flags ^ before.flags;
       const bool changed = !same_pose(before, piece) || (toggled & sim::model_runtime::piece_visible);
+      if (changed) state.frames.reset();
       if (changed && (piece.flags & sim::model_runtime::piece_cached)) state.frames_valid = 0;
       if (toggled & sim::model_runtime::piece_cached) {
         free_image(state.image);

@@ -5,10 +5,6 @@
 
 namespace zq::present::model {
 
-struct SpriteFrame {
-  u16 width = 0, height = 0;
-  i16 origin_x = 0, origin_y = 0;
-};
 inline SpriteFrame frame_of(const Sprite& sprite) {
   return {sprite.width, sprite.height, sprite.origin_x, sprite.origin_y};
 }

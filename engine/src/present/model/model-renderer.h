@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "present/model/model-library.h"
 #include "sim/match-runtime/legacy-records.h"
@@ -34,6 +35,16 @@ struct PieceSnapshot {
   u16 flags = 0;
 };
 
+// The size of a picture and where the unit stands in it.
+struct SpriteFrame {
+  u16 width = 0, height = 0;
+  i16 origin_x = 0, origin_y = 0;
+};
+// Around all that shows of a unit, and around its shadow.
+struct ModelFrames {
+  SpriteFrame body, shadow;
+};
+
 // The pictures that are kept of a unit.
 struct ModelState {
   u32 frames_valid = 0;  // frames for which the image has been good; 0: build it anew
@@ -44,7 +55,8 @@ struct ModelState {
   SpriteBuffer shadow;            // with run-length coded rows
   RotationWords rotation;         // for which the pieces were last placed
   std::vector<PieceSnapshot> pieces;
-  u32 image_generation = 0;  // counts the images that were built
+  std::optional<ModelFrames> frames;  // until a piece moves
+  u32 image_generation = 0;           // counts the images that were built
   std::unique_ptr<FinerModel> finer;
 
   ModelState() = default;

@@ -57,12 +57,23 @@ struct UnitPass {
     if (!image.pixels) return;
     find_places();
     if (!has_unit_flag(ref, unit_flag_no_shadow) && (renderer.display_flags & display_shadows)) draw_shadow(image);
+    if (image.plane && !planning && is_finished()) return draw_in_place(image);
     if (!image.plane)
       draw_plain(image);
     else if (!planning)
       compose(image);
     add_carried(image);
     if (image.plane && !planning) finish_composite();
+  }
+
+  // The image shows all of the unit, which is so for most that stand or drive about.
+  bool is_finished() const {
+    bool finished = !under_construction(unit) && height >= sea && !digger;
+    if (finished) each_carried_model([&](const ModelRef&, const CarriedDraw*) { finished = false; });
+    if (finished)
+      each_visible_piece(
+          ref, [&](const PieceState& piece) { finished &= (piece.flags & sim::model_runtime::piece_cached) != 0; });
+    return finished;
   }
 
   void find_places() {
@@ -101,7 +112,7 @@ struct UnitPass {
     if (planning || !(renderer.display_flags & display_silhouettes)) return;
     if (has_unit_flag(ref, unit_flag_floater | unit_flag_can_hover)) return;
     const bool below_sea = cut_by_water && height < sea;
-    if (level > 1 && surface && !below_sea) {
+    if (surface && !below_sea) {
       draw_silhouette_blended(renderer, *surface, image, shadow.x, shadow.y);
     } else if (copy_silhouette(renderer, image)) {
       if (below_sea) clear_sprite_below_depth(renderer.composite, water_depth());

@@ -63,7 +63,8 @@ void each_model_state(Runtime& runtime, Visit&& visit) {
   MatchModels* models = runtime.match_models.get();
   if (!models) return;
   for (UnitDrawState& unit : models->unit_states) visit(unit.state);
-  for (UnitMotion& motion : models->motions) visit(motion.state);
+  for (UnitMotion& motion : models->motions)
+    if (motion.shown) visit(motion.shown->state);
   visit(models->preview.state);
   if (!runtime.feature_draws) return;
   for (FeatureDraw& feature : runtime.feature_draws.get()->draws)

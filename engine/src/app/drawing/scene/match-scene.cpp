@@ -247,6 +247,8 @@ void render_match_surface(Runtime& runtime) {
   MatchModels& models = match_models(runtime);
   observe_match_tick(models);
   models.presentation.fraction = tick_fraction(runtime.state.tick_alpha);
+  models.presentation.pose_fraction =
+      native || zoom > 1 ? models.presentation.fraction : coarse_fraction(models.presentation.fraction);
   ++models.presentation.frame;
   const PlayoutState& playout = unit_playout(runtime);
   models.presentation.playout = playout.shown ? &playout.playout : nullptr;

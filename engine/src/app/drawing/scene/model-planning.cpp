@@ -35,10 +35,12 @@ Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& r
     rect = {std::min(rect.left, left), std::min(rect.top, top),
             std::max(rect.right, left + frame.width + model::shadow_shift), std::max(rect.bottom, top + frame.height)};
   };
-  const model::SpriteFrame bounds = model::measure_model_bounds(*ref.instance, nullptr);
-  include(bounds, at);
-  include(bounds, below);
-  include(model::measure_shadow_bounds(*ref.instance), below);
+  std::optional<model::ModelFrames>& frames = ref.state->frames;
+  if (!frames)
+    frames = {model::measure_model_bounds(*ref.instance, nullptr), model::measure_shadow_bounds(*ref.instance)};
+  include(frames->body, at);
+  include(frames->body, below);
+  include(frames->shadow, below);
   for (const present::SpriteBuffer* picture : {&ref.state->image, &ref.state->shadow}) {
     if (!picture->sprite.pixels) continue;
     include(model::frame_of(picture->sprite), at);

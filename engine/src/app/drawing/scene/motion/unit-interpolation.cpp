@@ -59,6 +59,11 @@ u32 tick_fraction(f32 alpha) {
   return alpha < 0 ? 0 : static_cast<u32>(std::lround(f64{alpha} * whole_tick));
 }
 
+u32 coarse_fraction(u32 fraction) {
+  constexpr u32 step = whole_tick / 2;
+  return (fraction + step / 2) / step * step;
+}
+
 u32 batch_ticks(u32 before, u32 tick) { return tick - before <= longest_batch ? tick - before : 0; }
 
 i32 blend_fixed(i32 from, i32 to, u32 fraction) {
@@ -93,9 +98,7 @@ u16 angle_along_step(u16 angle, u16 step, u32 steps, u32 fraction) {
 void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit,
                   const sim::model_runtime::Instance& instance) {
   if (!motion.observed || motion.generation != generation) {
-    motion.state = {};
-    motion.state.transforms_dirty = true;
-    motion.frame = 0;
+    motion.shown.reset();
     motion.generation = generation;
     motion.tick = tick;
     motion.observed = true;
@@ -113,16 +116,16 @@ void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit
                   (motion.pieces_moving || !stands_alike(motion.previous, motion.current));
 }
 
-void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit) {
+void blend_unit_position(const UnitMotion& motion, u32 fraction, u32 pose_fraction, Unit& unit) {
   const UnitPose &from = motion.previous, &to = motion.current;
   const FixedVec3 position = blend_point(from.position, to.position, fraction);
   unit.x = position.x;
   unit.y = position.y;
   unit.z = position.z;
-  const auto angle = [fraction](i16 a, i16 b) {
-    return static_cast<i16>(blend_angle(static_cast<u16>(a), static_cast<u16>(b), fraction));
+  const auto angle = [pose_fraction](i16 a, i16 b) {
+    return static_cast<i16>(blend_angle(static_cast<u16>(a), static_cast<u16>(b), pose_fraction));
   };
-  unit.heading = blend_angle(from.heading, to.heading, fraction);
+  unit.heading = blend_angle(from.heading, to.heading, pose_fraction);
   unit.pitch = angle(from.pitch, to.pitch);
   unit.roll = angle(from.roll, to.roll);
 }

@@ -3,6 +3,7 @@
 // Fractions are 65,536ths of the way from the older tick to the newer one; from 65,536 on it is the newer one.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "present/model/model-renderer.h"
@@ -12,6 +13,8 @@ namespace zq::app {
 inline constexpr u32 whole_tick = 0x10000;
 
 u32 tick_fraction(f32 alpha);
+// For what is costly to turn: twice a tick is as good as always for the eye, and the picture stays in between.
+u32 coarse_fraction(u32 fraction);
 u32 batch_ticks(u32 before, u32 tick);  // 1 to 5, or 0 when the ticks aren't that close
 i32 blend_fixed(i32 from, i32 to, u32 fraction);
 u16 blend_angle(u16 from, u16 to, u32 fraction);  // the short way round
@@ -32,6 +35,16 @@ struct UnitPose {
   std::vector<PiecePose> pieces;
 };
 
+// The unit as it is drawn, made at most once in a frame.
+struct ShownUnit {
+  Unit unit;
+  sim::model_runtime::Instance instance;
+  present::model::ModelState state;
+  u64 frame = 0;
+
+  ShownUnit() { state.transforms_dirty = true; }
+};
+
 // One for each slot of the unit pool.
 struct UnitMotion {
   u32 generation = 0;  // of the slot
@@ -40,17 +53,12 @@ struct UnitMotion {
   bool moving = false;         // from `previous` to `current` without a jump
   bool pieces_moving = false;  // the same of its pieces
   UnitPose previous, current;
-
-  // The unit as it is drawn, made at most once in a frame.
-  Unit unit;
-  sim::model_runtime::Instance instance;
-  present::model::ModelState state;
-  u64 frame = 0;
+  std::unique_ptr<ShownUnit> shown;  // from when it is first drawn
 };
 
 void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit,
                   const sim::model_runtime::Instance& instance);
-void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit);
+void blend_unit_position(const UnitMotion& motion, u32 fraction, u32 pose_fraction, Unit& unit);
 // Poses a copy of the unit's model. True when a piece of the copy changed. The pieces of a unit that has jumped
 // jump too, unless it is `played_out`: then it is shown on its way.
 bool pose_pieces(const UnitMotion& motion, u32 fraction, bool played_out, const sim::model_runtime::Instance& live,

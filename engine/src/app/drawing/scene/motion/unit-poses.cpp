@@ -63,20 +63,23 @@ ModelRef presented_unit(MatchModels& models, u16 unit) {
   if (!runtime || unit >= models.motions.size()) return unit_model(models, unit);
   const World& world = *models.match->state.world;
   UnitMotion& motion = models.motions[unit];
-  if (motion.frame != models.presentation.frame) {
-    motion.unit = world.units[unit];
-    if (motion.moving) blend_unit_position(motion, models.presentation.fraction, motion.unit);
+  if (!motion.shown) motion.shown = std::make_unique<ShownUnit>();
+  ShownUnit& shown = *motion.shown;
+  const MatchPresentation& moment = models.presentation;
+  if (shown.frame != moment.frame) {
+    shown.unit = world.units[unit];
+    if (motion.moving) blend_unit_position(motion, moment.fraction, moment.pose_fraction, shown.unit);
     const auto pose = mirrored_pose(models, world.units[unit]);
-    if (pose) stand_at(*pose, motion.unit);
+    if (pose) stand_at(*pose, shown.unit);
     const auto& live = runtime->instance->model;
-    const bool known = takes_pose_of(motion.instance, live);
-    if (!known) motion.instance = live;
-    if (pose_pieces(motion, models.presentation.fraction, pose.has_value(), live, motion.instance) || !known)
-      motion.state.transforms_dirty = true;
-    motion.frame = models.presentation.frame;
+    const bool known = takes_pose_of(shown.instance, live);
+    if (!known) shown.instance = live;
+    if (pose_pieces(motion, moment.pose_fraction, pose.has_value(), live, shown.instance) || !known)
+      shown.state.transforms_dirty = true;
+    shown.frame = moment.frame;
   }
-  return {&motion.instance, present::model::prepare_model(models.library, motion.instance.model), &motion.state,
-          &motion.unit, definition_of(world, world.units[unit])};
+  return {&shown.instance, present::model::prepare_model(models.library, shown.instance.model), &shown.state,
+          &shown.unit, definition_of(world, world.units[unit])};
 }
 
 FixedVec3 shown_unit_position(const MatchModels& models, const Unit& unit, u32 fraction) {
