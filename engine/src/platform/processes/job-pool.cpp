@@ -5,7 +5,7 @@
 namespace zq::platform::job_pool {
 namespace {
 
-constexpr u32 most_threads = 32, most_default_threads = 4;
+constexpr u32 most_threads = 32, most_default_threads = 8;
 constexpr int quick_looks = 4096;  // before the caller goes to sleep
 
 }  // namespace
