@@ -89,11 +89,11 @@ bool Match::unit_visible(u8 player, const zq::Unit& unit) {
   if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play)) return false;
   if (inputs.rules.intel_allied_los_sharing.on ? owner_allies(unit, player) : unit.player_id == player) return true;
   if (unit.activation & cloaked) return false;
-  const auto* box = bounds_for(unit_views[unit.index < slots.size() ? unit.index : 0]);
-  if (!box) {
+  if (unit.type_index >= type_bounds.size() || !type_bounds[unit.type_index]) {
     fault.raise("visibility query requires resolved unit bounds");
     return false;
   }
+  const auto& box = type_bounds[unit.type_index];
   FixedVec3 corner{unit.x + box->minimum.x, unit.y + box->maximum.y, unit.z + box->minimum.z};
   if (!(unit.state_flags & unit_state::on_sonar) && corner.y < world.sea_level * 65536) return false;
 
