@@ -7,6 +7,7 @@
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-hotkeys.h"
 #include "app/match/view/pointer/pointer.h"
@@ -164,6 +165,52 @@ TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {
   EXPECT_EQ(run.camera(), camera);
   EXPECT_FALSE(pad_input_held(run.runtime));
   EXPECT_TRUE(run.modifiers_are_the_keyboards());
+}
+
+TEST_F(PluggedDeck, UnpluggedItPlacesNoBuildingThatItsButtonHeld) {
+  run.begin_with(run.commander);
+  const u16 solar = run.type_of("ARMSOLAR");
+  activate_match_hud(run.runtime, run.build_button("ARMSOLAR"), true);
+  run.point_at(run.legal_site_point(), "a legal building site");
+  run.down(PadButton::south);
+  run.deck.detach();
+  run.step(16, 3);
+  EXPECT_TRUE(run.builds_of(run.commander, solar).empty());
+}
+
+TEST_F(PluggedDeck, AStickThatIsHeldOnAnotherPadLetsTheMapStandStillOnceTheButtonsOfThisOneArePressed) {
+  run.xbox.attach();
+  run.step(16, 3);
+  run.xbox.set_stick(Side::left, {1, 0});
+  const MapPoint start = run.camera();
+  run.step(16, 5);
+  ASSERT_NE(run.camera(), start);
+  run.press(PadButton::west);
+  const MapPoint before = run.camera();
+  run.xbox.set_stick(Side::left, {});
+  run.step(16, 10);
+  EXPECT_EQ(run.camera(), before);
+}
+
+TEST_F(PluggedDeck, AStickThatHasChosenFromARingIsThePointerAgainOnceItHasComeBack) {
+  run.deck.detach();
+  run.xbox.attach();
+  run.pad = &run.xbox;
+  run.step(16, 3);
+  run.begin_with(run.troopers[0]);
+  run.hold(PadButton::r1);
+  run.step(500);
+  run.xbox.set_stick(Side::right, {1, 0});
+  run.step(16, 3);
+  run.up(PadButton::r1);
+  const auto at = run.pointer();
+  run.step(16, 20);
+  EXPECT_EQ(run.pointer(), at) << "the thumb is still there";
+  run.xbox.set_stick(Side::right, {});
+  run.step(16, 2);
+  run.xbox.set_stick(Side::right, {1, 0});
+  run.step(16, 5);
+  EXPECT_GT(run.pointer().x, at.x);
 }
 
 TEST_F(PluggedDeck, ItRumblesOnceItHasRefusedAPulse) {

@@ -51,9 +51,21 @@ PadButton button_of(u8 button, PadType type) {
   return button < known ? buttons[button] : none;
 }
 
+f32 axis_of(const OpenPad& pad, SDL_GamepadAxis axis) {
+  return std::max(SDL_GetGamepadAxis(pad.gamepad, axis) / 32767.0f, -1.0f);
+}
+
+std::array<Vec2, 2> sticks_of(const OpenPad& pad) {
+  return {Vec2{axis_of(pad, SDL_GAMEPAD_AXIS_LEFTX), axis_of(pad, SDL_GAMEPAD_AXIS_LEFTY)},
+          Vec2{axis_of(pad, SDL_GAMEPAD_AXIS_RIGHTX), axis_of(pad, SDL_GAMEPAD_AXIS_RIGHTY)}};
+}
+
+// The sticks are those of the pad that was used last.
 void note_input(Runtime& runtime, const OpenPad& pad) {
-  pad_state(runtime).input_seen = true;
-  pad_state(runtime).active_pad = pad.id;
+  PadState& state = pad_state(runtime);
+  state.input_seen = true;
+  if (active_pad(runtime) != &pad) state.sticks = sticks_of(pad);
+  state.active_pad = pad.id;
 }
 
 // Steam Input sends the grips of a pad as the keys F13 to F16.
@@ -74,7 +86,7 @@ void take_axis(Runtime& runtime, const OpenPad& pad, const SDL_GamepadAxisEvent&
   PadState& state = pad_state(runtime);
   const f32 value = std::max(event.value / 32767.0f, -1.0f);
   if (event.axis <= SDL_GAMEPAD_AXIS_RIGHTY) {
-    Vec2 moved = state.sticks[event.axis / 2];
+    Vec2 moved = (active_pad(runtime) == &pad ? state.sticks : sticks_of(pad))[event.axis / 2];
     (event.axis % 2 ? moved.y : moved.x) = value;
     if (stick_deflection(moved) > 0) note_input(runtime, pad);
     if (active_pad(runtime) == &pad) state.sticks[event.axis / 2] = moved;
@@ -87,6 +99,8 @@ void take_axis(Runtime& runtime, const OpenPad& pad, const SDL_GamepadAxisEvent&
 }
 
 void take_event_of(Runtime& runtime, OpenPad& pad, const SDL_Event& event) {
+  // SDL lets go of all buttons of a pad that is gone, which the player has not done.
+  if (!SDL_GamepadConnected(pad.gamepad)) return close_pad(runtime, pad.id);
   switch (event.type) {
     case SDL_EVENT_GAMEPAD_AXIS_MOTION:
       return take_axis(runtime, pad, event.gaxis);
@@ -121,14 +135,10 @@ void take_event_of(Runtime& runtime, OpenPad& pad, const SDL_Event& event) {
 void read_axes(Runtime& runtime) {
   const OpenPad* pad = active_pad(runtime);
   if (!pad) return;
-  const auto axis = [pad](SDL_GamepadAxis one) {
-    return std::max(SDL_GetGamepadAxis(pad->gamepad, one) / 32767.0f, -1.0f);
-  };
   PadState& state = pad_state(runtime);
-  state.sticks = {Vec2{axis(SDL_GAMEPAD_AXIS_LEFTX), axis(SDL_GAMEPAD_AXIS_LEFTY)},
-                  Vec2{axis(SDL_GAMEPAD_AXIS_RIGHTX), axis(SDL_GAMEPAD_AXIS_RIGHTY)}};
-  state.triggers[0].update(axis(SDL_GAMEPAD_AXIS_LEFT_TRIGGER));
-  state.triggers[1].update(axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER));
+  state.sticks = sticks_of(*pad);
+  state.triggers[0].update(axis_of(*pad, SDL_GAMEPAD_AXIS_LEFT_TRIGGER));
+  state.triggers[1].update(axis_of(*pad, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER));
 }
 
 void write_look(Runtime& runtime) {

@@ -51,9 +51,21 @@ void zoom(Runtime& runtime, f32 doublings) {
   zoom_match_about(runtime, std::exp2(doublings), at.x, at.y);
 }
 
+Vec2 pointing_stick(Runtime& runtime) { return pad_state(runtime).stick_aimed ? Vec2{} : stick(runtime, Side::right); }
+
+void let_ring_have_stick(Runtime& runtime) {
+  PadState& state = pad_state(runtime);
+  if (ring_open(runtime)) {
+    state.stick_aimed = true;
+    state.stick_cursor.reset();
+  } else if (stick_deflection(stick(runtime, Side::right)) == 0) {
+    state.stick_aimed = false;
+  }
+}
+
 void move_stick_cursor(Runtime& runtime, std::span<const Vec2> targets) {
-  const PointerStep step = pad_state(runtime).stick_cursor.advance(stick(runtime, Side::right), sync_pointer(runtime),
-                                                                   targets, now_ns(runtime));
+  const PointerStep step =
+      pad_state(runtime).stick_cursor.advance(pointing_stick(runtime), sync_pointer(runtime), targets, now_ns(runtime));
   apply_step(runtime, step, false);
 }
 
@@ -66,7 +78,7 @@ void steer_menus(Runtime& runtime) {
 
   if (stick_is_pointer(runtime)) return move_stick_cursor(runtime, {});
   if (pad_settings(runtime).right_stick == choices::RightStick::nothing) return;
-  const Vec2 turn = dominant_direction({0, stick(runtime, Side::right).y}, 0.5f);
+  const Vec2 turn = dominant_direction({0, pointing_stick(runtime).y}, 0.5f);
   for (u32 steps = state.wheel_repeat.steps(turn, now_ms(runtime)); steps > 0; --steps) {
     menu_step(runtime, turn.y < 0 ? Action::scroll_up : Action::scroll_down);
   }
@@ -108,7 +120,7 @@ void step_to_gadget(Runtime& runtime, Vec2 way) {
 
 void point_with_stick(Runtime& runtime) {
   PadState& state = pad_state(runtime);
-  const Vec2 at = sync_pointer(runtime), pushed = stick(runtime, Side::right);
+  const Vec2 at = sync_pointer(runtime), pushed = pointing_stick(runtime);
   if (std::ranges::any_of(state.buttons, &HeldButton::stick_deferred)) {
     state.stick_cursor.reset();
     return flick_to_unit(runtime, at, state.flick.update(pushed));
@@ -127,7 +139,7 @@ void point_with_stick(Runtime& runtime) {
 
 // Up and down zooms, a flick to a side turns the build page.
 void zoom_with_stick(Runtime& runtime, f32 seconds) {
-  const Vec2 pushed = stick(runtime, Side::right);
+  const Vec2 pushed = pointing_stick(runtime);
   if (std::abs(pushed.x) <= std::abs(pushed.y)) {
     zoom(runtime, std::copysign(stick_deflection({0, pushed.y}) * seconds, -pushed.y));
   }
@@ -231,6 +243,7 @@ void tick_pointer(Runtime& runtime, u64 elapsed_ns) {
     state.group_aim.reset();
     state.group_pick = 0;
   }
+  let_ring_have_stick(runtime);
   in_match(runtime) ? steer_match(runtime, elapsed_ns) : steer_menus(runtime);
   feel_hover(runtime);
 }

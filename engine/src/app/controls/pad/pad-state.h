@@ -89,6 +89,7 @@ struct PadState {
   pad_controls::DoubleClick double_click;
   DirectionRepeat stick_repeat, wheel_repeat, gadget_repeat;
   bool minimap_mode = false, flicked = false;
+  bool stick_aimed = false;         // a ring; it is the pointer again once it has come back to the middle
   std::vector<FramePoint> targets;  // units on the screen
   u64 last_move_ns = 0;
   std::optional<std::pair<i32, u16>> hover;  // the game's cursor and the unit under it, a frame ago
