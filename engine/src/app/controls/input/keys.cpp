@@ -41,16 +41,17 @@ void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
   record_typed_key(runtime, static_cast<u8>(typed >= 'a' && typed <= 'z' ? typed - 'a' + 'A' : typed));
 }
 
-// Arrows belong to a list or a scroll bar that has the focus.
+// Arrows belong to a list or a scroll bar that has the focus, but a list leaves those to the sides.
 bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const i32 focus = frontend_focus(runtime);
   const auto& layout = frontend_view(runtime).resources.layout;
-  const bool on_button =
-      focus < 0 || layout[static_cast<std::size_t>(focus)].common.id == ui::gui_layout::kinds::button;
+  const auto is = [&](auto kind) { return layout[static_cast<std::size_t>(focus)].common.id == kind; };
+  const bool sideways = key.key == SDLK_LEFT || key.key == SDLK_RIGHT;
+  const bool free = focus < 0 || is(ui::gui_layout::kinds::button) || (sideways && is(ui::gui_layout::kinds::list_box));
   FocusDirection direction;
   if (key.key == SDLK_TAB) {
     direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;
-  } else if (!on_button) {
+  } else if (!free) {
     return false;
   } else if (key.key == SDLK_LEFT) {
     direction = FocusDirection::previous;
@@ -63,6 +64,8 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   } else {
     return false;
   }
+  // The first arrow finds the first button, whichever it is.
+  if (focus < 0 && key.key != SDLK_TAB) direction = FocusDirection::next;
   move_frontend_focus(runtime, direction);
   rebuild_surface(runtime);
   return true;
@@ -91,16 +94,22 @@ bool spells_hidden_word(Runtime& runtime) {
          ui::campaign::goes_on_with_cheat_code({reinterpret_cast<const char*>(view.typed.data()), view.typed.size()});
 }
 
-// Enter takes the map that is shown, unless a button has the focus.
-bool take_shown_map(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
-  if (runtime.state.screen != Screen::map_selection || !enter || key.repeat || (key.mod & commands)) return false;
+bool campaign_lists_open(const Runtime& runtime) {
+  return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
+}
+
+// Enter takes the map or the mission that is chosen, unless a button has the focus.
+bool take_chosen_row(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER,
+             maps = runtime.state.screen == Screen::map_selection;
+  if ((!maps && !campaign_lists_open(runtime)) || !enter || key.repeat || (key.mod & commands)) return false;
   const auto& layout = frontend_view(runtime).resources.layout;
   const i32 focus = frontend_focus(runtime);
   if (focus >= 0 && pressable_button(layout[static_cast<std::size_t>(focus)])) return false;
-  const auto load = std::ranges::find_if(layout, [](const auto& gadget) { return gadget.common.name == "LOAD"; });
-  if (load == layout.end()) return false;
-  press_frontend_button(runtime, static_cast<std::size_t>(load - layout.begin()));
+  const std::string_view name = maps ? "LOAD" : "Start";
+  const auto taker = std::ranges::find_if(layout, [name](const auto& gadget) { return gadget.common.name == name; });
+  if (taker == layout.end()) return false;
+  press_frontend_button(runtime, static_cast<std::size_t>(taker - layout.begin()));
   return true;
 }
 
@@ -115,10 +124,6 @@ bool press_frontend_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
     return true;
   }
   return false;
-}
-
-bool campaign_lists_open(const Runtime& runtime) {
-  return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
 }
 
 void escape(Runtime& runtime) {
@@ -172,7 +177,7 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   }
   const bool keyboard = frontend_has_keyboard(runtime);
   if (keyboard &&
-      (move_focus(runtime, key) || take_shown_map(runtime, key) || press_frontend_focus_key(runtime, key))) {
+      (move_focus(runtime, key) || take_chosen_row(runtime, key) || press_frontend_focus_key(runtime, key))) {
     return;
   }
   if (key.key == SDLK_ESCAPE) return key.repeat ? void() : escape(runtime);  // held, it leaves one screen only
