@@ -182,6 +182,44 @@ TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
   EXPECT_FALSE(match_menu_shown(runtime));
 }
 
+TEST_P(FingersInAMatch, LeaveTheMenusButtonToAMouseToo) {
+  if (run.phone) GTEST_SKIP() << "its menu lies over a sheet of its own";
+  for (const bool wanted : {true, false}) {
+    run.mouse_click(run.control_point(Control::menu, "MENU"));
+    run.step(16, 2);
+    EXPECT_EQ(match_menu_shown(runtime), wanted);
+  }
+}
+
+// A unit walks on while the player looks for the right wedge.
+TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
+  const auto [guard, walker, other] = run.troopers;
+  run.paused() = true;
+  run.select_alone(guard);
+  run.look_at_units({guard, walker});
+  run.step();
+  run.hold_release(run.unit_point(walker));
+  ASSERT_TRUE(run.hud().radial_open);
+  ASSERT_EQ(run.hud().radial.unit, walker);
+  run.match().state.units[walker].z += 48 << 16;
+  run.step();
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::guard)->rect));
+  sim::match_runtime::Match::OrderRecordView order[1];
+  ASSERT_EQ(run.match().queue_records(guard, false, order), 1u);
+  EXPECT_EQ(order[0].target, walker);
+}
+
+TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
+  run.begin_with(run.troopers[0]);
+  run.put_down(run.ground_beside(run.troopers[0], 0, -96));
+  SDL_Event lost{};
+  lost.type = SDL_EVENT_WINDOW_FOCUS_LOST;
+  run.dispatch(lost);
+  EXPECT_EQ(touch_finger_count(runtime), 0);
+  run.tap(run.ground_beside(run.troopers[0], 0, -96));
+  EXPECT_NE(queue_text(run.queue_of(run.troopers[0])), "[]");
+}
+
 TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
   run.begin_with(run.troopers[0]);
   const auto before = run.picture();

@@ -117,13 +117,28 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
     touch.hover_point.reset();
 }
 
+void take_back(Runtime& runtime, std::size_t slot) {
+  const ClaimedFinger& finger = touch_state(runtime).fingers[slot];
+  follow(runtime, slot, FingerPhase::cancel, {finger.id, finger.position.x, finger.position.y, now_ns(runtime)});
+}
+
+// Nobody tells of a finger that is lifted while another window has the focus.
+void take_back_fingers(Runtime& runtime) {
+  if (!runtime.touch) return;
+  const auto& fingers = touch_state(runtime).fingers;
+  for (std::size_t slot = 0; slot < fingers.size(); ++slot) {
+    if (fingers[slot].claim != FingerClaim::none) take_back(runtime, slot);
+  }
+}
+
 bool take_finger(Runtime& runtime, const SDL_Event& event, FingerPhase phase, bool& running) {
   if (!of_touch_screen(runtime, event.tfinger.touchID)) return false;
   note_first_finger(runtime);
   const FingerSample sample = sample_of(runtime, event);
   const ScopedValue flag{touch_state(runtime).running_flag, &running};
   const auto slot = slot_of(runtime, sample.id);
-  if (phase == FingerPhase::down && !slot) land(runtime, sample);
+  if (phase == FingerPhase::down && slot) take_back(runtime, *slot);  // its lift was lost
+  if (phase == FingerPhase::down) land(runtime, sample);
   if (phase != FingerPhase::down && slot) follow(runtime, *slot, phase, sample);
   return true;
 }
@@ -140,10 +155,11 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
   touch.pointer_in_use = true;
   if (moves || event.button.button != SDL_BUTTON_LEFT) return false;
   std::optional<touch_hud::ControlRect> under;
-  const bool shown = in_match(runtime) && touch.frame_valid && !dialog_takes_input(runtime);
-  if (shown && (!runtime.sdl.renderer || convert_event_to_frame(runtime, event))) {
+  if (in_match(runtime) && touch.frame_valid && (!runtime.sdl.renderer || convert_event_to_frame(runtime, event))) {
     const touch_hud::Point point = floored({event.button.x, event.button.y});
-    if (!region_at(runtime.layout, point) || touch.hud.radial_open) under = hit(touch.frame, point, 0);
+    under = control_that_closes_menu(runtime, point);
+    const bool free = !dialog_takes_input(runtime) && (!region_at(runtime.layout, point) || touch.hud.radial_open);
+    if (!under && free) under = hit(touch.frame, point, 0);
   }
   const u64 now = now_ns(runtime);
   if (down) {
@@ -179,6 +195,9 @@ bool take_touch_event(Runtime& runtime, const SDL_Event& event, bool& running) {
       return take_finger(runtime, event, FingerPhase::up, running);
     case SDL_EVENT_FINGER_CANCELED:
       return take_finger(runtime, event, FingerPhase::cancel, running);
+    case SDL_EVENT_WINDOW_FOCUS_LOST:
+      take_back_fingers(runtime);
+      return false;
     case SDL_EVENT_MOUSE_MOTION:
     case SDL_EVENT_MOUSE_BUTTON_DOWN:
     case SDL_EVENT_MOUSE_BUTTON_UP:

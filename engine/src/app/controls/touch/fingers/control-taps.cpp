@@ -79,6 +79,8 @@ void store_as_free_group(Runtime& runtime) {
   }
 }
 
+void toggle_chat_line(Runtime& runtime) { chat_open(runtime) ? close_chat_line(runtime) : open_chat_line(runtime); }
+
 void choose_menu_item(Runtime& runtime, u8 item) {
   const Sheet sheet = hud_of(runtime).sheet;
   if (sheet == Sheet::select) return select_item(runtime, item);
@@ -87,7 +89,7 @@ void choose_menu_item(Runtime& runtime, u8 item) {
     if (!game_speed_locked(runtime)) adjust_game_speed(runtime, label == "FASTER" ? 1 : -1);
   } else if (!label.empty()) {
     close_sheet(runtime, false);
-    label == "CHAT" ? open_chat_line(runtime) : press_match_key(runtime, SDLK_F2);
+    label == "CHAT" ? toggle_chat_line(runtime) : press_match_key(runtime, SDLK_F2);
   }
 }
 
@@ -184,7 +186,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::pause:
       return press_match_key(runtime, SDLK_PAUSE);
     case Control::chat:
-      return open_chat_line(runtime);
+      return toggle_chat_line(runtime);
     case Control::centre:
       return press_match_key(runtime, SDLK_SPACE);
     case Control::follow:

@@ -62,15 +62,19 @@ std::optional<ControlRect> touch_control(Runtime& runtime, Point point) {
 
 }  // namespace
 
+std::optional<ControlRect> control_that_closes_menu(Runtime& runtime, Point point) {
+  const TouchState& touch = touch_state(runtime);
+  const ControlRect* menu = touch.frame.find(Control::menu);
+  const bool hit = menu && touch.frame_valid && ingame_menu_column_shown(runtime) && contains(menu->rect, point);
+  return hit ? std::optional{*menu} : std::nullopt;
+}
+
 void claim(Runtime& runtime, ClaimedFinger& finger) {
   const FramePoint at = finger.press_point = finger.sent_point = finger.landing_point;
   const TouchState& touch = touch_state(runtime);
   finger.claim = FingerClaim::frontend;
   if (in_match(runtime) && touch.hud.radial_open) return claim_control(finger, ring_control(touch, floored(at)));
-  if (const auto* menu = touch.frame.find(Control::menu);
-      menu && touch.frame_valid && ingame_menu_column_shown(runtime) && contains(menu->rect, floored(at))) {
-    return claim_control(finger, *menu);  // which closes it again
-  }
+  if (const auto menu = control_that_closes_menu(runtime, floored(at))) return claim_control(finger, *menu);
   if (dialog_takes_input(runtime)) return;
   if (!in_match(runtime)) return find_gadget(runtime, finger, true);
 

@@ -52,6 +52,14 @@ void select_type(Runtime& runtime, FramePoint at) {
   refresh_pointer_modifiers(runtime);
 }
 
+// Where the unit is now that the ring was opened on, which may have moved on meanwhile.
+std::optional<FramePoint> ring_target(Runtime& runtime, const Radial& ring) {
+  if (ring.unit == 0 || !match_unit_present(runtime, ring.unit)) return frame_point(ring.origin);
+  const MapPoint at = unit_click_point(runtime, ring.unit);
+  const FramePoint point = frame_point({at.x, at.y});
+  return battlefield_contains(runtime, point.x, point.y) ? std::optional{point} : std::nullopt;
+}
+
 }  // namespace
 
 void open_radial(Runtime& runtime, FramePoint at) {
@@ -76,10 +84,11 @@ void radial_pick(Runtime& runtime, RadialItem item) {
   if (!hud.radial_open || !runtime.match || !slot || !slot->available) return;
   hud.radial_open = false;
   touch_state(runtime).frame = lay_out(touch_state(runtime).viewport, hud);  // it no longer covers its own point
-  const FramePoint at = frame_point(hud.radial.origin);
-  move_pointer(runtime, at);
-  if (const auto order = radial_order(item)) return give_order(runtime, *order, at, hud.radial.queue);
-  if (item == RadialItem::type) return select_type(runtime, at);
+  const auto at = ring_target(runtime, hud.radial);
+  if (!at) return play_haptic(runtime, Haptic::refused);
+  move_pointer(runtime, *at);
+  if (const auto order = radial_order(item)) return give_order(runtime, *order, *at, hud.radial.queue);
+  if (item == RadialItem::type) return select_type(runtime, *at);
   if (pointer_state(runtime).cursor_unit == 0) return show_unit_info(runtime);
   open_unit_info(runtime);
 }
