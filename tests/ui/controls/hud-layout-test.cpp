@@ -11,6 +11,9 @@ using namespace zq::ui::touch_hud;
 namespace {
 
 const Viewport screens[] = {{.width = 844, .height = 390, .phone = true},
+                            {.width = 844, .height = 390, .scale = 1.5, .phone = true},
+                            {.width = 390, .height = 844, .phone = true},
+                            {.width = 390, .height = 844, .scale = 1.25, .phone = true},
                             {.width = 667, .height = 375, .phone = true},
                             {.width = 2556, .height = 1179, .scale = 3, .insets = {177, 0, 177, 63}, .phone = true},
                             {.width = 1180,
@@ -34,8 +37,9 @@ HudState busy_hud(const Viewport& view) {
   hud.group_sizes.fill(3);
   hud.rail_count = rail_capacity(view);
   hud.build_pages = 2;
-  hud.drawer_items = 6;
-  hud.more_toggles = hud.more_orders = 4;
+  hud.drawer_items = most_cells;
+  hud.more_toggles = 4;
+  hud.more_orders = most_cells - 4;
   return hud;
 }
 
@@ -66,6 +70,9 @@ TEST(TouchLayout, ControlsLieApartInTheSafeAreaAndAreHitInTheirMiddle) {
       EXPECT_NE(control_help(one.control, one.item), "");
       for (const ControlRect& other : frame.all()) EXPECT_TRUE(&one == &other || !overlap(one.rect, other.rect));
     }
+    for (const Control always : {Control::queue, Control::add, Control::clear, Control::select, Control::menu}) {
+      EXPECT_TRUE(frame.find(always)) << "control " << int(always);
+    }
     EXPECT_FALSE(covers(frame, middle(frame.overlay)));
     EXPECT_FALSE(hit(frame, middle(frame.overlay), view.pt(22)));
   });
@@ -86,6 +93,8 @@ TEST(TouchLayout, SheetsStayOnTheScreenAndWhatLiesOutsideDismissesThem) {
         EXPECT_TRUE(holds(view.safe_area(), entry->rect));
         EXPECT_EQ(hit(frame, middle(entry->rect), 0), *entry);
       }
+      EXPECT_EQ(frame.drawer_cells.count, sheet == Sheet::drawer ? most_cells : 0);
+      EXPECT_EQ(frame.more_cells.count, sheet == Sheet::more ? most_cells : 0);
       for (const Cells& cells : {frame.drawer_cells, frame.more_cells}) {
         for (const Rect& cell : cells.all()) EXPECT_TRUE(holds(frame.sheet, cell));
       }

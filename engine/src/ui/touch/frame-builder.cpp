@@ -64,14 +64,15 @@ void FrameBuilder::set_overlay(i32 x0, i32 y0, i32 x1, i32 y1) {
   frame.overlay = {x0, y0, std::max(0, x1 - x0), std::max(0, y1 - y0)};
 }
 
-Rect FrameBuilder::menu_panel(i32 room) const {
+Rect FrameBuilder::menu_panel(i32 width, i32 height) const {
   const i32 items = menu_item_count(hud.sheet);
   if (items == 0) return {};
   const auto extent = [this](i32 count, f32 each) { return count * pt(each) + 2 * pt(8) + (count - 1) * pt(4); };
-  const auto height = [&](i32 columns) { return extent((items + columns - 1) / columns, 44); };
+  const auto rows_high = [&](i32 columns) { return extent((items + columns - 1) / columns, 44); };
   i32 columns = hud.sheet == Sheet::select ? 2 : 1;
-  while (columns > 1 && columns < 4 && height(columns) > room) ++columns;
-  return {0, 0, extent(columns, 160), height(columns)};
+  while (columns > 1 && columns < 4 && rows_high(columns) > height) ++columns;
+  if (extent(columns, 160) > width && rows_high(1) <= height) columns = 1;
+  return {0, 0, extent(columns, 160), rows_high(columns)};
 }
 
 void FrameBuilder::add_menu(Rect panel, i32 y_min, i32 y_max) {

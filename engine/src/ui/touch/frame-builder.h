@@ -25,8 +25,8 @@ struct FrameBuilder {
   void add_placement(i32 x0, i32 x1, i32 x_max, i32 y_bottom);
   void set_overlay(i32 x0, i32 y0, i32 x1, i32 y1);  // and above the placement's button
 
-  // Of the open sheet, if that is a menu: its size, with as many columns as `room` asks for.
-  Rect menu_panel(i32 room) const;
+  // Of the open sheet, if that is a menu: its size, with as many columns as the height of the room asks for.
+  Rect menu_panel(i32 width, i32 height) const;
   void add_menu(Rect panel, i32 y_min, i32 y_max);
 };
 

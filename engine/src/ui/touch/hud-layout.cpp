@@ -93,7 +93,7 @@ void arrange_gamepad(FrameBuilder& b) {
   const i32 top = y + b.pt(30) + b.pt(8), floor = (groups ? row.y : bottom(row)) - b.pt(8);
   b.set_overlay(field.x, top, right(field), floor);
 
-  Rect panel = b.menu_panel(floor - top);
+  Rect panel = b.menu_panel(field.width, floor - top);
   panel.x = centred(panel.width);
   panel.y = b.view.centred(top, floor, panel.height);
   b.add_menu(panel, top, floor);

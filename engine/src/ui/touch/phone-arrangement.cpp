@@ -8,10 +8,13 @@ namespace {
 
 constexpr f32 drawer_width = 276;
 
+// The minimap leaves the buttons below it their room.
 void add_left_column(FrameBuilder& b, const PhoneGeometry& g) {
+  constexpr f32 below_minimap = 216;
+  const i32 minimap = std::min(b.pt(104), bottom(b.frame.inner) - g.menu.y - b.pt(below_minimap));
   i32 y = g.menu.y;
-  if (b.hud.sheet != Sheet::drawer) b.frame.minimap = {g.column_x, y, b.pt(104), b.pt(104)};
-  y += b.pt(104) + b.pt(8);
+  if (b.hud.sheet != Sheet::drawer) b.frame.minimap = {g.column_x, y, minimap, minimap};
+  y += minimap + b.pt(8);
   b.add(Control::build, {g.column_x, y, b.pt(104), b.pt(44)});
   y += b.pt(44);
   const auto add_pair = [&](Control first, Control second, f32 gap, f32 height) {
@@ -34,9 +37,9 @@ void add_rail(FrameBuilder& b, const PhoneGeometry& g) {
 }
 
 void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
-  const i32 x1 = g.pause.x - b.pt(12), width = std::min(x1 - x0, b.pt(420));
+  const i32 x1 = g.strip_right, width = std::min(x1 - x0, b.pt(420));
   if (width <= 0) return;
-  b.frame.top_bar = {x0, g.menu.y, x1 - x0, b.pt(28)};
+  b.frame.top_bar = {x0, g.strip_bottom - b.pt(28), x1 - x0, b.pt(28)};
   const i32 y = g.strip_bottom + b.pt(4);
   const Rect band{b.view.centred(x0, x1, width), y, width, g.below_banner - y};
   if (b.hud.banner.shown) return b.add_banner(band);
@@ -52,34 +55,39 @@ i32 add_grid(const FrameBuilder& b, Cells& cells, i32 count, i32 columns, const 
   return count > 0 ? bottom(cells.all().back()) : first.y;
 }
 
-void add_more_sheet(FrameBuilder& b, const PhoneGeometry& g, i32 top, i32 floor) {
+// Buttons get narrower before one is left out.
+void add_more_sheet(FrameBuilder& b, const PhoneGeometry& g, i32 floor) {
   constexpr i32 most = most_cells;
-  const i32 margin = b.pt(8);
-  i32 toggles = std::min<i32>(b.hud.more_toggles, most), orders = std::min<i32>(b.hud.more_orders, most - toggles);
+  const i32 margin = b.pt(8), gap = b.pt(4), top = g.strip_bottom + gap;
+  const i32 last = g.rail_x - margin, inside = std::min(b.pt(420), last - b.frame.inner.x) - 2 * margin;
+  const i32 toggles = std::min<i32>(b.hud.more_toggles, most),
+            orders = std::min<i32>(b.hud.more_orders, most - toggles);
+  i32 toggle_columns = 2, order_columns = 3;
   const auto group_height = [&](i32 count, i32 columns, f32 each) {
-    return count > 0 ? (count + columns - 1) / columns * (b.pt(each) + b.pt(4)) - b.pt(4) + margin : 0;
+    return count > 0 ? (count + columns - 1) / columns * (b.pt(each) + gap) - gap + margin : 0;
   };
   const auto height = [&] {
-    return 2 * margin + group_height(toggles, 2, 40) + group_height(orders, 3, 44) + b.pt(48);
+    return 2 * margin + group_height(toggles, toggle_columns, 40) + group_height(orders, order_columns, 44) + b.pt(48);
   };
-  while (height() > floor - top && toggles + orders > 0) --(orders > 0 ? orders : toggles);
+  while (height() > floor - top && order_columns < 6) ++(toggle_columns < 4 ? toggle_columns : order_columns);
 
-  const Rect panel = b.frame.sheet = {g.rail_x - margin - b.pt(420), floor - height(), b.pt(420), height()};
+  const Rect panel = b.frame.sheet = {last - inside - 2 * margin, floor - height(), inside + 2 * margin, height()};
   const i32 x = panel.x + margin;
+  const auto width = [&](i32 columns) { return (inside - (columns - 1) * gap) / columns; };
   i32 y = panel.y + margin;
-  add_grid(b, b.frame.more_cells, toggles, 2, {x, y, b.pt(200), b.pt(40)});
-  y += group_height(toggles, 2, 40);
-  add_grid(b, b.frame.more_cells, orders, 3, {x, y, b.pt(132), b.pt(44)});
-  y += group_height(orders, 3, 44);
-  const i32 second = x + b.pt(132) + b.pt(4);
-  b.add(Control::more_action, {x, y, b.pt(132), b.pt(48)}, Anchor::sheet, 0);
+  add_grid(b, b.frame.more_cells, toggles, toggle_columns, {x, y, width(toggle_columns), b.pt(40)});
+  y += group_height(toggles, toggle_columns, 40);
+  add_grid(b, b.frame.more_cells, orders, order_columns, {x, y, width(order_columns), b.pt(44)});
+  y += group_height(orders, order_columns, 44);
+  b.add(Control::more_action, {x, y, width(3), b.pt(48)}, Anchor::sheet, 0);
+  const i32 second = x + width(3) + gap;
   b.add(Control::more_action, {second, y, right(panel) - margin - second, b.pt(48)}, Anchor::sheet, 1);
 }
 
 void add_drawer(FrameBuilder& b, i32 floor) {
   const Rect safe = b.view.safe_area();
   const Rect panel = b.frame.sheet = {safe.x, safe.y, b.pt(drawer_width), safe.height};
-  const i32 x = panel.x + b.pt(8), button = b.pt(44), cell = b.pt(84), gap = b.pt(4);
+  const i32 x = panel.x + b.pt(8), button = b.pt(44), tab = b.pt(84), gap = b.pt(4);
   i32 y = panel.y + b.pt(8);
   b.add(Control::close_drawer, {x, y, button, button}, Anchor::sheet);
   if (b.hud.build_pages > 1) {
@@ -88,28 +96,35 @@ void add_drawer(FrameBuilder& b, i32 floor) {
     b.add(Control::page_next, {last, y, button, button}, Anchor::sheet);
   }
   y = panel.y + b.pt(56);
-  b.add(Control::build_tab, {x, y, cell, b.pt(36)}, Anchor::sheet);
-  b.add(Control::orders_tab, {x + cell + gap, y, cell, b.pt(36)}, Anchor::sheet);
-  b.add(Control::times_five, {x + 2 * (cell + gap), y, button, b.pt(36)}, Anchor::sheet);
+  b.add(Control::build_tab, {x, y, tab, b.pt(36)}, Anchor::sheet);
+  b.add(Control::orders_tab, {x + tab + gap, y, tab, b.pt(36)}, Anchor::sheet);
+  b.add(Control::times_five, {x + 2 * (tab + gap), y, button, b.pt(36)}, Anchor::sheet);
 
   y = panel.y + b.pt(100);
-  const i32 rows = std::max(0, floor - y + gap) / std::max(1, cell + gap);
-  const i32 count = std::min<i32>({b.hud.drawer_items, most_cells, rows * 3});
-  const i32 end = add_grid(b, b.frame.drawer_cells, count, 3, {x, y, cell, cell});
-  b.frame.drawer_area = {x, y, 3 * cell + 2 * gap, end - y};
+  // A full page has its place, too, in smaller squares.
+  const i32 width = 3 * tab + 2 * gap, count = std::min<i32>(b.hud.drawer_items, most_cells);
+  i32 columns = 3, cell = tab;
+  const auto rows = [&] { return std::max(0, floor - y + gap) / std::max(1, cell + gap); };
+  while (columns * rows() < count && columns < 6) {
+    ++columns;
+    cell = (width - (columns - 1) * gap) / columns;
+  }
+  const i32 end = add_grid(b, b.frame.drawer_cells, std::min(count, columns * rows()), columns, {x, y, cell, cell});
+  b.frame.drawer_area = {x, y, width, end - y};
 }
 
 void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
   const i32 top = g.below_banner + b.pt(8), floor = bottom(b.frame.inner);
-  if (b.hud.sheet == Sheet::more) return add_more_sheet(b, g, top, floor);
+  if (b.hud.sheet == Sheet::more) return add_more_sheet(b, g, floor);
   if (b.hud.sheet == Sheet::drawer) return add_drawer(b, floor);
-  Rect panel = b.menu_panel(floor - top);
+  const i32 beside_column = g.column_right + b.pt(8), end = right(b.frame.inner);
+  Rect panel = b.menu_panel(end - beside_column, floor - top);
   if (b.hud.sheet == Sheet::select) {
-    panel.x = g.column_right + b.pt(8);
+    panel.x = std::min(beside_column, end - panel.width);
     panel.y = b.view.centred(select.y, bottom(select), panel.height);
     return b.add_menu(panel, top, floor);
   }
-  panel.x = g.rail_x - b.pt(8) - panel.width;
+  panel.x = std::max(g.rail_x - b.pt(8) - panel.width, std::min(beside_column, end - panel.width));
   panel.y = g.rail_top;
   b.add_menu(panel, b.frame.inner.y, floor);
 }
@@ -127,11 +142,11 @@ void arrange_phone(FrameBuilder& b) {
 
   const i32 left = g.column_right + b.pt(12), x1 = g.rail_x - b.pt(12);
   const i32 x0 = b.hud.sheet == Sheet::drawer ? safe.x + b.pt(drawer_width) + b.pt(12) : left;
-  add_top_strip(b, g, x0);
+  add_top_strip(b, g, b.hud.sheet == Sheet::drawer ? x0 : g.strip_x);
   const i32 store = b.add_group_chips({x0, g.bottom_row, x1 - x0 - b.pt(52), b.pt(44)}, 52, 4);
   b.add(Control::store, {store, g.bottom_row, b.pt(52), b.pt(44)});
   b.add_placement(left, x1, x1, bottom(b.frame.inner));
-  b.set_overlay(left, g.below_banner + b.pt(8), x1, g.bottom_row - b.pt(8));
+  b.set_overlay(left, std::max(g.below_banner, bottom(g.menu)) + b.pt(8), x1, g.bottom_row - b.pt(8));
   add_sheet(b, g, b.frame.find(Control::select)->rect);
 }
 

@@ -77,7 +77,7 @@ void add_banner(FrameBuilder& b, const Lines& lines) {
 
 void add_sheet(FrameBuilder& b, const Lines& lines, i32 select_x) {
   const i32 top = lines.field.y + b.pt(8), above_row = lines.row_y - b.pt(8);
-  Rect panel = b.menu_panel(above_row - top);
+  Rect panel = b.menu_panel(lines.field.width, above_row - top);
   panel.x = lines.right_x - b.pt(8) - panel.width;
   if (b.hud.sheet == Sheet::select) {
     panel.x = std::max(lines.field.x + b.pt(8), std::min(select_x, panel.x));

@@ -4,6 +4,21 @@
 #include <cmath>
 
 namespace zq::ui::touch_hud {
+namespace {
+
+constexpr f32 upright_rows = 72;  // in points, as are those below: for the resources and the banner
+bool upright(const Rect& safe) { return safe.height > safe.width; }
+
+}  // namespace
+
+f32 Viewport::unit() const {
+  constexpr f32 least_width = 330, least_height = 296;
+  const f32 wanted = scale > 0 ? scale : 1;
+  const Rect safe = safe_area();
+  if (!phone || empty(safe)) return wanted;
+  const f32 rows = least_height + (upright(safe) ? upright_rows : 0);
+  return std::min({wanted, static_cast<f32>(safe.width) / least_width, static_cast<f32>(safe.height) / rows});
+}
 
 i32 Viewport::pt(f32 points) const { return static_cast<i32>(std::lround(points * unit())); }
 
@@ -45,10 +60,15 @@ PhoneGeometry phone_geometry(const Viewport& view, bool banner) {
   PhoneGeometry g;
   g.column_x = inner.x;
   g.column_right = inner.x + view.pt(104);
-  g.menu = {right(inner) - button, inner.y, button, button};
-  g.pause = {g.menu.x - view.pt(4) - button, inner.y, button, button};
+  // Between the buttons of a phone that is held upright nobody could read them.
+  const bool rows_above = upright(view.safe_area());
+  const i32 top = inner.y + (rows_above ? view.pt(upright_rows) : 0);
+  g.menu = {right(inner) - button, top, button, button};
+  g.pause = {g.menu.x - view.pt(4) - button, top, button, button};
+  g.strip_x = rows_above ? inner.x : g.column_right + view.pt(12);
+  g.strip_right = rows_above ? right(inner) : g.pause.x - view.pt(12);
   g.rail_x = right(inner) - view.pt(64);
-  g.rail_top = inner.y + button + view.pt(8);
+  g.rail_top = top + button + view.pt(8);
   g.strip_bottom = inner.y + view.pt(28);
   g.below_banner = g.strip_bottom + view.pt(4) + view.pt(banner ? 36 : 28);
   g.bottom_row = bottom(inner) - button;

@@ -16,7 +16,7 @@ struct Viewport {
   i32 picture_right = 0;
   bool operator==(const Viewport&) const = default;
 
-  f32 unit() const { return scale > 0 ? scale : 1; }
+  f32 unit() const;  // `scale`, or what leaves room for all controls of a phone
   i32 pt(f32 points) const;
   i32 centred(i32 from, i32 to, i32 size) const;  // where it begins; on whole points
   Rect safe_area() const;
@@ -30,6 +30,7 @@ Viewport viewport_of(const display_layout::MatchLayout& layout, f32 control_scal
 struct PhoneGeometry {
   i32 column_x = 0, column_right = 0;
   Rect pause, menu;
+  i32 strip_x = 0, strip_right = 0;  // of the resources, with the banner below them
   i32 rail_x = 0, rail_top = 0;
   i32 strip_bottom = 0, below_banner = 0, bottom_row = 0;
 };
