@@ -134,13 +134,17 @@ void dialog_place(Dialog& dialog, i32 frame_width, i32 frame_height) {
   dialog.placed_width = frame_width;
   dialog.placed_height = frame_height;
   const DialogHost& host = dialog_host();
-  const i32 strip = host.hud_strip_width ? host.hud_strip_width(host.user) : 0;
   auto& panel = dialog.root().common;
+  if (Rect32 room; host.room && host.room(host.user, room)) {
+    panel.xpos = static_cast<i16>(std::max(room.left, (room.left + room.right + 1 - panel.width) / 2));
+    panel.ypos = static_cast<i16>(std::max(room.top, (room.top + room.bottom + 1 - panel.height) / 2));
+    return;
+  }
+  const i32 strip = host.hud_strip_width ? host.hud_strip_width(host.user) : 0;
   const gui_input::PanelPlace place =
       gui_input::place_root({dialog.x, dialog.y}, panel.width, panel.height, dialog.flags | flag::opening, frame_width,
                             frame_height, strip < 1 ? usual_strip : strip);
-  const i32 hidden = host.hidden_width ? host.hidden_width(host.user) : 0;
-  panel.xpos = static_cast<i16>(hidden > 0 ? std::max(place.x, hidden) : place.x);
+  panel.xpos = static_cast<i16>(place.x);
   panel.ypos = static_cast<i16>(place.y);
 }
 

@@ -62,7 +62,7 @@ struct DialogHost {
   bool (*panel_below)(void* user, Rect32& panel) = nullptr;                     // what the lowest dialog shades
   void (*report)(void* user, const char* problem) = nullptr;
   i32 (*hud_strip_width)(void* user) = nullptr;                    // of a match's side column, on the frame
-  i32 (*hidden_width)(void* user) = nullptr;                       // at the frame's left edge, by a phone's notch
+  bool (*room)(void* user, Rect32& room) = nullptr;                // where a phone shows them all, in the middle
   bool (*draws_layer)(void* user) = nullptr;                       // dialogs are drawn apart from the frame
   f64 (*layer_scale)(void* user, const Dialog& dialog) = nullptr;  // pixels that the pointer crosses for one of theirs
 };

@@ -170,9 +170,29 @@ f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
-  if (!layout.placed) return std::max(layout.scale, 1.0);
-  // A phone may be lower than the screen that the dialogs were made for.
-  return std::min({1.5 * layout.density, layout.canvas_width / 640.0, layout.canvas_height / 480.0});
+  const auto room = room_of_match_dialogs(runtime);
+  f64 scale = layout.placed ? 1.5 * layout.density : std::max(layout.scale, 1.0);
+  const auto fit = [&](i32 width, i32 height) {
+    if (width * scale <= room.width && height * scale <= room.height) return;
+    // The layer may be a pixel shorter than the window.
+    scale = std::min({scale, std::max(room.width, 1) / (width + 1.0), std::max(room.height, 1) / (height + 1.0)});
+  };
+  const auto& open = dialogs::open_dialogs();
+  for (const Dialog& dialog : open) {
+    if (layout.placed || !dialog.in_column) fit(dialog.root().common.width, dialog.root().common.height);
+  }
+  if (layout.placed && open.empty()) fit(640, 480);
+  return scale;
+}
+
+ui::display_layout::Rect room_of_match_dialogs(const Runtime& runtime) {
+  const auto& layout = runtime.layout;
+  const ui::display_layout::Rect canvas{0, 0, layout.canvas_width, layout.canvas_height};
+  if (!layout.placed) return canvas;
+  const i32 margin = trunc_i32(8 * layout.density);
+  return {layout.insets.left + margin, layout.insets.top + margin,
+          canvas.width - layout.insets.left - layout.insets.right - 2 * margin,
+          canvas.height - layout.insets.top - layout.insets.bottom - 2 * margin};
 }
 
 bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
@@ -181,7 +201,9 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
     draw_outcome_title(runtime, width, height, pixels);
     return true;
   }
-  const bool paused = pause_title_shown(runtime) && !ring_or_sheet_open(runtime);  // which the title would hide
+  const bool menu_over_title = runtime.layout.placed && dialogs::dialog_top();
+  const bool paused =
+      pause_title_shown(runtime) && !menu_over_title && !ring_or_sheet_open(runtime);  // which the title would hide
   if (dialogs::dialog_top()) {
     draw_open_dialogs(runtime, {width, height, pixels});
   } else if (paused) {

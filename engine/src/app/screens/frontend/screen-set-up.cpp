@@ -64,10 +64,16 @@ void bind_dialogs(Runtime& runtime) {
     const Runtime& runtime = *static_cast<Runtime*>(user);
     return match_shown(user) ? trunc_i32(runtime.layout.side_width / match_dialog_scale(runtime)) : 0;
   };
-  host.hidden_width = [](void* user) {
+  host.room = [](void* user, Rect32& room) {
     const Runtime& runtime = *static_cast<Runtime*>(user);
-    if (!match_shown(user) || !runtime.layout.placed) return 0;
-    return trunc_i32(std::ceil(runtime.layout.insets.left / match_dialog_scale(runtime)));
+    if (!match_shown(user) || !runtime.layout.placed) return false;
+    const f64 scale = match_dialog_scale(runtime);
+    const auto on_canvas = room_of_match_dialogs(runtime);
+    room.left = trunc_i32(std::ceil(on_canvas.x / scale));
+    room.top = trunc_i32(std::ceil(on_canvas.y / scale));
+    room.right = trunc_i32((on_canvas.x + on_canvas.width) / scale) - 1;
+    room.bottom = trunc_i32((on_canvas.y + on_canvas.height) / scale) - 1;
+    return true;
   };
   host.draws_layer = match_shown;
   host.layer_scale = [](void* user, const ui::frontend_dialogs::Dialog& dialog) {

@@ -12,6 +12,7 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/profile-layers.h"
@@ -56,7 +57,18 @@ bool dialog_shown(Runtime& runtime) {
   return host(runtime).dialog_open && button_shown(runtime) && engine_settings_dialog(runtime);
 }
 
-Rect button_rect(const Runtime& runtime) { return settings_button_rect(runtime.layout); }
+// A phone shows the menu in its middle, and the button goes with it.
+Rect button_rect(const Runtime& runtime) {
+  const auto& open = ui::frontend_dialogs::open_dialogs();
+  const auto menu = std::ranges::find_if(open, &ui::frontend_dialogs::Dialog::in_column);
+  if (!runtime.layout.placed || menu == open.end()) return settings_button_rect(runtime.layout);
+  const f64 scale = match_dialog_scale(runtime);
+  const auto on_canvas = [scale](i32 at) { return static_cast<i32>(std::lround(at * scale)); };
+  const auto& panel = menu->root().common;
+  const i32 size = on_canvas(settings_button_size);
+  return {on_canvas(panel.xpos + settings_button.x - menu->x), on_canvas(panel.ypos + settings_button.y - menu->y),
+          size, size};
+}
 Rect dialog_rect(const Runtime& runtime) { return settings_dialog_rect(runtime.layout); }
 
 bool inside(const Rect& rect, f32 x, f32 y) {

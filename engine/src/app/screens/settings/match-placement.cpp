@@ -14,8 +14,6 @@ using ui::display_layout::Rect;
 using ui::engine_settings::dialog_height;
 using ui::engine_settings::dialog_width;
 
-constexpr Rect button{100, 455, settings_button_size, settings_button_size};  // below "Resume"
-
 i32 scaled(i32 length, f64 scale) { return std::max(1, static_cast<i32>(std::lround(length * scale))); }
 f64 fitting(const Rect& room, f64 width, f64 height) { return std::min(room.width / width, room.height / height); }
 
@@ -27,8 +25,9 @@ bool keeps_to_safe_area(const MatchLayout& layout) {
 bool region_shows_button(const MatchLayout& layout) {
   return std::any_of(layout.regions.begin(), layout.regions.begin() + layout.region_count, [](const auto& region) {
     const Rect& from = region.source;
-    return button.x >= from.x && button.y >= from.y && button.x + button.width <= from.x + from.width &&
-           button.y + button.height <= from.y + from.height;
+    return settings_button.x >= from.x && settings_button.y >= from.y &&
+           settings_button.x + settings_button.width <= from.x + from.width &&
+           settings_button.y + settings_button.height <= from.y + from.height;
   });
 }
 
@@ -45,12 +44,13 @@ Rect settings_button_rect(const MatchLayout& layout) {
   f64 scale = layout.side_scale > 0 ? std::min(layout.scale, layout.side_scale) : layout.scale;
   if (keeps_to_safe_area(layout)) {
     if (region_shows_button(layout))
-      return source_rect_to_canvas(layout, button.x, button.y, button.width, button.height);
+      return source_rect_to_canvas(layout, settings_button.x, settings_button.y, settings_button.width,
+                                   settings_button.height);
     room = safe_area(layout);
     scale = fitting(room, 640, 480);
   }
-  const i32 size = scaled(button.width, scale);
-  return {room.x + scaled(button.x, scale), room.y + scaled(button.y, scale), size, size};
+  const i32 size = scaled(settings_button.width, scale);
+  return {room.x + scaled(settings_button.x, scale), room.y + scaled(settings_button.y, scale), size, size};
 }
 
 Rect settings_dialog_rect(const MatchLayout& layout) {
