@@ -4,6 +4,7 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/controls/input/dispatch.h"
+#include "app/controls/input/stray-clicks.h"
 #include "app/core/runtime/end-signals.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
@@ -33,11 +34,24 @@ bool wants_new_picture(const SDL_Event& event) {
          event.type == SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED;
 }
 
+// The screen that the game showed last while nobody played.
+using PaintedScreen = std::optional<SeenScreen>;
+
+// A battle may be ready only now, or a question have opened.
+void paint_new_screen(Runtime& runtime, PaintedScreen& painted) {
+  SeenScreen open = open_screen(runtime);
+  if (painted == open) return;
+  step_music(runtime);
+  render(runtime);
+  painted = std::move(open);
+}
+
 // Nobody plays the game, but it may be seen. Another start may still bring it mod packages, and a panel beside it may
 // be in use.
-void wait_for_event(Runtime& runtime, bool& running) {
+void wait_for_event(Runtime& runtime, PaintedScreen& painted, bool& running) {
   constexpr Sint32 panel_poll = 16, handoff_poll = 1000, for_ever = -1;
   const bool takes_packages = mod_install::handoff_folder().has_value();
+  paint_new_screen(runtime, painted);
   SDL_Event event{};
   const Sint32 time = platform::forms::any_shown() ? panel_poll : takes_packages ? handoff_poll : for_ever;
   bool paint = false;
@@ -74,6 +88,7 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
   bool running = true;
   u64 frames = 0;
   ScreenTrail trail;
+  PaintedScreen painted;
   while (running && !runtime.state.quit && (!runtime.options.frames || frames < *runtime.options.frames)) {
     if (end_signalled()) {  // a movie may have taken its event
       end_without_question(runtime, running);
@@ -90,8 +105,9 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
       });
       go_on_or_back(runtime, trail, [&] { pace_next_frame(runtime, running); });  // a key may open a screen there
       ++frames;
+      painted.reset();
     } else {
-      go_on_or_back(runtime, trail, [&] { wait_for_event(runtime, running); });
+      go_on_or_back(runtime, trail, [&] { wait_for_event(runtime, painted, running); });
     }
   }
   return false;

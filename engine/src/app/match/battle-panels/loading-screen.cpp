@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "app/controls/game-code-services.h"
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frontend-frame.h"
@@ -164,6 +165,7 @@ void take_events(Runtime& runtime) {
       runtime.state.quit_requested = true;
       throw std::runtime_error("loading cancelled");
     }
+    note_window_activation(runtime, event);
     if (!take_render_event(runtime, event)) take_full_screen_event(runtime, event);
   }
 }
