@@ -39,7 +39,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   if (!renderer) return;
   const u64 began = frame_pacing::steady_now_ns();
-  const bool native = picture || native_frontend_shown(runtime);
+  const bool given = picture != nullptr, native = given || native_frontend_shown(runtime);
   if (!picture) picture = composed_frontend_picture(runtime);
   const bool large = picture != nullptr;
   if (!picture) picture = &frontend_view(runtime).frame;
@@ -55,6 +55,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     upload(runtime, layer, *picture, runtime.state.screen == Screen::match ? nullptr : display_gamma_table(runtime));
     if (native) {
       draw_native_frame(renderer, layer, SDL_SCALEMODE_LINEAR);
+      if (!given) present_native_frontends_cursor(runtime);
     } else if (large) {
       const SDL_FRect frame{0, 0, 640, 480};
       draw_frame(renderer, layer, SDL_SCALEMODE_LINEAR, &frame);

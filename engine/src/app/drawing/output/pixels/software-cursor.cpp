@@ -9,8 +9,10 @@
 #include "app/match/view/pointer/game-cursors.h"
 
 namespace zq::app {
+namespace {
 
-void present_software_cursor(Runtime& runtime) {
+// `narrowing`: of its width, in the frame's pixels.
+void present_cursor(Runtime& runtime, f32 narrowing) {
   const formats::gaf::Frame* frame = shown_cursor_frame(runtime);
   if (!frame) return;
   const auto rendered = formats::gaf::render_normal(*frame);
@@ -30,11 +32,27 @@ void present_software_cursor(Runtime& runtime) {
   layer.ensure(runtime.sdl.renderer, SDL_PIXELFORMAT_ARGB8888, picture.width, picture.height,
                render_texture_limit(runtime), SDL_BLENDMODE_BLEND);
   layer.update(words.data(), picture.width * 4, 4, 0, static_cast<u32>(picture.height));
-  const SDL_FRect place{runtime.state.pointer_x - static_cast<f32>(picture.origin_x),
-                        runtime.state.pointer_y - static_cast<f32>(picture.origin_y), static_cast<f32>(picture.width),
-                        static_cast<f32>(picture.height)};
+  const SDL_FRect place{runtime.state.pointer_x - static_cast<f32>(picture.origin_x) * narrowing,
+                        runtime.state.pointer_y - static_cast<f32>(picture.origin_y),
+                        static_cast<f32>(picture.width) * narrowing, static_cast<f32>(picture.height)};
   const bool smooth = native_density_window(runtime) && runtime.state.screen != Screen::match;
   draw_frame(runtime.sdl.renderer, layer, smooth ? SDL_SCALEMODE_LINEAR : one_to_one_scale_mode(runtime), &place);
+}
+
+}  // namespace
+
+void present_software_cursor(Runtime& runtime) { present_cursor(runtime, 1); }
+
+void present_stretched_frames_cursor(Runtime& runtime) {
+  int width = 0, height = 0, frame_width = 0, frame_height = 0;
+  SDL_RendererLogicalPresentation mode{};
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  if (!SDL_GetRenderOutputSize(renderer, &width, &height) || width <= 0 ||
+      !SDL_GetRenderLogicalPresentation(renderer, &frame_width, &frame_height, &mode) || frame_height <= 0) {
+    return;
+  }
+  present_cursor(runtime, static_cast<f32>(height) * static_cast<f32>(frame_width) /
+                              (static_cast<f32>(width) * static_cast<f32>(frame_height)));
 }
 
 }  // namespace zq::app

@@ -1,4 +1,4 @@
-// The game's pointer over a match, as a layer of its own.
+// The game's pointer as a layer of its own, over a match or a picture of the window's own size.
 #pragma once
 
 namespace zq::app {
@@ -6,5 +6,6 @@ namespace zq::app {
 class Runtime;
 
 void present_software_cursor(Runtime&);
+void present_stretched_frames_cursor(Runtime&);  // in its own proportions all the same
 
 }  // namespace zq::app

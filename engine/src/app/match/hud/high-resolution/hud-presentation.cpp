@@ -33,8 +33,9 @@ using renderer::HudPaint;
 constexpr std::size_t most_paints = 512, most_text_bytes = 65'536, most_text = 4096, most_pictures = 200;
 
 bool canvas_fits(const ui::display_layout::MatchLayout& layout) {
-  return !layout.placed && layout.canvas_width >= 640 && layout.canvas_width <= 4096 && layout.canvas_height >= 480 &&
-         layout.canvas_height <= 4096;
+  constexpr i32 longest = 8192;
+  return !layout.placed && layout.canvas_width >= 640 && layout.canvas_width <= longest &&
+         layout.canvas_height >= 480 && layout.canvas_height <= longest;
 }
 
 bool page_fits(const HudPage& page) {

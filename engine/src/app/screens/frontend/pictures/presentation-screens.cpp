@@ -7,6 +7,7 @@
 
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/output/pixels/software-cursor.h"
 #include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -131,6 +132,10 @@ renderer::PresentationFrame* shown_presentation(Runtime& runtime) {
 }
 
 bool native_frontend_shown(Runtime& runtime) { return shown_presentation(runtime) != nullptr; }
+
+void present_native_frontends_cursor(Runtime& runtime) {
+  if (!end_screen_hides_cursor(runtime)) present_stretched_frames_cursor(runtime);
+}
 
 renderer::OutputSize presentation_output_size(const Runtime& runtime) {
   constexpr f64 longest_side = 4096;

@@ -42,6 +42,7 @@ ui::frontend_renderer::PresentationFrame* shown_presentation(Runtime&);  // null
 bool presentation_menu_shown(Runtime&);
 bool presentation_panel_shown(Runtime&);
 bool native_frontend_shown(Runtime&);
+void present_native_frontends_cursor(Runtime&);
 ui::frontend_renderer::OutputSize presentation_output_size(const Runtime&);
 
 // Draws the open screen small, as the front end goes on with it. False when it's one of the game's own.

@@ -140,7 +140,7 @@ void rebuild_surface(Runtime& runtime) {
   }
   ++view.frames;
   draw_screen_packages(runtime);
-  tick_and_draw_cursor(runtime);
+  if (!native_frontend_shown(runtime)) tick_and_draw_cursor(runtime);  // else it has a layer of its own
 }
 
 Surface frame_without_cursor(Runtime& runtime) {
