@@ -107,6 +107,7 @@ void HostDisplay::open_window(const Options& options, const ui::engine_settings:
   window = SDL_CreateWindow("Halvek's Brunmark", width, height,
                             SDL_WINDOW_RESIZABLE | full_screen_flag | density_flag(options, settings));
   require_sdl(window, "SDL_CreateWindow");
+  SDL_SetWindowMinimumSize(window, 320, 240);  // smaller ones show no question that could be answered
   if (chosen) {
     take_screen_size(window, chosen, options.full_screen);
   } else if (!options.resolution_given && !options.full_screen) {
