@@ -88,10 +88,7 @@ void forget_stale_picked_folder(Runtime& runtime) {
 void settle_mod_folder(const Options& options, EngineSettingsState& state, EngineSettings& stored) {
   state.missing_mod_directory.clear();
   std::string& folder = stored.mod_directory;
-  if (!options.mod_dir.empty() || options.base_game) {
-    state.mods.active_folder = folder;
-    return;
-  }
+  if (!options.mod_dir.empty() || options.base_game) return;
   std::error_code error;
   const std::string& active = state.mods.active_folder;
   if (!folder.empty() && folder != active && (active.empty() || !fs::is_directory(path_from_utf8(folder), error)))
