@@ -97,12 +97,18 @@ MusicHost::MusicHost(const Sources& sources, const MusicChoices& choices, MusicP
   DiscCache stored;
   cd_load_disc_cache(stored, session.settings);
   disc_was_known_ = cd_has_disc_cache(stored, disc_.disc_id);
-  if (!music_session_start(session)) report_device();
+  if (!music_session_start(session)) miss_device();
 }
 
 MusicHost::~MusicHost() {
   mixer_restore_volumes(mixer);
   cd_close(mixer);
+}
+
+void MusicHost::miss_device() {
+  report_device();
+  parked_ = disc_.last_track >= 2;
+  patience_.failed(platform::tick_ms());
 }
 
 void MusicHost::report_device() { problems_.tell("music device unavailable", sdl_music_device_error(device_.get())); }
@@ -173,15 +179,17 @@ void MusicHost::park_while_inactive(bool window_active) {
     save_kinds();
     cd_close(mixer);
     parked_ = true;
-  } else if (window_active && parked_ && !mixer.cd.open) {
+  } else if (window_active && parked_ && !mixer.cd.open && patience_.over(platform::tick_ms())) {
     const OutputHold hold;
     // As they are wanted by now: a match between machines begins, fights and ends behind other windows, too.
     const i32 parked_kind = cd_music_kind(mixer), playlist_track = cd_playlist_track(mixer);
-    if (!cd_open(mixer)) report_device();
+    const bool found = cd_open(mixer);
     cd_set_enabled(mixer, game.cd_music_on());
     cd_set_play_mode(mixer, static_cast<PlayMode>(game.play_mode));
     cd_select_playlist_track(mixer, playlist_track);
     mixer.cd.music_kind = parked_kind;  // nothing has to fade out
+    if (!found) return miss_device();
+    patience_.found();
     cd_set_disc_change_callback(mixer, music_on_disc_change, &session);
     parked_ = false;
     paused_ = false;  // it plays from the start of a track; in a paused match the next step pauses it

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "audio/device-patience.h"
 #include "audio/music/music-session.h"
 #include "audio/music/music-timers.h"
 #include "audio/music/sdl-music-device.h"
@@ -77,6 +78,7 @@ class MusicHost {
   void take_choices(const MusicChoices& choices);
   bool read_cache(const char* name, u8* bytes, u32 length) const;
   void report_device();
+  void miss_device();
 
   MusicPreferences preferences_;
   SoundProblems problems_;
@@ -90,7 +92,8 @@ class MusicHost {
   bool panel_open_ = false;
   bool settings_open_ = false;
   std::array<u8, track_kind_count> saved_kinds_{};
-  bool parked_ = false;  // closed until the window is in front again
+  bool parked_ = false;  // closed until the window is in front again, or a sound device is there
+  DevicePatience patience_;
 };
 
 // The rows of the settings dialog.

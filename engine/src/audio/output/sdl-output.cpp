@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "audio/device-patience.h"
 #include "audio/output/sample-conversion.h"
 #include "audio/output/software-mixer.h"
 #include "audio/routing-probe.h"
@@ -37,7 +38,8 @@ class SdlOutput final : public SoundOutput {
   SDL_AudioStream* device_ = nullptr;
   std::vector<i16> block_;
   u32 starts_ = 0;
-  std::optional<std::string> refusal_;  // why a stream found no device, until the next start
+  std::optional<std::string> refusal_;  // why a stream found no device
+  DevicePatience patience_;
 };
 
 SdlOutput::SdlOutput()
@@ -108,8 +110,15 @@ void SdlOutput::stop() {
 // Looking for a device that is not there takes time, which a battle cannot spend on every shot.
 std::unique_ptr<OutputStream> SdlOutput::open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                                      std::string& error) {
-  if (!refusal_ && !open_device(error)) refusal_ = error;
-  if (!refusal_) return mixer_.open_stream(format, refill, context, error);
+  if (patience_.over(SDL_GetTicks())) refusal_.reset();
+  if (!refusal_ && !open_device(error)) {
+    refusal_ = error;
+    patience_.failed(SDL_GetTicks());
+  }
+  if (!refusal_) {
+    patience_.found();
+    return mixer_.open_stream(format, refill, context, error);
+  }
   error = *refusal_;
   return nullptr;
 }
