@@ -15,6 +15,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/window/host-display.h"
 #include "app/files/game-files/game-files-start.h"
+#include "app/files/game-folder/chooser/native-dialogs.h"
 #include "app/files/game-folder/game-directory.h"
 #include "app/files/game-folder/mods/profile-report.h"
 #include "app/files/game-folder/path-length.h"
@@ -60,9 +61,7 @@ void report_float_control_change(void*, const FloatControl& found, const FloatCo
 void report_fatal(const std::string& text) {
   const std::string line = "zaqmire: " + text + "\n";
   if (!platform::log_files::current_file().empty()) std::fputs(line.c_str(), stderr);
-  if (!platform::log_files::write_to_terminal(line)) {
-    SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text.c_str(), nullptr);
-  }
+  if (!platform::log_files::write_to_terminal(line)) show_message(Notice::warning, text);
 }
 
 // A path that is too long gets an explanation that the system doesn't give.

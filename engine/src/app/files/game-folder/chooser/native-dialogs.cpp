@@ -8,6 +8,8 @@
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/opened-files.h"
 #include "base/threads.h"
+#include "platform/environment.h"
+#include "platform/forms/dialogs.h"
 
 namespace zq::app {
 namespace {
@@ -47,6 +49,16 @@ void folder_chosen(void* user, const char* const* folders, int) {
 
 }  // namespace
 
+// SDL's own box needs fonts of the X server or a helper program, and many desktops have neither.
+bool show_message(Notice notice, const std::string& message) {
+  namespace forms = platform::forms;
+  const char* drivers = SDL_GetHint(SDL_HINT_VIDEO_DRIVER);
+  const bool watched = !unattended_environment(platform::environment_value("CI").value_or(""), drivers ? drivers : "");
+  return (watched &&
+          forms::message_box(nullptr, title, message, forms::Ask::ok, notice != Notice::info) == forms::Answer::ok) ||
+         shown(SDL_ShowSimpleMessageBox(box_kind(notice), title, message.c_str(), nullptr));
+}
+
 NativeDialogs::~NativeDialogs() {
   if (video_started_) SDL_QuitSubSystem(SDL_INIT_VIDEO);
   if (!video_started_ && !video_failed_) return;
@@ -70,7 +82,7 @@ bool NativeDialogs::start_video() {
 void NativeDialogs::tell(Notice notice, const std::string& message) {
   std::fprintf(stderr, "%s\n", message.c_str());
   start_video();
-  shown(SDL_ShowSimpleMessageBox(box_kind(notice), title, message.c_str(), nullptr));
+  show_message(notice, message);
 }
 
 bool NativeDialogs::ask(Notice notice, const std::string& message, const std::string& button) {

@@ -7,6 +7,9 @@
 
 namespace zq::app {
 
+// Waits until the player has read it. False where it can't be shown.
+bool show_message(Notice notice, const std::string& message);
+
 // SDL's video is started for the first box and ends with this object.
 class NativeDialogs {
  public:
