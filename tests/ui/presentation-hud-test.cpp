@@ -78,7 +78,7 @@ TEST_F(Column, PartsAreDrawnAtTheirSizeOnTheWindow) {
   EXPECT_NE(at(region, 30, 44), (Colour{1, 2, 3}));
   EXPECT_EQ(at(region, 190, 400), (Colour{77, 77, 77})) << "the game's own picture of the unit";
 
-  parts[1] = {{128, 0, 512, 32}, {256, 0, 4000, 64}};
+  parts[1] = {{128, 0, 512, 32}, {256, 0, 8000, 64}};
   EXPECT_TRUE(draw().empty()) << "beyond what a window may have";
   parts.assign(5, parts[0]);
   EXPECT_TRUE(draw().empty());

@@ -183,12 +183,15 @@ TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
 }
 
 TEST_P(FingersInAMatch, LeaveTheMenusButtonToAMouseToo) {
-  if (run.phone) GTEST_SKIP() << "its menu lies over a sheet of its own";
-  for (const bool wanted : {true, false}) {
-    run.mouse_click(run.control_point(Control::menu, "MENU"));
+  const auto click = [&](const FramePoint& at) {
+    run.mouse_click(at);
     run.step(16, 2);
-    EXPECT_EQ(match_menu_shown(runtime), wanted);
-  }
+  };
+  click(run.control_point(Control::menu, "MENU"));
+  if (run.phone) click(run.control_point(Control::menu_item, "the game's menu", 0));
+  EXPECT_TRUE(match_menu_shown(runtime));
+  click(run.control_point(Control::menu, "MENU"));
+  EXPECT_FALSE(match_menu_shown(runtime));
 }
 
 // A unit walks on while the player looks for the right wedge.

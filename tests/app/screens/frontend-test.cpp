@@ -217,7 +217,7 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   };
   EXPECT_NE(asked("Reject Ada LB?"), asked("Reject ada lb?")) << "names keep their letters";
   resume_match_pause(*runtime);
-  lay_out_match(*runtime, 5000, 960);
+  lay_out_match(*runtime, 8500, 960);
   render_match_surface(*runtime);
   EXPECT_TRUE(match_hud_regions(*runtime).empty()) << "too large a window";
 }

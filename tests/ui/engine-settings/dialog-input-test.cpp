@@ -86,6 +86,19 @@ TEST(SettingsDialogInput, FingersReachWhatLiesNear) {
   EXPECT_EQ(dialog_pointer_up(dialog, x, y), DialogAction::ok);
 }
 
+TEST(SettingsDialogInput, AFingerPullsTheRowsAlongAndPressesNothingThen) {
+  SettingsDialog dialog{Page::audio};
+  const EngineSettings before = dialog.draft;
+  constexpr i32 x = 200;
+  dialog_finger_down(dialog, x, 200, 9);
+  EXPECT_EQ(dialog_pointer_move(dialog, x, 180), DialogAction::redraw);
+  EXPECT_EQ(dialog.page_scroll[static_cast<std::size_t>(Page::audio)], 20);
+  dialog_pointer_up(dialog, x, 180);
+  EXPECT_EQ(dialog.draft, before);
+  dialog_pointer_move(dialog, x, 100);
+  EXPECT_EQ(dialog.page_scroll[static_cast<std::size_t>(Page::audio)], 20) << "it was lifted";
+}
+
 TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   SettingsDialog dialog{Page::controls};
   dialog_key(dialog, DialogKey::next);

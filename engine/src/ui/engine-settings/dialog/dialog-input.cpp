@@ -180,9 +180,21 @@ Point point_for_finger(const Dialog& dialog, Point at, i32 reach) {
   return nearest.meant;
 }
 
+// A finger pulls the rows along, and then presses nothing.
+std::optional<DialogAction> swipe(Dialog& dialog, i32 y) {
+  constexpr i32 trembling = 6;
+  const ScrolledRows rows = open_rows(dialog);
+  const i32 target = dialog.swiped_from.value_or(0) - y;
+  const bool pressing = dialog.pressed != control::none;
+  if (!dialog.swiped_from || (pressing && std::abs(target - rows.scrolling.scroll) < trembling)) return {};
+  dialog.pressed = control::none;
+  return scroll_to(dialog, target);
+}
+
 }  // namespace
 
 DialogAction dialog_pointer_move(Dialog& dialog, i32 x, i32 y) {
+  if (const auto swiped = swipe(dialog, y)) return *swiped;
   const Point at = meant_point(dialog, {x, y});
   note_pointer(dialog, at);
   if (question_open(dialog)) {
@@ -210,6 +222,7 @@ DialogAction dialog_pointer_move(Dialog& dialog, i32 x, i32 y) {
 DialogAction dialog_pointer_down(Dialog& dialog, i32 x, i32 y) {
   const Point at{x, y};
   dialog.finger_offset_x = dialog.finger_offset_y = 0;
+  dialog.swiped_from.reset();
   note_pointer(dialog, at);
   dialog.dragging = false;
   if (question_open(dialog)) {
@@ -245,10 +258,14 @@ DialogAction dialog_finger_down(Dialog& dialog, i32 x, i32 y, i32 reach) {
     dialog.finger_offset_x = meant.x - x;
     dialog.finger_offset_y = meant.y - y;
   }
+  const ScrolledRows rows = open_rows(dialog);
+  const bool on_rows = rows.area.view.contains(x, y) && !question_open(dialog) && !open_list(dialog, rows);
+  if (on_rows && !dialog.dragging) dialog.swiped_from = rows.scrolling.scroll + y;
   return action;
 }
 
 DialogAction dialog_pointer_up(Dialog& dialog, i32 x, i32 y) {
+  dialog.swiped_from.reset();
   const Point at = meant_point(dialog, {x, y});
   dialog.finger_offset_x = dialog.finger_offset_y = 0;
   note_pointer(dialog, at);

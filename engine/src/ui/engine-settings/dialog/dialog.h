@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -61,6 +62,7 @@ struct Dialog {
   bool pointer_seen = false;
   i32 pointer_x = 0, pointer_y = 0;
   i32 finger_offset_x = 0, finger_offset_y = 0;  // from a finger to the control that it meant
+  std::optional<i32> swiped_from;                // by a finger on the rows: the scroll and its height together
   const SectionHooks* hooks = nullptr;
 
   // What the machine and the program offer.
