@@ -164,8 +164,8 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
 
 f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
   const auto& layout = runtime.layout;
-  const bool narrowed = !layout.placed && layout.side_scale > 0 && layout.side_scale < layout.scale;
-  return dialog.in_column && narrowed ? layout.side_scale : match_dialog_scale(runtime);
+  const bool column = dialog.in_column && !layout.placed && layout.side_scale > 0;
+  return column ? std::min(layout.side_scale, layout.scale) : match_dialog_scale(runtime);
 }
 
 f64 match_dialog_scale(const Runtime& runtime) {
