@@ -70,6 +70,18 @@ TEST(Preferences, AreKeptAsQuotedLines) {
   EXPECT_EQ(files_in(path.parent_path()), 1);
 }
 
+TEST(Preferences, ThatAreALinkStayOne) {
+  const zq::test::TemporaryFolder folder;
+  fs::create_directory(folder / "kept");
+  fs::create_symlink("second", folder / "first");
+  fs::create_symlink("kept/file", folder / "second");
+  for (const char* value : {"into nothing", "over it"}) {
+    save(folder / "first", {{"a", value}});
+    EXPECT_EQ(load(folder / "kept/file"), (Map{{"a", value}}));
+    EXPECT_TRUE(fs::is_symlink(folder / "first") && fs::is_symlink(folder / "second"));
+  }
+}
+
 TEST(Preferences, ReadWhatOthersWroteByHand) {
   const zq::test::TemporaryFolder folder;
   const auto path = folder / "file";

@@ -52,6 +52,24 @@ TEST_F(Preferences, OutliveTheProgram) {
   EXPECT_FALSE(read_preference_number(*runtime, general_preferences, "fxvol"));
 }
 
+TEST_F(Preferences, OfTwoRunningCopiesDontUndoEachOther) {
+  const auto first = start();
+  for (const char* name : {"kept", "changed", "dropped"}) write_preference_text(*first, general_preferences, name, "1");
+  flush_preferences(*first);
+  const auto second = start();
+  write_preference_text(*second, general_preferences, "changed", "2");
+  write_preference_text(*second, general_preferences, "new", "2");
+  flush_preferences(*second);
+
+  first->preferences.get()->values.erase("Brunmark|dropped");
+  write_preference_text(*first, general_preferences, "own", "1");
+  flush_preferences(*first);
+  const auto stored = platform::preferences::load(folder / "values.conf");
+  const platform::preferences::Map expected{
+      {"Brunmark|kept", "1"}, {"Brunmark|changed", "2"}, {"Brunmark|new", "2"}, {"Brunmark|own", "1"}};
+  EXPECT_EQ(stored, expected);
+}
+
 TEST_F(Preferences, AreNotWrittenAgainForTheSameValue) {
   auto runtime = start();
   write_preference_number(*runtime, general_preferences, "fxvol", 7);

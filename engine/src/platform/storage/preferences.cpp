@@ -134,6 +134,15 @@ void make_folder_of(const fs::path& path) {
   if (path.has_parent_path()) fs::create_directories(path.parent_path());
 }
 
+// A link to a file that is kept elsewhere stays one.
+fs::path behind_links(fs::path path) {
+  constexpr int longest_chain = 40;
+  std::error_code none;
+  for (int links = 0; links < longest_chain && fs::is_symlink(path, none); ++links)
+    path = path.parent_path() / fs::read_symlink(path);
+  return path;
+}
+
 }  // namespace
 
 Map load(const fs::path& path) {
@@ -144,8 +153,9 @@ Map load(const fs::path& path) {
   return parse(read_whole(path));
 }
 
-void save(const fs::path& path, const Map& values, SyncFolder sync) {
+void save(const fs::path& named, const Map& values, SyncFolder sync) {
   const std::string text = encode(values);
+  const fs::path path = behind_links(named);
   make_folder_of(path);
 
   fs::path beginning = path;

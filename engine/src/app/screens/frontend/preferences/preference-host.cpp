@@ -81,14 +81,29 @@ bool holds_password(const Map& values) {
                      [](const auto& entry) { return entry.first.ends_with("|Password") && !entry.second.empty(); });
 }
 
+// Another copy of the game may have written since: of its values only those are replaced that this run has changed.
+Map values_to_write(const PreferenceStore& store) {
+  if (!fs::exists(store.file)) return store.values;
+  Map result = platform::preferences::load(store.file);
+  for (const auto& [key, value] : store.known)
+    if (!store.values.contains(key)) result.erase(key);
+  for (const auto& [key, value] : store.values) {
+    const auto known = store.known.find(key);
+    if (known == store.known.end() || known->second != value) result[key] = value;
+  }
+  return result;
+}
+
 // A password lies only in a file that nobody but its owner can read.
-void save(const PreferenceStore& store) {
-  if (holds_password(store.values)) {
+void save(PreferenceStore& store) {
+  const Map values = values_to_write(store);
+  if (holds_password(values)) {
     if (!fs::exists(store.file)) platform::preferences::save(store.file, {});
     std::error_code unsupported;  // by the disk; the password is the player's own all the same
     fs::permissions(store.file, fs::perms::owner_read | fs::perms::owner_write, unsupported);
   }
-  platform::preferences::save(store.file, store.values);
+  platform::preferences::save(store.file, values);
+  store.known = store.values;
 }
 
 void write(Runtime& runtime, std::string_view section, std::string_view name, std::string text) {
@@ -106,7 +121,7 @@ void load_preference_file(Runtime& runtime) {
   PreferenceStore& store = runtime.preferences.make();
   store.file = preference_file(options.preferences_file);
   if (fs::exists(store.file) || options.preferences_file) {
-    store.values = platform::preferences::load(store.file);
+    store.values = store.known = platform::preferences::load(store.file);
   } else if (auto earlier = load_earlier(options.game_dir / earlier_file); !earlier.empty()) {
     store.values = std::move(earlier);
     save(store);

@@ -18,6 +18,7 @@ constexpr std::string_view general_preferences = "Brunmark";  // the section of 
 struct PreferenceStore {
   std::filesystem::path file;
   platform::preferences::Map values;
+  platform::preferences::Map known;            // as this run last read or wrote them
   bool changed = false, failure_told = false;  // since it was written
 };
 
