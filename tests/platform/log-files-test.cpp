@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -145,6 +146,23 @@ TEST(LogFiles, AnUnusableFolderChangesNothing) {
   std::ofstream{folder / "file"};
   EXPECT_FALSE(log_files::begin(folder / "file/logs"));
   EXPECT_TRUE(log_files::current_file().empty());
+}
+
+TEST(LogFiles, OnlyWhoeverCollectsTheOutputDoesWithoutThem) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  const auto captured = [&ends] {
+    return in_a_child([&ends] {
+      dup2(ends[1], STDOUT_FILENO);
+      dup2(ends[1], STDERR_FILENO);
+      return log_files::output_captured() ? 1 : 0;
+    });
+  };
+  EXPECT_EQ(captured(), 1) << "a pipe";
+  for (const int end : ends) close(end);
+  ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
+  EXPECT_EQ(captured(), 0) << "a socket, as desktops start programs";
+  for (const int end : ends) close(end);
 }
 
 TEST(LogFiles, TheTerminalStaysInReach) {

@@ -10,10 +10,10 @@
 namespace zq::platform {
 namespace {
 
+// Behind a socket is the system's own journal, as desktops start programs: no player looks there.
 bool goes_to_file_or_pipe(int descriptor) {
   struct stat status;
-  return fstat(descriptor, &status) == 0 &&
-         (S_ISREG(status.st_mode) || S_ISFIFO(status.st_mode) || S_ISSOCK(status.st_mode));
+  return fstat(descriptor, &status) == 0 && (S_ISREG(status.st_mode) || S_ISFIFO(status.st_mode));
 }
 
 }  // namespace
