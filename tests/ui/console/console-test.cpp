@@ -73,6 +73,9 @@ struct ConsoleTest : testing::Test {
     h.post = [](void* u, const char* text, u8) { note(u, "post", text); };
     h.options_changed = [](void* u) { note(u, "save"); };
     h.set_scroll_speed = [](void* u, u8 speed) { note(u, "scroll", +speed); };
+    h.set_gamma = [](void* u, i32 setting) { note(u, "gamma", setting); };
+    h.scroll_speed = [](void*) { return 32; };
+    h.gamma = [](void*) { return 12; };
     h.set_output_directory = [](void* u, Text folder) { note(u, "folder", folder); };
     h.set_capture_rate = [](void* u, i32 rate) { note(u, "rate", rate); };
     h.output_directory = [](void*) { return std::string{"out"}; };
@@ -131,10 +134,16 @@ struct ConsoleTest : testing::Test {
 TEST_F(ConsoleTest, LinesAskTheProgram) {
   const std::pair<const char*, const char*> cases[] = {
       {"scrollspeed 300", "scroll 44; save"},
+      {"scrollspeed 0", "scroll 1; save"},
+      {"scrollspeed", "post ScrollSpeed is 32"},
+      {"gamma 9", "gamma 9; save"},
+      {"gamma", "post Gamma is 12"},
+      {"gamma more", "post Gamma is 12"},
       {"give 1 100 METAL", "give 0 1 100 1"},
       {"give 2 5 energy", "give 0 2 5 0"},
-      {"give 3 5 energy", ""},
-      {"give 1 5 water", ""},
+      {"give 3 5 energy", "post Type +Give PLAYER AMOUNT metal|energy"},
+      {"give 1 5 water", "post Type +Give PLAYER AMOUNT metal|energy"},
+      {"view 3", "post Type +View PLAYER"},
       {"logo 9 1", "drop"},
       {"logo 10 1", "post Invalid logo setting"},
       {"logo -1 1", "post Invalid logo setting"},
@@ -202,13 +211,26 @@ TEST_F(ConsoleTest, ThePassphraseOpensAndAnythingElseCloses) {
   }
 }
 
-TEST_F(ConsoleTest, RulesMoveCommandsBetweenGroups) {
-  data::match_rules::MatchRules rules;
-  rules.console_ai_control_cheat_group.on = rules.console_lostype_cheat_group.on = true;
-  console_apply_rules(console, rules);
-  EXPECT_EQ(chat("+lostype"), "");
+TEST_F(ConsoleTest, ARefusedCheatIsAnsweredAndNotSaid) {
+  for (const char* cheat : {"+ATM", "+lostype", "+NoMetal 0 2000", "+noenergy 0 2000"}) {
+    EXPECT_EQ(console_submit_chat_line(console, cheat, to_everyone), to_nobody) << cheat;
+    EXPECT_EQ(std::exchange(asked, {}), "post Cheats are not allowed in this match.") << cheat;
+  }
+  EXPECT_EQ(world.players[0].metal + world.players[0].energy, 0);
+  EXPECT_EQ(console_submit_chat_line(console, "+1 for that", to_allies), to_allies);
+  EXPECT_EQ(asked, "");
+
   console.session_cheats = true;
   EXPECT_EQ(chat("+lostype"), "sight 0");
+  chat("+nometal 0 2000");
+  EXPECT_EQ(world.players[0].metal, 2000);
+}
+
+TEST_F(ConsoleTest, RulesMoveCommandsBetweenGroups) {
+  data::match_rules::MatchRules rules;
+  rules.console_ai_control_cheat_group.on = true;
+  console_apply_rules(console, rules);
+  console.session_cheats = true;
   chat("+ai");
   EXPECT_EQ(world.players[0].controller, controller::computer);
   EXPECT_EQ(world.setups[0].state, controller::computer);

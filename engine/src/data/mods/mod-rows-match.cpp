@@ -169,7 +169,7 @@ std::vector<EntryRow> match_rows() {
       rule("units.init-cloaked-after-build", "Units cloak only when they are finished."),
 
       rule("console.ai-control-cheat-group", "The commands AI and Control count as cheats."),
-      rule("console.lostype-cheat-group", "The command LOSType counts as a cheat."),
+      idle(rule("console.lostype-cheat-group", "The command LOSType counts as a cheat, as always.")),
       rule("console.atm-amount", "How much the command ATM gives.",
            {{"amount", {SpecType::number, "0", "1000000000", {}, {}}, "1000"}}),
       rule("console.key-remaps", "Another set of keys for the console's commands."),

@@ -15,9 +15,16 @@ void add_atm_resources(TokenLine&) {
   player.metal += here().atm_amount;
 }
 
+template <f32 Player::*resource>
+void set_resource(TokenLine& line) {
+  Player* player = live_player(world(), number(line, 1, world().local_player));
+  if (!player) return explain("NoMetal PLAYER AMOUNT, or NoEnergy");
+  player->*resource = static_cast<f32>(number(line, 2));
+}
+
 void set_viewpoint(TokenLine& line) {
   const Player* player = live_player(world(), number(line, 1));
-  if (!player) return;
+  if (!player) return explain("View PLAYER");
   world().viewing_player = number_of(*player);
   ask(&ConsoleHost::reset_sight, false);
 }
@@ -27,6 +34,11 @@ void flip_sight(TokenLine&) {
   world().sight_rules ^= rule;
   save_options();
   ask(&ConsoleHost::reset_sight, rule == mapping);
+}
+
+void toggle_los_type(TokenLine&) {
+  world().sight_rules ^= sight_by_height;
+  ask(&ConsoleHost::reset_sight, false);
 }
 
 void reveal_map(TokenLine&) {
@@ -56,7 +68,10 @@ void make_poster(TokenLine& line) {
 constexpr CommandRegistration commands[] = {
     {"Radar", flip_option<full_radar>, cheat_group},
     {"ATM", add_atm_resources, cheat_group},
+    {"NoMetal", set_resource<&Player::metal>, cheat_group},
+    {"NoEnergy", set_resource<&Player::energy>, cheat_group},
     {"View", set_viewpoint, cheat_group},
+    {"LOSType", toggle_los_type, cheat_group},
     {"LOS", flip_sight<line_of_sight>, cheat_group},
     {"Mapping", flip_sight<mapping>, cheat_group},
     {"DoubleShot", flip_option<double_shot>, cheat_group},

@@ -23,10 +23,13 @@ struct ConsoleHost {
   void* user = nullptr;
   void (*post)(void* user, const char* text, u8 colour) = nullptr;
 
-  // The player's options. Those in the match's records are kept with `options_changed`, and the next four too.
+  // The player's options. Those in the match's records are kept with `options_changed`, and what the next setters set
+  // too.
   void (*options_changed)(void* user) = nullptr;
   void (*set_scroll_speed)(void* user, u8 speed) = nullptr;
-  void (*set_gamma)(void* user, i32 tenths) = nullptr;
+  void (*set_gamma)(void* user, i32 setting) = nullptr;  // as the options count it
+  i32 (*scroll_speed)(void* user) = nullptr;
+  i32 (*gamma)(void* user) = nullptr;
   void (*set_output_directory)(void* user, std::string_view folder) = nullptr;
   void (*set_capture_rate)(void* user, i32 frames_per_second) = nullptr;
   std::string (*output_directory)(void* user) = nullptr;

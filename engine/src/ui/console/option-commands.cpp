@@ -9,11 +9,6 @@
 namespace zq::ui::console {
 namespace {
 
-void reply(const std::string& words) {
-  constexpr u8 colour = 2;
-  console_post(here(), words.c_str(), colour);
-}
-
 // --- How the match looks ---
 
 constexpr u16 anti_alias = 2, shadows = 4, unit_shadows = 8, feature_shadows = 0x10, shading = 0x20, dither = 0x40,
@@ -42,8 +37,16 @@ void switch_alt(TokenLine& line) {
   flags = static_cast<u16>((flags & ~squads_without_alt) | (number(line, 1) & 1 ? squads_without_alt : 0));
 }
 
+// Without a number an option tells its value, as 0 would make the game unusable.
+bool tell_without_number(const TokenLine& line, const std::string& name, i32 (*ConsoleHost::*value)(void*)) {
+  if (names_number(text(line, 1))) return false;
+  reply(name + " is " + std::to_string(ask(value)));
+  return true;
+}
+
 void set_scroll_speed(TokenLine& line) {
-  ask(&ConsoleHost::set_scroll_speed, static_cast<u8>(number(line, 1)));
+  if (tell_without_number(line, "ScrollSpeed", &ConsoleHost::scroll_speed)) return;
+  ask(&ConsoleHost::set_scroll_speed, std::max(static_cast<u8>(number(line, 1)), u8{1}));
   save_options();
 }
 
@@ -58,6 +61,7 @@ void set_lighting(TokenLine& line) {
 }
 
 void set_gamma(TokenLine& line) {
+  if (tell_without_number(line, "Gamma", &ConsoleHost::gamma)) return;
   ask(&ConsoleHost::set_gamma, number(line, 1));
   save_options();
 }
@@ -70,11 +74,6 @@ void toggle_clock(TokenLine& line) {
 void toggle_screen_chat(TokenLine&) {
   world().screen_chat ^= 1;
   save_options();
-}
-
-void toggle_los_type(TokenLine&) {
-  world().sight_rules ^= sight_by_height;
-  ask(&ConsoleHost::reset_sight, false);
 }
 
 void set_player_logo(TokenLine& line) {
@@ -115,15 +114,8 @@ void toggle_sound_3d(TokenLine&) {
 void give_resource(TokenLine& line) {
   const Player* to = live_player(world(), number(line, 1));
   const bool metal = base::same_letters(text(line, 3), "metal");
-  if (!to || !(metal || base::same_letters(text(line, 3), "energy"))) return;
+  if (!to || !(metal || base::same_letters(text(line, 3), "energy"))) return explain("Give PLAYER AMOUNT metal|energy");
   ask(&ConsoleHost::give, world().local_player, number_of(*to), static_cast<f32>(number(line, 2)), metal);
-}
-
-template <f32 Player::*resource>
-void set_resource(TokenLine& line) {
-  if (Player* player = live_player(world(), number(line, 1, world().local_player))) {
-    player->*resource = static_cast<f32>(number(line, 2));
-  }
 }
 
 Player* local_network_player() {
@@ -195,7 +187,6 @@ constexpr CommandRegistration commands[] = {
     {"SwitchAlt", switch_alt, group},
     {"TShadow", flip_display<unit_shadows>, group},
     {"FShadow", flip_display<feature_shadows>, group},
-    {"LOSType", toggle_los_type, group},
     {"Light", set_lighting, group},
     {"RCache", compact_render_cache, group},
     {"Selectable", make_all_selectable, group},
@@ -205,8 +196,6 @@ constexpr CommandRegistration commands[] = {
     {"Gamma", set_gamma, group},
     {"Clock", toggle_clock, group},
     {"Sing", toggle_novelty_voice, group},
-    {"NoMetal", set_resource<&Player::metal>, group},
-    {"NoEnergy", set_resource<&Player::energy>, group},
     {"BigBrother", toggle_observer_camera, group},
     {"Gap", check_passphrase, group},
     {"ShootAll", flip_option<shoot_all>, group},

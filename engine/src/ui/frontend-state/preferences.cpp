@@ -244,7 +244,8 @@ void load_preferences(State& state, SkirmishSettings& skirmish, Preferences& p, 
   load_display(general, p, display);
   p.side = general.number_or_write("side", 0);
   p.difficulty = general.number_or_write("Difficulty", 1);
-  p.scroll_speed = static_cast<u8>(general.number_or_write("scrollspeed", 32));
+  p.scroll_speed =
+      static_cast<u8>(std::clamp(general.number_or_write("scrollspeed", 32), 1, 255));  // at 0 the map stood still
   load_rules(general, "Single", p.single_rules);
   p.screen_chat = general.number_or_write("screenchat", 1);
   set_flag(p.visual_flags, visual::damage_bars, general.odd_or_write("damagebars", false));

@@ -7,6 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
+#include "app/core/text/text-paths.h"
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/captures/poster.h"
 #include "app/drawing/output/window/display-gamma.h"
@@ -61,10 +62,13 @@ void fill_options(ConsoleHost& host) {
     frontend_hosts(of(user)).save_preferences();
   };
   host.set_scroll_speed = [](void* user, u8 speed) { preferences_of(user).scroll_speed = speed; };
-  host.set_gamma = [](void* user, i32 tenths) {
-    preferences_of(user).gamma = std::max(tenths, 0);
-    set_display_gamma(of(user), static_cast<f32>(preferences_of(user).gamma * 0.1));
+  host.set_gamma = [](void* user, i32 setting) {
+    constexpr i32 brightest = 20;
+    preferences_of(user).gamma = std::clamp(setting, 0, brightest);
+    apply_saved_gamma(of(user));
   };
+  host.scroll_speed = [](void* user) -> i32 { return preferences_of(user).scroll_speed; };
+  host.gamma = [](void* user) -> i32 { return preferences_of(user).gamma; };
   host.set_output_directory = [](void* user, std::string_view folder) {
     preferences_of(user).image_output_directory = folder;
     preferences_of(user).image_output_directory_changed = 1;
@@ -151,16 +155,18 @@ sim::ai::ComputerPlayer* computer_player(void* user, u8 player) {
 }
 
 void write_computer_report(void* user, u8 player, std::string_view name) {
-  std::FILE* file = platform::open_file(writable(user, name), "w+b");
-  if (!file) return;
+  // Only the name counts, whatever folders stand before it.
+  const std::filesystem::path path = user_folder(of(user)) / path_from_utf8(name.substr(name.find_last_of("/\\") + 1));
+  std::FILE* file = platform::open_file(path, "w+b");
+  if (!file) return console_post_message(of(user), "The report can't be written: " + path_to_utf8(path));
   const CampaignState& campaign = campaign_state(of(user));
-  const auto path = [&campaign](data::campaign::CampaignPath which) {
+  const auto campaign_file = [&campaign](data::campaign::CampaignPath which) {
     const std::string* found =
         campaign_path(campaign.session_active ? &campaign.campaign : &campaign.map_session, which);
     return found ? found->c_str() : "";
   };
-  sim::ai::write_match_computer_report(match_of(user), player, path(data::campaign::CampaignPath::terrain),
-                                       path(data::campaign::CampaignPath::computer_profile), file);
+  sim::ai::write_match_computer_report(match_of(user), player, campaign_file(data::campaign::CampaignPath::terrain),
+                                       campaign_file(data::campaign::CampaignPath::computer_profile), file);
   std::fclose(file);
 }
 
