@@ -85,6 +85,8 @@ void play(Runtime& runtime) {
     decided = true;
     std::printf("saveload: outcome %s at tick %u\n", outcome == 1 ? "victory" : "defeat", tick);
   }
+  if (options.save_after && !saved)
+    throw std::runtime_error("--save-after: the run ended at tick " + std::to_string(tick) + ", before its save");
 }
 
 void report(Runtime& runtime) {

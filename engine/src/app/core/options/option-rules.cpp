@@ -102,6 +102,12 @@ struct Rules {
 void Rules::check_values_that_belong_together() const {
   refuse_if(options.campaign.empty() != !options.mission, "--campaign and --mission are used together");
   refuse_if(options.restart_at && !options.mission, "--restart-at needs --campaign and --mission");
+  refuse_if(options.past_outcome && (!options.mission || !options.headless_check),
+            "--past-outcome needs --headless-check, --campaign and --mission");
+  refuse_if(given("--save-file") && !options.save_after, "--save-file needs --save-after");
+  refuse_if(options.save_after && !options.headless_check, "--save-after needs --headless-check");
+  refuse_if(given("--remember-game-dir") && options.remember_game_dir != options.game_dir,
+            "--remember-game-dir and --game-dir name different folders");
   refuse_if(options.reclaim_check && (!options.headless_check || !options.match_ticks),
             "--reclaim-check needs --headless-check and --match-ticks");
   refuse_if(given("--trace-units") && !given("--trace-digest"), "--trace-units needs --trace-digest");
@@ -158,6 +164,7 @@ void Rules::check_director_scripts() {
 }
 
 void Rules::check_scenes() {
+  if (given("--load")) options.skip_intro = true;
   if (options.check_ground_view) {
     refuse_if(options.headless_check,
               "--check-ground-view uses the native window and cannot be used with --headless-check");

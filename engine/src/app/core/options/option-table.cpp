@@ -17,6 +17,15 @@ constexpr OptionRow flag(const char* name, u8 run = 0) {
   return {name, [](Options& o, Walk&) { o.*Member = true; }, [](const Options& o) { return o.*Member; }, run};
 }
 
+u64 count_after(Walk& walk) {
+  const char* text = walk.next_value();
+  try {
+    return parse_count(text);
+  } catch (const std::exception&) {
+    throw std::runtime_error(std::string{walk.option} + " expects a whole number from 0 through 10,000,000");
+  }
+}
+
 using namespace run_trait;
 constexpr u8 self_check = no_script | fixed_clock;
 
@@ -94,20 +103,20 @@ constexpr OptionRow rows[] = {
      [](const Options& o) { return o.showcase != Showcase::none; }, no_script | unattended | no_motion_check},
     {"--showcase-seconds",
      [](Options& o, Walk& w) {
-       const u64 seconds = parse_count(w.next_value());
+       const u64 seconds = count_after(w);
        if (seconds < 1 || seconds > 3600) throw std::runtime_error("--showcase-seconds expects 1 through 3600");
        o.showcase_seconds = static_cast<i32>(seconds);
      },
      [](const Options& o) { return o.showcase_seconds != 60; }},
-    {"--benchmark", [](Options& o, Walk& w) { o.benchmark_frames = parse_count(w.next_value()); },
+    {"--benchmark", [](Options& o, Walk& w) { o.benchmark_frames = count_after(w); },
      [](const Options& o) { return o.benchmark_frames.has_value(); },
      no_script | diagnostic | unattended | no_motion_check},
     flag<&Options::headless_check>("--headless-check", fixed_clock),
-    {"--frames", [](Options& o, Walk& w) { o.frames = parse_count(w.next_value()); },
+    {"--frames", [](Options& o, Walk& w) { o.frames = count_after(w); },
      [](const Options& o) { return o.frames.has_value(); }, no_script | unattended},
     {"--snapshot", [](Options& o, Walk& w) { o.snapshot = w.next_value(); },
      [](const Options& o) { return !o.snapshot.empty(); }, no_script | unattended | shown},
-    {"--match-ticks", [](Options& o, Walk& w) { o.match_ticks = parse_count(w.next_value()); },
+    {"--match-ticks", [](Options& o, Walk& w) { o.match_ticks = count_after(w); },
      [](const Options& o) { return o.match_ticks.has_value(); }, no_script | no_motion_check | shown},
     {"--frame-rate",
      [](Options& o, Walk& w) {
@@ -125,14 +134,14 @@ constexpr OptionRow rows[] = {
     // Campaigns and saved games.
     {"--campaign", [](Options& o, Walk& w) { o.campaign = w.next_value(); },
      [](const Options& o) { return !o.campaign.empty() || o.mission.has_value(); }, no_script | no_motion_check},
-    {"--mission", [](Options& o, Walk& w) { o.mission = parse_count(w.next_value()); },
+    {"--mission", [](Options& o, Walk& w) { o.mission = count_after(w); },
      [](const Options& o) { return o.mission.has_value(); }, shown},
     flag<&Options::past_outcome>("--past-outcome"),
-    {"--restart-at", [](Options& o, Walk& w) { o.restart_at = parse_count(w.next_value()); },
+    {"--restart-at", [](Options& o, Walk& w) { o.restart_at = count_after(w); },
      [](const Options& o) { return o.restart_at.has_value(); }},
     {"--load", [](Options& o, Walk& w) { o.load_file = w.next_value(); },
      [](const Options& o) { return !o.load_file.empty(); }, no_script | no_motion_check},
-    {"--save-after", [](Options& o, Walk& w) { o.save_after = parse_count(w.next_value()); },
+    {"--save-after", [](Options& o, Walk& w) { o.save_after = count_after(w); },
      [](const Options& o) { return o.save_after.has_value(); }, no_script | no_motion_check | shown},
     {"--save-file", [](Options& o, Walk& w) { o.save_file = w.next_value(); },
      [](const Options& o) { return !o.save_file.empty(); }, no_script},
@@ -143,7 +152,7 @@ constexpr OptionRow rows[] = {
      [](const Options& o) { return o.camera.has_value(); }, no_script},
     {"--zoom", [](Options& o, Walk& w) { o.zoom = parse_zoom(w.next_value()); },
      [](const Options& o) { return o.zoom != 1.0f; }, no_script},
-    {"--combat", [](Options& o, Walk& w) { o.combat_units = parse_count(w.next_value()); },
+    {"--combat", [](Options& o, Walk& w) { o.combat_units = count_after(w); },
      [](const Options& o) { return o.combat_units != 0; }, no_script | no_motion_check},
     flag<&Options::busy_combat>("--busy-combat", no_script),
     {"--stage", [](Options& o, Walk& w) { o.stage = w.next_value(); },

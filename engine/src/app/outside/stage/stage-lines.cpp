@@ -106,7 +106,9 @@ void run_stage_lines(Runtime& runtime, std::span<const StageLine> lines) {
 void apply_stage(Runtime& runtime) {
   const std::string& path = runtime.options.stage;
   std::ifstream file{path_from_utf8(path)};
-  if (!file) throw std::runtime_error("cannot read the stage file " + path);
+  std::error_code unknown;
+  if (!file || std::filesystem::is_directory(path_from_utf8(path), unknown))
+    throw std::runtime_error("cannot read the stage file " + path);
   begin_stage_state(runtime);
   std::vector<StageLine> lines;
   for (std::string text; std::getline(file, text);) lines.push_back({lines.size() + 1, text});

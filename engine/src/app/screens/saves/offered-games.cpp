@@ -52,8 +52,11 @@ std::vector<std::pair<const char*, bool>> saved_game_gadgets(const SavedGame* ga
 static void load_offered_game(Runtime& runtime, const SavedGame* game) {
   if (!game) return show_frontend_message(runtime, "Invalid savegame file", message_width);
   play_interface_sound(runtime, "SMLBUTTON");
-  if (refuse_incomplete_mod_start(runtime, false)) return;
-  if (load_saved_game(runtime, std::filesystem::path{game->file.path})) return;
+  load_game_or_tell(runtime, game->file.path);
+}
+
+void load_game_or_tell(Runtime& runtime, const std::filesystem::path& file) {
+  if (refuse_incomplete_mod_start(runtime, false) || load_saved_game(runtime, file)) return;
   const std::string why = runtime.state.status_text;
   if (!runtime.match && runtime.state.screen == Screen::match) load(runtime, Screen::single_player);
   show_frontend_message(runtime, why, message_width);

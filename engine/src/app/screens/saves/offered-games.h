@@ -1,6 +1,7 @@
 // The saved games that a player may choose from, and what is told of each.
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,6 +19,8 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime&, cons
 
 // Those of its gadgets that only some games have something for, and whether this one has.
 std::vector<std::pair<const char*, bool>> saved_game_gadgets(const ui::frontend::SavedGame* game);
+
+void load_game_or_tell(Runtime&, const std::filesystem::path& file);  // a message says why it can't be loaded
 
 inline constexpr const char* hidden_while_loading[] = {"DELETE", "GAMENAME", "SaveGame"};
 // Says that there is nothing to load or to delete when the games could not be listed. Else false.
