@@ -13,6 +13,7 @@
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/console/match-console.h"
 #include "app/match/match-clock.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -136,7 +137,19 @@ void capture_screenshot(Runtime& runtime) {
   if (!runtime.match) return;
   const bool saved =
       !screenshots_place(runtime).empty() && save_numbered_frame(runtime, screenshots_name(runtime), "SHOT");
-  runtime.state.status_text = saved ? "Saved screenshot" : "screenshot not saved";
+  tell_screenshot(runtime, saved);
+}
+
+// After it was taken, so that it doesn't show the message.
+void tell_screenshot(Runtime& runtime, bool saved) {
+  const std::string text = saved ? "Saved screenshot" : "The screenshot could not be saved";
+  if (runtime.state.screen == Screen::match) {
+    console_post_message(runtime, translate_ui(text));
+  } else if (!saved) {
+    constexpr i32 wrap_width = 320;
+    show_frontend_message(runtime, translate_ui(text), wrap_width);
+  }
+  runtime.state.status_text = text;
 }
 
 void begin_film_capture(Runtime& runtime, const std::string& folder) {
