@@ -52,6 +52,15 @@ Layout single_player() {
   return layout;
 }
 
+Layout any_mission() {
+  Layout layout{gadget(kinds::panel_header, "NEWGAME.GUI", 0, 0, 640, 480)};
+  for (const char* name : {"PrevMenu", "Start", "Side0", "Side1", "Difficulty", "Arm", "Core"})
+    layout.push_back(gadget(kinds::button, name, 300, 100));
+  for (const char* name : {"Campaign", "Missions"}) layout.push_back(gadget(kinds::list_box, name, 120, 300, 384, 60));
+  for (const char* name : {"CampaignKnob", "MissionsKnob"}) layout.push_back(gadget(kinds::scroll_bar, name, 506, 299));
+  return layout;
+}
+
 Layout skirmish(int rows) {
   Layout layout{gadget(kinds::panel_header, "SKIRMISH.GUI", 0, 0, 640, 480)};
   for (const char* name :
@@ -149,6 +158,18 @@ TEST(PresentationPanels, OnlyThoseTheyKnowAreShown) {
   EXPECT_FALSE(place_presentation_panel(panel, single_player)) << "twice";
   panel.pop_back(), panel.erase(panel.begin() + 2);
   EXPECT_FALSE(place_presentation_panel(panel, single_player)) << "one is missing";
+
+  Layout missions = ::any_mission();
+  ASSERT_TRUE(place_presentation_panel(missions, any_mission));
+  for (auto& control : missions) {
+    const bool bar = control.common.id == kinds::scroll_bar;
+    if (!bar && control.common.id != kinds::list_box) continue;
+    control.common.ypos = static_cast<i16>(control.common.ypos + 12 * bar);
+    control.common.height = static_cast<i16>(control.common.height - 24);
+  }
+  const Layout filled = missions;
+  EXPECT_TRUE(place_presentation_panel(missions, any_mission));
+  EXPECT_EQ(missions, filled) << "whole rows and arrows take some of the room";
 
   for (const int rows : {0, 4, 10}) {
     Layout players = ::skirmish(rows);

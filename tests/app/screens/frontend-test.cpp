@@ -509,6 +509,7 @@ TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
 TEST_F(Menus, ABriefingLeadsToItsMission) {
   click("SINGLE");
   click("AnyMsn");
+  key(SDLK_DOWN);
   click("Start");
   ASSERT_EQ(screen(), Screen::briefing);
   const BriefingState& briefing = campaign_state(*runtime).briefing;
@@ -519,6 +520,8 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   key(SDLK_ESCAPE);
   key(SDLK_ESCAPE, true);
   EXPECT_EQ(screen(), Screen::any_mission) << "a key that is held leaves one screen";
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u) << "the chosen mission stays chosen";
+  key(SDLK_UP);
 
   click("Start");
   key(SDLK_RETURN);

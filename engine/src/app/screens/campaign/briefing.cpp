@@ -219,7 +219,10 @@ void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
   if (gadget == "PrevMenu") {
     stop_briefing_audio(runtime);
     play_interface_sound(runtime, "Previous");
-    return load(runtime, briefing.return_screen);
+    const std::size_t campaign = campaign_state(runtime).selected_campaign,
+                      mission = campaign_state(runtime).selected_mission;
+    load(runtime, briefing.return_screen);
+    return choose_mission_row(runtime, campaign, mission);
   }
   if (gadget == "SHUTUP") {
     switch_narration(runtime);

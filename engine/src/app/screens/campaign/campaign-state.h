@@ -35,7 +35,8 @@ bool side_has_campaign(Runtime&, i32 side);
 bool side_has_campaign(Runtime&, i32 side, std::string_view name);
 void discover_campaigns(Runtime&);  // those of the chosen side, and the missions of the one to begin with
 void load_campaign_missions(Runtime&, std::size_t campaign);
-void fill_campaign_lists(Runtime&);  // on a screen that shows them
+void fill_campaign_lists(Runtime&);                                            // on a screen that shows them
+void choose_mission_row(Runtime&, std::size_t campaign, std::size_t mission);  // in the lists of the open screen
 
 // False when there is no row under the pointer.
 bool select_campaign_list_row(Runtime&, std::string_view list, f32 y);

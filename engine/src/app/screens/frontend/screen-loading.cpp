@@ -75,11 +75,11 @@ void load(Runtime& runtime, Screen screen) {
   if (description.layout) load_art(runtime, description);
   if (description.enter) description.enter(screen_context(runtime), description.user);
   prepare_presentation_menu(runtime);
+  prepare_presentation_panel(runtime);
   if (description.layout && bound_after_set_up(screen)) {
     bind_frontend_scrolls(runtime, layout_path(description.layout), text(description.sprites));
     fill_campaign_lists(runtime);
   }
-  prepare_presentation_panel(runtime);
   view.focus_index = FrontendView::none;
   if (description.layout) {
     view.focus_index =

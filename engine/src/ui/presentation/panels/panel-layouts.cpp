@@ -32,17 +32,17 @@ constexpr Expected skirmish[] = {{"Start", kinds::button, {}},          {"PrevMe
                                  {"SelectMap", kinds::button, {}},      {"StartLocation", kinds::button, {}},
                                  {"CommanderDeath", kinds::button, {}}, {"Mapping", kinds::button, {}},
                                  {"LineOfSight", kinds::button, {}},    {"Difficulty", kinds::button, {}}};
-constexpr Expected any_mission[] = {{"PrevMenu", kinds::button, {}},
-                                    {"Start", kinds::button, {}},
-                                    {"Campaign", kinds::list_box, {}},
-                                    {"CampaignKnob", kinds::scroll_bar, {}},
-                                    {"MissionsKnob", kinds::scroll_bar, {}},
-                                    {"Missions", kinds::list_box, {}},
-                                    {"Side0", kinds::button, {}},
-                                    {"Side1", kinds::button, {}},
-                                    {"Difficulty", kinds::button, {}},
-                                    {"Arm", kinds::button, {}},
-                                    {"Core", kinds::button, {}}};
+constexpr Expected any_mission[] = {{"PrevMenu", kinds::button, {36, 420, 120, 28}},
+                                    {"Start", kinds::button, {484, 420, 120, 28}},
+                                    {"Campaign", kinds::list_box, {36, 296, 232, 108}},
+                                    {"CampaignKnob", kinds::scroll_bar, {268, 296, 16, 108}},
+                                    {"MissionsKnob", kinds::scroll_bar, {588, 96, 16, 308}},
+                                    {"Missions", kinds::list_box, {304, 96, 284, 308}},
+                                    {"Side0", kinds::button, {36, 80, 120, 118}},
+                                    {"Side1", kinds::button, {164, 80, 120, 118}},
+                                    {"Difficulty", kinds::button, {36, 238, 248, 22}},
+                                    {"Arm", kinds::button, {36, 206, 120, 22}},
+                                    {"Core", kinds::button, {164, 206, 120, 22}}};
 
 struct Binding {
   const char* name;
@@ -111,6 +111,13 @@ class Checklist {
   std::array<std::array<u8, std::size(bindings)>, rows> rows_{};
 };
 
+// Lists and bars take a little less of their place once their rows and arrows are known.
+bool in_its_place(const gui_layout::CommonFields& gadget, const SourceRect& place) {
+  const bool bar = gadget.id == kinds::scroll_bar;
+  return (bar || (gadget.id == kinds::list_box && gadget.width == place.width)) && gadget.xpos == place.x &&
+         gadget.ypos >= place.y && gadget.ypos + gadget.height <= place.y + place.height;
+}
+
 std::string button_caption(const gui_layout::Gadget& gadget, const gui_layout::ButtonFields& button,
                            const ButtonPresentation* shown, PresentationPanelKind kind) {
   const std::string& name = gadget.common.name;
@@ -171,6 +178,7 @@ bool place_presentation_panel(gui_layout::Layout& layout, PresentationPanelKind 
   for (gui_layout::Gadget& gadget : layout) {
     for (const Expected& expected : expected_on(kind)) {
       if (expected.place.empty() || !same_letters(expected.name, gadget.common.name)) continue;
+      if (in_its_place(gadget.common, expected.place)) continue;
       gadget.common.xpos = static_cast<i16>(expected.place.x);
       gadget.common.ypos = static_cast<i16>(expected.place.y);
       gadget.common.width = static_cast<i16>(expected.place.width);

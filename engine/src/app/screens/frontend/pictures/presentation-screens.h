@@ -31,7 +31,7 @@ struct PresentationScreens {
 // What can't be used is told once on the error output, and the game's own screens show.
 void start_presentation_pack(Runtime&);
 void prepare_presentation_menu(Runtime&);   // after a screen was loaded
-void prepare_presentation_panel(Runtime&);  // after its lists were filled
+void prepare_presentation_panel(Runtime&);  // before its lists are bound to the gadgets that it moves
 
 // Packs show the game itself. What a mod adds to its panels they don't know.
 bool plays_plain_game(const Options&);
