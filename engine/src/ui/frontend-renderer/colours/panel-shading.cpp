@@ -14,9 +14,26 @@ struct Shading {
   PaletteIndex& index;
   std::span<const u8> row;
   const u8* key;
+  u32 left = 0;  // of 256, what the table leaves of the palette's light
 
-  const u8* operator()(const u8* pixel) const {
-    return key && std::equal(pixel, pixel + 3, key) ? pixel : index.colour(row[index(pixel)]);
+  Shading(PaletteIndex& colours, std::span<const u8> shades, const u8* kept) : index(colours), row(shades), key(kept) {
+    u32 before = 1, after = 0;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+      before += light(index.colour(static_cast<u8>(i)));
+      after += light(index.colour(row[i]));
+    }
+    left = std::min(after * 256 / before, 256u);
+  }
+
+  static u32 light(const u8* colour) { return u32{colour[0]} + colour[1] + colour[2]; }
+
+  Rgb operator()(const u8* pixel) const {
+    if (key && std::equal(pixel, pixel + 3, key)) return rgb_of(pixel);
+    const u8 nearest = index(pixel);
+    if (std::equal(pixel, pixel + 3, index.colour(nearest))) return rgb_of(index.colour(row[nearest]));
+    // Pictures in more colours than the palette has would fall apart into a few dark ones.
+    const auto darker = [this](u8 channel) { return static_cast<u8>(channel * left / 256); };
+    return {darker(pixel[0]), darker(pixel[1]), darker(pixel[2])};
   }
 };
 
@@ -30,11 +47,14 @@ void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes&
   if (area.right < area.left || area.bottom < area.top) return;
   thread_local PaletteIndex index;
   index.use(palette);
-  Shading shading{index, shade.subspan(shade_row * 256, 256), key};
-  recolour_text(surface, area, [&shading](Rgb colour) { return rgb_of(shading(&colour.red)); });
+  const Shading shading{index, shade.subspan(shade_row * 256, 256), key};
+  recolour_text(surface, area, [&shading](Rgb colour) { return shading(&colour.red); });
   for (i32 y = area.top; y <= area.bottom; ++y) {
     u8* row = &surface.pixels[static_cast<std::size_t>(y) * surface.width * 3];
-    for (i32 x = area.left; x <= area.right; ++x) std::copy_n(shading(row + x * 3), 3, row + x * 3);
+    for (i32 x = area.left; x <= area.right; ++x) {
+      const Rgb shaded = shading(row + x * 3);
+      std::copy_n(&shaded.red, 3, row + x * 3);
+    }
   }
 }
 
