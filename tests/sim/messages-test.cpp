@@ -27,11 +27,11 @@ struct Log : testing::Test {
 }  // namespace
 
 TEST_F(Log, KeepsAsManyLinesAsItMay) {
-  for (const i32 capacity : {30, 10}) {
+  for (const i32 capacity : {29, 10}) {
     messages::clear_messages(*world);
     world->line_capacity = capacity;
     for (i32 i = 0; i < 70; ++i) messages::post_message(*world, std::to_string(i).c_str(), 0, 0, 10, hooks);
-    EXPECT_EQ(shown(*world).size(), static_cast<std::size_t>(capacity - 1));
+    EXPECT_EQ(shown(*world).size(), static_cast<std::size_t>(capacity));
     EXPECT_EQ(shown(*world).back(), "69");
   }
 }

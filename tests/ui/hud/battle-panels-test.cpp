@@ -54,7 +54,7 @@ TEST(MessageLog, ShowsTheNewestLinesThatItsStyleHas) {
     i32 capacity, style;
     std::initializer_list<u8> kinds;
     const char* texts;
-  } cases[] = {{4, 2, {1, 1, 1, 1, 1, 1}, "def"},
+  } cases[] = {{3, 2, {1, 1, 1, 1, 1, 1}, "def"},
                {10, 3, {1, 2, 3, 4, 8}, "ade"},
                {10, 2, {1, 8, 2}, "ac"},
                {10, 1, {2, 2, 1, 2}, "ab"},

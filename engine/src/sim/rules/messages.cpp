@@ -126,10 +126,9 @@ void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_b
   if (!text || *text == 0 || world.line_capacity == 0 || world.message_head >= ring_size) return;
   // One place always stays free, so that a full log differs from an empty one. Whatever the setting says, the log holds
   // at least a line and no more than its ring: else lines would be lost unread.
-  const i32 most = std::clamp<i32>(world.line_capacity, 2, ring_size) - 1;
-  const i32 lines =
-      (world.message_head + static_cast<i32>(ring_size) - world.message_tail) % static_cast<i32>(ring_size);
-  if (lines >= most) world.message_tail = after(world.message_tail);
+  const i32 most = std::clamp<i32>(world.line_capacity, 1, ring_size - 1);
+  i32 lines = (world.message_head + static_cast<i32>(ring_size) - world.message_tail) % static_cast<i32>(ring_size);
+  for (; lines >= most; --lines) world.message_tail = after(world.message_tail);
 
   MessageEntry& entry = world.messages[world.message_head];
   const std::string_view line = bounded(text, line_bytes + 4);

@@ -20,7 +20,7 @@ bool shown(const World& world, u8 kind) {
 
 u32 first_of(const World& world) {
   u32 at = world.message_head % ring_size;
-  for (i32 i = 1; i < world.line_capacity && at != world.message_tail; ++i) at = (at + ring_size - 1) % ring_size;
+  for (i32 i = 0; i < world.line_capacity && at != world.message_tail; ++i) at = (at + ring_size - 1) % ring_size;
   return at;
 }
 

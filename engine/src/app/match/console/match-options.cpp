@@ -17,6 +17,8 @@ void seed_match_options(Runtime& runtime) {
   world.view.display_flags = preferences.visual_flags;
   world.view.sound_flags = preferences.sound_flags;
   world.screen_chat = static_cast<u32>(preferences.screen_chat);
+  world.line_capacity = preferences.text_lines;
+  world.text_scroll = preferences.text_scroll;
   constexpr u16 clock = ui::frontend_state::initialization::clock;
   world.game_options = static_cast<u16>((world.game_options & ~clock) | (preferences.display_flags & clock));
 }
