@@ -127,6 +127,12 @@ TEST_F(Announcements, LevelsAndSwitchesSilence) {
        Category::select,
        false,
        true},
+      {{.speech_level = 10, .sounds = true, .unit_speech = 1, .acknowledgements = false}, Category::ok, false, false},
+      {{.speech_level = 10, .sounds = true, .unit_speech = 1, .acknowledgements = false},
+       Category::working,
+       true,
+       false},
+      {{.speech_level = 10, .sounds = true, .unit_speech = 1, .construction = false}, Category::working, false, false},
   };
   for (const auto& c : cases) {
     queue.reset_cooldowns();

@@ -44,12 +44,12 @@ struct WavPlayer : testing::Test {
 }  // namespace
 
 TEST_F(WavPlayer, PlaysAtItsOwnLoudness) {
-  player.set_volume(65'535, 64);
+  player.set_volume(65'535, 64, 64);
   const auto click = add("click.wav", 1000, 100);
   ASSERT_TRUE(player.play_resource(click, error)) << error;
   expect_heard(1000, 1000);
   EXPECT_TRUE(player.playing());
-  player.set_volume(65'535, 32);
+  player.set_volume(65'535, 32, 64);
   expect_heard(500, 500);
   output.listen(100);
   EXPECT_FALSE(player.playing());
@@ -58,8 +58,16 @@ TEST_F(WavPlayer, PlaysAtItsOwnLoudness) {
   EXPECT_EQ(player.effect_voices(), 0u);
 }
 
+TEST_F(WavPlayer, TheLoopHasALoudnessOfItsOwn) {
+  player.set_volume(65'535, 0, 64);
+  ASSERT_TRUE(player.start_loop_resource(add("music.wav", 1000, 100), error)) << error;
+  expect_heard(1000, 1000);
+  player.set_volume(65'535, 64, 32);
+  expect_heard(500, 500);
+}
+
 TEST_F(WavPlayer, PlacedSoundsAreHeardOnTheirSide) {
-  player.set_volume(65'535, 64);
+  player.set_volume(65'535, 64, 64);
   const auto shot = add("shot.wav", 1000, 100);
   const VoicePosition right{300, 0, 400};
   ASSERT_TRUE(player.play_placed(shot, -585, voice_spatial(true, 250, 1e9f, &right), error));
@@ -81,7 +89,7 @@ TEST_F(WavPlayer, SoundsAreReadOnceAndStreamsUsedAgain) {
 }
 
 TEST_F(WavPlayer, ASoundOverlapsItselfFourTimes) {
-  player.set_volume(65'535, 64);
+  player.set_volume(65'535, 64, 64);
   const auto hum = add("hum.wav", 100, 10'000);
   for (int i = 1; i <= 6; ++i) {
     ASSERT_TRUE(player.play_resource(hum, error));
@@ -92,7 +100,7 @@ TEST_F(WavPlayer, ASoundOverlapsItselfFourTimes) {
 }
 
 TEST_F(WavPlayer, ANinthEffectEndsTheOldest) {
-  player.set_volume(65'535, 64);
+  player.set_volume(65'535, 64, 64);
   std::vector<std::string> sounds;
   for (int i = 0; i < 9; ++i) sounds.push_back(add(std::to_string(i) + ".wav", static_cast<i16>(2 << i), 10'000));
   for (const auto& sound : sounds) ASSERT_TRUE(player.play_resource(sound, error)) << error;
@@ -101,7 +109,7 @@ TEST_F(WavPlayer, ANinthEffectEndsTheOldest) {
 }
 
 TEST_F(WavPlayer, RapidFireLeavesOtherSoundsAlone) {
-  player.set_volume(65'535, 64);
+  player.set_volume(65'535, 64, 64);
   const auto explosion = add("explosion.wav", 1000, 10'000), shot = add("shot.wav", 10, 10'000);
   ASSERT_TRUE(player.play_resource(explosion, error)) << error;
   for (int i = 0; i < 12; ++i) ASSERT_TRUE(player.play_resource(shot, error)) << error;
@@ -110,7 +118,7 @@ TEST_F(WavPlayer, RapidFireLeavesOtherSoundsAlone) {
 }
 
 TEST_F(WavPlayer, TheLoopHasNoSeam) {
-  player.set_volume(65'535, 64);
+  player.set_volume(65'535, 64, 64);
   std::vector<i16> ramp(1000);
   std::iota(ramp.begin(), ramp.end(), i16{0});
   for (i16& sample : ramp) sample = static_cast<i16>(sample * 2);
@@ -124,7 +132,7 @@ TEST_F(WavPlayer, TheLoopHasNoSeam) {
 }
 
 TEST_F(WavPlayer, ANarrationWaitsItsTime) {
-  player.set_volume(65'535, 64);
+  player.set_volume(65'535, 64, 64);
   const auto voice = add("voice.wav", test::wave_file(std::vector<i16>(1000, 1000), 1, 22'050));
   ASSERT_TRUE(player.play_stream(voice, 500, error));
   const auto heard = output.listen(22'050 + 1000);

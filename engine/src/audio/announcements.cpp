@@ -16,6 +16,21 @@ std::size_t number_of(UnitAnnouncementCategory category) { return static_cast<st
 
 bool passes(u8 priority, u8 level) { return priority > 10 - std::min<int>(level, 10); }
 
+bool wanted(UnitAnnouncementCategory category, const AnnouncementPresentationGates& gates) {
+  using enum UnitAnnouncementCategory;
+  switch (category) {
+    case ok:
+      return gates.acknowledgements;
+    case unit_complete:
+    case build:
+    case repair:
+    case working:
+      return gates.construction;
+    default:
+      return true;
+  }
+}
+
 const UnitSoundCatalog::Choice* pick(const UnitSoundCatalog::Choices* choices, u16 random) {
   if (!choices || choices->empty()) return nullptr;
   return &(*choices)[std::min<u64>(random, random_range - 1) * choices->size() / random_range];
@@ -54,7 +69,8 @@ std::optional<UnitAnnouncement> AnnouncementQueue::present(const Entry& entry, c
   const CategoryDescriptor& category = *descriptor(entry.category);
   const auto* choice = pick(catalog.choices(entry.unit_type, entry.category), random);
   UnitAnnouncement result{entry.unit, entry.category};
-  if (choice && gates.sounds && gates.unit_speech && passes(category.priority, gates.speech_level)) {
+  if (choice && gates.sounds && gates.unit_speech && wanted(entry.category, gates) &&
+      passes(category.priority, gates.speech_level)) {
     const bool first = tick / ticks_a_second % novelty_seconds == 0;
     const auto novelty = first ? gates.first_novelty_sound : gates.second_novelty_sound;
     result.sound = sound_resource(gates.novelty_voice ? novelty : choice->sound);

@@ -29,6 +29,7 @@ struct AnnouncementPresentationGates {
   u8 text_level = 0;    // 0 to 10: how many may show their text
   bool sounds = false;
   u8 unit_speech = 0;
+  bool acknowledgements = true, construction = true;  // these may sound
   bool texts = false;
   u8 novelty_voice = 0;  // all units say one of these two
   std::string_view first_novelty_sound = novelty_voice_sounds[0];

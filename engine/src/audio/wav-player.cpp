@@ -116,9 +116,10 @@ struct SdlWavPlayer::Impl {
   Stream loop_stream;
   Stream stream;
   u32 wave_volume = 65'535;
-  u32 effects_level = 27;
+  u32 effects_level = 27, loop_level = 27;
 
   f32 gain() const { return half_loud * output_gain(wave_volume, effects_level); }
+  f32 loop_gain() const { return half_loud * output_gain(wave_volume, loop_level); }
 
   CachedSound* find_or_load(std::string_view resource, std::string& error);
   bool evict_sound();
@@ -255,7 +256,7 @@ bool SdlWavPlayer::start_loop_resource(std::string_view resource, std::string& e
   Loop& loop = impl_->loop;
   if (!load_converted(impl_->store, resource, most_effect_bytes, loop.sound, error)) return false;
   impl_->loop_stream = sound_output().open_stream(loop.sound.format, refill_loop, &loop, error);
-  if (impl_->loop_stream && !(impl_->loop_stream->set_gain(impl_->gain()) && impl_->loop_stream->resume())) {
+  if (impl_->loop_stream && !(impl_->loop_stream->set_gain(impl_->loop_gain()) && impl_->loop_stream->resume())) {
     error = sound_output().last_error();
     impl_->loop_stream.reset();
   }
@@ -310,16 +311,17 @@ bool SdlWavPlayer::playing() const {
   return loop_playing() || stream_busy() || std::any_of(impl_->voices.begin(), impl_->voices.end(), heard);
 }
 
-void SdlWavPlayer::set_volume(u32 wave_volume, u32 effects_level) {
+void SdlWavPlayer::set_volume(u32 wave_volume, u32 effects_level, u32 loop_level) {
   impl_->wave_volume = wave_volume;
   impl_->effects_level = effects_level;
+  impl_->loop_level = loop_level;
   const f32 gain = impl_->gain();
   for (auto& [key, cached] : impl_->cache) {
     for (SoundBuffer& buffer : cached.buffers) {
       if (buffer.stream) buffer.stream->set_gain(buffer.gain * gain);
     }
   }
-  if (impl_->loop_stream) impl_->loop_stream->set_gain(gain);
+  if (impl_->loop_stream) impl_->loop_stream->set_gain(impl_->loop_gain());
   if (impl_->stream) impl_->stream->set_gain(gain);
 }
 

@@ -41,7 +41,7 @@ class SdlWavPlayer {
 
   void stop_all();
   bool playing() const;
-  void set_volume(u32 wave_volume, u32 effects_level);  // up to 65,535, and to 64
+  void set_volume(u32 wave_volume, u32 effects_level, u32 loop_level);  // up to 65,535, and to 64
 
  private:
   struct Impl;

@@ -23,6 +23,13 @@ u32 effects_level(Runtime& runtime) {
   return static_cast<u32>(std::max(frontend_session(runtime).preferences.fx_volume, 0));
 }
 
+// The looping sound is the main menu's music.
+u32 menu_music_level(Runtime& runtime) {
+  const auto& chosen = frontend_session(runtime).preferences;
+  const bool on = chosen.music_flags & ui::frontend_state::initialization::music_mode;
+  return on ? static_cast<u32>(std::max<i32>(chosen.music_volume, 0)) : 0;
+}
+
 }  // namespace
 
 Sounds& sounds(Runtime& runtime) { return runtime.sounds.make(runtime.assets); }
@@ -49,7 +56,7 @@ bool load_all_sounds(Runtime& runtime) {
 }
 
 void apply_saved_volumes(Runtime& runtime) {
-  sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime));
+  sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime), menu_music_level(runtime));
   apply_music_volume(runtime);
 }
 

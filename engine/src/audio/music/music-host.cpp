@@ -164,11 +164,12 @@ void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMu
   panel_open_ = panel_open;
 
   if (!in_match_ || !match) return;
-  if (match->paused != paused_) {
-    paused_ = match->paused;
+  const bool silent = match->paused && !settings_open_;  // there the player judges its volume
+  if (silent != paused_) {
+    paused_ = silent;
     music_set_paused(session, paused_);
   }
-  if (paused_) return;
+  if (match->paused) return;
   game.local_player = match->local_player;
   if (game.local_player < game.unit_counts.size()) game.unit_counts[game.local_player] = match->units;
   music_session_tick(session, match->tick);

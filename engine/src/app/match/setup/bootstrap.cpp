@@ -254,7 +254,10 @@ void bind_announcements(Runtime& runtime) {
   gates.speech_level = preferences.unit_chat;
   gates.text_level = preferences.unit_chat_text;
   gates.sounds = !runtime.options.mute;
-  gates.unit_speech = (preferences.sound_flags & front::initialization::sound::speech) != 0;
+  namespace sound = front::initialization::sound;
+  gates.unit_speech = (preferences.sound_flags & sound::speech) != 0;
+  gates.acknowledgements = (preferences.sound_flags & sound::acknowledgements) != 0;
+  gates.construction = (preferences.sound_flags & sound::build_effects) != 0;
   gates.texts = true;
   gates.novelty_voice = frontend_session(runtime).novelty_voice;
   if (const auto* profile = mod_profile(runtime)) {
