@@ -47,6 +47,31 @@ TEST(SettingsDialog, EverySettingOnAPageCanBeReadAndCopied) {
   }
 }
 
+TEST(SettingsDialog, EveryRowTellsWhatItDoes) {
+  for (u8 page = 0; page < page_count; ++page) {
+    SettingsDialog dialog{Page{page}};
+    for (const Setting setting : page_settings(Page{page})) {
+      const bool of_the_program =
+          setting == Setting::mod || (setting >= Setting::game_files_installed && setting <= Setting::your_files);
+      const std::string hint = shown_hint(dialog, setting, 0, 300, seven_a_character).text;
+      EXPECT_TRUE(of_the_program || !hint.empty()) << label_of(setting);
+    }
+  }
+}
+
+TEST(SettingsDialog, LeavesOutWhatHasNoEffect) {
+  SettingsDialog dialog{Page::language};
+  EXPECT_THAT(dialog.texts(), HasSubstr("Needs modern fonts"));
+  dialog.focused = control::first_row + 3;
+  EXPECT_TRUE(leave_out(dialog, {Setting::modern_fonts, Setting::menu_scaling}));
+  EXPECT_THAT(dialog.texts(), Not(HasSubstr("Use modern fonts")));
+  EXPECT_THAT(dialog.texts(), Not(HasSubstr("Needs modern fonts"))) << "all text is in them";
+  EXPECT_EQ(section_settings(dialog)[static_cast<std::size_t>(dialog.focused - control::first_row)],
+            Setting::font_outline)
+      << "the keys stay on their row";
+  EXPECT_FALSE(leave_out(dialog, {Setting::modern_fonts, Setting::menu_scaling}));
+}
+
 TEST(SettingsDialog, SlidersStandAtTheNearestStop) {
   const struct {
     Setting setting;

@@ -14,6 +14,7 @@
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/ascii.h"
@@ -44,20 +45,26 @@ ResourcePanelRows rows_of(Runtime& runtime) {
                                       runtime.shared_cameras.make().shown);
 }
 
+constexpr i32 letter_width = 8;
+constexpr u8 behind_text = 1, behind_rows = 2;  // else there is no background
+
 struct PanelPainter {
   Runtime& runtime;
   i32 x, y;  // of a row
+
+  u8 background;  // as the options have it
 
   void fill(i32 dx, i32 dy, i32 width, i32 height, u8 colour) const {
     fill_hud_rect(runtime, {x + dx, y + dy, width, height}, game_colour(colour));
   }
   void text(i32 dx, i32 dy, std::string_view words, u8 colour) const {
+    if (background == behind_text) fill(dx - 1, dy - 1, letter_width * static_cast<i32>(words.size()) + 1, 10, trough);
     draw_hud_label(runtime, x + dx, y + dy, words, game_colour(colour));
   }
   void store(i32 dy, f32 amount, f32 storage, const char* income_format, f32 income, u8 colour) const {
     char income_text[24];
     std::snprintf(income_text, sizeof income_text, income_format, f64{income});
-    constexpr i32 amount_end = 40, letter_width = 8;
+    constexpr i32 amount_end = 40;
     const std::string stored = ui::hud::panel_amount_text(amount);
     text(amount_end - letter_width * static_cast<i32>(stored.size()), dy, stored, amount_text);
     fill(44, dy - 1, 100, 5, trough);
@@ -107,7 +114,8 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   if (panel.hidden || rows.empty()) return;
   panel.flash = !panel.flash;
   const World& world = runtime.match->world;
-  PanelPainter paint{runtime, panel.x, panel.y};
+  PanelPainter paint{runtime, panel.x, panel.y, view_settings(runtime).panel_background};
+  if (paint.background == behind_rows) paint.fill(0, 0, ui::hud::resource_panel_width, rows.height(), trough);
   for (const u8 player : rows.players) {
     const u8 back = player == panel.camera_player ? (panel.flash ? flashing : chosen) : chosen;
     if (player == panel.camera_player || player == panel.viewed_player)

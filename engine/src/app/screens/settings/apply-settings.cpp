@@ -111,6 +111,8 @@ void apply_match_speech(Runtime& runtime, const GameOptions& options) {
   gates.speech_level = preferences.unit_chat;
   gates.text_level = preferences.unit_chat_text;
   gates.unit_speech = options.unit_speech_enabled;
+  gates.acknowledgements = options.acknowledgement_sounds;
+  gates.construction = options.construction_sounds;
 }
 
 void apply_to_match(Runtime& runtime, const GameOptions& before, const GameOptions& now) {

@@ -35,6 +35,7 @@
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/without-effect.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "audio/music/music-host.h"
@@ -219,6 +220,7 @@ void open_mod_options(Runtime& runtime) {
                                                    .mods = {},
                                                    .hack_states = {},
                                                    .offered = {}});
+  leave_out(*state.dialog, mod_options_without_effect(runtime));
 }
 
 void open_engine_options(Runtime& runtime) {
@@ -226,6 +228,7 @@ void open_engine_options(Runtime& runtime) {
   if (runtime.match) state.zoom_at_open = match_camera(runtime).target_zoom;
   state.unit_limit_at_open = next_game_unit_limit(runtime);
   state.renderer_retry_seen = 0;
+  list_offered_mods(runtime);  // some may have been copied in since
 
   ui::engine_settings::AccelerationStatus status;
   const AccelerationReport report = acceleration_report(runtime, status);
@@ -248,6 +251,7 @@ void open_engine_options(Runtime& runtime) {
                                    runtime.state.screen == Screen::main_menu &&
                                        game_files_import_offered(game_files_hooks())}});
   dialog.steam_input = pad_steam_input(runtime);
+  leave_out(dialog, settings_without_effect(runtime));
   fill_game_files_rows(runtime, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
   dialog.steam_deck_rate = static_cast<u32>(state.handheld_refresh);
@@ -345,7 +349,8 @@ bool refresh_engine_settings_dialog(Runtime& runtime) {
   const bool engine = dialog->kind == DialogKind::engine;
   const bool touch = engine && set_touch_controls(*dialog, touch_controls_active(runtime));
   const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime));
-  return set_acceleration_status(*dialog, status) || touch || pad;
+  const bool rows = engine && leave_out(*dialog, settings_without_effect(runtime));
+  return set_acceleration_status(*dialog, status) || touch || pad || rows;
 }
 
 DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i32 x, i32 y, f64 scale) {

@@ -96,11 +96,11 @@ Scale scale_of(Setting setting) {
     case track_category:
       return {0, 3, 1, categories};
     case game_speed:
-      return {1, 21};
+      return {1, 20};
     case map_scroll_speed:
       return {1, 65};
     case message_lines:
-      return {0, 30};
+      return {0, 29};
     case message_duration:
       return {0, 40, 1, {}, {}, " s"};
     case brightness:

@@ -64,6 +64,7 @@ struct Dialog {
   i32 finger_offset_x = 0, finger_offset_y = 0;  // from a finger to the control that it meant
   std::optional<i32> swiped_from;                // by a finger on the rows: the scroll and its height together
   const SectionHooks* hooks = nullptr;
+  std::vector<Setting> without_effect;  // here and now; they have no rows
 
   // What the machine and the program offer.
   OfferedPages offered;
@@ -113,6 +114,7 @@ void open_language_text_dialog(Dialog& dialog, const DialogOpening& opening);
 // Each answers whether the dialog looks different now.
 bool set_acceleration_status(Dialog& dialog, const AccelerationStatus& status);
 bool set_touch_controls(Dialog& dialog, bool on);
+bool leave_out(Dialog& dialog, std::vector<Setting> without_effect);
 bool set_controller_section(Dialog& dialog, bool controller, bool steam_input);
 std::string mods_folder_line(const Dialog& dialog);  // where the player's own mods are, or the notice
 bool set_folder_notice(Dialog& dialog, std::string_view text);
@@ -120,8 +122,8 @@ bool set_folder_notice(Dialog& dialog, std::string_view text);
 std::span<const Page> dialog_pages(const Dialog& dialog);
 i32 page_control(Page page);
 // What the open page shows.
-std::span<const Setting> section_settings(const Dialog& dialog);
-std::span<const Setting> section_settings(const Dialog& dialog, Page page);
+std::vector<Setting> section_settings(const Dialog& dialog);
+std::vector<Setting> section_settings(const Dialog& dialog, Page page);
 bool mods_page(const Dialog& dialog);       // drawn and handled as such, and not as rows
 bool developer_page(const Dialog& dialog);  // with its list of rules
 

@@ -15,6 +15,11 @@ std::string with(std::string text, std::string_view placeholder, std::string_vie
   return text;
 }
 
+// Where their switch has no effect, all text is.
+bool in_modern_fonts(const Dialog& dialog) {
+  return dialog.draft.modern_fonts || std::ranges::count(dialog.without_effect, Setting::modern_fonts) != 0;
+}
+
 // While the graphics card draws, what it reaches counts; else the level that was chosen.
 std::string_view anti_aliasing_hint(const Dialog& dialog, std::size_t line) {
   const u8 reach = dialog.acceleration.full_reach;
@@ -43,8 +48,7 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
       return acceleration_text(dialog.acceleration, line);
     case Setting::text_size:
       if (line)
-        return dialog.draft.modern_fonts ? "Larger sizes are easier to read."
-                                         : "The game's own fonts have fixed sizes.";
+        return in_modern_fonts(dialog) ? "Larger sizes are easier to read." : "The game's own fonts have fixed sizes.";
       break;
     default:
       break;
@@ -107,7 +111,7 @@ Lock lock_of(const Locks& locks, Setting setting) {
 
 Locks shown_locks(const Dialog& dialog) {
   Locks locks = dialog.locks;
-  if (locks.text_size_lock == Lock::none && !dialog.draft.modern_fonts) locks.text_size_lock = Lock::needs_modern_fonts;
+  if (locks.text_size_lock == Lock::none && !in_modern_fonts(dialog)) locks.text_size_lock = Lock::needs_modern_fonts;
   return locks;
 }
 
