@@ -16,6 +16,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/view-settings.h"
 #include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
@@ -232,6 +233,22 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   const i32 x = world().map_width / 2;
   click(on_map(x, world().map_height / 2), SDL_BUTTON_LEFT);
   EXPECT_NEAR(unit().x >> 16, x, 16);
+}
+
+TEST_F(ModdedPanels, TheResourcePanelHasTheChosenBackground) {
+  profile.ui.resource_panel.on = true;
+  play();
+  runtime->shared_cameras.make().shown[1] = true;
+  const auto& panel = runtime->resource_panel.make();
+  const Rect32 row{panel.x - 128, panel.y - 32, panel.x + 60, panel.y - 4};
+  const auto with = [&](u8 background) {
+    view_settings(*runtime).panel_background = background;
+    return battlefield();
+  };
+  const std::vector<u8> bare = with(0);
+  const i32 behind_text = changed(bare, with(1), row), behind_rows = changed(bare, with(2), row);
+  EXPECT_GT(behind_text, 200);
+  EXPECT_GT(behind_rows, behind_text);
 }
 
 TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {

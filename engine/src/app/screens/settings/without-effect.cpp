@@ -6,6 +6,7 @@
 
 #include "app/controls/pad/pad-state.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/platform-hooks.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/profile-layers.h"
@@ -39,6 +40,7 @@ Settings settings_without_effect(Runtime& runtime) {
   add(settings, !fonts, {font_outline, font_shadow, text_background, text_size});
   add(settings, screens && screens->menu, {menu_scaling});
   add(settings, windows_are_dense(), {native_density});
+  add(settings, !platform_hooks().haptic, {touch_haptics});
   if (runtime.pad) {
     const auto pad = pad_access::traits(runtime);
     add(settings, pad.touchpads < 2,
