@@ -4,12 +4,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
-
-constexpr i32 whole = 65536;
 
 struct Battle : testing::Test {
   MatchFixture match{small_game().setup("knoll")};

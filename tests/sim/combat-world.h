@@ -3,13 +3,12 @@
 
 #include <vector>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/orders/units/legacy-views.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::test {
-
-constexpr i32 whole = 65536;  // one world unit
 
 // Units 1 to 4 of type 1 stand 100 world units apart on the x axis: 1 and 2 of player 0, 3 and 4 of player 1.
 // Weapon 1 is in slot 0 of each.

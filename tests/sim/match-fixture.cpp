@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/measures.h"
 #include "data/definitions/weapons.h"
 #include "data/mission-types.h"
 #include "sim/rules/combat/combat-state.h"
@@ -17,8 +18,6 @@ namespace zq::test {
 namespace {
 
 using formats::objects3d::FixedVector3;
-
-constexpr i32 whole = 65536;  // one world unit
 
 enum ScriptValue : i32 { value_build_stance = 5, value_yard_open = 18 };
 

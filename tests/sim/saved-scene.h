@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/measures.h"
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
 #include "sim/match-fixture.h"
@@ -25,7 +26,6 @@ inline MatchSetup ford_setup() {
 
 // Two players build, move, carry and fight.
 inline void fight_over_the_ford(MatchFixture& match) {
-  constexpr i32 whole = 65536;
   const u16 builder = match.add(0, type_builder, 200, 200);
   const u16 factory = match.add(1, type_factory, 800, 700);
   match->issue_mobile_build(builder, type_factory, {320 * whole, 20 * whole, 320 * whole}, false, 0);

@@ -1,4 +1,4 @@
-// Measures: how long a tick of the game is, and how large a plot of its maps.
+// Measures: how long a tick of the game is, and how large the units and the plots of its maps.
 #pragma once
 
 #include "base/numbers.h"
@@ -7,8 +7,10 @@ namespace zq {
 
 inline constexpr i32 ticks_a_second = 30;
 
-// In world units. As 16.16 numbers places stand in these, too.
-inline constexpr i32 plot_size = 16;
-inline constexpr i32 fixed_plot = plot_size * 65536, half_plot = fixed_plot / 2;
+// Places are 16.16 numbers: a whole world unit is this much.
+inline constexpr i32 whole = 65536;
+
+inline constexpr i32 plot_size = 16;  // world units
+inline constexpr i32 fixed_plot = plot_size * whole, half_plot = fixed_plot / 2;
 
 }  // namespace zq

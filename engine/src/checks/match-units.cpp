@@ -2,6 +2,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
+#include "base/measures.h"
 
 namespace zq::app {
 
@@ -10,7 +11,6 @@ u16 type_named(Runtime& runtime, std::string_view name) {
 }
 
 FixedVec3 on_ground(sim::match_runtime::Match& match, i32 x, i32 z) {
-  constexpr i32 whole = 1 << 16;
   return {x * whole, match.sample_terrain_height(x * whole, z * whole) * whole, z * whole};
 }
 

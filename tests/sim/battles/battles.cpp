@@ -6,6 +6,7 @@
 #include <ostream>
 #include <string>
 
+#include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
 #include "sim/orders/selection/gameplay-input.h"
@@ -20,8 +21,6 @@ namespace kinds = data::mission_types;
 namespace environment = sim::world_environment;
 using sim::match_runtime::Match;
 using Slot = sim::unit_spawn::Slot;
-
-constexpr i32 whole = 65536;
 
 MatchSetup setup_of(const Battle& battle, bool resuming) {
   static std::map<std::string_view, MatchSetup> maps;

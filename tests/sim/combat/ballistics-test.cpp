@@ -5,12 +5,11 @@
 #include <cmath>
 #include <numbers>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 
 namespace zq::sim::ballistics {
 namespace {
-
-constexpr i32 whole = 65536;  // one world unit
 
 constexpr BallisticParameters mortar{.speed = 8 * whole, .min_barrel_angle = -0.196f, .gravity = 8155};
 

@@ -7,7 +7,6 @@ namespace zq::sim::unit_health {
 namespace {
 
 using test::CombatWorld;
-using test::whole;
 
 // Applies what it hears to the target and counts what is shared.
 struct RecordingHost final : DamageHost {

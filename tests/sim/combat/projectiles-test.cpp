@@ -7,7 +7,6 @@ namespace zq::sim::weapon_execution {
 namespace {
 
 using test::CombatWorld;
-using test::whole;
 
 TEST(Projectiles, TheTableClosesUpAndChasersKeepTheirQuarry) {
   CombatWorld combat;

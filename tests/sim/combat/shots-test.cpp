@@ -8,7 +8,6 @@ namespace {
 
 using test::CombatWorld;
 using test::ScriptedRandom;
-using test::whole;
 
 constexpr FixedVec3 here{100 * whole, 20 * whole, 0}, east{300 * whole, 20 * whole, 0};
 constexpr u16 eastward = 49152;

@@ -9,7 +9,6 @@ namespace zq::sim::combat_state {
 namespace {
 
 using test::ScriptedRandom;
-using test::whole;
 
 struct FieldHost final : TargetSearchHost {
   u32 search_radius(const TargetSource&, const TargetSearchRequest&) override { return 500; }

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
@@ -17,7 +18,6 @@ namespace zq::sim {
 namespace {
 
 using testing::ElementsAre;
-constexpr i32 whole = 65536;
 
 // --- Kinematics ---
 

@@ -10,11 +10,11 @@
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "base/measures.h"
 
 namespace zq::app {
 namespace {
 
-constexpr i32 whole = 65'536;
 constexpr i32 ticks_until_seen = 2;
 
 bool reclaimable(const FeatureDef& feature) { return (feature.flags & feature_flag_reclaimable) != 0; }

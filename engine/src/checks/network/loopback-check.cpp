@@ -13,6 +13,7 @@
 #include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/screens/campaign/mission-services.h"
+#include "base/measures.h"
 #include "checks/network/console-network-checks.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
@@ -188,7 +189,7 @@ u16 fighter_type(const World& world) {
 
 // Each human's army begins near the middle between the commanders, and goes for the other's.
 void send_army(const Machine& machine) {
-  constexpr i32 whole = 65536, army = 6, gap = 40 * whole;
+  constexpr i32 army = 6, gap = 40 * whole;
   Match& match = machine.match();
   const World& world = match.world;
   const Unit& own = world.units[world.players[world.local_player].first_unit];

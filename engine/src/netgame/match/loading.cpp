@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <numeric>
 
+#include "base/measures.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
@@ -62,16 +63,16 @@ void start_running(NetMatch& net) {
 
 // Tries the plots around the wished one, the nearer first: a rock must not cost one player his factory.
 void build_near(Match& match, u8 player, u16 type, const FixedVec3& wish) {
-  constexpr i32 whole = 65536, plot = 16 * whole, farthest_plots = 12;
+  constexpr i32 farthest_plots = 12;
   const UnitDef& def = match.world.unit_defs[type];
   const FixedVec3 at = sim::match_runtime::snap_build_position(wish, def.footprint_x, def.footprint_z);
-  const i32 column = (at.x - def.footprint_x * plot / 2) >> 20, row = (at.z - def.footprint_z * plot / 2) >> 20;
+  const i32 column = (at.x - def.footprint_x * half_plot) >> 20, row = (at.z - def.footprint_z * half_plot) >> 20;
   for (i32 ring = 0; ring <= farthest_plots; ++ring) {
     for (i32 dz = -ring; dz <= ring; ++dz) {
       for (i32 dx = -ring; dx <= ring; dx += std::abs(dz) == ring ? 1 : 2 * ring) {
         if (!match.site_clear_for(type, column + dx, row + dz, 0, 1, 0)) continue;
         const i32 height = match.footprint_height(type, column + dx, row + dz, 0) * whole;
-        match.create({player, type, at.x + dx * plot, height, at.z + dz * plot, 1});
+        match.create({player, type, at.x + dx * fixed_plot, height, at.z + dz * fixed_plot, 1});
         return;
       }
     }
@@ -79,7 +80,6 @@ void build_near(Match& match, u8 player, u16 type, const FixedVec3& wish) {
 }
 
 void build_base(NetMatch& net, const BaseBuilding& building, u16 type) {
-  constexpr i32 whole = 65536;
   for (u8 i = 0; i < player_count; ++i) {
     const Unit* const commander = net.seats[i].local && (building.players >> i & 1) ? commander_of(net, i) : nullptr;
     if (commander)

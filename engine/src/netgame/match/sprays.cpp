@@ -2,6 +2,7 @@
 // They are only for the eye, and travel without a receipt.
 #include <algorithm>
 
+#include "base/measures.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
@@ -12,7 +13,6 @@ namespace {
 namespace particles = sim::effect_particles;
 
 constexpr u32 nano_layer = 6;
-constexpr i32 whole = 65536;
 constexpr i32 rhythm = 2;                        // ticks: a builder sprays in every one, or in every other
 constexpr i32 lasting = 2 * unit_state_spacing;  // ticks: one lost record leaves no gap
 constexpr std::size_t most_sprays = 60;          // fit one record

@@ -16,7 +16,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr i32 whole = 65536;
 constexpr u16 abandoned = 0x8000;  // of the outcome's flags
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }

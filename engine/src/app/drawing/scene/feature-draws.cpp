@@ -9,13 +9,12 @@
 #include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/match/setup/match-content.h"
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::app {
 namespace {
-
-constexpr i32 plot_side = 16 << 16;
 
 std::string_view name_of(const FeatureDef& definition) {
   return {definition.name,
@@ -106,8 +105,8 @@ void place_feature(Runtime& runtime, FeatureDraws& draws, FeatureDraw& draw) {
   const World& world = *runtime.match->state.world;
   const FeatureDef& definition = world.feature_defs[draw.feature];
   const i32 height = world.plots[draw.row * world.width_cells + draw.column].height;
-  draw.position = {draw.column * plot_side + definition.footprint_x * (plot_side / 2), height << 16,
-                   draw.row * plot_side + definition.footprint_z * (plot_side / 2)};
+  draw.position = {draw.column * fixed_plot + definition.footprint_x * half_plot, height << 16,
+                   draw.row * fixed_plot + definition.footprint_z * half_plot};
   const auto* terrain = find_catalog_feature(runtime, name_of(definition));
   draw.hides_in_fog = terrain && terrain->no_draw_under_grey;
   definition.flags& feature_flag_sprite ? place_sprite(runtime, draws, definition, draw)

@@ -12,6 +12,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/radar.h"
 #include "app/screens/settings/profile-layers.h"
+#include "base/measures.h"
 #include "data/mods/mod-profile.h"
 #include "platform/processes/job-pool.h"
 #include "sim/match-runtime/match.h"
@@ -24,7 +25,6 @@ namespace {
 using ui::hud::MegamapLayout;
 using ui::hud::MegamapPoint;
 
-constexpr i32 plot = 16;
 constexpr u8 frame_colour = 14;
 
 // --- Ground ---
@@ -38,9 +38,9 @@ void paint_features(Runtime& runtime, MegamapState& state) {
     if (number > feature_word::last_feature || number >= world.feature_def_count) continue;
     const FeatureDef& feature = world.feature_defs[number];
     const i32 column = cell % world.width_cells, row = cell / world.width_cells;
-    const MegamapPoint from = megamap_point(layout, column * plot, row * plot),
-                       to = megamap_point(layout, (column + std::max<i32>(1, feature.footprint_x)) * plot,
-                                          (row + std::max<i32>(1, feature.footprint_z)) * plot);
+    const MegamapPoint from = megamap_point(layout, column * plot_size, row * plot_size),
+                       to = megamap_point(layout, (column + std::max<i32>(1, feature.footprint_x)) * plot_size,
+                                          (row + std::max<i32>(1, feature.footprint_z)) * plot_size);
     const i32 right = std::min(std::max(to.x, from.x + 1), layout.x + layout.width),
               bottom = std::min(std::max(to.y, from.y + 1), layout.y + layout.height);
     for (i32 y = from.y; y < bottom; ++y)

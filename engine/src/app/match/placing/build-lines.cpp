@@ -3,21 +3,22 @@
 #include <cstdlib>
 #include <utility>
 
+#include "base/measures.h"
+
 namespace zq::app {
 namespace {
 
-constexpr i32 plot = 16;
 constexpr i32 longest_line = 999;
 
 BuildSlot slot_at(i32 x, i32 z) { return {static_cast<u16>(x), static_cast<u16>(z)}; }
 
-i32 step_towards(i32 way) { return way > -plot ? plot : -plot; }
+i32 step_towards(i32 way) { return way > -plot_size ? plot_size : -plot_size; }
 
 }  // namespace
 
 std::optional<BuildLine> line_build_slots(WorldPoint first, WorldPoint last, Plots building, i32 gap) {
   const i32 across = last.x - first.x, down = last.z - first.z;
-  const i32 columns = std::abs(across) / plot, rows = std::abs(down) / plot;
+  const i32 columns = std::abs(across) / plot_size, rows = std::abs(down) / plot_size;
   const bool along_x = rows < columns;
   const i32 pitch = (along_x ? building.width : building.depth) + gap;
   const i32 count = (along_x ? columns : rows) / pitch, sideways = along_x ? rows : columns;
@@ -43,8 +44,8 @@ std::vector<BuildSlot> ring_build_slots(WorldPoint corner, Plots inside, Plots b
   const bool closes = full && building.width < 3 && building.depth < 3;
   const auto side = [closes](i32 length, i32 size) { return length / size + 1 + (closes && length % size != 0); };
   const i32 columns = side(inside.width, building.width), rows = side(inside.depth, building.depth);
-  const i32 half_width = building.width * plot / 2, half_depth = building.depth * plot / 2;
-  const i32 right = corner.x + inside.width * plot, bottom = corner.z + inside.depth * plot;
+  const i32 half_width = building.width * plot_size / 2, half_depth = building.depth * plot_size / 2;
+  const i32 right = corner.x + inside.width * plot_size, bottom = corner.z + inside.depth * plot_size;
 
   std::vector<BuildSlot> slots;
   for (i32 i = 0; i < columns; ++i)

@@ -16,6 +16,7 @@
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
+#include "base/measures.h"
 #include "data/languages.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
@@ -24,8 +25,7 @@
 namespace zq::app {
 namespace {
 
-constexpr i32 half_plot = 0x80000, plot_bits = 20;  // 16 world units in 16.16
-constexpr i32 plot_size = 16;
+constexpr i32 plot_bits = 20;  // below the plot of a 16.16 number
 constexpr u16 site_is_free = 0x100;
 constexpr i32 widest_gap = 10;
 

@@ -9,6 +9,7 @@
 #include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
@@ -23,7 +24,7 @@ constexpr i32 last_offset(i32 plots) { return (plots - 1) / 2; }
 
 // The site whose middle plot is that one.
 std::optional<PendingBuildSite> site_at(Runtime& runtime, const PendingBuildSite& size, const SnapCell& cell) {
-  const auto middle = [](i32 plot, i32 plots) { return plot * 0x100000 + (plots % 2 != 0 ? 0x80000 : 0); };
+  const auto middle = [](i32 plot, i32 plots) { return plot * fixed_plot + (plots % 2 != 0 ? half_plot : 0); };
   return pending_build_site(runtime, {middle(cell.x, size.width), 0, middle(cell.z, size.depth)});
 }
 
@@ -111,8 +112,7 @@ std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3
   if (match.feature_word_under(point) != feature_word::none) return {};
 
   const auto middle = [&](i32 x, i32 z) {
-    constexpr i32 plot = 16 * 65536;
-    return FixedVec3{x * plot + plot / 2, point.y, z * plot + plot / 2};
+    return FixedVec3{x * fixed_plot + half_plot, point.y, z * fixed_plot + half_plot};
   };
   const auto worth = [&](i32 x, i32 z) {
     const World& world = match.world;

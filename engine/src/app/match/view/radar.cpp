@@ -17,6 +17,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "present/world/fog-grid.h"
@@ -146,15 +147,14 @@ void compose_radar_final(Runtime& runtime, RadarState& radar) {
 
 // The part of the map that the battlefield shows.
 void place_view(Runtime& runtime) {
-  constexpr i32 plot = 16;
   World& world = runtime.match->world;
   const MapPoint camera = view_camera(runtime);
   const MapSize visible = visible_map_size(runtime);
   const RadarView& radar = world.view.radar;
   const i32 left = radar.offset_x + camera.x * radar.width / world.map_width;
   const i32 top = radar.offset_y + camera.y * radar.height / world.map_height;
-  world.view.camera.columns = visible.width / plot;
-  world.view.camera.rows = visible.height / plot;
+  world.view.camera.columns = visible.width / plot_size;
+  world.view.camera.rows = visible.height / plot_size;
   world.view.radar.view = {
       left, top, std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
       std::min(top + visible.height * radar.height / world.map_height, radar.offset_y + radar.height) - 1};

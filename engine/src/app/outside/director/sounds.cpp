@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/outside/director/mode.h"
 #include "app/sound/sounds.h"
+#include "base/measures.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 
@@ -15,7 +16,6 @@ namespace game_audio = audio::game_audio;
 using sim::match_runtime::Match;
 using sim::match_runtime::PointSound;
 
-constexpr i32 cell = 16;  // world units
 constexpr game_audio::AnnouncementPresentationGates everything_spoken{
     .speech_level = 10, .text_level = 0, .sounds = true, .unit_speech = 1};
 
@@ -43,7 +43,7 @@ bool unit_in_view(void* user, u16 index) {
   const Unit* unit = live_unit(world, index);
   if (!unit) return false;
   const i32 x = (unit->x >> 16) - world.camera_x, z = (unit->z >> 16) - world.camera_z;
-  return x >= 0 && x <= world.view.camera.columns * cell && z >= 0 && z <= world.view.camera.rows * cell;
+  return x >= 0 && x <= world.view.camera.columns * plot_size && z >= 0 && z <= world.view.camera.rows * plot_size;
 }
 
 void hear_point_sound(void* user, const char* name, const PointSound& point, Match&) {
@@ -89,10 +89,10 @@ DirectorSound voice_of(const World& world, u16 index) {
   if (!unit) return sound;
   const i32 columns = world.view.camera.columns, rows = world.view.camera.rows;
   sound.placed = true;
-  sound.position = {(unit->x >> 16) - world.camera_x - columns / 2 * cell, 0,
-                    (unit->y >> 17) - (unit->z >> 16) + world.camera_z + rows / 2 * cell};
-  sound.near_distance = static_cast<f32>((columns + rows) / 2 * cell);
-  sound.far_distance = static_cast<f32>((world.width_cells + world.height_cells) * cell);
+  sound.position = {(unit->x >> 16) - world.camera_x - columns / 2 * plot_size, 0,
+                    (unit->y >> 17) - (unit->z >> 16) + world.camera_z + rows / 2 * plot_size};
+  sound.near_distance = static_cast<f32>((columns + rows) / 2 * plot_size);
+  sound.far_distance = static_cast<f32>((world.width_cells + world.height_cells) * plot_size);
   return sound;
 }
 

@@ -17,7 +17,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr i32 whole = 65536;
 constexpr u32 smoke_layer = 9, nano_layer = 6;
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }

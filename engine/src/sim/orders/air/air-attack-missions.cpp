@@ -2,6 +2,7 @@
 #include "sim/orders/air/air-attack-missions.h"
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
@@ -19,7 +20,6 @@ using base::game_math::distance;
 using simulation_state::wake::goal_events;
 constexpr u32 target_gone = wake::work_stopped | wake::target_cloaked;
 constexpr u32 attack_over = wake::cancelled | target_gone;
-constexpr i32 whole = 65536;
 constexpr u16 quarter_turn = 16384, eighth_of_turn = 8192;
 
 FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, unit.legacy.y, unit.legacy.z}; }

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/orders/air/air.h"
 
@@ -14,7 +15,6 @@ namespace {
 using base::game_math::direction;
 
 enum GoalKind : u8 { no_goal = 0, place_or_unit = 2, moving_point = 3 };
-constexpr i32 whole = 65536;
 constexpr i32 ceiling = 511 * whole;
 constexpr f64 point_reach = 0.5, seek_reach = 48;  // world units
 

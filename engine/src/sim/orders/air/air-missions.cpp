@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
@@ -16,7 +17,6 @@ namespace {
 
 namespace wake_bit = simulation_state::wake;
 using simulation_state::wake::goal_events;
-constexpr i32 whole = 65536;
 
 }  // namespace
 

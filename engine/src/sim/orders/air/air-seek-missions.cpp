@@ -1,4 +1,5 @@
 // Air attack missions: what aircraft do between two targets.
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
@@ -12,7 +13,6 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-constexpr i32 whole = 65536;
 constexpr u32 quarter_turn = 16384, third_of_turn = 21845;
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 
 namespace zq::sim::air {
@@ -13,7 +14,6 @@ namespace {
 using namespace base::game_math;
 
 constexpr u32 event_arrived = 1u << 5, event_ended = 1u << 7;
-constexpr i32 whole = 65536;
 constexpr u8 layer_bits = 3, air_layer = 2;
 constexpr u8 must_sync = 1;
 

@@ -2,6 +2,7 @@
 #include "sim/orders/air/vtol-build-missions.h"
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
@@ -21,7 +22,6 @@ constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 constexpr u32 sound_cant = 7, sound_complete = 8, sound_build = 9, sound_repair = 10, sound_working = 11;
 using script_mark::in_build_stance;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
-constexpr i32 whole = 65536;
 
 bool finished(const simulation_state::Unit& unit) { return unit.legacy.build_remaining == 0; }
 FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, unit.legacy.y, unit.legacy.z}; }

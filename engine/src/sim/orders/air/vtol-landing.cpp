@@ -1,5 +1,6 @@
 // VTOL missions: landing, on pads and anywhere.
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
@@ -13,7 +14,7 @@ namespace {
 using namespace simulation_state;
 
 using simulation_state::wake::goal_events;
-constexpr i32 whole = 65536, quarter_turn = 16384, third_of_turn = 21845;
+constexpr i32 quarter_turn = 16384, third_of_turn = 21845;
 constexpr u32 most_carried = 256;
 
 }  // namespace

@@ -1,6 +1,7 @@
 // VTOL missions: moving, patrolling, guarding and carrying.
 #include "sim/orders/air/vtol-missions.h"
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
@@ -18,7 +19,7 @@ using simulation_state::wake::goal_events;
 constexpr u32 any_goal_event = ~31u;  // and whatever comes after them
 constexpr u32 cargo_lost = wake::work_stopped | wake::goal_unreachable | wake::target_cloaked;
 constexpr u32 sound_arrived = 6, sound_cant = 7, sound_load = 12, sound_unload = 13;
-constexpr i32 whole = 65536, quarter_turn = 16384;
+constexpr i32 quarter_turn = 16384;
 
 // The order by which an aircraft takes part in the work of another builder.
 u8 kind_of_help(u8 kind) {

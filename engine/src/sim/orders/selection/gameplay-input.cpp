@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/rules/weapons/ballistics.h"
@@ -507,8 +508,6 @@ u32 collect_selected_units(World& world, std::span<Unit*> out) {
 // --- Groups ---
 
 namespace {
-
-constexpr i32 whole = 65536;
 
 i32 square_root_of(u64 value) {
   auto root = static_cast<u64>(std::sqrt(static_cast<f64>(value)));

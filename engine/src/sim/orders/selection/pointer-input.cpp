@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/measures.h"
 #include "formats/objects3d.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/orders/selection/gameplay-input.h"
@@ -10,7 +11,6 @@ namespace zq::sim::gameplay_input {
 
 namespace {
 
-constexpr i32 whole = 65536;
 constexpr i32 origin_x = 128, origin_y = 32;  // screen pixels at which the view begins
 
 enum PointerFlag : u8 {
@@ -129,7 +129,7 @@ std::vector<u16> hit_candidates(std::span<const PickUnit> units, const Camera& c
 
 FixedVec3 terrain_intersection(const unit_movement::Terrain& terrain, i32 screen_x, i32 screen_row, i32 width,
                                i32 height) {
-  constexpr i32 cell = 16 * whole, farthest = 8;  // the ground is seen at half its height, so no further down
+  constexpr i32 farthest = 8;  // the ground is seen at half its height, so no further down
   if (width < 1 || height < 1) return {};
   const i32 x = std::clamp(screen_x, 0, width - 1) * whole, row = std::clamp(screen_row, 0, height - 1);
   const auto surface = [&](i32 z) {
@@ -137,11 +137,11 @@ FixedVec3 terrain_intersection(const unit_movement::Terrain& terrain, i32 screen
   };
   const auto seen_at = [&](i32 z) { return (z >> 16) - (surface(z) >> 1); };
   const i32 first = (row & ~15) * whole;
-  i32 z = first + farthest * cell;
-  while (z > first && seen_at(z) > row) z -= cell;
+  i32 z = first + farthest * fixed_plot;
+  while (z > first && seen_at(z) > row) z -= fixed_plot;
   const i32 here = seen_at(z);
   if (here <= row) {
-    const i32 next = seen_at(z + cell), step = next - here;
+    const i32 next = seen_at(z + fixed_plot), step = next - here;
     if (step != 0 && (here < next || row <= next)) {
       z += static_cast<i32>(i64{row - here} * (1 << 20) / step);
     }

@@ -16,7 +16,6 @@ namespace zq::sim::ai {
 
 namespace {
 
-constexpr i32 plot_units = 16;
 constexpr u32 longest_build_list = 1024;
 
 bool plays(const World& world, u8 player) {
@@ -351,7 +350,7 @@ bool computer_place_build(const ComputerPlayers& players, const ComputerHost& ho
   constexpr i32 wider = 160;
   const ComputerType* record = computer_type(players, type);
   if (!record) return false;
-  if (player.search_radius < std::max(host.map_width, host.map_height) * plot_units) player.search_radius += wider;
+  if (player.search_radius < std::max(host.map_width, host.map_height) * plot_size) player.search_radius += wider;
   const SiteSearch search(host, player, type, *record, builder);
   const bool extracts = record->extracts_metal != 0 && host.base_plot_metal < host.host_random(host.user, 255);
   const auto site =

@@ -5,13 +5,13 @@
 #include <array>
 #include <cmath>
 
+#include "base/measures.h"
 #include "sim/orders/routes/unit-movement.h"
 
 namespace zq::sim::effect_particles {
 
 namespace {
 
-constexpr i32 whole = 65536;
 constexpr u32 no_flash = flash_tier_count;
 
 i32 sea_surface(const Game& game) { return static_cast<u8>(game.sea_level) * whole; }

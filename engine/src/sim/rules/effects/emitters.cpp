@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "base/measures.h"
 #include "formats/pictures/gaf.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -12,7 +13,6 @@ namespace zq::sim::effect_particles {
 
 namespace {
 
-constexpr i32 whole = 65536;
 constexpr u8 white_art = 0, black_art = 1;
 
 i32 frames_of(const Sequence* sequence) { return sequence ? static_cast<i32>(sequence->frames.size()) : 0; }

@@ -5,6 +5,7 @@
 #include "app/drawing/native/state.h"
 #include "app/drawing/native/wreckage/wreckage.h"
 #include "app/drawing/scene/match-models.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "render/scene/placement.h"
 #include "sim/match-runtime/world-view.h"
@@ -57,10 +58,9 @@ render::ScenerySource scenery_source(const FeatureDef& definition, render::Vec3 
 // It has no picture, so it is given the frame of one that would just cover it.
 render::ScenerySource object_feature_source(SceneryRecords& records, const FeatureDef& definition,
                                             const FeatureDraw& feature) {
-  constexpr i32 plot_side = 16;
   render::ScenerySource source = frameless_source(definition, scene_point(feature.position));
   if (source.height < 1) source.height = envelope_height(records, feature.model->instance.model);
-  source.frame_width = static_cast<f32>(std::max(plot_side * source.footprint_x, 1));
+  source.frame_width = static_cast<f32>(std::max(plot_size * source.footprint_x, 1));
   source.frame_origin_x = source.frame_width / 2;
   source.frame_height = source.frame_origin_y = std::max(source.height, 1.0f);
   return source;

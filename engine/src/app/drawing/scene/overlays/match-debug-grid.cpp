@@ -8,6 +8,7 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/match/console/match-console.h"
 #include "app/match/setup/match-content.h"
+#include "base/measures.h"
 #include "formats/fnt.h"
 #include "present/world/debug-grid.h"
 #include "sim/match-runtime/match.h"
@@ -172,12 +173,12 @@ void draw_match_debug_grid(Runtime& runtime, MatchModels& models, const SceneVie
   const World& world = match.world;
   start_debug_grid_draw(console.grid->random, static_cast<u32>(world.game_tick));
 
-  constexpr i32 plot = 16, highest = 128;  // pixels that the ground rises at most
+  constexpr i32 highest = 128;  // pixels that the ground rises at most
   RouteKnowledge routes{runtime};
   DebugGridSources sources;
   sources.mode = mode;
   sources.cells = mode == DebugGrid::contents ? plots_with_yards(match, console.grid->plots) : world.plots;
-  sources.view_columns = view.visible_width / plot + 1;
+  sources.view_columns = view.visible_width / plot_size + 1;
   sources.view_bottom = upper_edge + view.visible_height + highest;
   if (world.viewing_player < player_count) sources.coverage = match.player_coverage(world.viewing_player);
   sources.coverage_width = match.sight_grid.width;
