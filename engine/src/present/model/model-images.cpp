@@ -36,7 +36,7 @@ struct ImagePass {
 
   void finish() const {
     if (!doubled) return;
-    blend_downsample_sprite(display_context(), canvas, target);
+    blend_downsample_sprite(display_context(), canvas, target, true);
     copy_sparse_depth(canvas, target);
   }
 
