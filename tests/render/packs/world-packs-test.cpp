@@ -141,7 +141,7 @@ std::string load_profile(const fs::path& folder) {
 TEST(WorldProfile, IsFoundOnlyInASoundFile) {
   expect_refusals(profiles, "world/world-profiles.tdf",
                   {{"other", "another", ""},
-                   {"embar", "amber", "world map has no replacement profile: Embar Plateau"},
+                   {"embar", "amber", ""},
                    {"other", "Embar Plateau", "world profile sections must be unique and flat"},
                    {"other.tnt", "other.ota", "world profile has an unsupported section"},
                    {"profile=desert", "profile=moon", "world map refers to an undefined profile"},
@@ -159,9 +159,16 @@ TEST(WorldProfile, IsFoundOnlyInASoundFile) {
             "selected world packet escapes its bounded directory");
   EXPECT_EQ(load_with_link_out(profiles, "world/world-profiles.tdf", load_profile),
             "world profile manifest is outside its bounded directory");
-  std::string error;
-  EXPECT_FALSE(load_world_profile(".", "../map", error));
-  EXPECT_EQ(error, "world profile requires an exact safe map stem");
+}
+
+TEST(WorldProfile, IsNotWantedOfMapsThatPlayersMake) {
+  const TemporaryFolder folder;
+  write_tree(folder.path(), profiles);
+  for (const char* name : {"Amber Plateau", "My map [2]", "a;b=c", ""}) {
+    std::string error = "old";
+    EXPECT_FALSE(load_world_profile(folder.path(), name, error)) << name;
+    EXPECT_EQ(error, "") << name;
+  }
 }
 
 // Two pixels whose colours are all 1024.

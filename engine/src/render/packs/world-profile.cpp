@@ -14,7 +14,7 @@ namespace {
 namespace fs = std::filesystem;
 using zq::base::lower;
 
-constexpr std::size_t max_stem_bytes = 240, max_profile_name_bytes = 64, max_manifest_bytes = 262144;
+constexpr std::size_t max_profile_name_bytes = 64, max_manifest_bytes = 262144;
 constexpr std::size_t max_profiles = 32, max_bindings = 512;
 constexpr std::string_view profile_prefix = "profile:", map_prefix = "terrain:maps/", map_suffix = ".tnt";
 
@@ -86,14 +86,10 @@ Declarations read_declarations(const fs::path& world) {
 
 std::optional<WorldProfile> load_world_profile(const fs::path& root, std::string_view stem, std::string& error) try {
   error.clear();
-  refuse_unless(
-      !stem.empty() && stem.size() <= max_stem_bytes && !has_any(stem, "/:") && !has_any(stem, manifest_syntax),
-      "world profile requires an exact safe map stem");
   const fs::path world = fs::canonical(root / "world");
   const Declarations declared = read_declarations(world);
   const auto binding = declared.bindings.find(std::string{map_prefix}.append(lower(stem)).append(map_suffix));
-  if (binding == declared.bindings.end())
-    throw PackRefusal("world map has no replacement profile: " + std::string{stem});
+  if (binding == declared.bindings.end()) return std::nullopt;
   WorldProfile profile = declared.profiles.at(binding->second);
   profile.directory = fs::canonical(world / profile.directory);
   refuse_unless(contained(world, profile.directory) && fs::is_directory(profile.directory),

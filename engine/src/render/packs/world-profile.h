@@ -16,7 +16,8 @@ struct WorldProfile {
   bool atmosphere = false;
 };
 
-// Reads all of "world/world-profiles.tdf" below `root`. `stem` is the map's name without folder and extension.
+// Reads all of "world/world-profiles.tdf" below `root`. `stem` is the map's name without folder and extension. None
+// without an error for a map that the file doesn't know: players make maps of their own.
 std::optional<WorldProfile> load_world_profile(const std::filesystem::path& root, std::string_view stem,
                                                std::string& error);
 

@@ -50,9 +50,13 @@ void open_unit_pack(NativeMaterials& materials, const fs::path& folder) {
 void open_world_profile(MetalState& state, const fs::path& folder, const std::string& map_name) {
   if (!file_present(folder / "world/world-profiles.tdf", "world profile")) return;
   NativeMaterials& materials = state.materials;
-  materials.world_profile = opened("world-profile.load", "world profile", [&](std::string& error) {
-    return render::load_world_profile(folder, map_name, error);
-  });
+  std::string error;
+  {
+    const LoadingPhase phase{"world-profile.load"};
+    materials.world_profile = render::load_world_profile(folder, map_name, error);
+  }
+  if (!error.empty()) throw UnitVisualFailure("world profile refused: " + error);
+  if (!materials.world_profile) return;  // the map shows its own tiles
   const render::WorldProfile& profile = *materials.world_profile;
   materials.selected_world_pack =
       opened("materials.selected-world-pack.open", "selected world packet",
