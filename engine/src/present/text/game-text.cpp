@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/utf8.h"
+#include "data/languages.h"
 #include "present/sprites/sprite-drawing.h"
 
 namespace zq::present {
@@ -57,7 +58,14 @@ std::optional<Cases> cases_of(char32_t c) {
   return {};
 }
 
+// German nouns have capitals wherever they stand, so there only a text without small letters is made quieter.
+bool means_its_capitals(std::string_view text) {
+  return std::string_view{data::languages::installed_word()} == "German" &&
+         std::ranges::any_of(text, [](char letter) { return letter >= 'a' && letter <= 'z'; });
+}
+
 std::string sentence_case(std::string_view text, bool utf8) {
+  if (means_its_capitals(text)) return std::string{text};
   std::string result;
   bool first = true;
   while (!text.empty()) {

@@ -82,7 +82,8 @@ void draw_presentation_coloured_line(Surface& surface, FontStack& fonts, const P
 }
 
 i32 measure_presentation_line(FontStack& fonts, std::string_view text, i32 size, Weight weight) {
-  const auto line = fonts.draw(text, {.pixel_size = std::clamp(size, 1, text_font::max_pixel_size), .weight = weight});
+  const auto line = fonts.draw(presentation_translation(text),
+                               {.pixel_size = std::clamp(size, 1, text_font::max_pixel_size), .weight = weight});
   return line ? line->advance : 0;
 }
 

@@ -39,6 +39,8 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
 // --- From here on everything is in pixels of the output ---
 
 std::string presentation_words(std::string_view game_text);  // to UTF-8, in which all is written here
+// These screens have English words of their own; the game's data may know them in the player's language.
+std::string presentation_translation(std::string_view words);
 
 struct PresentationText {
   std::string_view text;  // UTF-8

@@ -1,6 +1,7 @@
 // Lines of text on screens of high resolution: plain, as a heading, or on the cap of a key.
 #include <algorithm>
 
+#include "data/languages.h"
 #include "present/text/game-text.h"
 #include "ui/presentation/presentation-style.h"
 
@@ -13,7 +14,8 @@ using platform::text_font::Coverage;
 constexpr Placement as_it_is;
 
 std::optional<Coverage> draw_text(FontStack& fonts, std::string_view text, i32 size, Weight weight) {
-  return fonts.draw(text, {.pixel_size = std::clamp(size, 1, platform::text_font::max_pixel_size), .weight = weight});
+  return fonts.draw(presentation_translation(text),
+                    {.pixel_size = std::clamp(size, 1, platform::text_font::max_pixel_size), .weight = weight});
 }
 
 // Calls `blend` with the pixel and the strength for each one that shows.
@@ -83,6 +85,12 @@ void draw_presentation_coverage(Surface& surface, const Coverage& drawn, const P
 
 std::string presentation_words(std::string_view game_text) {
   return present::decode_game_text(game_text, present::game_text_settings().utf8);
+}
+
+std::string presentation_translation(std::string_view words) {
+  const std::string english{words};
+  const char* known = data::languages::installed_translation(nullptr, english.c_str());
+  return known ? presentation_words(known) : english;
 }
 
 void draw_presentation_line(Surface& surface, FontStack& fonts, const PresentationText& text) {

@@ -1,5 +1,8 @@
 // Backgrounds of the screens, put together from content/pictures.txt.
+#include <algorithm>
 #include <array>
+#include <map>
+#include <span>
 
 #include "files/picture-files.h"
 #include "paint/kit.h"
@@ -45,20 +48,27 @@ Sprite main_menu(const Game& game) {
 
 Canvas backdrop(const Game& game, const Line& line) {
   const std::string& scene = line.word(4);
-  if (scene == "steel") return panel(line.whole(2), line.whole(3));
+  if (scene == "plain") return panel(line.whole(2), line.whole(3));
   if (scene == "dusk") return dusk_scene(game);
   if (scene == "ember") return ember_scene(game);
   line.fail("there is no scene " + scene);
 }
 
-void add_part(const Game& game, Canvas& canvas, const Line& line) {
+using Words = std::map<std::string, std::string>;  // by their English form
+
+const std::string& said(const Words& words, const Line& line) {
+  const auto known = words.find(line.word(3));
+  return known == words.end() ? line.word(3) : known->second;
+}
+
+void add_part(const Game& game, Canvas& canvas, const Line& line, const Words& words) {
   const std::string& what = line.word(0);
   const int x = line.whole(1), y = line.whole(2);
   if (what == "title") {
-    add_title(game, canvas, x, y, line.word(3));
+    add_title(game, canvas, x, y, said(words, line));
   } else if (what == "label") {
     const Colour ink = rgb(0xB4C8D8);
-    draw_caption(&canvas, letters_of(game), {7, 1, 1, ink, ink, ink}, game_text(line.word(3)), x, y);
+    draw_caption(&canvas, letters_of(game), {7, 1, 1, ink, ink, ink}, game_text(said(words, line)), x, y);
   } else if (what == "plate") {
     canvas.lay(panel(line.whole(3), line.whole(4)), x, y);
   } else if (what == "field") {
@@ -68,23 +78,46 @@ void add_part(const Game& game, Canvas& canvas, const Line& line) {
   }
 }
 
+// `lines` begin with the picture itself.
+Canvas painted(const Game& game, std::span<const Line> lines, const Words& words) {
+  Canvas out = backdrop(game, lines.front());
+  for (const Line& line : lines.subspan(1)) add_part(game, out, line, words);
+  return out;
+}
+
+bool speaks(std::span<const Line> lines, const Words& words) {
+  return std::ranges::any_of(lines, [&](const Line& line) {
+    return (line.word(0) == "title" || line.word(0) == "label") && words.contains(line.word(3));
+  });
+}
+
+std::map<std::string, Words> other_languages(const Game& game) {
+  std::map<std::string, Words> out;
+  for (const Block& text : read_blocks(game.sources / "texts/gamedata/translate.tdf"))
+    for (const auto& [language, words] : text.values) out[language][text.name] = words;
+  return out;
+}
+
 }  // namespace
 
 void add_pictures(Game& game) {
-  std::map<std::string, Canvas> pictures;
-  Canvas* open = nullptr;
-  for (const Line& line : read_lines(game.sources / "pictures.txt")) {
-    if (line.word(0) != "picture") {
-      if (!open) line.fail("a part belongs to a picture");
-      add_part(game, *open, line);
-    } else if (line.word(4) == "battle") {
-      game.packed["bitmaps/" + line.word(1) + ".pcx"] = pcx_file(main_menu(game));
-      open = nullptr;
-    } else {
-      open = &(pictures[line.word(1)] = backdrop(game, line));
+  const std::vector<Line> lines = read_lines(game.sources / "pictures.txt");
+  const std::map<std::string, Words> languages = other_languages(game);
+  for (auto first = lines.begin(), end = first; first != lines.end(); first = end) {
+    if (first->word(0) != "picture") first->fail("a part belongs to a picture");
+    end = std::find_if(first + 1, lines.end(), [](const Line& line) { return line.word(0) == "picture"; });
+    const std::string& name = first->word(1);
+    const std::span<const Line> picture(first, end);
+    if (first->word(4) == "battle") {
+      game.packed["bitmaps/" + name + ".pcx"] = pcx_file(main_menu(game));
+      continue;
     }
+    game.picture("bitmaps/" + name + ".pcx", painted(game, picture, {}));
+    // The game looks for a picture in the player's language first.
+    for (const auto& [language, words] : languages)
+      if (speaks(picture, words))
+        game.picture("bitmaps-" + lower(language) + "/" + name + ".pcx", painted(game, picture, words));
   }
-  for (const auto& [name, canvas] : pictures) game.picture("bitmaps/" + name + ".pcx", canvas);
 }
 
 }  // namespace fixture

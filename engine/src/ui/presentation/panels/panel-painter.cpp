@@ -133,7 +133,8 @@ void draw_button(const PanelPainter& painter, const GadgetView& view) {
                                      view.state.disabled, g) -
             painter.size(4);
   }
-  const std::string text = presentation_words(presentation_caption(view.gadget, view.shown, painter.kind));
+  const std::string text =
+      presentation_translation(presentation_words(presentation_caption(view.gadget, view.shown, painter.kind)));
   const i32 room = std::max(0, right - (g.x + margin));
   i32 size = caption_size(painter, view, card >= 0);
   const bool skirmish = painter.kind == PresentationPanelKind::skirmish;
