@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-notices.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
@@ -36,8 +37,10 @@ constexpr u32 behind_dialog_weight = 159;
 
 EngineSettingsMenuState& host(const ScreenContext& context) { return context.runtime->settings_menu_host.make(); }
 
-SourceRect button_rect(const Runtime& runtime) {
-  return {596, runtime.state.main_menu_overlay ? 12 : 436, button_size, button_size};
+// In the corner at the top where something else stands in the lower one.
+SourceRect button_rect(Runtime& runtime) {
+  const bool taken = runtime.state.main_menu_overlay || presentation_menu_shown(runtime);
+  return {596, taken ? 12 : 436, button_size, button_size};
 }
 
 bool menu_allows(const Runtime& runtime) {

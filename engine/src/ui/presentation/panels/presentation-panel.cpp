@@ -161,9 +161,9 @@ std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
 
 void draw_headings(const PanelPainter& painter) {
   static constexpr FieldLabel any_mission[] = {{"Campaign", {36, 278, 248, 16}, 8}, {"Mission", {304, 78, 284, 16}, 8}};
-  static constexpr FieldLabel skirmish[] = {{"Player", {45, 65, 112, 13}, 8},      {"Side", {163, 65, 45, 13}, 8},
-                                            {"Color", {214, 65, 26, 13}, 7},       {"Ally", {241, 65, 40, 13}, 8},
-                                            {"Metal", {286, 65, 45, 13}, 8},       {"Energy", {337, 65, 45, 13}, 8},
+  static constexpr FieldLabel skirmish[] = {{"Player", {45, 74, 112, 13}, 8},      {"Side", {163, 74, 45, 13}, 8},
+                                            {"Color", {214, 74, 26, 13}, 7},       {"Ally", {241, 74, 40, 13}, 8},
+                                            {"Metal", {286, 74, 45, 13}, 8},       {"Energy", {337, 74, 45, 13}, 8},
                                             {"Current map", {44, 358, 400, 17}, 9}};
   const bool load_game = painter.kind == PresentationPanelKind::load_game;
   const SourceRect r = painter.place(load_game ? SourceRect{24, 14, 330, 38} : SourceRect{24, 20, 580, 38});
