@@ -4,12 +4,15 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <fstream>
 #include <map>
 #include <sstream>
 
+#include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/world-view.h"
+#include "support/places.h"
 #include "ui/console/hotkeys.h"
 
 using namespace zq;
@@ -309,4 +312,15 @@ TEST_F(ConsoleTest, FilmsAndFilesTakeTheNextNumber) {
   files = {"BIG9999.bmp"};
   EXPECT_EQ(next_indexed_file_name(keys, "a\\", "BIG", "bmp"), "a\\BIG10000.bmp");
   EXPECT_EQ(next_indexed_file_name({}, "", "BIG", "bmp"), "BIG0001.bmp");
+}
+
+TEST_F(ConsoleTest, ThePageForPlayersHasEveryCommandOfTheirs) {
+  std::ostringstream page;
+  page << std::ifstream(test::source_folder() / "docs/playing.md").rdbuf();
+  const std::string text = base::lower(page.str());
+  for (const auto& entry : std::span(console.commands.entries).first(console.commands.count)) {
+    if (!(entry.mask & (display_group | cheat_group))) continue;
+    const std::string command = "`+" + base::lower(entry.name.data());
+    EXPECT_THAT(text, testing::AnyOf(testing::HasSubstr(command + "`"), testing::HasSubstr(command + " ")));
+  }
 }
