@@ -1,4 +1,4 @@
-// The look of the interface: steel panels, buttons and troughs, painted at any size.
+// The look of the interface: flat panels, buttons and troughs with a thin line around them, painted at any size.
 #pragma once
 
 #include <vector>
@@ -17,9 +17,9 @@ struct Theme {
 const Theme& theme_of(bool core);
 inline const Theme& common_theme() { return theme_of(false); }
 
-Canvas steel(int width, int height, const Theme& theme = common_theme());   // repeats after 16 pixels
-Canvas panel(int width, int height, const Theme& theme = common_theme());   // steel with a raised rim
-Canvas trough(int width, int height, const Theme& theme = common_theme());  // a sunken, dark field
+Canvas plain(int width, int height, const Theme& theme = common_theme());  // without the line
+Canvas panel(int width, int height, const Theme& theme = common_theme());
+Canvas trough(int width, int height, const Theme& theme = common_theme());  // a dark field
 Canvas button(int width, int height, Face face, const Theme& theme = common_theme());
 
 // A sequence of whole pictures, brought to the palette.

@@ -65,7 +65,7 @@ GafSequence sliders() {
       out.push_back(level ? track.cut(10 * part, 0, 10, 16) : track.cut(0, 10 * part, 16, 10));
     if (level) {
       Canvas grip = knob;
-      for (const float x : {4.0f, 6.0f}) paint(grip, Box{x - 0.5f, 3, x + 0.5f, 9}, rgb(0x14191F));
+      for (const float x : {4.0f, 6.0f}) paint(grip, Box{x - 0.5f, 3, x + 0.5f, 9}, common_theme().light);
       out.insert(out.end(), 3, grip);
     } else {
       for (int part = 0; part < 3; ++part) out.push_back(knob.cut(0, 6 * part, 12, 6));
@@ -84,7 +84,7 @@ GafSequence light_bars() {
       const bool rim = y < 3 || y > 17 || x % 14 < 2 || x % 14 > 12;
       if (rim) loading.at(x, y) = y == 20 ? common_theme().light : common_theme().dark;
     }
-  Canvas strip = steel(512, 32);
+  Canvas strip = plain(512, 32);
   for (int x = 0; x < 512; ++x)
     strip.at(x, 0) = common_theme().dark, strip.at(x, 1) = common_theme().light, strip.at(x, 31) = common_theme().dark;
   return pictures("LIGHTBAR", {loading, strip});

@@ -58,8 +58,11 @@ Gadget order_button(const Side& side, const std::string& name, int column, int y
   return gadget("button", side.prefix + name, 2 + column * half_width, y, half_width, row_height).with("key", key);
 }
 
-// Commands stay lit until they are carried out, one at a time.
-Gadget& stay_down(Gadget& button) { return button.with("attribs", "64").with("group", "1"); }
+// Commands stay lit until they are carried out, one at a time; to stop is done at once.
+Gadget& stay_down(Gadget& button, std::string_view name) {
+  if (name != "STOP") button.with("attribs", "64");
+  return button.with("group", "1");
+}
 
 // The commands stand below the pictures of each build page, so that nobody has to turn it to stop a builder.
 void add_commands(std::vector<Gadget>& page, const Side& side) {
@@ -69,7 +72,7 @@ void add_commands(std::vector<Gadget>& page, const Side& side) {
     const auto order = std::find_if(orders().begin(), orders().end(),
                                     [name](const Order& one) { return one.name == std::string_view(name); });
     Gadget button = order_button(side, name, place % 2, top + place / 2 * row_height, order->key);
-    page.push_back(stay_down(button));
+    page.push_back(stay_down(button, name));
     ++place;
   }
 }
@@ -80,7 +83,7 @@ void add_order_page(Game& game, const Side& side) {
   for (const Order& order : orders()) {
     Gadget button = order_button(side, order.name, place % 2, 2 + place / 2 * 24, order.key);
     if (order.states.size() > 1) button.with("attribs", "256").with("stages", std::to_string(order.states.size()));
-    if (order.states.size() == 1 && order.name != std::string("SELFD")) stay_down(button);
+    if (order.states.size() == 1 && order.name != std::string("SELFD")) stay_down(button, order.name);
     out.push_back(std::move(button));
     ++place;
   }
@@ -119,14 +122,8 @@ Canvas framed(const Canvas& picture, Face face, const Theme& theme) {
       const float grey = 0.3f * c.r + 0.5f * c.g + 0.2f * c.b;
       c = mix(Colour{grey * 0.55f, grey * 0.6f, grey * 0.66f, 1}, theme.deep, 0.35f);
     }
-  const Colour upper = face == Face::pressed ? theme.dark : theme.light,
-               lower = face == Face::pressed ? theme.glow : theme.dark;
-  for (int i = 0; i <= last; ++i) {
-    out.at(i, 0) = out.at(0, i) = out.at(i, last) = out.at(last, i) = theme.dark;
-    if (i == 0 || i == last) continue;
-    out.lay(i, 1, upper, 0.8f), out.lay(1, i, upper, 0.8f), out.lay(i, last - 1, lower, 0.8f),
-        out.lay(last - 1, i, lower, 0.8f);
-  }
+  const Colour line = face == Face::pressed ? theme.glow : face == Face::greyed ? theme.deep : theme.face;
+  for (int i = 0; i <= last; ++i) out.at(i, 0) = out.at(0, i) = out.at(i, last) = out.at(last, i) = line;
   return out;
 }
 
@@ -224,9 +221,9 @@ std::vector<GafSequence> order_art(const Game& game, const Side& side, const The
   return out;
 }
 
-// The column itself: a frame for the small map, then steel down to the floor.
+// The column itself: a frame for the small map, then its pages.
 Canvas column(const Theme& theme) {
-  Canvas out = steel(129, 480, theme);
+  Canvas out = plain(129, 480, theme);
   const Canvas map = panel(128, 128, theme), page = panel(128, page_height, theme);
   out.lay(map, 0, 0), out.lay(page, 0, page_top);
   out.lay(trough(126, 126, theme), 0, 0);
@@ -237,11 +234,8 @@ Canvas column(const Theme& theme) {
 constexpr int top_width = 511, bar_height = 32;
 
 Canvas bar(int width, const Theme& theme) {
-  Canvas out = steel(width, bar_height, theme);
-  for (int x = 0; x < width; ++x) {
-    out.at(x, 0) = out.at(x, bar_height - 1) = theme.dark;
-    out.at(x, 1) = mix(theme.light, theme.face, 0.3f), out.at(x, bar_height - 2) = mix(theme.deep, theme.dark, 0.5f);
-  }
+  Canvas out = plain(width, bar_height, theme);
+  for (int x = 0; x < width; ++x) out.at(x, 0) = out.at(x, bar_height - 1) = theme.deep;
   return out;
 }
 
@@ -282,7 +276,7 @@ void add_side_column(Game& game) {
                                     sequence("PANELBOT", {to_palette(bar(128, theme), 0.01f)})};
     for (GafSequence& one : order_art(game, side, theme)) art.push_back(std::move(one));
     game.sprites("anims/" + std::string(side.art) + ".gaf", art);
-    game.picture("bitmaps/" + lower(side.prefix) + "guisidetile.pcx", steel(640, 480, theme));
+    game.picture("bitmaps/" + lower(side.prefix) + "guisidetile.pcx", plain(640, 480, theme));
   }
   for (const Block& unit : game.units) {
     for (int number = 1; unit.has("_page" + std::to_string(number)); ++number) add_build_page(game, unit, number);

@@ -10,7 +10,7 @@
 namespace fixture {
 namespace {
 
-constexpr int cells = 128, drill_cells = 64;
+constexpr int cells = 128;          // larger than a usual screen
 constexpr float camp_ground = 290;  // pixels of even ground around a camp
 constexpr std::array<std::string_view, 3> difficulties = {"Easy", "Medium", "Hard"};
 constexpr int own_player = 1, foe_player = 2;
@@ -120,8 +120,7 @@ void add_camp(Block& schema, const Army& army, int player, const Camp& camp) {
 // All missions of a planet share one land, and take its camps in turn.
 MapPlan land_of(const Game& game, const Mission& mission, const std::vector<Spot>& camps) {
   static std::map<std::pair<std::string, bool>, MapPlan> lands;
-  const auto [found, fresh] =
-      lands.try_emplace({mission.planet, mission.drill}, "", "", mission.drill ? drill_cells : cells);
+  const auto [found, fresh] = lands.try_emplace({mission.planet, mission.drill}, "", "", cells);
   MapPlan& plan = found->second;
   if (fresh) {
     const auto seed = 40u + static_cast<std::uint32_t>(lands.size());
@@ -153,7 +152,7 @@ void choose_goal(Battlefield& field, const Mission& mission, const std::string& 
 }
 
 Battlefield usual(const Game& game, const Mission& mission) {
-  const std::vector<Spot> camps = mission.drill ? std::vector<Spot>{{262, 520}, {760, 500}}
+  const std::vector<Spot> camps = mission.drill ? std::vector<Spot>{{774, 1034}, {1272, 1014}}
                                                 : std::vector<Spot>{{400, 1540}, {1660, 440}, {420, 460}, {1640, 1560}};
   const auto turn = static_cast<std::size_t>(mission.drill ? 0 : mission.number % 4);
   const Spot own = camps[turn], foe = camps[turn ^ 1];
