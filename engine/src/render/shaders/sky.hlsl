@@ -188,17 +188,18 @@ float3 ray_background(Footprint origin, Footprint ray) {
   return lerp(above, bank, smoothstep(0, 0.02, -ray.at.y));
 }
 
-// How much of that haze drifts over explored ground: up to a whole cell far, in wisps.
+// How much of that haze drifts over explored ground: up to a whole cell far, in wisps. It rounds the steps of the cells.
 float haze_from_beside(float3 position) {
   int neighbours = fog.SampleLevel(point_sample, grid_coordinate(position.xz), 0).g > 0.5 ? 9 : 0;
   float columns, rows;
   fog.GetDimensions(columns, rows);
   float2 cells = float2(columns, rows), within = frac(grid_coordinate(position.xz) * cells);
-  float nearest = 1;
+  float explored = neighbours > 0 ? 0 : 1;  // the share around the place, nearer cells counting more
   [loop] for (int beside = 0; beside < neighbours; ++beside) {
     float2 side = float2(beside % 3, beside / 3) - 1;
-    float2 way = side * (step(0, side) - within);  // to that cell, in cells
-    if (cell_visibility(position.xz + side * fog_size.xy / cells) < HIDDEN_BELOW) nearest = min(nearest, length(way));
+    float2 beyond = side < 0 ? 1 - within : within;
+    float2 weight = side == 0 ? 0.75 - (within - 0.5) * (within - 0.5) : 0.5 * beyond * beyond;
+    if (cell_visibility(position.xz + side * fog_size.xy / cells) >= HIDDEN_BELOW) explored += weight.x * weight.y;
   }
-  return nearest < 1 ? 1 - smoothstep(0, lerp(0.5, 1, field_noise(position * 0.12)), nearest) : 0;
+  return explored < 1 ? 1 - smoothstep(0.7, lerp(0.88, 1, field_noise(position * 0.12)), explored) : 0;
 }

@@ -85,8 +85,8 @@ Texel glass(int x, int y) {
 Texel charred_wood(int x, int y) { return foliage(rgb(0x8A7460), rgb(0xFFE8C8), x, y); }
 
 Texel ore(int x, int y) {
-  const float lumps = field(x, y, 14, 3, 16), vein = 1 - smooth(0.008f, 0.04f, std::abs(field(x, y, 5, 3, 17) - 0.5f));
-  return {mix(mix(rgb(0x40362E), rgb(0x948270), lumps), rgb(0xC8DCEC), 0.8f * vein), 4 * lumps, 0.8f - 0.5f * vein,
+  const float lumps = field(x, y, 14, 3, 16), vein = 1 - smooth(0.02f, 0.07f, std::abs(field(x, y, 5, 3, 17) - 0.5f));
+  return {mix(mix(rgb(0x2C2520), rgb(0x8C7660), lumps), rgb(0xE4F2FF), 0.9f * vein), 4 * lumps, 0.8f - 0.5f * vein,
           0.35f * vein};
 }
 
@@ -109,7 +109,7 @@ const Scenery scenery[] = {{"FXRock", "rock", "boulder", nullptr},
                            {"FXTree3", "palm", "cactus", cactus},
                            {"FXTree4", "crystal", "glass", glass, {"orm", "emissive"}},
                            {"FXStump", "burnt", "charred-wood", charred_wood},
-                           {"FXOre", "crater", "ore", ore, {"orm"}},
+                           {"FXOre", "ore", "ore", ore, {"orm"}},
                            {"FXVent", "vent", "embers", embers, {"emissive"}}};
 
 Block registry(const Game& game) {

@@ -77,7 +77,7 @@ constexpr Fixed fixed_entries[] = {
     {208, 0xFFC42E},
     {209, 0x8A4A86},
     {210, 0x2B120C},
-    {211, 0x4D2115},
+    {211, 0x412917},  // stands in for 67 in the earth, or faint shadows there would be red
     {212, 0xFF3333},
     {213, 0x7A3A22},
     {214, 0xA35733},
