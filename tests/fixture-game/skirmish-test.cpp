@@ -1,0 +1,249 @@
+// Skirmishes of the small game as players meet them: computers finish each other off, and a newcomer who does what the
+// first page says beats one on Medium. ZQ_FULL_LENGTH=1 plays them on many maps and prints how each one went.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "data/mods/mod-profile.h"
+#include "data/mods/mod-resolver.h"
+#include "formats/tdf.h"
+#include "sim/match-runtime/land/offline-effects.h"
+#include "sim/rules/computer-players/ai.h"
+#include "sim/small-game.h"
+
+namespace zq::test {
+namespace {
+
+constexpr u32 second = 30, minute = 60 * second;  // ticks
+constexpr i32 medium = 1;
+constexpr const char* first_map = "embar plateau";
+
+struct Spot {
+  i32 x = 0, z = 0;  // whole world units
+  FixedVec3 point() const { return {x * 65536, 0, z * 65536}; }
+};
+Spot spot_of(const zq::Unit& unit) { return {unit.x >> 16, unit.z >> 16}; }
+f64 distance(Spot a, Spot b) { return std::hypot(a.x - b.x, a.z - b.z); }
+u16 type(std::string_view name) { return small_game().type(name); }
+
+std::array<Spot, 2> starts_of(const std::string& map) {
+  formats::tdf::OwnedDocument document;
+  std::array<Spot, 2> starts;
+  if (!document.parse(small_game().text("maps/" + map + ".ota"))) return starts;
+  const std::function<void(const formats::tdf::Block&)> search = [&](const formats::tdf::Block& block) {
+    const std::string_view what = formats::tdf::find_text(&block, "specialwhat");
+    const std::size_t place = what == "StartPos1" ? 0 : what == "StartPos2" ? 1 : starts.size();
+    if (place < starts.size()) {
+      starts[place] = {std::atoi(formats::tdf::find_value(&block, "XPos")),
+                       std::atoi(formats::tdf::find_value(&block, "ZPos"))};
+    }
+    for (u32 i = 0; i < block.child_count; ++i) search(*block.children[i]);
+  };
+  search(document.root);
+  return starts;
+}
+
+MatchSetup setup_of(const std::string& map, u32 seed) {
+  static std::map<std::string, MatchSetup> maps;
+  if (!maps.contains(map)) {
+    MatchSetup& fresh = maps[map] = small_game().whole_setup(map);
+    const std::string text = small_game().text("gamedata/rules.yaml");
+    const auto rules =
+        data::mod_profile::resolve_profile({reinterpret_cast<const u8*>(text.data()), text.size()}, "", {});
+    fresh.rules = rules.resolution.value().profile.match_rules;
+    fresh.units_per_player = 200;
+  }
+  MatchSetup setup = maps[map];
+  setup.seed = seed;
+  return setup;
+}
+
+// Two commanders at their starts. Player 1 is a computer, player 0 only on request.
+struct Skirmish : MatchFixture, private sim::unit_effects::Sink {
+  Skirmish(const std::string& map, u32 seed, bool only_computers)
+      : MatchFixture(setup_of(map, seed)), starts(starts_of(map)) {
+    effects.bind(*match);
+    services.effects = &effects;
+    for (const u8 p : {0, 1}) {
+      zq::Player& player = match->world.players[p];
+      player.energy = player.metal = player.start_energy_storage = player.start_metal_storage = 1000;
+      player.start_storage_granted = 1;
+      if (p == 1 || only_computers) player.controller = controller::computer;
+      commanders[p] = add(p, type(p == 0 ? "ARMCOM" : "CORCOM"), starts[p].x, starts[p].z);
+    }
+    match->world.ai_difficulty = medium;
+    EXPECT_TRUE(sim::ai::configure_match_computer_players(*match, small_game().text("ai/default.txt"),
+                                                          small_game().text("gamedata/sidedata.tdf"), false));
+  }
+  ~Skirmish() { effects.unbind(); }
+  void effect(const sim::unit_effects::Event&) override {}
+
+  bool alive(u8 player) { return unit(commanders[player]).type_index != 0; }
+  bool over() { return !alive(0) || !alive(1); }
+  void tell(const std::string& map, u32 seed) {
+    if (!std::getenv("ZQ_FULL_LENGTH")) return;
+    std::printf("%-14s %u  %4.1f minutes  %s\n", map.c_str(), seed, match->world.game_tick / f64{minute},
+                !over()    ? "undecided"
+                : alive(0) ? "player 0 wins"
+                           : "player 1 wins");
+  }
+
+  std::array<Spot, 2> starts;
+  std::array<u16, 2> commanders{};
+  sim::unit_effects::OfflineEffects effects{*this};
+};
+
+// Plays player 0 as the first page advises, and looks at the field every few seconds, as people do.
+class Newcomer {
+ public:
+  static constexpr u32 glance = 5 * second;
+  explicit Newcomer(Skirmish& skirmish) : skirmish_(skirmish), match_(*skirmish), base_(skirmish.starts[0]) {}
+
+  void look() {
+    command_builder();
+    command_works();
+    command_army();
+  }
+
+ private:
+  template <class Test>
+  std::vector<u16> units(const Test& wanted) {
+    std::vector<u16> found;
+    for (const zq::Unit& unit : match_.state.units) {
+      if (unit.type_index != 0 && wanted(unit)) found.push_back(unit.index);
+    }
+    return found;
+  }
+  std::vector<u16> mine(std::string_view name) {
+    return units([&](const zq::Unit& unit) { return unit.player_id == 0 && unit.type_index == type(name); });
+  }
+  bool idle(u16 unit) {
+    const auto* order = match_.unit_views[unit].queue.primary;
+    return !order || order->kind == data::mission_types::standby;
+  }
+  bool in_danger(u16 unit) {
+    const Spot here = spot_of(skirmish_.unit(unit));
+    return !units([&](const zq::Unit& other) {
+              return other.player_id == 1 && other.has_movement && distance(spot_of(other), here) < 420;
+            }).empty();
+  }
+
+  // Some way from the commander's start, with a lane around it; drills on the nearest ore.
+  std::optional<Spot> place_for(std::string_view name) {
+    const u16 wanted = type(name);
+    const UnitDef& unit = match_.world.unit_defs[wanted];
+    const bool drills = unit.extracts_metal != 0;
+    const i32 reach = drills ? 60 : 40, width = static_cast<i32>(skirmish_.setup.map.width);
+    const auto clear = [&](i32 column, i32 row) { return match_.site_clear_for(wanted, column, row, 0, 1, 0); };
+    std::optional<Spot> best;
+    f64 least = 1e9;
+    for (i32 row = std::max(2, base_.z / 16 - reach); row < base_.z / 16 + reach; ++row) {
+      for (i32 column = std::max(2, base_.x / 16 - reach); column < base_.x / 16 + reach; ++column) {
+        const auto middle = static_cast<std::size_t>((row + 1) * width + column + 1);
+        if (drills && (middle >= skirmish_.setup.metal.size() || skirmish_.setup.metal[middle] < 40)) continue;
+        const Spot at{column * 16 + unit.footprint_x * 8, row * 16 + unit.footprint_z * 8};
+        const f64 away = distance(at, base_), cost = drills ? away : std::abs(away - 130);
+        if ((!drills && away < 100) || cost >= least) continue;
+        if (!clear(column, row) || !clear(column - 1, row - 1) || !clear(column + 1, row + 1)) continue;
+        least = cost, best = at;
+      }
+    }
+    return best;
+  }
+
+  void command_builder() {
+    const u16 commander = skirmish_.commanders[0];
+    if (in_danger(commander)) {  // back to the towers
+      if (distance(spot_of(skirmish_.unit(commander)), base_) > 150) {
+        match_.issue_ground_move(commander, base_.point(), false);
+      }
+      return;
+    }
+    if (!idle(commander)) return;
+    static constexpr struct {
+      const char* name;
+      std::size_t count;
+    } plan[] = {{"ARMSOLAR", 1}, {"ARMMEX", 2},  {"ARMSOLAR", 2}, {"FXAVEHW", 1},  {"FXATOWR", 1},
+                {"ARMMEX", 3},   {"FXATOWR", 2}, {"ARMMEX", 4},   {"ARMSOLAR", 4}, {"ARMMEX", 6},
+                {"ARMSOLAR", 6}, {"ARMMEX", 8},  {"ARMSOLAR", 9}};
+    const zq::Player& stores = match_.world.players[0];
+    for (const auto& wish : plan) {
+      const std::size_t standing = mine(wish.name).size();
+      const bool energy = std::string_view(wish.name) == "ARMSOLAR";
+      if (standing >= wish.count || (energy && standing > 1 && stores.energy > 0.8f * stores.energy_storage)) continue;
+      const auto at = place_for(wish.name);
+      if (!at) continue;
+      match_.issue_mobile_build(commander, type(wish.name), at->point(), false, 0);
+      return;
+    }
+  }
+
+  void command_works() {
+    for (const u16 works : mine("FXAVEHW")) {
+      const bool stands = skirmish_.unit(works).build_remaining == 0;
+      if (stands && !match_.unit_views[works].queue.primary) match_.queue_factory_build(works, type("ARMFLASH"), 2);
+    }
+  }
+
+  void command_army() {
+    const std::vector<u16> army = mine("ARMFLASH");
+    if (army.size() >= 12) attacking_ = true;
+    if (army.size() < 4) attacking_ = false;
+    for (const u16 tank : army) {
+      if (attacking_ && idle(tank)) match_.issue_attack_command(tank, skirmish_.commanders[1], false);
+    }
+  }
+
+  Skirmish& skirmish_;
+  sim::match_runtime::Match& match_;
+  Spot base_;
+  bool attacking_ = false;
+};
+
+std::vector<std::string> maps_to_play() {
+  if (!std::getenv("ZQ_FULL_LENGTH")) return {first_map};
+  return {first_map, "riverford", "twin passes", "knoll", "gravel", "narrows", "oxbow", "quarry"};
+}
+
+}  // namespace
+
+TEST(Skirmish, ComputersFinishEachOtherOff) {
+  for (const std::string& map : maps_to_play()) {
+    for (const u32 seed : {1, 2}) {
+      Skirmish duel(map, seed, true);
+      EXPECT_TRUE(duel.run_until([&] { return duel.over(); }, 45 * minute)) << map << ", seed " << seed;
+      duel.tell(map, seed);
+    }
+  }
+}
+
+TEST(Skirmish, ANewcomerWinsOnMedium) {
+  u32 played = 0, won = 0;
+  for (const std::string& map : maps_to_play()) {
+    for (const u32 seed : {1, 2, 3, 4}) {
+      Skirmish skirmish(map, seed, false);
+      Newcomer newcomer(skirmish);
+      skirmish.run_until(
+          [&] {
+            if (!skirmish.over() && skirmish->world.game_tick % Newcomer::glance == 0) newcomer.look();
+            return skirmish.over();
+          },
+          45 * minute);
+      ++played;
+      won += skirmish.alive(0) && !skirmish.alive(1);
+      skirmish.tell(map, seed);
+    }
+  }
+  EXPECT_GE(4 * won, 3 * played) << won << " of " << played;
+}
+
+}  // namespace zq::test
