@@ -13,34 +13,32 @@ Canvas framed(int width, int height, Colour fill, Colour line) {
 
 Colour line_of(const Theme& theme) { return mix(theme.face, theme.light, 0.1f); }
 Colour quiet_line_of(const Theme& theme) { return mix(theme.deep, theme.face, 0.3f); }
-Colour surface_of(const Theme& theme) { return scaled(theme.dark, 0.72f); }
 
 }  // namespace
 
 const Theme& theme_of(bool core) {
   static const Theme steel_blue;
-  static const Theme bronze = {rgb(0xC4A88C), rgb(0x66534A), rgb(0x3C302C), rgb(0x1A1513), rgb(0xFFB347)};
+  static const Theme bronze = {rgb(0xC4A88C), rgb(0x66534A), rgb(0x3C302C), rgb(0x1A1513),
+                               rgb(0xFFB347), rgb(0x120F0E), rgb(0x1D1918), rgb(0x292421)};
   return core ? bronze : steel_blue;
 }
 
-Canvas plain(int width, int height, const Theme& theme) { return Canvas(width, height, surface_of(theme)); }
+Canvas plain(int width, int height, const Theme& theme) { return Canvas(width, height, theme.ground); }
 
-Canvas panel(int width, int height, const Theme& theme) {
-  return framed(width, height, surface_of(theme), line_of(theme));
-}
+Canvas panel(int width, int height, const Theme& theme) { return framed(width, height, theme.ground, line_of(theme)); }
 
 Canvas trough(int width, int height, const Theme& theme) {
-  return framed(width, height, scaled(theme.dark, 0.4f), quiet_line_of(theme));
+  return framed(width, height, theme.well, quiet_line_of(theme));
 }
 
 Canvas button(int width, int height, Face face, const Theme& theme) {
   switch (face) {
     case Face::pressed:
-      return framed(width, height, mix(surface_of(theme), theme.glow, 0.14f), mix(theme.glow, theme.light, 0.35f));
+      return framed(width, height, mix(theme.ground, theme.glow, 0.14f), mix(theme.glow, theme.light, 0.35f));
     case Face::greyed:
-      return framed(width, height, surface_of(theme), quiet_line_of(theme));
+      return framed(width, height, theme.ground, quiet_line_of(theme));
     default:
-      return framed(width, height, mix(theme.dark, theme.deep, 0.3f), line_of(theme));
+      return framed(width, height, theme.raised, line_of(theme));
   }
 }
 

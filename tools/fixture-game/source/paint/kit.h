@@ -13,6 +13,8 @@ enum class Face { normal, pressed, greyed };
 // Everything of a side is tinted with its colour a little.
 struct Theme {
   Colour light = rgb(0x9DB0C2), face = rgb(0x4C5B6B), deep = rgb(0x2C3641), dark = rgb(0x14191F), glow = rgb(0xFFC42E);
+  // Grounds are entries of the palette, or they would be dotted.
+  Colour well = rgb(0x0E131B), ground = rgb(0x14181E), raised = rgb(0x1E252D);
 };
 const Theme& theme_of(bool core);
 inline const Theme& common_theme() { return theme_of(false); }

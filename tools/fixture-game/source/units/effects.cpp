@@ -114,8 +114,8 @@ void add_effects(Game& game) {
       animation("radlogohigh", marks(6, false), 1, 0),
       animation("nuclogo", marks(6, true), 1, 0),
   };
-  Canvas shadow(32, 32);
-  paint(shadow, Disc{16, 16, 14}, rgb(0x08090C));
+  Canvas shadow(10, 10);  // of a shot
+  paint(shadow, Disc{5, 5, 3.5f}, rgb(0x08090C));
   out.push_back(animation("shadow", {shadow}, 1, 0));
   // One frame is stored without compression, though much of it is transparent: readers meet all ways of storing.
   out[7].frames.back().stored = Stored::raw;
