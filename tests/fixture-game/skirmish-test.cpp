@@ -1,4 +1,4 @@
-// Skirmishes of the small game as players meet them: computers finish each other off, and a newcomer who does what the
+// Skirmishes of the small game as players meet them: strong computers build aircraft, and a newcomer who does what the
 // first page says beats one on Medium. ZQ_FULL_LENGTH=1 plays them on many maps and prints how each one went.
 #include <gtest/gtest.h>
 
@@ -24,7 +24,7 @@ namespace zq::test {
 namespace {
 
 constexpr u32 second = 30, minute = 60 * second;  // ticks
-constexpr i32 medium = 1;
+constexpr i32 medium = 1, hard = 2;
 constexpr const char* first_map = "embar plateau";
 
 struct Spot {
@@ -69,7 +69,7 @@ MatchSetup setup_of(const std::string& map, u32 seed) {
 
 // Two commanders at their starts. Player 1 is a computer, player 0 only on request.
 struct Skirmish : MatchFixture, private sim::unit_effects::Sink {
-  Skirmish(const std::string& map, u32 seed, bool only_computers)
+  Skirmish(const std::string& map, u32 seed, i32 difficulty, bool only_computers = false)
       : MatchFixture(setup_of(map, seed)), starts(starts_of(map)) {
     effects.bind(*match);
     services.effects = &effects;
@@ -80,7 +80,7 @@ struct Skirmish : MatchFixture, private sim::unit_effects::Sink {
       if (p == 1 || only_computers) player.controller = controller::computer;
       commanders[p] = add(p, type(p == 0 ? "ARMCOM" : "CORCOM"), starts[p].x, starts[p].z);
     }
-    match->world.ai_difficulty = medium;
+    match->world.ai_difficulty = difficulty;
     EXPECT_TRUE(sim::ai::configure_match_computer_players(*match, small_game().text("ai/default.txt"),
                                                           small_game().text("gamedata/sidedata.tdf"), false));
   }
@@ -216,21 +216,30 @@ std::vector<std::string> maps_to_play() {
 
 }  // namespace
 
-TEST(Skirmish, ComputersFinishEachOtherOff) {
+TEST(Skirmish, ComputersOnHardBuildAircraft) {
+  u32 played = 0, flying = 0;
   for (const std::string& map : maps_to_play()) {
-    for (const u32 seed : {1, 2}) {
-      Skirmish duel(map, seed, true);
-      EXPECT_TRUE(duel.run_until([&] { return duel.over(); }, 45 * minute)) << map << ", seed " << seed;
+    for (const u32 seed : {1, 2, 3, 4}) {
+      Skirmish duel(map, seed, hard, true);
+      const auto flies = [&](const zq::Unit& unit) {
+        return unit.type_index != 0 && unit.build_remaining == 0 &&
+               (duel->world.unit_defs[unit.type_index].unit_flags & unit_flag_can_fly);
+      };
+      flying +=
+          duel.run_until([&] { return std::ranges::any_of(duel->state.units, flies) || duel.over(); }, 20 * minute) &&
+          !duel.over();
+      ++played;
       duel.tell(map, seed);
     }
   }
+  EXPECT_GE(2 * flying, played) << flying << " of " << played;
 }
 
 TEST(Skirmish, ANewcomerWinsOnMedium) {
   u32 played = 0, won = 0;
   for (const std::string& map : maps_to_play()) {
     for (const u32 seed : {1, 2, 3, 4}) {
-      Skirmish skirmish(map, seed, false);
+      Skirmish skirmish(map, seed, medium);
       Newcomer newcomer(skirmish);
       skirmish.run_until(
           [&] {
