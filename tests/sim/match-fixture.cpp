@@ -380,6 +380,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.max_wind_speed = 3000;
   inputs.tidal_strength = 10;
   inputs.rules = setup.rules;
+  inputs.limits = setup.limits;
   inputs.resuming = setup.resuming;
   inputs.unit_type_rules = setup.unit_type_rules;
   match = std::make_unique<Match>(inputs, services);

@@ -54,6 +54,7 @@ struct MatchSetup {
   std::vector<FeatureDef> features;
   std::map<std::string, std::string, std::less<>> keys;  // of the map's header
   data::match_rules::MatchRules rules;
+  data::limits::Limits limits;
   std::vector<data::match_rules::UnitTypeRules> unit_type_rules;  // empty, or by type
 
   // What maps and units of a real game have beside that; each may be empty.

@@ -460,6 +460,7 @@ struct OpenGround final : ground_orders::Host, unit_movement::Host {
   simulation_state::Unit* find_target(ground_orders::UnitView&) override { return nullptr; }
   bool issue_attack(ground_orders::UnitView&, simulation_state::Unit&) override { return false; }
   u32 random(u32) override { return 0; }
+  bool place_taken(const ground_orders::UnitView&, const FixedVec3&) override { return false; }
   bool can_occupy(zq::Unit&, i16 x, i16, u8) override { return x < closed_from; }
   void remove_occupancy(zq::Unit&) override {}
   void insert_occupancy(zq::Unit&) override {}

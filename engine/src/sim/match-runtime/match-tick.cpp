@@ -166,7 +166,8 @@ bool Match::prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, gr
   MovementClassMap* class_map = runtime ? movement_class_map(runtime->movement_class) : nullptr;
   if (!class_map || !class_map->map) return false;
   begin.changes.clear();
-  for (std::size_t other = 1; other < slots.size(); ++other) {
+  const bool prepared = class_map->map->is_prepared(static_cast<u32>(world.game_tick));
+  for (std::size_t other = 1; other < slots.size() && !prepared; ++other) {
     if (other == unit || !ground_runtimes[other]) continue;
     const zq::Unit& record = state.units[other];
     begin.changes.push_back({ground_orders::occupancy_rectangle(record), spatial_world.units[other].footprint_stamp,

@@ -75,6 +75,7 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   UnitView* find_target(ground_orders::UnitView&) override;
   bool issue_attack(ground_orders::UnitView&, UnitView& target) override;
   u32 random(u32 bound) override;
+  bool place_taken(const ground_orders::UnitView&, const FixedVec3& point) override;
 
   // --- unit_movement::Host ---
   bool can_occupy(zq::Unit&, i16 origin_x, i16 origin_z, u8 layer) override;

@@ -178,6 +178,7 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     // A game may bring rules of its own, written as a mod's. A mod takes their place.
     const auto rules = data::mod_profile::resolve_profile(own->bytes, "gamedata/rules.yaml", {});
     if (!rules.resolution) throw std::runtime_error("cannot start the match: gamedata/rules.yaml has errors");
+    inputs.limits = rules.resolution->profile.limits;
     inputs.rules = rules.resolution->profile.match_rules;
   }
   return inputs;

@@ -107,6 +107,7 @@ struct Host {
   virtual simulation_state::Unit* find_target(UnitView&) = 0;
   virtual bool issue_attack(UnitView&, simulation_state::Unit&) = 0;
   virtual u32 random(u32 bound) = 0;
+  virtual bool place_taken(const UnitView&, const FixedVec3& point) = 0;  // by others, all the way to the unit
 };
 
 void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host);
@@ -161,6 +162,7 @@ struct MovementMap {
   // Brings the map up to date before a search. `stamp` is changed only for the time of the call.
   void prepare_search(const OccupancyRectangle& unit, u32& stamp, std::span<const OccupancyChange> changes, u32 now);
   void release_unit(const OccupancyRectangle& unit, u32 stamp);
+  bool is_prepared(u32 now) const;              // a search needs to hear of no changes any more
   std::vector<u32> future_state_words() const;  // for comparing two runs
 
   u32 width, height;

@@ -11,6 +11,8 @@ constexpr u8 closed = 0, bad = 1, good = 3;
 constexpr u32 rows_in_word = 16;
 constexpr u32 parked_ticks = 30;  // after which a standing unit counts as an obstacle
 
+u32 threshold_at(u32 now) { return now < parked_ticks ? 0 : now - parked_ticks; }
+
 // What a row or column of single plots makes of a footprint: its worst plot, and bad when a neighbour is worse than
 // good. `plots` begins two places before the first one and ends a footprint after the last.
 u8 worst_of(const u8* plots, i32 size) {
@@ -76,7 +78,7 @@ void MovementMap::rebuild() {
 void MovementMap::prepare_search(const OccupancyRectangle& unit, u32& stamp, std::span<const OccupancyChange> changes,
                                  u32 now) {
   const u32 before = threshold, own_stamp = stamp;
-  threshold = now < parked_ticks ? 0 : now - parked_ticks;
+  threshold = threshold_at(now);
   stamp = now;  // the unit must not stand in its own way
   if (own_stamp < before) refresh(unit);
   if (before != threshold) {
@@ -86,6 +88,8 @@ void MovementMap::prepare_search(const OccupancyRectangle& unit, u32& stamp, std
   }
   stamp = own_stamp;
 }
+
+bool MovementMap::is_prepared(u32 now) const { return threshold == threshold_at(now); }
 
 void MovementMap::release_unit(const OccupancyRectangle& unit, u32 stamp) {
   if (stamp < threshold) refresh(unit);

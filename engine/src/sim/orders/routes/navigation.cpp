@@ -14,8 +14,8 @@ namespace {
 namespace wake_bit = simulation_state::wake;
 
 constexpr u32 most_points = std::tuple_size_v<decltype(Navigation::points)>;
-constexpr u32 search_pause = 60, quick_retry = 10;  // ticks
-constexpr i32 waypoint_reach_squared = 25;          // world units
+constexpr u32 search_pause = 60, quick_retry = 10, patience = 1800;  // ticks
+constexpr i32 waypoint_reach_squared = 25;                           // world units
 constexpr i32 look_ahead = 80 * 65536;
 constexpr i32 one_unit = 65536;
 
@@ -317,7 +317,11 @@ void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Mirrore
 
 u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& state, u32 wake, u32 tick, Host& host) {
   if (order.phase == 1) {
-    if (!(wake & wake_bit::goal_reached)) return simulation_state::step_done_when_followed;
+    // Where others stand on the very place, as near as can be is there.
+    if (!(wake & wake_bit::goal_reached) && !host.place_taken(view, state.position)) {
+      const bool stands = tick - view.motion.last_move_tick > patience;
+      return stands ? simulation_state::step_done : simulation_state::step_done_when_followed;
+    }
     host.play_sound(view, sound_arrived);
     return simulation_state::step_done;
   }

@@ -1,6 +1,8 @@
 // Tick host: one movement step of a unit, and what its script and its surroundings hear of it.
 #include <array>
 
+#include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
@@ -137,6 +139,27 @@ void TickHost::tell_movement(Slot& slot, u32 rate) {
 }
 
 // --- The map of footprints ---
+
+// A third of the plots is enough: who comes to a place from all sides leaves gaps.
+bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3& point) {
+  const zq::Unit& unit = view.record;
+  const spatial_state::World& map = match.spatial_world;
+  const i32 away = static_cast<i32>(base::game_math::distance(unit.x - point.x, unit.z - point.z) / fixed_plot);
+  const i32 radius = std::max(away - std::max(unit.footprint_width, unit.footprint_depth) / 2, 1);
+  const i32 middle_x = point.x / fixed_plot, middle_z = point.z / fixed_plot;
+  i32 taken = 0, all = 0;
+  for (i32 z = middle_z - radius; z <= middle_z + radius; ++z) {
+    for (i32 x = middle_x - radius; x <= middle_x + radius; ++x) {
+      const i32 dx = x - middle_x, dz = z - middle_z;
+      if (dx * dx + dz * dz > radius * radius) continue;
+      ++all;
+      if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
+      const spatial_state::Plot& plot = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)];
+      taken += plot.blocking || (plot.ground_occupant != 0 && plot.ground_occupant != unit.index);
+    }
+  }
+  return 3 * taken >= all;
+}
 
 bool TickHost::can_occupy(zq::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) {
   Slot& place = movement_slot(unit);
