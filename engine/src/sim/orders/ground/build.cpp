@@ -167,7 +167,30 @@ u32 TickHost::GroundMissions::approach_site(i16 width, i16 depth) {
   return step_next;
 }
 
+// What another builder has begun on this very site, or none.
+auto TickHost::GroundMissions::begun_on_site() -> UnitView* {
+  for (zq::Unit& unit : player_units(host.match.world, host.match.world.players[slot.legacy.player_id])) {
+    const bool same =
+        unit.type_index == static_cast<u16>(runtime.work_type) && (unit.state_flags & unit_state::in_play);
+    if (!same || std::abs(unit.x - runtime.position.x) >= half_plot) continue;
+    if (std::abs(unit.z - runtime.position.z) < half_plot) return &host.unit_view(unit);
+  }
+  return nullptr;
+}
+
+u32 TickHost::GroundMissions::help_with(UnitView& frame) {
+  if (finished(frame)) return step_done;
+  order.kind = can_fly() ? kinds::vtol_help_build : kinds::help_build;
+  const u32 flags = order_kind_flags()[order.kind];
+  order.queue_flags = static_cast<u8>(flags);
+  runtime.order_flags = static_cast<u8>((runtime.order_flags & order_flag::latest) | (flags >> 8 & 0xFF));
+  order.class_flags = static_cast<u8>(flags >> 16);
+  host.retarget(runtime, &frame);
+  return step_restart;
+}
+
 u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
+  if (UnitView* const frame = begun_on_site()) return help_with(*frame);
   const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
   if (kickout.kickout) clear_build_site(width, depth, runtime.position);
   if (runtime.work_progress == 0) {

@@ -99,6 +99,7 @@ class TickHost::GroundMissions : public Mission {
  private:
   // --- Steps of guarding and attacking ---
   bool assist(UnitView& guarded);
+  std::optional<FixedVec3> parking_place(i32 first_line);
   void choose_guard_place(const UnitView& guarded);
   void aim_at(UnitView& target, u8 weapon, bool first_stage);
   u32 approach(const UnitView& target, i32 range);
@@ -112,6 +113,8 @@ class TickHost::GroundMissions : public Mission {
   u32 repair_step(Slot& repairer, UnitView& unit);
   u32 report_repaired();
   u32 approach_site(i16 width, i16 depth);
+  UnitView* begun_on_site();
+  u32 help_with(UnitView& frame);
 
   u32 check_site(const ground::FeatureSite& site, const char* message);
   u32 drive_to(const ground::FeatureSite& site, u32 ability);

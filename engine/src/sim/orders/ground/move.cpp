@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -136,9 +137,38 @@ u32 TickHost::GroundMissions::patrol() {
   }
 }
 
+// The nearest free place on one of the lines around the unit. Others pass between those who stand there, so a works
+// never shuts itself in.
+std::optional<FixedVec3> TickHost::GroundMissions::parking_place(i32 first_line) {
+  constexpr i32 lines = 12;
+  const spatial_state::Unit& map = host.match.project_spatial(slot);
+  const i32 own = slot.legacy.footprint_width, spacing = own + 3;
+  const i32 size = own + (def().min_water_depth < 0 ? 0 : 3);
+  const auto free = [&](i32 x, i32 z) {
+    const spatial_state::PlotPair corner{static_cast<i16>(x), static_cast<i16>(z)};
+    return spatial_state::can_occupy(map, slot.index, corner, unit_state::on_ground, host.match.spatial_world).allowed;
+  };
+  for (i32 line = first_line; line < first_line + lines; ++line) {
+    const i32 half_width = 4 * size + line * spacing, half_depth = 3 * size + line * spacing;
+    std::optional<FixedVec3> best;
+    i32 least = 0;
+    const auto offer = [&](i32 dx, i32 dz) {
+      const i32 away = dx * dx + dz * dz;
+      if ((best && away >= least) || !free(slot.legacy.footprint_x + dx, slot.legacy.footprint_z + dz)) return;
+      best = {slot.legacy.x + dx * fixed_plot, slot.legacy.y, slot.legacy.z + dz * fixed_plot};
+      least = away;
+    };
+    for (i32 dx = -half_width; dx <= half_width; dx += spacing) offer(dx, half_depth), offer(dx, -half_depth);
+    for (i32 dz = -half_depth; dz <= half_depth; dz += spacing) offer(half_width, dz), offer(-half_width, dz);
+    if (best) return best;
+  }
+  return {};
+}
+
 u32 TickHost::GroundMissions::park() {
   if (order.phase == 1) {
     if ((wake & wake::goal_reached) || order.next) return step_done;
+    if (wake & wake::goal_unreachable) ++runtime.parameter;
     sleep(30);
     return step_restart;
   }
@@ -152,9 +182,9 @@ u32 TickHost::GroundMissions::park() {
     runtime.position = place();
     return step_restart;
   }
-  const i32 size = slot.legacy.footprint_width + (type.min_water_depth < 0 ? 0 : 3);
-  outline_goal(static_cast<i16>((slot.legacy.x >> 20) - 4 * size), static_cast<i16>((slot.legacy.z >> 20) - 3 * size),
-               static_cast<i16>(8 * size), static_cast<i16>(6 * size));
+  const auto free = parking_place(runtime.parameter);
+  if (!free) return step_done;
+  circle_goal(*free, 16);
   order.wait_mask = goal_events;
   return step_next;
 }
