@@ -186,6 +186,7 @@ void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
   const u8 kind = match_unit_def(match, unit).default_mission;
   switch (kind) {
     case kinds::get_built:
+    case kinds::standby_mine:
       break;
     case kinds::follow_ground:
     case kinds::move_ground:
