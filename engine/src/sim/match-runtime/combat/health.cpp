@@ -292,7 +292,12 @@ void Match::link_built_unit(Slot& built, Slot& builder) {
   if (local && !(unit.state_flags & unit_state::structure) && unit.carried_by != 0) {
     set_carry_link(built.index, 0, -1, 1);
   }
-  if (match_unit_def(*this, unit).unit_flags & unit_flag_activate_when_built) set_activation(built, 1, true);
+  const u32 type_flags = match_unit_def(*this, unit).unit_flags;
+  if (type_flags & unit_flag_activate_when_built) set_activation(built, 1, true);
+  if (local && (type_flags & unit_flag_is_feature)) {  // a wall: only its wreck stays
+    unit.state_flags |= unit_state::dying;
+    unit.death_cause = number(DeathKind::left_wreck);
+  }
   unit.work_flags |= simulation_state::wake::worked_on;
   if (local) notify_finished(built, builder);
   report_finished(built.index, builder.index);
