@@ -281,6 +281,8 @@ Error update_occupancy(Unit& unit, World& world) {
   if (by_yard && !yard_fits(unit)) return Error::yard;
   Error result = Error::none;
   each_plot(area, world, [&](Plot& plot, std::size_t i) {
+    // Who stood here before, as a factory that changes hands does, has taken the mark along.
+    if (by_yard && (unit.yard[i] & yard_solid)) plot.plot_flags |= yard_solid_mark;
     if (!by_yard) {
       result = occupy(plot, (unit.record->state_flags & layer_mask) != ground_layer, unit, world);
     } else if (unit.yard[i] & taken_bit(yard_stands_open(unit))) {
