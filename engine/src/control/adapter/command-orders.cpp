@@ -62,7 +62,6 @@ bool give_order(Match& match, const Command& command, const Actor& actor) {
       return taken(match,
                    match.issue_mobile_build(unit, command.type, command.site.point, append, command.site.facing));
     case Verb::factory_build:
-      if (!append) return taken(match, match.issue_building_build(unit, command.type, command.count, false));
       match.queue_factory_build(unit, command.type, command.count);
       return true;
     case Verb::factory_cancel:
