@@ -21,25 +21,37 @@ constexpr u32 map_plots = 64;
 constexpr u32 short_run = 20, full_run = 200;  // places of each row
 
 formats::tnt::Map map_of(Land land) {
-  formats::tnt::Map map = flat_setup(map_plots).map;
+  const u32 side = land == Land::gate ? 2 * map_plots : map_plots;
+  formats::tnt::Map map = flat_setup(side).map;
   for (auto& plot : map.attributes) plot.height = ground_height;
   if (land == Land::sea) map.sea_level = ground_height + 60;
-  if (land == Land::hill_in_the_east) {
-    for (u32 row = 0; row < map_plots; ++row) {
-      for (u32 column = map_plots / 2; column < map_plots; ++column) {
-        map.attributes[row * map_plots + column].height = hill_height;
+  const auto raise = [&](u32 first_column, u32 columns, u32 first_row, u32 rows) {
+    for (u32 row = first_row; row < first_row + rows; ++row) {
+      for (u32 column = first_column; column < first_column + columns; ++column) {
+        map.attributes[row * side + column].height = hill_height;
       }
     }
+  };
+  constexpr u32 half = map_plots / 2, gate = 10;  // plots, of which a slope takes one
+  if (land == Land::hill_in_the_east) raise(half, half, 0, map_plots);
+  if (land == Land::ridge) raise(half, 2, 0, map_plots);
+  if (land == Land::gate) {
+    raise(half, 2, 0, half - gate / 2);
+    raise(half, 2, half + gate / 2, side - half - gate / 2);
   }
   return map;
 }
 
 MatchSetup armies_and_rules() {
-  MatchSetup setup = small_game().setup("knoll");
+  MatchSetup setup = small_game().whole_setup("knoll");  // with what units leave behind, though not with the ground
+  setup.plots.clear();
+  setup.metal.clear();
+  setup.sight_patterns.clear();
   const std::string text = small_game().text("gamedata/rules.yaml");
   const auto rules =
       data::mod_profile::resolve_profile({reinterpret_cast<const u8*>(text.data()), text.size()}, "", {});
   setup.rules = rules.resolution.value().profile.match_rules;
+  setup.limits = rules.resolution->profile.limits;
   return setup;
 }
 
@@ -135,6 +147,11 @@ bool Ground::play_until(const std::function<bool()>& done, u32 limit) {
 f64 Ground::distance(u16 unit, Spot to) {
   const zq::Unit& at = this->unit(unit);
   return std::hypot(at.x / 65536.0 - to.x, at.z / 65536.0 - to.z);
+}
+
+bool Ground::at_rest(u16 unit) {
+  const auto* const order = (*this)->runtime_order((*this)->unit_views[unit].queue.primary);
+  return !order || (order->order_flags & sim::simulation_state::order_flag::transient);
 }
 
 bool Ground::alive(u16 unit) { return this->unit(unit).type_index != 0; }

@@ -33,8 +33,9 @@ struct Row {
 };
 std::ostream& operator<<(std::ostream& out, const Row& row);
 
-// What the land looks like. Maps are 1,024 world units wide and level, but for a hill.
-enum class Land : u8 { flat, sea, hill_in_the_east };
+// What the land looks like. Maps are 1,024 world units wide and level, but for a hill, or for a ridge from north to
+// south, which nobody climbs. A gate of 144 world units may lead through its middle.
+enum class Land : u8 { flat, sea, hill_in_the_east, ridge, gate };
 inline constexpr i32 map_middle = 512;
 
 // A match of the game's own units, whose players never run out of anything. Places are whole world units.
@@ -48,6 +49,8 @@ class Ground : public MatchFixture {
   static Spot away(Spot from, i32 distance, i32 degrees);
   static Spot somewhere(Place& place);  // around the middle, by up to 100
 
+  static FixedVec3 fixed(Spot at) { return {at.x * 65536, 0, at.z * 65536}; }
+
   u16 add(u8 player, const char* type, Spot at);
   void calm(u16 unit);  // it stays where it is and does not fire
   void play(u32 ticks);
@@ -56,6 +59,7 @@ class Ground : public MatchFixture {
   Spot spot(u16 unit) { return {this->unit(unit).x >> 16, this->unit(unit).z >> 16}; }
   f64 distance(u16 unit, Spot to);
   bool alive(u16 unit);
+  bool at_rest(u16 unit);                  // has only what it does by itself
   bool fires_within(u16 unit, u32 ticks);  // a shot that begins only now
 };
 

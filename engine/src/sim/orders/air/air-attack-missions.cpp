@@ -1,6 +1,8 @@
 // Air attack missions: bombing runs, dogfights and strafing.
 #include "sim/orders/air/air-attack-missions.h"
 
+#include <cstdlib>
+
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
@@ -161,14 +163,15 @@ bool TickHost::AirAttackMissions::retreats() { return health_low() && land_on_ne
 
 // --- Bombing runs ---
 
-u32 TickHost::AirAttackMissions::drop_bombs() {
-  const f64 gravity = host.match.gravity;
-  if (gravity == 0) return step_give_up;
-  const zq::UnitDef& type = def();
-  // How far a bomb flies on while it falls from cruising height.
-  const f64 ticks = base::game_math::square_root(2 * type.cruise_alt / gravity) * 30.0;
-  const auto ahead = trunc_i64(speed_high() * ticks, 0) + 1;
-  const auto radius = static_cast<i16>(ahead + type.attack_run_length);
+// How far a bomb flies on while it falls from cruising height, in whole world units.
+i32 TickHost::AirAttackMissions::fall_way(i32 speed) {
+  const f64 ticks = base::game_math::square_root(2 * def().cruise_alt / host.match.gravity) * 30.0;
+  return static_cast<i32>(trunc_i64(speed * ticks, 0)) + 1;
+}
+
+// To where the first bomb has to fall.
+u32 TickHost::AirAttackMissions::fly_to_run() {
+  const auto radius = static_cast<i16>(fall_way(speed_high()) + def().attack_run_length);
   if (target()) {
     air::AirGoal goal =
         air::air_goal_follow_unit(host.air_host(), &order.pending_events, &slot.legacy, &target()->legacy);
@@ -181,8 +184,20 @@ u32 TickHost::AirAttackMissions::drop_bombs() {
   return step_keep;
 }
 
+u32 TickHost::AirAttackMissions::begin_run(const FixedVec3& there) {
+  constexpr i32 straight = 2048;  // an eleventh of a quarter turn off
+  const FixedVec3 here = place();
+  const auto turn = static_cast<i16>(heading_to(here, there) - slot.legacy.heading);
+  if (planar_distance(there, here) >> 16 < fall_way(speed_high())) {  // its bombs would fall behind the target
+    order.phase = 6;
+    return step_keep;
+  }
+  return std::abs(i32{turn}) > straight ? fly_to_run() : u32{step_next};
+}
+
 u32 TickHost::AirAttackMissions::air_strike() {
   constexpr i32 too_close = 0x1DFFFFF;  // for a run
+  constexpr i32 in_full_flight = 300;   // so far ahead lies a goal that is not to slow it down
   if (wake & attack_over) {
     seek_after_target_lost(attack_over);
     return step_done;
@@ -196,32 +211,35 @@ u32 TickHost::AirAttackMissions::air_strike() {
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
     case 0:
-      return start();
+      return host.match.gravity == 0 ? u32{step_give_up} : start();
     case 1:
       attack.reset_weapons();
       attack.release_weapon_targets(0);
       if (planar_distance(there, here) <= too_close) {
-        point_goal(forward(here, heading_to(here, there), 140 * whole), 960);
+        point_goal(forward(here, heading_to(here, there), 140 * whole), 60);
         order.wait_mask |= wake::cancelled | goal_events;
       }
       return step_next;
     case 2:
-      approach(there, 480);
+      approach(there, 30);
       order.wait_mask = target_gone | goal_events;
       return step_next;
     case 3:
       return step_next;
     case 4:
-      return wake & goal_events ? u32{step_next} : drop_bombs();
+      return wake & goal_events ? begin_run(there) : fly_to_run();
     case 5:
       attack.release_weapon_targets(0);
       attack.assign_ground(there, 0);
-      point_goal(forward(here, heading_to(here, there), (def().attack_run_length + 60) * whole), 960);
+      point_goal(forward(here, heading_to(here, there), (def().attack_run_length + in_full_flight) * whole),
+                 in_full_flight);
       order.wait_mask = wake::cancelled | goal_events;
       return step_next;
-    case 6:
+    case 6: {  // on across the target, and far enough for another run
+      constexpr i32 turning_room = 100;
       host.match.stop_weapon(slot, 0);
-      point_goal(forward(here, slot.legacy.heading, 90 * whole), 128);
+      const i32 run = fall_way(def().max_velocity >> 16) + def().attack_run_length;
+      point_goal(forward(there, slot.legacy.heading, (run + turning_room) * whole), 60);
       order.wait_mask = wake::cancelled | goal_events;
       if (health_low()) {
         land_on_nearby_pad();
@@ -229,6 +247,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
       }
       order.phase = 3;
       return step_keep;
+    }
     default:
       return step_give_up;
   }

@@ -43,12 +43,15 @@ class TickHost::AirAttackMissions : public AirMission {
   // --- Steps ---
   void attack_run(const FixedVec3& point);
   u32 start();
-  u32 drop_bombs();
+  i32 fall_way(i32 speed);
+  u32 fly_to_run();
+  u32 begin_run(const FixedVec3& there);
   u32 chase(UnitView& prey);
   u32 break_away();
   bool retreats();  // damaged, and on its way to a pad
   bool start_orbit();
   void orbit_origin(u32 turn);
+  u32 fly_home();
 
   AttackAdapter attack;
 };

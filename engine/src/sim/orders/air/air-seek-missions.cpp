@@ -1,4 +1,5 @@
 // Air attack missions: what aircraft do between two targets.
+#include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -14,6 +15,7 @@ namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
 constexpr u32 quarter_turn = 16384, third_of_turn = 21845;
+constexpr i32 most_looks = 12;  // around a place where nobody is left to attack
 
 }  // namespace
 
@@ -37,6 +39,25 @@ void TickHost::AirAttackMissions::orbit_origin(u32 turn) {
 
 // --- Looking for somebody to attack ---
 
+// To the nearest building of its own side, where it lands as soon as it has nothing else to do.
+u32 TickHost::AirAttackMissions::fly_home() {
+  const zq::World& world = host.match.world;
+  const zq::Unit* home = nullptr;
+  u32 least = 0;
+  for (const zq::Unit& unit : player_units(world, world.players[slot.legacy.player_id])) {
+    constexpr u32 stands = unit_state::in_play | unit_state::structure;
+    if (unit.type_index == 0 || (unit.state_flags & stands) != stands) continue;
+    const u32 away = base::game_math::distance(unit.x - slot.legacy.x, unit.z - slot.legacy.z);
+    if (home && away >= least) continue;
+    home = &unit;
+    least = away;
+  }
+  if (!home || order.next) return step_done;
+  const FixedVec3 there{home->x, home->y, home->z};
+  push_order_back(*create_order(kinds::vtol_move, nullptr, &there));
+  return step_done;
+}
+
 u32 TickHost::AirAttackMissions::seek_attack() {
   if (wake & wake::goal_unreachable) return step_done;
   if (return_to_map()) return step_keep;
@@ -56,6 +77,7 @@ u32 TickHost::AirAttackMissions::seek_attack() {
   if (retreats()) return step_restart;
   UnitView* const found = host.match.find_automatic_target(slot.unit);
   if (found && host.match.issue_automatic_attack(slot.unit, *found)) return step_done;
+  if (++runtime.work_count > most_looks) return fly_home();
   orbit_origin(third_of_turn);
   sleep(30 + host.random_bounded(30), goal_events);
   return step_keep;

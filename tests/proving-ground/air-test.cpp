@@ -1,0 +1,54 @@
+// What aircraft do: whether they fly their runs, and come home afterwards.
+#include <algorithm>
+#include <cmath>
+
+#include "data/legacy-defs.h"
+#include "proving-ground/ground.h"
+
+namespace zq::test {
+namespace {
+
+constexpr u32 second = 30;  // ticks
+
+// How much of its time above the target it flies at more than half of its speed.
+f64 bomber_flies_across(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 works = ground.add(1, "FXCLAB", at),
+            bomber = ground.add(0, "FXABOMB", Ground::away(at, place.between(300, 400), place.between(0, 359)));
+  const i16 whole = ground.unit(works).health;
+  ground->issue_attack_command(bomber, works, false);
+  i32 fast = 0, all = 0;
+  for (u32 i = 0; i < 40 * second / 10; ++i) {
+    const Spot before = ground.spot(bomber);
+    ground.play(10);
+    ground.unit(works).health = whole;
+    if (ground.distance(bomber, at) > 150) continue;
+    ++all;
+    fast += ground.distance(bomber, before) > 40;
+  }
+  return all == 0 ? 0 : static_cast<f64>(fast) / all;
+}
+
+f64 bombers_come_home(Place& place) {
+  Ground ground;
+  const Spot home{200, 200}, at{place.between(700, 850), place.between(700, 850)};
+  ground.add(0, "ARMMSTOR", home);
+  const u16 store = ground.add(1, "FXARADR", at), bomber = ground.add(0, "FXABOMB", {place.between(250, 300), 250});
+  ground->issue_attack_command(bomber, store, false);
+  if (!ground.play_until([&] { return !ground.alive(store); }, 90 * second)) return 0;
+  ground.play(60 * second);
+  const bool landed = (ground.unit(bomber).state_flags & unit_state::layer_mask) == unit_state::on_ground;
+  return landed && ground.distance(bomber, home) < 250;
+}
+
+const Row rows[] = {
+    {"A Thunderhead flies across its target", 0.95, bomber_flies_across},
+    {"A Thunderhead comes home after its work", 0.95, bombers_come_home},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Air, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test

@@ -1,0 +1,63 @@
+// Who arrives: units that are told to go somewhere, alone and among others.
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "data/legacy-defs.h"
+#include "proving-ground/ground.h"
+
+namespace zq::test {
+namespace {
+
+constexpr u32 second = 30;  // ticks
+
+void room_for_many(MatchSetup& setup) { setup.units_per_player = 250; }
+
+f64 group_passes(Place& place, i32 side, u32 ticks) {
+  Ground ground(Land::gate, room_for_many);
+  std::vector<u16> tanks;
+  for (i32 i = 0; i < side * side; ++i) {
+    const Spot at{60 + i % side * 30, map_middle - side * 16 + i / side * 32 + place.between(-1, 1)};
+    tanks.push_back(ground.add(0, "ARMFLASH", at));
+  }
+  for (const u16 tank : tanks) ground->issue_ground_move(tank, Ground::fixed({1600, 1000}), false);
+  ground.play(ticks);
+  const auto through = std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > map_middle + 48; });
+  return static_cast<f64>(through) / static_cast<f64>(tanks.size());
+}
+
+// The share of a group whose move ends, though only one of them can stand on the very place.
+f64 group_comes_to_rest(Place& place) {
+  Ground ground;
+  const Spot to = Ground::somewhere(place), from = Ground::away(to, place.between(250, 350), place.between(0, 359));
+  std::vector<u16> group;
+  for (i32 i = 0; i < 12; ++i)
+    group.push_back(ground.add(0, "ARMPW", {from.x + i % 4 * 40 - 60, from.z + i / 4 * 40 - 40}));
+  for (const u16 unit : group) ground->issue_ground_move(unit, Ground::fixed(to), false);
+  ground.play(30 * second);
+  const auto resting =
+      std::ranges::count_if(group, [&](u16 unit) { return ground.at_rest(unit) && ground.distance(unit, to) < 160; });
+  return static_cast<f64>(resting) / static_cast<f64>(group.size());
+}
+
+f64 gives_up_what_it_cannot_reach(Place& place) {
+  Ground ground(Land::ridge);
+  const u16 tank = ground.add(0, "ARMFLASH", {place.between(100, 400), place.between(150, 850)});
+  ground->issue_ground_move(tank, Ground::fixed({place.between(650, 900), place.between(150, 850)}), false);
+  ground.play(60 * second);
+  const Spot here = ground.spot(tank);
+  ground.play(5 * second);
+  return ground.distance(tank, here) < 16;
+}
+
+const Row rows[] = {
+    {"Forty-nine Embers pass a gate", 0.95, [](Place& p) { return group_passes(p, 7, 60 * second); }},
+    {"A group that is sent to one place comes to rest", 0.95, group_comes_to_rest},
+    {"An Ember gives up a place that nobody reaches", 0.95, gives_up_what_it_cannot_reach},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Moving, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test

@@ -1,0 +1,124 @@
+// What builders, factories and transports do: how much of their work gets done.
+#include <algorithm>
+#include <cmath>
+
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "proving-ground/ground.h"
+#include "sim/small-game.h"
+
+namespace zq::test {
+namespace {
+
+constexpr u32 second = 30;  // ticks
+
+u16 type(const char* name) { return small_game().type(name); }
+
+// All units of a kind that a player has.
+std::vector<u16> all_of(Ground& ground, u8 player, const char* kind, bool finished = true) {
+  std::vector<u16> found;
+  for (const zq::Unit& unit : ground->state.units) {
+    const bool stands = unit.type_index == type(kind) && (unit.state_flags & unit_state::in_play);
+    if (stands && unit.player_id == player && (!finished || unit.build_remaining == 0)) found.push_back(unit.index);
+  }
+  return found;
+}
+
+// The share of them that are still at it when half of it stands.
+f64 all_builders_build(Place& place) {
+  Ground ground;
+  const Spot site = Ground::somewhere(place);
+  std::vector<u16> builders;
+  for (i32 i = 0; i < 6; ++i) {
+    builders.push_back(
+        ground.add(0, "CORCK", Ground::away(site, place.between(150, 260), i * 60 + place.between(0, 20))));
+  }
+  for (const u16 builder : builders) ground->issue_mobile_build(builder, type("CORMEX"), Ground::fixed(site), false, 0);
+  const auto half_built = [&] {
+    const auto begun = all_of(ground, 0, "CORMEX", false);
+    return !begun.empty() && ground.unit(begun.front()).build_remaining < 0.3f;
+  };
+  if (!ground.play_until(half_built, 60 * second)) return 0;
+  const auto building = std::ranges::count_if(builders, [&](u16 builder) { return !ground.at_rest(builder); });
+  const bool done = ground.play_until([&] { return !all_of(ground, 0, "CORMEX").empty(); }, 60 * second);
+  return done ? static_cast<f64>(building) / 6 : 0;
+}
+
+void with_mines(MatchSetup& setup) {
+  FixtureKind& mine = setup.kinds[type("FXATOWR")];
+  mine.definition.default_mission = data::mission_types::standby_mine;
+  setup.records[type("FXATOWR")].default_mission = data::mission_types::standby_mine;
+}
+
+f64 mine_explodes(Place& place) {
+  Ground ground(Land::flat, with_mines);
+  const Spot at = Ground::somewhere(place);
+  const u16 mine = ground.add(0, "FXATOWR", at);
+  const i32 way = place.between(0, 359);
+  const u16 walker = ground.add(1, "CORAK", Ground::away(at, 300, way));
+  ground->issue_ground_move(walker, Ground::fixed(Ground::away(at, 300, way + 180)), false);
+  return ground.play_until([&] { return !ground.alive(mine); }, 20 * second);
+}
+
+void with_walls(MatchSetup& setup) {
+  for (const char* name : {"CORMEX"}) setup.records[type(name)].unit_flags |= unit_flag_is_feature;
+}
+
+f64 wall_becomes_a_feature(Place& place) {
+  Ground ground(Land::flat, with_walls);
+  const Spot site = Ground::somewhere(place);
+  const u16 builder = ground.add(0, "CORCK", Ground::away(site, 100, place.between(0, 359)));
+  ground->issue_mobile_build(builder, type("CORMEX"), Ground::fixed(site), false, 0);
+  if (!ground.play_until([&] { return !all_of(ground, 0, "CORMEX", false).empty(); }, 20 * second)) return 0;
+  ground.play_until([&] { return all_of(ground, 0, "CORMEX", false).empty(); }, 60 * second);
+  return all_of(ground, 0, "CORMEX", false).empty() &&
+         ground->feature_word_under(Ground::fixed(site), nullptr, nullptr) < 0xFFF0;
+}
+
+void room_for_many(MatchSetup& setup) { setup.units_per_player = 250; }
+
+f64 works_goes_on(Place& place) {
+  Ground ground(Land::flat, room_for_many);
+  const u16 works = ground.add(0, "FXCLAB", Ground::somewhere(place));
+  constexpr u32 wanted = 60;
+  ground->queue_factory_build(works, type("CORAK"), static_cast<i32>(wanted));
+  for (i32 i = 0; i < 360 && all_of(ground, 0, "CORAK").size() < wanted; ++i) {
+    ground.play(10);
+    for (const u16 frame : all_of(ground, 0, "CORAK", false))
+      ground.unit(frame).build_remaining = std::min(ground.unit(frame).build_remaining, 0.01f);
+  }
+  return static_cast<f64>(all_of(ground, 0, "CORAK").size()) / wanted;
+}
+
+f64 captured_works_keeps_its_yard(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 works = ground.add(1, "FXCLAB", at),
+            marshal = ground.add(0, "ARMCOM", Ground::away(at, 150, place.between(0, 359)));
+  ground->issue_capture(marshal, works, false);
+  if (!ground.play_until([&] { return !all_of(ground, 0, "FXCLAB").empty(); }, 120 * second)) return 0;
+  ground.play(second);
+  const u16 taken = all_of(ground, 0, "FXCLAB").front();
+  const zq::Unit& yard = ground.unit(taken);
+  for (i32 z = 0; z < 6; ++z) {
+    for (i32 x = 0; x < 6; ++x) {
+      if (ground->site_clear_for(type("FXATOWR"), yard.footprint_x + x, yard.footprint_z + z, 0, 1, 0)) return 0;
+    }
+  }
+  ground->queue_factory_build(taken, type("CORAK"), 2);
+  return ground.play_until([&] { return all_of(ground, 0, "CORAK").size() == 2; }, 90 * second);
+}
+
+const Row rows[] = {
+    {"Six Masons build one drill together", 0.95, all_builders_build},
+    {"A mine explodes when a walker passes", 1, mine_explodes},
+    {"A wall becomes a feature when it is built", 1, wall_becomes_a_feature},
+    {"A works without a rally point goes on", 1, works_goes_on},
+    {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Work, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test
