@@ -228,6 +228,7 @@ u32 TickHost::GroundMissions::mobile_build() {
       }
       host.play_sound(slot.unit, sound_build, "Starting construction");
       refresh_selection();
+      builder.clear_wrecks(*frame);
       builder.issue_get_built(*frame);
       start_building_toward({frame->legacy.x, frame->legacy.y, frame->legacy.z});
       return step_next;

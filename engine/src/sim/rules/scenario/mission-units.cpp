@@ -96,7 +96,10 @@ Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot
   if (world.plots && column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells) {
     position.y = world.plots[row * world.width_cells + column].height * 65536;
   }
-  return hooks.create_unit(hooks.user, player, static_cast<u16>(def - defs.begin()), position, true, 1, slot);
+  Unit* const made =
+      hooks.create_unit(hooks.user, player, static_cast<u16>(def - defs.begin()), position, true, 1, slot);
+  if (made) made->health = static_cast<i16>(unit.health_percent * static_cast<i32>(def->max_damage) / 100);
+  return made;
 }
 
 u32 pick_start_map_units(std::span<const MissionUnit> units, u8 player, bool neutral, std::span<const SideDef> sides,
