@@ -194,6 +194,8 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
 
 u8 accept_path(UnitView& view, std::span<const Waypoint> route) {
   Navigation& navigation = view.navigation;
+  // Two that have met must not dodge at the same moment, or they meet again.
+  navigation.search_tick += view.record.index % 8 * 8;
   if (route.empty()) {
     if (navigation.goal && !goal_contains_unit(*navigation.goal, view.record)) raise(navigation.goal, goal_unreachable);
     change(navigation, route_valid | search_wanted);

@@ -263,8 +263,7 @@ class WallWalk {
 
   i32 run() {
     Walker here{worker_.start_x, worker_.start_z, 0};
-    if (worker_.classify(here.x, here.z) == 0) return best_;
-    --left_;
+    --left_;  // also where nothing could be driven to: the unit is there, and may leave
     while (best_ != 0 && left_ > 0) {
       const i32 ahead = towards_target(here);
       const Walker next = moved(here, ahead, 1);
