@@ -1,6 +1,7 @@
 // Targeting in a match: whom units shoot at by themselves, and how attacks are ordered.
 #include <algorithm>
 
+#include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/match.h"
@@ -66,6 +67,7 @@ void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
   if (record.target_z != no_weapon_target || index == 0 || index >= match.slots.size()) {
     return match.retarget_weapon_slot(slot, weapon);
   }
+  if (ground_shields(match, index, slot.index, weapon)) return match.retarget_weapon_slot(slot, weapon);
   if (match.inputs.rules.weapons_retarget_out_of_range.on && match.unit_weapons[slot.index].bound[weapon] &&
       !match.weapon_can_reach(slot.index, index, weapon)) {
     record.target_unit = 0;
@@ -80,6 +82,25 @@ bool sweeps(const Match& match, const zq::Unit& unit) {
 }
 
 }  // namespace
+
+bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon) {
+  constexpr i32 step = 16, margin = 4;  // world units
+  const WeaponDefinition* const gun = match.unit_weapons.at(shooter).bound[weapon];
+  const zq::Unit &from = match.state.units[shooter], &to = match.state.units[target];
+  const bool flies = (from.state_flags | to.state_flags) & unit_state::in_air;
+  if (!gun || !(gun->flags & weapon_flag_line_of_sight) || flies) return false;
+  const auto middle = [&](const zq::Unit& unit) {
+    return (unit.y >> 16) + (match_unit_def(match, unit).model_height >> 17);
+  };
+  const i32 dx = to.x - from.x, dz = to.z - from.z, low = middle(from), high = middle(to);
+  const i32 steps = static_cast<i32>(base::game_math::distance(dx, dz) >> 16) / step;
+  for (i32 i = 1; i < steps; ++i) {
+    const auto along = [&](i32 start, i32 way) { return start + static_cast<i32>(i64{way} * i / steps); };
+    if (match.sample_terrain_height(along(from.x, dx), along(from.z, dz)) > along(low, high - low) + margin)
+      return true;
+  }
+  return false;
+}
 
 // --- Targets that units find by themselves ---
 
@@ -170,7 +191,8 @@ void Match::retarget_weapon_slot(Slot& slot, u32 weapon) {
     if (fire_order(slot.legacy) != fire_at_will) return;
     const UnitView* target =
         search_automatic_target(slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
-    if (target) return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
+    if (target && !ground_shields(*this, target->legacy.index, slot.index, weapon))
+      return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
   }
   stop_weapon(slot, weapon);
 }

@@ -5,6 +5,7 @@
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
@@ -119,6 +120,12 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range) {
   return step_next;
 }
 
+bool TickHost::GroundMissions::has_left(const UnitView& target, i32 range) {
+  constexpr i32 rounding = 48;  // a goal is reached by whole plots
+  const u32 away = base::game_math::distance(slot.legacy.x - target.legacy.x, slot.legacy.z - target.legacy.z);
+  return static_cast<i32>(away >> 16) > range + rounding;
+}
+
 // A gun without a turret is laid by turning the unit. Once loaded, the gun itself tells which heading it needs.
 bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon) {
   if (!weapons().needs_turning(weapon)) return false;
@@ -128,6 +135,14 @@ bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon)
   ground_orders::GroundRuntime& ground = host.ground(slot.unit);
   ground_orders::turn_in_place(ground.navigation, ground.unit, static_cast<u16>(tried ? gun.aim_heading : way));
   return true;
+}
+
+// Prey that flees is followed while the gun fires, so that it doesn't slip out of reach again and again.
+bool TickHost::GroundMissions::flees(const UnitView& prey) {
+  const auto& runtime_of_prey = host.match.ground_runtimes.at(prey.legacy.index);
+  if (!runtime_of_prey || !(prey.legacy.state_flags & unit_state::move_rate_mask)) return false;
+  const FixedVec3& way = runtime_of_prey->motion.velocity;
+  return i64{way.x} * (prey.legacy.x - slot.legacy.x) + i64{way.z} * (prey.legacy.z - slot.legacy.z) > 0;
 }
 
 u32 TickHost::GroundMissions::attack_chase() {
@@ -144,18 +159,26 @@ u32 TickHost::GroundMissions::attack_chase() {
       runtime.parameter2 = 0;
       if (runtime.work_counter == 0) runtime.work_counter = guns.selected_weapon();
       return step_next;
-    case 1:
-      install_goal(nullptr);
-      if ((wake & (out_of_reach | cannot_aim)) || !guns.can_reach(*target, weapon)) return step_next;
+    case 1: {
+      const bool reaches_it = !(wake & (out_of_reach | cannot_aim)) && guns.can_reach(*target, weapon) &&
+                              !ground_shields(host.match, target->legacy.index, slot.index, weapon);
+      if (reaches_it && flees(*target) && !guns.needs_turning(weapon)) {
+        circle_goal({target->legacy.x, target->legacy.y, target->legacy.z}, guns.range(weapon) / 2);
+      } else {
+        install_goal(nullptr);
+      }
+      if (!reaches_it) return step_next;
       aim_at(*target, weapon, true);
       order.wait_mask = attack_over | out_of_reach | cannot_aim;
       // Whatever comes between, as a stun does, may take the target from the weapon.
       sleep(lay_fixed_gun({target->legacy.x, 0, target->legacy.z}, weapon) ? 5 : 30);
       return step_keep;
+    }
     case 2:
       return approach(*target, guns.range(weapon));
     case 3:
       if (wake & (goal_events | target_moved)) {
+        if (has_left(*target, guns.range(weapon))) runtime.parameter2 = 0;  // straight at it again
         order.phase = 1;
         return step_wait;
       }

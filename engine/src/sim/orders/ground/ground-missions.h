@@ -100,9 +100,12 @@ class TickHost::GroundMissions : public Mission {
   // --- Steps of guarding and attacking ---
   bool assist(UnitView& guarded);
   std::optional<FixedVec3> parking_place(i32 first_line);
+  FixedVec3 guard_place(const UnitView& guarded);
   void choose_guard_place(const UnitView& guarded);
   void aim_at(UnitView& target, u8 weapon, bool first_stage);
   u32 approach(const UnitView& target, i32 range);
+  bool flees(const UnitView& prey);
+  bool has_left(const UnitView& target, i32 range);
   bool lay_fixed_gun(const FixedVec3& target, u8 weapon);
 
   // --- Steps of work ---

@@ -10,6 +10,7 @@
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/command-summary.h"
 
 namespace zq::sim::match_runtime {
@@ -286,6 +287,15 @@ void TickHost::GroundMissions::choose_guard_place(const UnitView& guarded) {
   set_whole(runtime.position.z, slot.legacy.z, guarded.legacy.z);
 }
 
+// Guards keep their places around a unit that moves, a little ahead of time, so that nobody stands in its way.
+FixedVec3 TickHost::GroundMissions::guard_place(const UnitView& guarded) {
+  const auto& moving = host.match.ground_runtimes.at(guarded.legacy.index);
+  const FixedVec3 way = moving ? moving->motion.velocity : FixedVec3{};
+  constexpr i32 ahead = 60;  // ticks
+  return {guarded.legacy.x + runtime.position.x + ahead * way.x, guarded.legacy.y + runtime.position.y,
+          guarded.legacy.z + runtime.position.z + ahead * way.z};
+}
+
 u32 TickHost::GroundMissions::follow() {
   UnitView* const guarded = subject();
   if (!guarded) return step_done;
@@ -306,9 +316,7 @@ u32 TickHost::GroundMissions::follow() {
     return step_rest;
   }
   choose_guard_place(*guarded);
-  circle_goal({guarded->legacy.x + runtime.position.x, guarded->legacy.y + runtime.position.y,
-               guarded->legacy.z + runtime.position.z},
-              runtime.parameter / 2);
+  circle_goal(guard_place(*guarded), runtime.parameter / 2);
   sleep(30, wake::work_stopped | wake::replan);
   return step_keep;
 }

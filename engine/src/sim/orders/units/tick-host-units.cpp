@@ -1,4 +1,5 @@
 // Tick host: looking units up, and the small services of a tick.
+#include "base/game-math.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/match.h"
@@ -6,6 +7,7 @@
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/selection.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
 
@@ -146,7 +148,17 @@ auto TickHost::find_target(ground_orders::UnitView& view) -> UnitView* {
 }
 
 bool TickHost::issue_attack(ground_orders::UnitView& view, UnitView& target) {
-  return match.issue_automatic_attack(view.unit, target);
+  if (match.issue_automatic_attack(view.unit, target)) return true;
+  // A unit that holds its position does not leave it, but brings a gun without a turret to bear.
+  const auto* const gun = match.unit_weapons.at(view.record.index).bound[0];
+  const bool vertical_first = match.rules_view()->weapons_vlaunch_before_turret.on;
+  const bool fixed =
+      gun && weapon_execution::select_fire_mode(gun->flags, vertical_first) == weapon_execution::FireMode::line;
+  if (fixed && !view.navigation.goal) {
+    const i32 way = base::game_math::direction(view.record.x - target.legacy.x, view.record.z - target.legacy.z);
+    ground_orders::turn_in_place(view.navigation, view.record, static_cast<u16>(way));
+  }
+  return false;
 }
 
 }  // namespace zq::sim::match_runtime
