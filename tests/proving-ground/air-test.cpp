@@ -42,8 +42,33 @@ f64 bombers_come_home(Place& place) {
   return landed && ground.distance(bomber, home) < 250;
 }
 
+// The share of time in which each of four that were sent together has room for itself.
+f64 bombers_keep_apart(Place& place) {
+  constexpr f64 room = 32;
+  Ground ground;
+  const Spot at = Ground::somewhere(place), from = Ground::away(at, 400, place.between(0, 359));
+  const u16 works = ground.add(1, "FXCLAB", at);
+  const i16 whole = ground.unit(works).health;
+  std::vector<u16> bombers;
+  for (i32 i = 0; i < 4; ++i) bombers.push_back(ground.add(0, "FXABOMB", {from.x + i % 2 * 60, from.z + i / 2 * 60}));
+  for (const u16 bomber : bombers) ground->issue_attack_command(bomber, works, false);
+  i32 apart = 0, all = 0;
+  for (u32 i = 0; i < 60 * second; i += 5) {
+    ground.play(5);
+    ground.unit(works).health = whole;
+    for (std::size_t a = 0; a < bombers.size(); ++a) {
+      for (std::size_t b = 0; b < a; ++b) {
+        ++all;
+        apart += ground.distance(bombers[a], ground.spot(bombers[b])) >= room;
+      }
+    }
+  }
+  return static_cast<f64>(apart) / all;
+}
+
 const Row rows[] = {
     {"A Thunderhead flies across its target", 0.95, bomber_flies_across},
+    {"Thunderheads keep apart", 0.9, bombers_keep_apart},
     {"A Thunderhead comes home after its work", 0.95, bombers_come_home},
 };
 

@@ -7,9 +7,12 @@
 #include <cstdlib>
 #include <numbers>
 
+#include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "data/mods/mod-resolver.h"
+#include "sim/rules/features/feature-plots.h"
+#include "sim/rules/features/feature-runtime.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -21,20 +24,21 @@ constexpr u32 map_plots = 64;
 constexpr u32 short_run = 20, full_run = 200;  // places of each row
 
 formats::tnt::Map map_of(Land land) {
-  const u32 side = land == Land::gate ? 2 * map_plots : map_plots;
+  const u32 side = land == Land::gate || land == Land::ridge ? 2 * map_plots : map_plots;
   formats::tnt::Map map = flat_setup(side).map;
   for (auto& plot : map.attributes) plot.height = ground_height;
-  if (land == Land::sea) map.sea_level = ground_height + 60;
-  const auto raise = [&](u32 first_column, u32 columns, u32 first_row, u32 rows) {
+  if (land == Land::sea || land == Land::island) map.sea_level = ground_height + 60;
+  const auto raise = [&](u32 first_column, u32 columns, u32 first_row, u32 rows, i32 height = hill_height) {
     for (u32 row = first_row; row < first_row + rows; ++row) {
       for (u32 column = first_column; column < first_column + columns; ++column) {
-        map.attributes[row * side + column].height = hill_height;
+        map.attributes[row * side + column].height = static_cast<u8>(height);
       }
     }
   };
   constexpr u32 half = map_plots / 2, gate = 10;  // plots, of which a slope takes one
   if (land == Land::hill_in_the_east) raise(half, half, 0, map_plots);
-  if (land == Land::ridge) raise(half, 2, 0, map_plots);
+  if (land == Land::island) raise(half - 8, 16, half - 12, 24, hill_height + 40);
+  if (land == Land::ridge) raise(half, 2, 0, side);
   if (land == Land::gate) {
     raise(half, 2, 0, half - gate / 2);
     raise(half, 2, half + gate / 2, side - half - gate / 2);
@@ -47,6 +51,7 @@ MatchSetup armies_and_rules() {
   setup.plots.clear();
   setup.metal.clear();
   setup.sight_patterns.clear();
+  setup.registry.reset();  // so that rows may change `weapons`
   const std::string text = small_game().text("gamedata/rules.yaml");
   const auto rules =
       data::mod_profile::resolve_profile({reinterpret_cast<const u8*>(text.data()), text.size()}, "", {});
@@ -107,7 +112,10 @@ TEST_P(ProvingGround, Row) {
                              << testing::UnitTest::GetInstance()->current_test_info()->name() << "'";
 }
 
-Ground::Ground(Land land, void (*change)(MatchSetup&)) : MatchFixture(setup_of(land, change)) {}
+Ground::Ground(Land land, void (*change)(MatchSetup&)) : MatchFixture(setup_of(land, change)) {
+  constexpr u16 features_take_damage = 8;
+  (*this)->world.game_options |= features_take_damage;
+}
 
 Ground::Spot Ground::away(Spot from, i32 distance, i32 degrees) {
   const f64 angle = degrees * std::numbers::pi / 180;
@@ -123,6 +131,21 @@ u16 Ground::add(u8 player, const char* type, Spot at) {
   const u16 unit = MatchFixture::add(player, small_game().type(type), at.x, at.z);
   EXPECT_NE(unit, 0) << type << " finds no place at " << at.x << ", " << at.z;
   return unit;
+}
+
+void Ground::put_feature(const char* name, Spot at) {
+  World& world = (*this)->world;
+  const std::span defs(world.feature_defs, world.feature_def_count);
+  const auto def = std::ranges::find_if(defs, [&](const FeatureDef& d) { return base::same_letters(d.name, name); });
+  ASSERT_NE(def, defs.end()) << name;
+  const u32 plot = static_cast<u32>(at.z / 16 * world.width_cells + at.x / 16);
+  sim::feature_runtime::place_feature(world, (*this)->feature_host(), plot, static_cast<u16>(def - defs.begin()),
+                                      nullptr, nullptr, 0);
+  EXPECT_TRUE(feature_at(at)) << name;
+}
+
+bool Ground::feature_at(Spot at) {
+  return sim::feature_runtime::definition_of((*this)->world, (*this)->feature_word_under(fixed(at), nullptr, nullptr));
 }
 
 void Ground::calm(u16 unit) {

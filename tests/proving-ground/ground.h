@@ -33,9 +33,10 @@ struct Row {
 };
 std::ostream& operator<<(std::ostream& out, const Row& row);
 
-// What the land looks like. Maps are 1,024 world units wide and level, but for a hill, or for a ridge from north to
-// south, which nobody climbs. A gate of 144 world units may lead through its middle.
-enum class Land : u8 { flat, sea, hill_in_the_east, ridge, gate };
+// What the land looks like. Maps are 1,024 world units wide and level, but for a hill, an island in the sea, or a ridge
+// from north to south, which nobody climbs. A gate of 144 world units may lead through it. Behind a ridge there is
+// more.
+enum class Land : u8 { flat, sea, island, hill_in_the_east, ridge, gate };
 inline constexpr i32 map_middle = 512;
 
 // A match of the game's own units, whose players never run out of anything. Places are whole world units.
@@ -52,7 +53,9 @@ class Ground : public MatchFixture {
   static FixedVec3 fixed(Spot at) { return {at.x * 65536, 0, at.z * 65536}; }
 
   u16 add(u8 player, const char* type, Spot at);
-  void calm(u16 unit);  // it stays where it is and does not fire
+  void put_feature(const char* name, Spot at);
+  bool feature_at(Spot at);  // any
+  void calm(u16 unit);       // it stays where it is and does not fire
   void play(u32 ticks);
   bool play_until(const std::function<bool()>& done, u32 limit);
 

@@ -26,6 +26,19 @@ f64 group_passes(Place& place, i32 side, u32 ticks) {
   return static_cast<f64>(through) / static_cast<f64>(tanks.size());
 }
 
+f64 pair_passes(Place& place) {
+  Ground ground;
+  const i32 row = map_middle + place.between(-100, 100), gap = place.between(100, 300);
+  const char* const kinds[] = {"ARMFLASH", "ARMPW", "ARMFAV", "ARMSAM"};
+  const char* const kind = kinds[place.between(0, 3)];
+  const u16 west = ground.add(0, kind, {map_middle - gap, row}), east = ground.add(0, kind, {map_middle + gap, row});
+  const Spot to_east = ground.spot(east), to_west = ground.spot(west);
+  ground->issue_ground_move(west, Ground::fixed(to_east), false);
+  ground->issue_ground_move(east, Ground::fixed(to_west), false);
+  return ground.play_until([&] { return ground.distance(west, to_east) < 24 && ground.distance(east, to_west) < 24; },
+                           40 * second);
+}
+
 // The share of a group whose move ends, though only one of them can stand on the very place.
 f64 group_comes_to_rest(Place& place) {
   Ground ground;
@@ -40,6 +53,7 @@ f64 group_comes_to_rest(Place& place) {
   return static_cast<f64>(resting) / static_cast<f64>(group.size());
 }
 
+// Over ground that nobody has seen yet.
 f64 gives_up_what_it_cannot_reach(Place& place) {
   Ground ground(Land::ridge);
   const u16 tank = ground.add(0, "ARMFLASH", {place.between(100, 400), place.between(150, 850)});
@@ -50,10 +64,23 @@ f64 gives_up_what_it_cannot_reach(Place& place) {
   return ground.distance(tank, here) < 16;
 }
 
+f64 runner_catches(Place& place) {
+  Ground ground;
+  const i32 row = place.between(150, 850);
+  const u16 hunter = ground.add(0, "ARMPW", {100, row}),
+            prey = ground.add(1, "CORCK", {100 + place.between(100, 180), row});
+  ground.calm(prey);
+  ground->issue_ground_move(prey, Ground::fixed({960, row}), false);
+  ground->issue_attack_command(hunter, prey, false);
+  return ground.play_until([&] { return !ground.alive(prey); }, 25 * second);
+}
+
 const Row rows[] = {
-    {"Forty-nine Embers pass a gate", 0.95, [](Place& p) { return group_passes(p, 7, 60 * second); }},
+    {"Thirty-six Embers pass a gate", 0.95, [](Place& p) { return group_passes(p, 6, 40 * second); }},
+    {"Two that meet head-on pass each other", 1, pair_passes},
     {"A group that is sent to one place comes to rest", 0.95, group_comes_to_rest},
     {"An Ember gives up a place that nobody reaches", 0.95, gives_up_what_it_cannot_reach},
+    {"A Runner catches a Mason that flees", 0.95, runner_catches},
 };
 
 }  // namespace

@@ -139,6 +139,31 @@ Trial hits_the_ground(const char* gun, Distance distance) {
   };
 }
 
+// Guns destroy what stands in their way, so nothing shields anybody for good.
+Trial shoots_through(const char* obstacle, const char* gun) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = Ground::somewhere(place);
+    const i32 way = place.between(0, 359), far = place.between(110, 140);
+    const u16 shooter = ground.add(0, gun, at), prey = ground.add(1, "CORMSTOR", Ground::away(at, far, way));
+    ground.put_feature(obstacle, Ground::away(at, far / 2, way));
+    const i16 whole = ground.unit(prey).health;
+    ground->issue_attack_command(shooter, prey, false);
+    return ground.play_until([&] { return ground.unit(prey).health < whole; }, 2700);
+  };
+}
+
+Trial destroys(const char* obstacle, const char* gun) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = Ground::somewhere(place), to = Ground::away(at, place.between(80, 140), place.between(0, 359));
+    const u16 shooter = ground.add(0, gun, at);
+    ground.put_feature(obstacle, to);
+    ground->issue_attack_ground(shooter, Ground::fixed({to.x / 16 * 16 + 8, to.z / 16 * 16 + 8}), false);
+    return ground.play_until([&] { return !ground.feature_at(to); }, 2700);
+  };
+}
+
 // The commander's own gun goes through what it hits.
 f64 great_gun_destroys_a_tower(Place& place) {
   Ground ground;
@@ -209,6 +234,14 @@ const Row rows[] = {
     {"An Ember hits the ground", 0.9, hits_the_ground("ARMFLASH", {80, 250})},
     {"A Quiver hits the ground", 0.9, hits_the_ground("ARMSAM", {80, 400})},
     {"An Anvil hits the ground", 0.9, hits_the_ground("ARMWAR", {80, 370})},
+
+    {"An Ember destroys a rock", 1, destroys("FXRock", "ARMFLASH")},
+    {"A Runner destroys a wreck", 1, destroys("FXCTANK_Wreck", "ARMPW")},
+    {"An Anvil destroys a wreck", 1, destroys("FXCTANK_Wreck", "ARMWAR")},
+    {"A Runner destroys a heap of scrap", 1, destroys("FXHeap", "ARMPW")},
+    {"An Ember shoots a store behind a rock", 1, shoots_through("FXRock", "ARMFLASH")},
+    {"A Light Tower shoots a store behind a tree", 1, shoots_through("FXTree1", "FXATOWR")},
+    {"A Runner shoots a store behind a wreck", 1, shoots_through("FXCTANK_Wreck", "ARMPW")},
 };
 
 }  // namespace

@@ -26,53 +26,54 @@ struct Duel {
   u16 gun = 0, prey = 0;
 };
 
-// An order to attack ends in a shot.
-Trial attacks(const char* attacker, const char* target, Distance distance, Land land = Land::flat,
-              void (*change)(MatchSetup&) = nullptr) {
+enum class Moving : u8 { nobody, attacker, prey };
+
+// An order to attack ends in a shot, also where it finds the attacker on its way, or the prey going to and fro.
+Trial fires_when_told(const char* attacker, const char* target, Distance distance, Moving moving, Land land,
+                      void (*change)(MatchSetup&)) {
   return [=](Place& place) {
     Duel duel(place, attacker, target, distance, land, change);
-    duel.ground.play(static_cast<u32>(place.between(1, 40)));
-    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
-    return duel.fires_within(distance.most > 200 ? twenty_seconds : five_seconds);
-  };
-}
-
-// The same where the order finds it on the way to somewhere else.
-Trial attacks_from_the_move(const char* attacker, const char* target) {
-  return [=](Place& place) {
-    Duel duel(place, attacker, target, beside);
-    const Spot to = Ground::away(duel.ground.spot(duel.gun), 250, place.between(0, 359));
-    duel.ground->issue_ground_move(duel.gun, {to.x * 65536, 0, to.z * 65536}, false);
-    duel.ground.play(static_cast<u32>(place.between(20, 70)));
-    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
-    return duel.fires_within(twenty_seconds);
-  };
-}
-
-// The prey goes to and fro.
-Trial hunts(const char* attacker, const char* target, Distance distance) {
-  return [=](Place& place) {
-    Duel duel(place, attacker, target, distance);
-    const Spot to = Ground::away(duel.ground.spot(duel.prey), 150, place.between(0, 359));
-    duel.ground->issue_patrol(duel.prey, {to.x * 65536, 0, to.z * 65536}, false);
+    const i32 way = place.between(0, 359);
+    if (moving == Moving::attacker) {
+      const Spot to = Ground::away(duel.ground.spot(duel.gun), 250, way);
+      duel.ground->issue_ground_move(duel.gun, Ground::fixed(to), false);
+    }
+    if (moving == Moving::prey) {
+      const Spot to = Ground::away(duel.ground.spot(duel.prey), 150, way);
+      duel.ground->issue_patrol(duel.prey, Ground::fixed(to), false);
+    }
     duel.ground.play(static_cast<u32>(place.between(1, 60)));
     duel.ground->issue_attack_command(duel.gun, duel.prey, false);
-    return duel.fires_within(twenty_seconds);
+    return duel.fires_within(moving == Moving::nobody && distance.most < 200 ? five_seconds : twenty_seconds);
   };
 }
+Trial attacks(const char* attacker, const char* target, Distance distance, Land land = Land::flat,
+              void (*change)(MatchSetup&) = nullptr) {
+  return fires_when_told(attacker, target, distance, Moving::nobody, land, change);
+}
+Trial attacks_from_the_move(const char* attacker, const char* target) {
+  return fires_when_told(attacker, target, beside, Moving::attacker, Land::flat, nullptr);
+}
+Trial hunts(const char* attacker, const char* target, Distance distance) {
+  return fires_when_told(attacker, target, distance, Moving::prey, Land::flat, nullptr);
+}
 
-// The prey leaves when the first shot is due, and is caught up with.
+// The prey leaves again and again, and is caught up with each time.
 Trial follows_what_leaves(const char* attacker, const char* target, Land land) {
   return [=](Place& place) {
-    const i32 way = place.between(0, 359);
     Duel duel(place, attacker, target, beside, land);
-    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
-    duel.ground.play(static_cast<u32>(place.between(1, 60)));
-    const Spot to = Ground::away({}, 420, way);
-    duel.ground->issue_ground_move(duel.prey, {to.x * 65536, 0, to.z * 65536}, false);
-    const auto gone = [&] { return duel.ground.distance(duel.prey, duel.ground.spot(duel.gun)) > 250; };
-    duel.ground.play_until(gone, twenty_seconds);
-    return !duel.ground.alive(duel.prey) || duel.fires_within(2 * twenty_seconds);
+    Ground& ground = duel.ground;
+    ground->issue_attack_command(duel.gun, duel.prey, false);
+    ground.play(static_cast<u32>(place.between(1, 60)));
+    const i16 whole = ground.unit(duel.prey).health;
+    for (i32 i = 0; i < 4; ++i) {
+      const Spot to = Ground::away({}, 420, place.between(0, 359));
+      ground->issue_ground_move(duel.prey, Ground::fixed(to), false);
+      ground.play_until([&] { return ground.unit(duel.prey).health = whole, ground.distance(duel.prey, to) < 32; },
+                        2 * twenty_seconds);
+      if (!duel.fires_within(five_seconds)) return 0;
+    }
+    return 1;
   };
 }
 
@@ -101,6 +102,16 @@ Trial blows_up_at(const char* target) {
 // It needs no order.
 Trial defends_itself(const char* attacker, const char* target, Distance distance, Land land = Land::flat) {
   return [=](Place& place) { return Duel(place, attacker, target, distance, land).fires_within(five_seconds); };
+}
+
+// It stays where it is.
+Trial turns_on_the_spot(const char* attacker, const char* target, Distance distance, void (*change)(MatchSetup&)) {
+  return [=](Place& place) {
+    Duel duel(place, attacker, target, distance, Land::flat, change);
+    duel.ground.unit(duel.gun).state_flags &= ~(3u << unit_state::move_order_shift);
+    const Spot at = duel.ground.spot(duel.gun);
+    return duel.fires_within(2 * five_seconds) && duel.ground.distance(duel.gun, at) < 8;
+  };
 }
 
 // Guns that are built into the hull.
@@ -140,6 +151,23 @@ f64 tower_spares_what_flies_too_high(Place& place) {
     reload = left;
   }
   return shots == 0 ? 1 : 1 - static_cast<f64>(wasted) / shots;
+}
+
+// Beside a steep ridge, with an enemy behind it.
+Trial behind_a_ridge(const char* gun, bool fires) {
+  return [=](Place& place) {
+    Ground ground(Land::gate);
+    const i32 row = place.between(100, 300), far = place.between(40, 60);
+    const u16 shooter = ground.add(0, gun, {map_middle + 24 - far, row});
+    const u16 store = ground.add(1, "CORMSTOR", {map_middle + 24 + far, row + place.between(-30, 30)});
+    const i16 whole = ground.unit(store).health;
+    if (fires) {
+      ground->issue_attack_command(shooter, store, false);
+      return ground.play_until([&] { return ground.unit(store).health < whole; }, 3 * twenty_seconds);
+    }
+    ground.play(five_seconds);
+    return !ground.fires_within(shooter, twenty_seconds);
+  };
 }
 
 Trial refuses_to_attack(const char* attacker, const char* target, Land land) {
@@ -271,6 +299,8 @@ const Row rows[] = {
     {"A Powder Keg blows up at a walker", 1, blows_up_at("CORAK")},
 
     {"An Ember with a fixed gun turns to a walker", 1, attacks("ARMFLASH", "CORAK", far, Land::flat, without_turrets)},
+    {"An Ember with a fixed gun holds its position and turns", 1,
+     turns_on_the_spot("ARMFLASH", "CORAK", far, without_turrets)},
     {"A Pike with fixed tubes turns to a ship", 1, attacks("FXASUB", "FXCSHIP", far, Land::sea, without_turrets)},
 
     {"A Marshal defends itself from a walker", 1, defends_itself("ARMCOM", "CORAK", beside)},
@@ -282,6 +312,8 @@ const Row rows[] = {
     {"A Pike defends itself from a ship", 1, defends_itself("FXASUB", "FXCSHIP", beside, Land::sea)},
 
     {"A Light Tower spares what flies too high for it", 0.95, tower_spares_what_flies_too_high},
+    {"A Light Tower spares whom a ridge shields", 1, behind_a_ridge("FXATOWR", false)},
+    {"An Ember goes round a ridge to its enemy", 0.95, behind_a_ridge("ARMFLASH", true)},
     {"A Pike follows a ship that leaves", 1, follows_what_leaves("FXASUB", "FXCSHIP", Land::sea)},
     {"A Pike with fixed tubes fires at a place", 1, fires_at_the_ground("FXASUB", far, Land::sea)},
     {"A Pike refuses to attack a hovercraft", 1, refuses_to_attack("FXASUB", "FXCHOVR", Land::sea)},
