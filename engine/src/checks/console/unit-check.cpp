@@ -70,21 +70,22 @@ void check_assign(const ConsoleDriver& check, const Unit& commander, const Unit&
 }
 
 void check_search(const ConsoleDriver& check) {
-  constexpr u32 usual_nodes = 1333, usual_weight = 0x18000;
+  constexpr u32 usual_weight = 0x18000;
+  const auto usual_nodes = static_cast<u32>(check.match.inputs.limits.path_search_nodes);
   const auto limits_after = [&](const char* line, u32 nodes, u32 weight) {
     if (line) check.enter(line);
     const auto& jobs = check.match.search_jobs.jobs;
     return jobs.budget == nodes && jobs.base_scale == weight;
   };
   check.require(limits_after(nullptr, usual_nodes, usual_weight),
-                "the path search does not start at 1333 nodes and weight 1.5");
+                "the path search does not start at the match's own nodes and weight 1.5");
   check.set_passphrase(false);
   check.require(limits_after("+search 500 2.5", usual_nodes, usual_weight), "+search ran without the passphrase");
   check.set_passphrase(true);
   check.require(limits_after("+search 500", 500, usual_weight), "+search 500 did not set only the node credit");
   check.require(limits_after("+search 0 2.5", 500, 0x28000), "+search 0 2.5 did not set only the weight");
-  check.require(limits_after("+search 1333 1.5", usual_nodes, usual_weight),
-                "+search 1333 1.5 did not restore the defaults");
+  const std::string usual = "+search " + std::to_string(usual_nodes) + " 1.5";
+  check.require(limits_after(usual.c_str(), usual_nodes, usual_weight), usual, " did not restore the defaults");
 }
 
 }  // namespace

@@ -31,8 +31,6 @@ using settings::DialogAction;
 using settings::EngineSettings;
 using ui::frontend_state::initialization::Preferences;
 
-constexpr u32 base_credit = settings::standard_path_search_nodes;
-
 // Of the game's own preferences, those that the dialog has rows for.
 auto shared_part(const Preferences& p) {
   return std::tuple{p.fx_volume,      p.music_volume,   p.sound_flags,  p.visual_flags, p.gamma,      p.unit_chat,
@@ -55,6 +53,7 @@ class GameCheck {
  private:
   World& world() const { return runtime_.match->world; }
   u32 path_credit() const { return runtime_.match->search_jobs.jobs.budget; }
+  u32 base_credit() const { return static_cast<u32>(runtime_.match->inputs.limits.path_search_nodes); }
   bool held() const { return match_menu_shown(runtime_) && !match_clock_steps(runtime_); }
   void press_escape() { driver_.tap({SDLK_ESCAPE}); }
   u16 local_unit() const;
@@ -290,25 +289,25 @@ void GameCheck::start_next_skirmish() {
 
 void GameCheck::next_game() {
   const EngineSettings before = driver_.live();
-  driver_.set(&EngineSettings::path_search_nodes, 2666);
+  driver_.set(&EngineSettings::path_search_nodes, 2 * settings::standard_path_search_nodes);
   driver_.set(&EngineSettings::unit_limit, 500);
-  driver_.require(path_credit() == base_credit, "Pathfinding cycles changed the running game");
+  driver_.require(path_credit() == base_credit(), "Pathfinding cycles changed the running game");
   start_next_skirmish();
-  driver_.require(path_credit() == 2666, "a game played alone did not take the Pathfinding cycles");
+  driver_.require(path_credit() == 2 * base_credit(), "a game played alone did not take the Pathfinding cycles");
   driver_.require(world().units_per_player == 500 && restart_unit_limit(runtime_) == 500,
                   "the next skirmish did not take the unit limit");
   {
     const SharedSession replay{runtime_, true};
     hold_path_credit(runtime_);
-    driver_.require(path_credit() == base_credit, "a replay did not play at the base path credit");
+    driver_.require(path_credit() == base_credit(), "a replay did not play at the base path credit");
   }
   hold_path_credit(runtime_);
-  driver_.require(path_credit() == base_credit, "a replay left the base path credit");
+  driver_.require(path_credit() == base_credit(), "a replay left the base path credit");
   start_path_credit(runtime_, true);
-  driver_.require(path_credit() == base_credit, "a shared game did not play at the base path credit");
+  driver_.require(path_credit() == base_credit(), "a shared game did not play at the base path credit");
   apply_engine_settings(runtime_, before);
   start_next_skirmish();
-  driver_.require(path_credit() == base_credit && world().units_per_player == before.unit_limit,
+  driver_.require(path_credit() == base_credit() && world().units_per_player == before.unit_limit,
                   "the skirmish did not go back to the settings");
 }
 

@@ -18,7 +18,6 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/next-game.h"
 #include "sim/match-runtime/match.h"
-#include "sim/orders/routes/ground-search.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/settings-keys.h"
 
@@ -76,7 +75,7 @@ void hold_path_credit(Runtime& runtime) {
   bool& held = engine_settings_state(runtime).path_credit_held;
   if (held) return;
   held = true;
-  runtime.match->search_jobs.jobs.budget = sim::ground_orders::search_steps_per_tick;
+  runtime.match->search_jobs.jobs.budget = static_cast<u32>(runtime.match->inputs.limits.path_search_nodes);
 }
 
 void note_pointer_source(Runtime& runtime, const SDL_Event& event) {

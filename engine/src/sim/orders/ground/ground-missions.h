@@ -99,7 +99,8 @@ class TickHost::GroundMissions : public Mission {
  private:
   // --- Steps of guarding and attacking ---
   bool assist(UnitView& guarded);
-  std::optional<FixedVec3> parking_place(i32 first_line);
+  bool crowded();
+  std::optional<FixedVec3> parking_place(const FixedVec3& centre, i32 size);
   FixedVec3 guard_place(const UnitView& guarded);
   void choose_guard_place(const UnitView& guarded);
   void aim_at(UnitView& target, u8 weapon, bool first_stage);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/game-math.h"
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
@@ -138,25 +139,41 @@ u32 TickHost::GroundMissions::patrol() {
   }
 }
 
-// The nearest free place on one of the lines around the unit. Others pass between those who stand there, so a works
-// never shuts itself in.
-std::optional<FixedVec3> TickHost::GroundMissions::parking_place(i32 first_line) {
+bool TickHost::GroundMissions::crowded() {
+  constexpr i32 lane = 2;  // plots, so that others can pass
+  const zq::Unit& unit = slot.legacy;
+  const spatial_state::World& map = host.match.spatial_world;
+  for (i32 z = unit.footprint_z - lane; z < unit.footprint_z + unit.footprint_depth + lane; ++z) {
+    for (i32 x = unit.footprint_x - lane; x < unit.footprint_x + unit.footprint_width + lane; ++x) {
+      if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
+      const u16 other = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      if (other != 0 && other != unit.index) return true;
+    }
+  }
+  return false;
+}
+
+// The nearest free place on wider and wider lines around `centre`, with lanes between all who stand there.
+std::optional<FixedVec3> TickHost::GroundMissions::parking_place(const FixedVec3& centre, i32 size) {
   constexpr i32 lines = 12;
-  const spatial_state::Unit& map = host.match.project_spatial(slot);
-  const i32 own = slot.legacy.footprint_width, spacing = own + 3;
-  const i32 size = own + (def().min_water_depth < 0 ? 0 : 3);
-  const auto free = [&](i32 x, i32 z) {
-    const spatial_state::PlotPair corner{static_cast<i16>(x), static_cast<i16>(z)};
-    return spatial_state::can_occupy(map, slot.index, corner, unit_state::on_ground, host.match.spatial_world).allowed;
-  };
-  for (i32 line = first_line; line < first_line + lines; ++line) {
+  const zq::Unit& unit = slot.legacy;
+  const spatial_state::Unit& record = host.match.project_spatial(slot);
+  const i32 spacing = unit.footprint_width + 3;
+  for (i32 line = 0; line < lines; ++line) {
     const i32 half_width = 4 * size + line * spacing, half_depth = 3 * size + line * spacing;
     std::optional<FixedVec3> best;
-    i32 least = 0;
+    u32 least = 0;
     const auto offer = [&](i32 dx, i32 dz) {
-      const i32 away = dx * dx + dz * dz;
-      if ((best && away >= least) || !free(slot.legacy.footprint_x + dx, slot.legacy.footprint_z + dz)) return;
-      best = {slot.legacy.x + dx * fixed_plot, slot.legacy.y, slot.legacy.z + dz * fixed_plot};
+      const FixedVec3 point{centre.x + dx * fixed_plot, centre.y, centre.z + dz * fixed_plot};
+      const u32 away = base::game_math::distance(point.x - unit.x, point.z - unit.z);
+      if (best && away >= least) return;
+      const auto corner = [](i32 middle, i16 plots) { return static_cast<i16>((middle >> 20) - plots / 2); };
+      const spatial_state::PlotPair origin{corner(point.x, unit.footprint_width),
+                                           corner(point.z, unit.footprint_depth)};
+      if (!spatial_state::can_occupy(record, slot.index, origin, unit_state::on_ground, host.match.spatial_world)
+               .allowed)
+        return;
+      best = point;
       least = away;
     };
     for (i32 dx = -half_width; dx <= half_width; dx += spacing) offer(dx, half_depth), offer(dx, -half_depth);
@@ -166,15 +183,24 @@ std::optional<FixedVec3> TickHost::GroundMissions::parking_place(i32 first_line)
   return {};
 }
 
+// Out of the way of those who come next: first to a line around, then on to where others can pass.
 u32 TickHost::GroundMissions::park() {
+  const zq::UnitDef& type = def();
+  const i32 size = slot.legacy.footprint_width + (type.min_water_depth < 0 ? 0 : 3);
+  if (order.phase == 2) return step_done;
   if (order.phase == 1) {
-    if ((wake & wake::goal_reached) || order.next) return step_done;
-    if (wake & wake::goal_unreachable) ++runtime.parameter;
-    sleep(30);
-    return step_restart;
+    if (order.next) return step_done;
+    if (!(wake & wake::goal_reached)) {
+      sleep(30);
+      return step_restart;
+    }
+    const auto free = crowded() ? parking_place(runtime.position, size) : std::nullopt;
+    if (!free) return step_done;
+    circle_goal(*free, 16);
+    order.wait_mask = goal_events;
+    return step_next;
   }
   if (order.phase != 0 || !slot.legacy.has_movement) return step_give_up;
-  const zq::UnitDef& type = def();
   if (type.unit_flags & unit_flag_can_fly) {
     order.kind = kinds::vtol_move;
     order.queue_flags = queue_flag::moves;
@@ -183,9 +209,9 @@ u32 TickHost::GroundMissions::park() {
     runtime.position = place();
     return step_restart;
   }
-  const auto free = parking_place(runtime.parameter);
-  if (!free) return step_done;
-  circle_goal(*free, 16);
+  runtime.position = place();
+  outline_goal(static_cast<i16>((slot.legacy.x >> 20) - 4 * size), static_cast<i16>((slot.legacy.z >> 20) - 3 * size),
+               static_cast<i16>(8 * size), static_cast<i16>(6 * size));
   order.wait_mask = goal_events;
   return step_next;
 }
