@@ -8,7 +8,6 @@
 namespace zq::sim::visibility_state {
 namespace {
 
-
 SightMask square(u16 side) {
   SightMask mask{.width = side, .height = side, .column_offset = static_cast<i16>(side / 2)};
   mask.row_offset = mask.column_offset;
