@@ -120,7 +120,7 @@ TEST_F(MatchConsoleTest, CheatsNeedPermission) {
   Console& console = *match_console(*runtime);
   console.session_cheats = false;
   const f32 metal = world().players[0].metal;
-  EXPECT_EQ(console_submit_chat_line(console, "+atm", to_allies), to_allies) << "said like any other line";
+  EXPECT_EQ(console_submit_chat_line(console, "+atm", to_allies), to_nobody) << "only who typed it is told";
   EXPECT_EQ(world().players[0].metal, metal);
   console.session_cheats = true;
   EXPECT_EQ(console_submit_chat_line(console, "+atm", to_allies), to_everyone) << "nobody cheats in secret";
@@ -369,8 +369,8 @@ TEST_F(MatchConsoleTest, ScriptsTuneComputerPlayersAndFilesAreWritten) {
   EXPECT_EQ(sim::ai::match_computer_players(*runtime->match).players[1].knowledge.limit[type], 7);
 
   for (const char* line : {"+printweights 1 weights.txt", "+save mine", "+../../nothing", "+armpw 77"}) say(line);
-  for (const char* name : {"weights.txt", "savegame\\mine.sav"}) {
-    EXPECT_GT(std::filesystem::file_size(game_file_path(*runtime, name, ui::frontend::SavePathUse::reading)), 100u);
-  }
+  EXPECT_GT(std::filesystem::file_size(user_folder(*runtime) / "weights.txt"), 100u);
+  const auto saved = game_file_path(*runtime, "savegame\\mine.sav", ui::frontend::SavePathUse::reading);
+  EXPECT_GT(std::filesystem::file_size(saved), 100u);
   ticks(1);
 }

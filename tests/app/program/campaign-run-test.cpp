@@ -72,7 +72,6 @@ void break_next_tick(Match& match) {
 
 TEST_F(CampaignRun, CountsTheUnitsEveryThreeHundredTicks) {
   options.match_ticks = 301;
-  options.restart_at = 302;
   const std::string log = run();
   EXPECT_THAT(log,
               HasSubstr("campaign tick     0: units 15 (player 9, computer 6) projectiles 0\ncampaign tick   300: "));

@@ -60,7 +60,7 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   app::start_menu_music(runtime);
   for (int second = 0; second < 30; ++second) ASSERT_TRUE(heard()) << second;
   auto& preferences = app::frontend_session(runtime).preferences;
-  preferences.fx_volume = 0;
+  preferences.music_volume = 0;
   app::apply_saved_volumes(runtime);
   EXPECT_FALSE(heard());
   app::stop_menu_music(runtime);

@@ -103,7 +103,8 @@ TEST(ModResolver, EveryRuleCanBeSwitchedAlone) {
       told,
       "ai.income-multipliers ai.difficulty-names ai.builder-withhold-threshold ai.attack-wave-size "
       "ai.patrol-group-size setup.ai-player-name-format sharing.recorder-take-give units.ignore-null-death-record "
-      "console.atm-amount console.game-speed-range network.lag-guard network.commander-start-sync "
+      "console.lostype-cheat-group console.atm-amount console.game-speed-range network.lag-guard "
+      "network.commander-start-sync "
       "network.session-desc-clear recorder.ten-player-replay ui.external-exports ");
 }
 

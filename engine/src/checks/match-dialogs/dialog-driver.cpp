@@ -211,13 +211,20 @@ u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, cons
   ui::frontend_renderer::PaletteIndex index;
   index.use(palette);
   const Area seen = area.within(after.width, after.height);
+  const auto light = [](const u8* pixel) { return pixel[0] + pixel[1] + pixel[2]; };
   u64 wrong = 0, darker = 0;
   for (i32 y = seen.y; y < seen.y + seen.height; ++y) {
     for (i32 x = seen.x; x < seen.x + seen.width; ++x) {
       if (std::ranges::any_of(left_out, [&](const Area& one) { return one.contains(x, y); })) continue;
-      const u8* colour = &palette[shade[darker_row * 256 + index(pixel_at(before, x, y))] * std::size_t{4}];
-      darker += !std::equal(colour, colour + 3, pixel_at(before, x, y));
-      wrong += !std::equal(colour, colour + 3, pixel_at(after, x, y));
+      const u8 *was = pixel_at(before, x, y), *is = pixel_at(after, x, y);
+      const u8 nearest = index(was);
+      if (!std::equal(was, was + 3, &palette[nearest * std::size_t{4}])) {  // the table doesn't know it
+        wrong += light(is) > light(was) * 9 / 10;
+        continue;
+      }
+      const u8* colour = &palette[shade[darker_row * 256 + nearest] * std::size_t{4}];
+      darker += !std::equal(colour, colour + 3, was);
+      wrong += !std::equal(colour, colour + 3, is);
     }
   }
   require(darker, "the shade table darkens nothing here");

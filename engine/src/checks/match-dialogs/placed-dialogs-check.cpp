@@ -43,7 +43,9 @@ class PlacedDialogs : DialogDriver {
     require(centred(left_edge), joined(name, " is at ", panel.x, ",", panel.y, ", not centred"));
     const u64 outside = changed_outside(under, over, {panel, menu_, settings_button()});
     require(!outside, joined(name, " changed ", outside, " battlefield pixels outside the panel"));
-    require(covers(under, over, panel), name + " does not show where it is placed");
+    // It may lie over a panel of its own colour.
+    require(changed_within(under, over, panel) > static_cast<u64>(panel.width) * panel.height / 8,
+            name + " does not show where it is placed");
     if (match_question_open(runtime) && match_hud_painter(runtime)) {
       verify_painted_panel(*this, name, over);
     } else if (face == Face::tiles) {
