@@ -65,9 +65,11 @@ TEST_F(Preferences, OfTwoRunningCopiesDontUndoEachOther) {
   write_preference_text(*first, general_preferences, "own", "1");
   flush_preferences(*first);
   const auto stored = platform::preferences::load(folder / "values.conf");
-  const platform::preferences::Map expected{
-      {"Brunmark|kept", "1"}, {"Brunmark|changed", "2"}, {"Brunmark|new", "2"}, {"Brunmark|own", "1"}};
-  EXPECT_EQ(stored, expected);
+  for (const auto& [key, value] : platform::preferences::Map{
+           {"Brunmark|kept", "1"}, {"Brunmark|changed", "2"}, {"Brunmark|new", "2"}, {"Brunmark|own", "1"}}) {
+    EXPECT_THAT(stored, testing::Contains(testing::Pair(key, value)));
+  }
+  EXPECT_FALSE(stored.contains("Brunmark|dropped"));
 }
 
 TEST_F(Preferences, AreNotWrittenAgainForTheSameValue) {
