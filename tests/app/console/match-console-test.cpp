@@ -368,6 +368,7 @@ TEST_F(MatchConsoleTest, ScriptsTuneComputerPlayersAndFilesAreWritten) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
   EXPECT_EQ(sim::ai::match_computer_players(*runtime->match).players[1].knowledge.limit[type], 7);
 
+  std::filesystem::create_directories(user_folder(*runtime));
   for (const char* line : {"+printweights 1 weights.txt", "+save mine", "+../../nothing", "+armpw 77"}) say(line);
   EXPECT_GT(std::filesystem::file_size(user_folder(*runtime) / "weights.txt"), 100u);
   const auto saved = game_file_path(*runtime, "savegame\\mine.sav", ui::frontend::SavePathUse::reading);

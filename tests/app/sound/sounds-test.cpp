@@ -63,6 +63,8 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   preferences.music_volume = 0;
   app::apply_saved_volumes(runtime);
   EXPECT_FALSE(heard());
+  preferences.music_volume = 32;
+  app::apply_saved_volumes(runtime);
   app::stop_menu_music(runtime);
   EXPECT_TRUE(heard()) << "the music of the match";
   preferences.music_flags = 0;

@@ -219,6 +219,7 @@ u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, cons
       const u8 *was = pixel_at(before, x, y), *is = pixel_at(after, x, y);
       const u8 nearest = index(was);
       if (!std::equal(was, was + 3, &palette[nearest * std::size_t{4}])) {  // the table doesn't know it
+        darker += light(is) < light(was);
         wrong += light(is) > light(was) * 9 / 10;
         continue;
       }
