@@ -3,6 +3,7 @@
 
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/menu-host.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
@@ -18,7 +19,10 @@ using settings::ButtonLook;
 using settings::EngineSettings;
 using settings::SourceRect;
 
-constexpr SourceRect in_corner{596, 436, 32, 32}, under_overlay{596, 12, 32, 32};
+constexpr SourceRect lower_corner{596, 436, 32, 32}, upper_corner{596, 12, 32, 32};
+
+// The menu of a picture pack has its credits in the lower one.
+SourceRect usual_place(Runtime& runtime) { return presentation_menu_shown(runtime) ? upper_corner : lower_corner; }
 
 MapPoint middle(const SourceRect& rect) { return {rect.x + rect.width / 2, rect.y + rect.height / 2}; }
 bool button_at(Runtime& runtime, const SourceRect& place) {
@@ -32,10 +36,10 @@ void escape_closes(SettingsDriver& driver) {
   driver.require(!driver.is_open(), "Escape did not close the dialog");
 }
 
-void open_under_overlay(SettingsDriver& driver) {
-  driver.require(button_at(driver.runtime, under_overlay),
+void open_upper_corner(SettingsDriver& driver) {
+  driver.require(button_at(driver.runtime, upper_corner),
                  "under an extension's overlay the ZQ button is not at 596,12");
-  click_check_point(driver.runtime, middle(under_overlay));
+  click_check_point(driver.runtime, middle(upper_corner));
   driver.require(driver.is_open() && driver.runtime.state.screen == Screen::main_menu,
                  "under an extension's overlay a click on the ZQ button did not open the dialog");
   escape_closes(driver);
@@ -81,18 +85,19 @@ void MenuButtonCheck::require_look(ButtonLook look, const SourceRect& place, con
 }
 
 void MenuButtonCheck::looks() {
+  const SourceRect in_corner = usual_place(runtime_);
   driver_.require(engine_settings_fonts(runtime_), "the dialog's fonts did not load");
   driver_.require(picture_drawable(engine_settings_icon(runtime_)),
                   "the ZQ button and the dialog have no icon to show");
   driver_.require(!runtime_.state.main_menu_overlay, "an extension's overlay stands over the main menu");
   driver_.rest_pointer();
-  driver_.require(button_at(runtime_, in_corner), "the ZQ button is not the 32-pixel square at 596,436");
-  require_look(ButtonLook::rest, in_corner, "the ZQ button is not drawn at rest at 596,436");
+  driver_.require(button_at(runtime_, in_corner), "the ZQ button is not the 32-pixel square of its corner");
+  require_look(ButtonLook::rest, in_corner, "the ZQ button is not drawn at rest in its corner");
   menu_.snapshot("engine-settings-menu");
   {
     const base::ScopedValue overlay{runtime_.state.main_menu_overlay, true};
-    require_look(ButtonLook::rest, under_overlay, "under an extension's overlay the ZQ button is not drawn at 596,12");
-    open_under_overlay(driver_);
+    require_look(ButtonLook::rest, upper_corner, "under an extension's overlay the ZQ button is not drawn at 596,12");
+    open_upper_corner(driver_);
   }
 
   point(SDL_EVENT_MOUSE_MOTION, middle(in_corner));
@@ -113,6 +118,7 @@ void MenuButtonCheck::looks() {
 }
 
 void MenuButtonCheck::dialog_covers_menu() {
+  const SourceRect in_corner = usual_place(runtime_);
   driver_.rest_pointer();
   Surface expected = menu_.frame();
   driver_.open_by_shortcut("over the main menu");
@@ -204,7 +210,7 @@ void MenuButtonCheck::refusals() {
 void settings_check::button_under_overlay(SettingsDriver& driver) {
   driver.tell("the main menu under an extension's overlay");
   const StillMenu menu{driver};
-  open_under_overlay(driver);
+  open_upper_corner(driver);
   driver.tell("under an extension's overlay the ZQ button at 596,12 opens the dialog");
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "checks/engine-settings/settings-check.h"
@@ -282,8 +283,26 @@ void settings_check::developer_mode(SettingsDriver& driver) {
   engine_settings_state(runtime).developer_list.reset();
 }
 
+namespace {
+
+// Only on such a one the dialog offers it.
+struct DeviceThatVibrates {
+  PlatformHooks before = platform_hooks();
+  DeviceThatVibrates() {
+    PlatformHooks hooks = before;
+    hooks.haptic = [](Haptic) {};
+    set_platform_hooks(std::move(hooks));
+  }
+  ~DeviceThatVibrates() { set_platform_hooks(before); }
+  DeviceThatVibrates(const DeviceThatVibrates&) = delete;
+  DeviceThatVibrates& operator=(const DeviceThatVibrates&) = delete;
+};
+
+}  // namespace
+
 void settings_check::touch_section(SettingsDriver& driver) {
   Runtime& runtime = driver.runtime;
+  const DeviceThatVibrates device;
   const base::ScopedValue touch{runtime.options.touch_controls, true};
   const base::ScopedValue source{engine_settings_state(runtime).pointer_is_touch, false};
   driver.open_by_shortcut("with touch controls");
