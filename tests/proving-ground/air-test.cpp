@@ -4,6 +4,7 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
+#include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
@@ -42,6 +43,31 @@ f64 bombers_come_home(Place& place) {
   return landed && ground.distance(bomber, home) < 250;
 }
 
+// A Swift with a Runner's gun.
+void with_gunships(MatchSetup& setup) {
+  const u16 swift = small_game().type("FXAFIGH"), runner = small_game().type("ARMPW");
+  setup.kinds[swift].definition.weapons[0] = setup.kinds[runner].definition.weapons[0];
+  setup.kinds[swift].definition.weapon[0] = setup.kinds[runner].definition.weapon[0];
+  setup.records[swift].weapon[0] = setup.records[runner].weapon[0];
+}
+void with_hovering_gunships(MatchSetup& setup) {
+  with_gunships(setup);
+  const u16 swift = small_game().type("FXAFIGH");
+  setup.kinds[swift].definition.unit_flags |= unit_flag_hover_attack;
+  setup.records[swift].unit_flags |= unit_flag_hover_attack;
+}
+
+Trial gunship_strafes_a_store(void (*change)(MatchSetup&)) {
+  return [=](Place& place) {
+    Ground ground(Land::flat, change);
+    const Spot at = Ground::somewhere(place);
+    const u16 store = ground.add(1, "CORMSTOR", at);
+    const u16 gunship = ground.add(0, "FXAFIGH", Ground::away(at, 300, place.between(0, 359)));
+    ground->issue_attack_command(gunship, store, false);
+    return ground.play_until([&] { return ground.unit(store).health_percent < 90; }, 60 * second);
+  };
+}
+
 // The share of time in which each of four that were sent together has room for itself.
 f64 bombers_keep_apart(Place& place) {
   constexpr f64 room = 32;
@@ -68,6 +94,8 @@ f64 bombers_keep_apart(Place& place) {
 
 const Row rows[] = {
     {"A Thunderhead flies across its target", 0.95, bomber_flies_across},
+    {"A gunship strafes a store", 1, gunship_strafes_a_store(with_gunships)},
+    {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
     {"Thunderheads keep apart", 0.9, bombers_keep_apart},
     {"A Thunderhead comes home after its work", 0.95, bombers_come_home},
 };

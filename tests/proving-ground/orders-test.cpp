@@ -288,6 +288,24 @@ Trial helps_to_build(const char* helper) {
   };
 }
 
+// They go to and fro between the rally point and where they were built.
+f64 rallies_on_patrol(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), to = Ground::away(at, 250, place.between(0, 359));
+  const u16 works = ground.add(0, "ARMLAB", at);
+  ground->issue_patrol(works, Ground::fixed(to), false);
+  ground->queue_factory_build(works, type("ARMPW"), 1);
+  const auto comes_to = [&](Spot end) {
+    return ground.play_until(
+        [&] {
+          const u16 runner = first_of(ground, 0, "ARMPW");
+          return runner != 0 && ground.distance(runner, end) < 120;
+        },
+        60 * second);
+  };
+  return comes_to(to) && comes_to(at) && comes_to(to);
+}
+
 // The units of a factory go where its rally point is.
 f64 rallies(Place& place) {
   Ground ground;
@@ -388,6 +406,43 @@ f64 hunts_a_kind(Place& place) {
   return ground.play_until([&] { return !ground.alive(mason); }, 60 * second);
 }
 
+f64 waits_for_an_attack(Place& place) {
+  Ground ground;
+  const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 150, 200);
+  const u16 unit = ground.add(0, "ARMWAR", from), enemy = ground.add(1, "CORAK", to_the_side(place, from, 300, 320));
+  ground.calm(unit);
+  ground.calm(enemy);
+  ground->issue_order(unit, kinds::wait_for_attack, false, unit, nullptr, 0, 0);
+  ground->issue_ground_move(unit, Ground::fixed(to), true);
+  ground.play(5 * second);
+  if (ground.distance(unit, from) > near) return 0;
+  ground->issue_attack_command(enemy, unit, false);
+  return ground.play_until([&] { return ground.distance(unit, to) < near; }, 40 * second);
+}
+
+// Whoever stands where the teleporter does comes to lie as far from its goal.
+f64 teleports(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), to = to_the_side(place, at, 200, 300);
+  const u16 pad = ground.add(0, "FXAPAD", at), swift = ground.add(0, "FXAFIGH", at);
+  const FixedVec3 point{to.x * 65536, ground.unit(pad).y, to.z * 65536};
+  ground->issue_order(pad, kinds::teleport, false, 0, &point, 0, 0);
+  ground.play(2);
+  return ground.distance(swift, to) < near;
+}
+
+f64 shield_catches_a_great_rocket(Place& place) {
+  Ground ground;
+  const u16 silo = ground.add(0, "FXASILO", {140, 140 + place.between(0, 300)});
+  const u16 works = ground.add(1, "FXCLAB", {860, 860 - place.between(0, 300)});
+  const u16 shield = ground.add(1, "FXCSILO", {780, 860 - place.between(0, 300)});
+  ground.unit(silo).weapons[0].stockpile = ground.unit(shield).weapons[0].stockpile = 1;
+  const zq::Unit& target = ground.unit(works);
+  ground->issue_attack_ground(silo, {target.x, target.y, target.z}, false);
+  ground.play(100 * second);
+  return ground.unit(silo).weapons[0].stockpile == 0 && ground.alive(works);
+}
+
 f64 waits_and_goes_on(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 150, 200);
@@ -442,6 +497,7 @@ const Row rows[] = {
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},
     {"A Swallow helps to build", 1, helps_to_build("FXACONA")},
+    {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},
     {"What a works builds goes to its rally point", 1, rallies},
     {"A silo makes a round", 1, makes_rounds},
 
@@ -454,6 +510,9 @@ const Row rows[] = {
     {"A Marshal cloaks", 1, cloaks},
     {"An Ember destroys itself", 1, destroys_itself},
     {"A Runner hunts one kind of unit", 1, hunts_a_kind},
+    {"An Anvil waits for an attack", 1, waits_for_an_attack},
+    {"A pad teleports who stands on it", 1, teleports},
+    {"A Shield Silo catches a great rocket", 1, shield_catches_a_great_rocket},
     {"A Dasher waits and goes on", 1, waits_and_goes_on},
 };
 
