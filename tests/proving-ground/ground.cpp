@@ -38,6 +38,7 @@ formats::tnt::Map map_of(Land land) {
   constexpr u32 half = map_plots / 2, gate = 10;  // plots, of which a slope takes one
   if (land == Land::hill_in_the_east) raise(half, half, 0, map_plots);
   if (land == Land::island) raise(half - 8, 16, half - 12, 24, hill_height + 40);
+  if (land == Land::mesa) raise(half - 8, 16, half - 12, 24);
   if (land == Land::ridge) raise(half, 2, 0, side);
   if (land == Land::gate) {
     raise(half, 2, 0, half - gate / 2);

@@ -33,10 +33,10 @@ struct Row {
 };
 std::ostream& operator<<(std::ostream& out, const Row& row);
 
-// What the land looks like. Maps are 1,024 world units wide and level, but for a hill, an island in the sea, or a ridge
-// from north to south, which nobody climbs. A gate of 144 world units may lead through it. Behind a ridge there is
-// more.
-enum class Land : u8 { flat, sea, island, hill_in_the_east, ridge, gate };
+// What the land looks like. Maps are 1,024 world units wide and level, but for a hill, an island in the sea, or a mesa
+// or a ridge from north to south, which nobody climbs. A gate of 144 world units may lead through it. Behind a ridge
+// there is more.
+enum class Land : u8 { flat, sea, island, hill_in_the_east, mesa, ridge, gate };
 inline constexpr i32 map_middle = 512;
 
 // A match of the game's own units, whose players never run out of anything. Places are whole world units.

@@ -64,6 +64,17 @@ f64 gives_up_what_it_cannot_reach(Place& place) {
   return ground.distance(tank, here) < 16;
 }
 
+f64 gives_up_a_mesa(Place& place) {
+  Ground ground(Land::mesa);
+  const char* const kind = place.between(0, 1) ? "ARMFLASH" : "ARMPW";
+  const u16 tank = ground.add(0, kind, Ground::away({}, place.between(300, 420), place.between(0, 359)));
+  ground->issue_ground_move(tank, Ground::fixed({map_middle + place.between(-60, 60), map_middle}), false);
+  ground.play(60 * second);
+  const Spot here = ground.spot(tank);
+  ground.play(10 * second);
+  return ground.distance(tank, here) < 16 && ground.distance(tank, {}) < 300;
+}
+
 f64 runner_catches(Place& place) {
   Ground ground;
   const i32 row = place.between(150, 850);
@@ -80,6 +91,7 @@ const Row rows[] = {
     {"Two that meet head-on pass each other", 1, pair_passes},
     {"A group that is sent to one place comes to rest", 0.95, group_comes_to_rest},
     {"An Ember gives up a place that nobody reaches", 0.95, gives_up_what_it_cannot_reach},
+    {"Units wait below a mesa that nobody climbs", 0.95, gives_up_a_mesa},
     {"A Runner catches a Mason that flees", 0.95, runner_catches},
 };
 

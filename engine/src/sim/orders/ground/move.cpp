@@ -194,7 +194,9 @@ u32 TickHost::GroundMissions::park() {
       sleep(30);
       return step_restart;
     }
-    const auto free = crowded() ? parking_place(runtime.position, size) : std::nullopt;
+    // Games that were saved before orders to park noted their place have none.
+    const FixedVec3 centre = runtime.position == FixedVec3{} ? place() : runtime.position;
+    const auto free = crowded() ? parking_place(centre, size) : std::nullopt;
     if (!free) return step_done;
     circle_goal(*free, 16);
     order.wait_mask = goal_events;
