@@ -89,10 +89,11 @@ bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon) {
   const zq::Unit &from = match.state.units[shooter], &to = match.state.units[target];
   const bool flies = (from.state_flags | to.state_flags) & unit_state::in_air;
   if (!gun || !(gun->flags & weapon_flag_line_of_sight) || flies) return false;
-  const auto middle = [&](const zq::Unit& unit) {
-    return (unit.y >> 16) + (match_unit_def(match, unit).model_height >> 17);
+  // From top to top, so that what a gun might still hit is never spared.
+  const auto top = [&](const zq::Unit& unit) {
+    return (unit.y >> 16) + (match_unit_def(match, unit).model_height >> 16);
   };
-  const i32 dx = to.x - from.x, dz = to.z - from.z, low = middle(from), high = middle(to);
+  const i32 dx = to.x - from.x, dz = to.z - from.z, low = top(from), high = top(to);
   const i32 steps = static_cast<i32>(base::game_math::distance(dx, dz) >> 16) / step;
   for (i32 i = 1; i < steps; ++i) {
     const auto along = [&](i32 start, i32 way) { return start + static_cast<i32>(i64{way} * i / steps); };
