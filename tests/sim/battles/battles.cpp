@@ -698,6 +698,40 @@ void clicks(Field& f, u32 tick) {
   }
 }
 
+void leave_out_gifts(MatchSetup& setup) { setup.rules.economy_stats_exclude_shared_income.on = true; }
+
+// Works whose units take after them, gifts that count as nobody's income, deaths that another machine has decided, and
+// what grows at the map's edge.
+void yards(Field& f, u32 tick) {
+  Match& match = f.match;
+  World& world = match.world;
+  if (tick == 0) {
+    const u16 lab = f.add(0, "ARMLAB", 500, 500), forge = f.add(1, "FXCVEHW", 1200, 500);
+    for (const u8 order : {kinds::standing_fire_order, kinds::standing_move_order})
+      match.issue_state_order(lab, order, 0);
+    match.set_unit_squad(lab, 3);
+    match.queue_factory_build(lab, f.type("ARMPW"), 2);
+    match.queue_factory_build(forge, f.type("CORFAV"), 1);
+    match.issue_patrol(forge, f.at(1200, 800), false);
+    for (u8 player = 0; player < 2; ++player) world.players[player].staging_block = player + 1u;
+    f.named["whole"] = f.add(1, "FXCTANK", 1300, 900), f.named["in pieces"] = f.add(1, "FXCTANK", 1400, 900);
+    world.plots[40 * world.width_cells].feature = match.spatial_world.plots[40 * match.spatial_world.width].feature = 0;
+  }
+  if (tick == 100) match.apply_kill(f.named["whole"], {.severity = 0}, 0, 0);
+  if (tick == 100) match.apply_kill(f.named["in pieces"], {.severity = 50}, 0, 0);
+  f.note({match.feature_word_under(f.at(8, 40 * 16 + 8), nullptr, nullptr)});
+  world.staging_blocks[0].metal.produced = 25;
+  world.staging_blocks[1].energy.produced = 40;
+  for (u8 player = 0; player < 2; ++player) {
+    const zq::Player& one = world.players[player];
+    f.note({static_cast<i64>(one.metal_produced_total * 100), static_cast<i64>(one.energy_produced_total * 100)});
+  }
+  for (const zq::Unit& unit : match.state.units) {
+    if (unit.type_index != 0) f.note({unit.state_flags, unit.squad});
+  }
+  if (tick % 200 == 0) f.pay();
+}
+
 constexpr Battle all[] = {
     {"land", "gravel", 1200, nullptr, false, land},
     {"sea", "inlet v1.2", 1200, nullptr, false, sea},
@@ -717,6 +751,7 @@ constexpr Battle all[] = {
     {"goals", "gravel", 900, give_all_goals, false, goals},
     {"survival", "gravel", 700, nullptr, false, last_stand},
     {"clicks", "gravel", 100, nullptr, false, clicks},
+    {"yards", "gravel", 900, leave_out_gifts, false, yards},
 };
 
 }  // namespace
