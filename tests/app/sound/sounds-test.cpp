@@ -60,10 +60,13 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   app::start_menu_music(runtime);
   for (int second = 0; second < 30; ++second) ASSERT_TRUE(heard()) << second;
   auto& preferences = app::frontend_session(runtime).preferences;
-  preferences.music_volume = 0;
+  preferences.fx_volume = 0;
+  app::apply_saved_volumes(runtime);
+  EXPECT_TRUE(heard()) << "it is music";
+  const auto volume = std::exchange(preferences.music_volume, 0);
   app::apply_saved_volumes(runtime);
   EXPECT_FALSE(heard());
-  preferences.music_volume = 32;
+  preferences.music_volume = volume;
   app::apply_saved_volumes(runtime);
   app::stop_menu_music(runtime);
   EXPECT_TRUE(heard()) << "the music of the match";

@@ -251,6 +251,19 @@ void ModsCheck::folder_without_profile() {
   start_with({});
 }
 
+// Only a device that can vibrate offers it.
+struct VibratingDevice {
+  PlatformHooks kept = platform_hooks();
+  VibratingDevice() {
+    PlatformHooks hooks = kept;
+    hooks.haptic = [](Haptic) {};
+    set_platform_hooks(std::move(hooks));
+  }
+  VibratingDevice(const VibratingDevice&) = delete;
+  VibratingDevice& operator=(const VibratingDevice&) = delete;
+  ~VibratingDevice() { set_platform_hooks(std::move(kept)); }
+};
+
 }  // namespace
 
 void settings_check::developer_mode(SettingsDriver& driver) {
@@ -283,26 +296,9 @@ void settings_check::developer_mode(SettingsDriver& driver) {
   engine_settings_state(runtime).developer_list.reset();
 }
 
-namespace {
-
-// Only on such a one the dialog offers it.
-struct DeviceThatVibrates {
-  PlatformHooks before = platform_hooks();
-  DeviceThatVibrates() {
-    PlatformHooks hooks = before;
-    hooks.haptic = [](Haptic) {};
-    set_platform_hooks(std::move(hooks));
-  }
-  ~DeviceThatVibrates() { set_platform_hooks(before); }
-  DeviceThatVibrates(const DeviceThatVibrates&) = delete;
-  DeviceThatVibrates& operator=(const DeviceThatVibrates&) = delete;
-};
-
-}  // namespace
-
 void settings_check::touch_section(SettingsDriver& driver) {
   Runtime& runtime = driver.runtime;
-  const DeviceThatVibrates device;
+  const VibratingDevice device;
   const base::ScopedValue touch{runtime.options.touch_controls, true};
   const base::ScopedValue source{engine_settings_state(runtime).pointer_is_touch, false};
   driver.open_by_shortcut("with touch controls");

@@ -157,6 +157,8 @@ sim::ai::ComputerPlayer* computer_player(void* user, u8 player) {
 void write_computer_report(void* user, u8 player, std::string_view name) {
   // Only the name counts, whatever folders stand before it.
   const std::filesystem::path path = user_folder(of(user)) / path_from_utf8(name.substr(name.find_last_of("/\\") + 1));
+  std::error_code ignored;  // whether it can be written shows at once
+  std::filesystem::create_directories(path.parent_path(), ignored);
   std::FILE* file = platform::open_file(path, "w+b");
   if (!file) return console_post_message(of(user), "The report can't be written: " + path_to_utf8(path));
   const CampaignState& campaign = campaign_state(of(user));
