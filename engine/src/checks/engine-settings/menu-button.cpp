@@ -221,7 +221,7 @@ void settings_check::button_on_menu(SettingsDriver& driver) {
   check.dialog_covers_menu();
   check.closing_keys();
   check.refusals();
-  driver.tell("the ZQ button at 596,436 (596,12 under an overlay), the dialog at 80,78 over the darkened main menu");
+  driver.tell("the ZQ button in its corner, the dialog at 80,78 over the darkened main menu");
 }
 
 }  // namespace zq::app
