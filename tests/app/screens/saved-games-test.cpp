@@ -230,6 +230,10 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
       while (!text("GAMENAME").empty()) press_check_key(*runtime, SDLK_BACKSPACE);
       type(name.c_str());
       press_check_key(*runtime, SDLK_RETURN);
+      if (i > 0) {  // the game is asked for first
+        press("OK");
+        press_check_key(*runtime, SDLK_RETURN);
+      }
       ASSERT_FALSE(save_dialog_open(*runtime)) << name;
     }
     EXPECT_EQ(titles(), names) << "the second time each replaces itself";
@@ -312,7 +316,7 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   click_check_point(*runtime, first_row);
   send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, first_row, SDL_BUTTON_LEFT, 2);
   send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, first_row, SDL_BUTTON_LEFT, 2);
-  const std::string chosen = text("GAMENAME");
+  EXPECT_EQ(text("GAMENAME"), "two");
   for (const char* letter : {" ", "d", "d", "s", "l", "c", "x"}) {
     press_check_key(*runtime, static_cast<u32>(*letter));
     type(letter);
@@ -320,7 +324,7 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   press_check_key(*runtime, SDLK_BACKSPACE);
   type("\t\xC3\xA4");
   ASSERT_TRUE(save_dialog_open(*runtime));
-  EXPECT_EQ(text("GAMENAME"), chosen + " ddslc\xE4");
+  EXPECT_EQ(text("GAMENAME"), " ddslc\xE4") << "in place of the name that the list offered";
   for (const char* file : {"one.SAV", "two.SAV"}) EXPECT_EQ(last_write_time(saves / file), written) << file;
 
   type(std::string(200, 'W').c_str());  // far wider than the box

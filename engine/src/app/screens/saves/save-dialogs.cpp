@@ -4,7 +4,9 @@
 
 #include <ctime>
 #include <exception>
+#include <filesystem>
 #include <string>
+#include <utility>
 
 #include "app/controls/input/key-bindings.h"
 #include "app/controls/input/text-input.h"
@@ -81,6 +83,7 @@ void savegame_fill_preview(Runtime& runtime, GadgetPanel& panel) {
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
   const bool names_file = game && ui::frontend::savegame_title_allowed(game->title);
   if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
+  runtime.save_load.make().name_is_offered = names_file;
 }
 
 void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
@@ -177,6 +180,12 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   }
   const auto path =
       saved_game_path(save_roots(runtime), title, present::decode_game_text(title, game_text_utf8(runtime)));
+  std::string& replaced = runtime.save_load.make().replaced;
+  if (replaced != title && std::filesystem::exists(path)) {
+    replaced = title;
+    return show_frontend_message(runtime, "There is a game called " + title + ". Save once more to replace it",
+                                 message_width);
+  }
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
       runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
@@ -209,7 +218,8 @@ void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
   }
 }
 
-// Wherever the player has clicked, what is typed goes to the end of the name.
+// Wherever the player has clicked, what is typed goes to the end of the name, or takes the place of one that the list
+// offered.
 void type_name(Runtime& runtime, const ScreenInput& input) {
   const auto key = input.kind == ScreenInputKind::key_down ? static_cast<SDL_Keycode>(input.key) : SDLK_UNKNOWN;
   if (key == SDLK_ESCAPE) return savegame_on_save_click(runtime, "CANCEL");
@@ -224,12 +234,14 @@ void type_name(Runtime& runtime, const ScreenInput& input) {
   }
   const auto& record = gadget_at(*panel, box);
   const i32 limit = record.kind == ui::gui_layout::kinds::text_box ? record.text_box.max_chars : longest_name;
-  std::string name{ui::gui_input::gadget_text(record)};
+  const bool typed = input.kind == ScreenInputKind::text && input.text;
+  const bool edits = typed || key == SDLK_BACKSPACE;
+  const bool offered = edits && std::exchange(runtime.save_load.make().name_is_offered, false);
+  std::string name{offered && typed ? "" : ui::gui_input::gadget_text(record)};
   const auto drop_last = [&] {
     name.resize(game_text_utf8(runtime) ? present::last_character_start(name) : name.size() - 1);
   };
   if (key == SDLK_BACKSPACE && !name.empty()) drop_last();
-  const bool typed = input.kind == ScreenInputKind::text && input.text;
   for (const char byte : typed_game_text(runtime, typed ? input.text : "")) {
     if (static_cast<u8>(byte) >= ' ') name += byte;
   }
@@ -268,6 +280,7 @@ void open_save_dialog(Runtime& runtime) {
   hide(*dialog, "LoadGame");
   set_dialog_text(*dialog, "TITLE", "Save Game");
   dialog->on_open = [&runtime](GadgetPanel& panel) {
+    runtime.save_load.make().replaced.clear();
     show_games(runtime, panel);
     focus_gadget_by_name(panel, name_box);
   };

@@ -31,9 +31,11 @@ struct SaveLoadState {
   std::size_t chosen = 0;
   bool listed = false;  // they could be read, and the panel has a place for them
   bool saving = false;
-  bool from_end_panel = false;  // to which the screen leads back
-  std::string game_names;       // a line for each
-  Sprite radar;                 // of the chosen one
+  bool name_is_offered = false;  // by the list: the first letter takes its place
+  std::string replaced;          // the game of this name, once the player has been asked
+  bool from_end_panel = false;   // to which the screen leads back
+  std::string game_names;        // a line for each
+  Sprite radar;                  // of the chosen one
 };
 
 }  // namespace zq::app
