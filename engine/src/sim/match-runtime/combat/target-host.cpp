@@ -127,6 +127,10 @@ std::span<const TargetUnit> TargetHost::gather_nearby(u8 player, const FixedVec3
 
 bool TargetHost::global_target_override() { return match.world.game_options & shoot_all; }
 
+bool TargetHost::shielded(const TargetUnit& source, const TargetUnit& target, u32 slot) {
+  return ground_shields(match, place(target.index), place(source.index), slot);
+}
+
 bool TargetHost::weapon_can_reach(const TargetUnit& source, const TargetUnit& target, u32 slot) {
   const u16 shooter = place(source.index), aim = place(target.index);
   const WeaponDefinition* weapon = match.unit_weapons[shooter].bound[slot];

@@ -22,6 +22,7 @@ struct TargetHost final : combat_state::IntelligenceHost, combat_state::TargetSe
   u8 resolve_order(combat_state::OrderCommand command, const combat_state::AttackSource&,
                    const combat_state::TargetUnit* target, const FixedVec3* point) override;
   bool commit_orders(const combat_state::AttackSource&, std::span<const combat_state::AttackOrderRequest>) override;
+  bool shielded(const combat_state::TargetUnit& source, const combat_state::TargetUnit& target, u32 slot) override;
   bool weapon_can_reach(const combat_state::TargetUnit& source, const combat_state::TargetUnit& target,
                         u32 slot) override;
 

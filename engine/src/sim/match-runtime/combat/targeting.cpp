@@ -192,8 +192,7 @@ void Match::retarget_weapon_slot(Slot& slot, u32 weapon) {
     if (fire_order(slot.legacy) != fire_at_will) return;
     const UnitView* target =
         search_automatic_target(slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
-    if (target && !ground_shields(*this, target->legacy.index, slot.index, weapon))
-      return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
+    if (target) return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
   }
   stop_weapon(slot, weapon);
 }

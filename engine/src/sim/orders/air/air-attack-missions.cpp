@@ -185,7 +185,7 @@ u32 TickHost::AirAttackMissions::fly_to_run() {
 }
 
 u32 TickHost::AirAttackMissions::begin_run(const FixedVec3& there) {
-  constexpr i32 straight = 2048;  // an eleventh of a quarter turn off
+  constexpr i32 straight = 2048;  // an eighth of a quarter turn off
   const FixedVec3 here = place();
   const auto turn = static_cast<i16>(heading_to(here, there) - slot.legacy.heading);
   if (planar_distance(there, here) >> 16 < fall_way(speed_high())) {  // its bombs would fall behind the target

@@ -32,8 +32,12 @@ void change(Navigation& navigation, u8 clear, u8 set = 0) {
   navigation.nav_flags = static_cast<u8>((navigation.nav_flags & ~clear) | set | navigation_changed);
 }
 
-void allow_early_search(Navigation& navigation, u32 tick) {
-  if (navigation.search_tick <= tick - quick_retry) navigation.search_tick = 0;
+// Two that have met must not dodge at the same moment, or they meet again.
+u32 own_delay(const UnitView& view) { return view.record.index % 8 * 8; }
+
+void allow_early_search(UnitView& view, u32 tick) {
+  u32& next = view.navigation.search_tick;
+  if (next <= tick + own_delay(view) - quick_retry) next = 0;
 }
 
 void drop_goal(Navigation& navigation, Host& host) {
@@ -189,13 +193,12 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
       }
     }
   }
-  allow_early_search(navigation, tick);
+  allow_early_search(view, tick);
 }
 
 u8 accept_path(UnitView& view, std::span<const Waypoint> route) {
   Navigation& navigation = view.navigation;
-  // Two that have met must not dodge at the same moment, or they meet again.
-  navigation.search_tick += view.record.index % 8 * 8;
+  navigation.search_tick += own_delay(view);
   if (route.empty()) {
     if (navigation.goal && !goal_contains_unit(*navigation.goal, view.record)) raise(navigation.goal, goal_unreachable);
     change(navigation, route_valid | search_wanted);
@@ -222,7 +225,7 @@ void tick_navigation(UnitView& view, u32 tick, Host& host) {
   if (navigation.goal && goal_contains_unit(*navigation.goal, view.record)) {
     raise(navigation.goal, goal_arrived);
     drop_goal(navigation, host);
-    allow_early_search(navigation, tick);
+    allow_early_search(view, tick);
     change(navigation, route_valid | search_wanted);
   }
 
@@ -321,7 +324,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
   if (order.phase == 1) {
     // Where others stand on the very place, as near as can be is there.
     if (!(wake & wake_bit::goal_reached) && !host.place_taken(view, state.position)) {
-      const bool stands = tick - view.motion.last_move_tick > patience;
+      const bool stands = tick - std::max(view.motion.last_move_tick, order.issue_tick) > patience;
       return stands ? simulation_state::step_done : simulation_state::step_done_when_followed;
     }
     host.play_sound(view, sound_arrived);
@@ -336,7 +339,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
     Navigation& navigation = view.navigation;
     if (state.goal && usable(navigation)) {
       drop_goal(navigation, host);
-      allow_early_search(navigation, tick);
+      allow_early_search(view, tick);
       change(navigation, route_valid | search_wanted);
     }
     state.goal.reset();

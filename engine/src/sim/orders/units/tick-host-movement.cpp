@@ -145,6 +145,8 @@ bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3&
   const zq::Unit& unit = view.record;
   const spatial_state::World& map = match.spatial_world;
   const i32 away = static_cast<i32>(base::game_math::distance(unit.x - point.x, unit.z - point.z) / fixed_plot);
+  constexpr i32 widest_crowd = 40;
+  if (away > widest_crowd) return false;
   const i32 radius = std::max(away - std::max(unit.footprint_width, unit.footprint_depth) / 2, 1);
   const i32 middle_x = point.x / fixed_plot, middle_z = point.z / fixed_plot;
   i32 taken = 0, all = 0;

@@ -193,6 +193,8 @@ struct TargetSearchHost {
   virtual u32 random_bounded(u32 bound) = 0;
   virtual bool weapon_can_reach(const TargetUnit& source, const TargetUnit& target, u32 slot) = 0;
   virtual bool global_target_override() = 0;
+  // Whether a straight shot would only hit the ground between them.
+  virtual bool shielded(const TargetUnit& /*source*/, const TargetUnit& /*target*/, u32 /*slot*/) { return false; }
 };
 
 struct AttackSource {

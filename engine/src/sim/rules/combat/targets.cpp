@@ -67,7 +67,8 @@ bool suits(const TargetSource& source, const TargetSearchRequest& request, const
   if (!(target.type_flags_high & shoot_me) && !any_type && !host.global_target_override()) return false;
   if (!(source.unit_flags & unit_flag_kamikaze) && !host.weapon_can_reach(source, target, request.slot)) return false;
   if (!request.ignore_no_chase && source.categories->no_chase.contains(target.type_index)) return false;
-  return !(source.slot_flags[request.slot] & weapon_flag_paralyzer) || !(target.activation & paralysed);
+  if ((source.slot_flags[request.slot] & weapon_flag_paralyzer) && (target.activation & paralysed)) return false;
+  return !request.ignore_no_chase || !host.shielded(source, target, request.slot);  // others go round what is between
 }
 
 u32 squared_distance(const FixedVec3& a, const TargetUnit& b) {
