@@ -67,6 +67,7 @@ function(zq_compile_together target)
   endif()
 
   get_target_property(sources ${target} SOURCES)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${headers} ${sources}) # an update may bring new names
   foreach(source IN LISTS sources)
     file(STRINGS ${source} alone REGEX "^using (enum|namespace) " LIMIT_COUNT 1)
     zq_names_of(${source} names own)
@@ -79,6 +80,7 @@ function(zq_compile_together target)
       continue()
     endif()
     get_filename_component(folder ${source} DIRECTORY)
+    file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${folder}) # a part of file names, which can't be long
     string(MAKE_C_IDENTIFIER "${folder}" folder)
     set(number 0)
     set(taken TRUE)

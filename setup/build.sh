@@ -26,6 +26,6 @@ if ! build -- -k 0; then
   build -- -n | sed -n 's/.* \([^ ]*\/Unity\/[^ ]*\.cxx\)\.o$/\1/p' | while read -r group; do
     sed -n 's/^#include "\(.*\)"/\1/p' "build/$preset/$group"
   done >>"build/$preset/apart.txt"
-  cmake "build/$preset" >>"build/$preset-configure.log" 2>&1
+  cmake "build/$preset" >>"build/$preset-configure.log" 2>&1 || { tail -n 20 "build/$preset-configure.log" >&2; exit 1; }
   build
 fi

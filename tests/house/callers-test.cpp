@@ -83,7 +83,7 @@ TEST(House, FunctionsWithoutACallerSaySo) {
     }
   }
   // A few may gather until the next clean-up.
-  constexpr std::size_t patience = 8;
+  constexpr std::size_t patience = 0;
   std::string those;
   for (const std::string& line : untrue) those += line + "\n";
   EXPECT_LE(untrue.size(), patience)

@@ -221,7 +221,6 @@ u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, cons
       if (!std::equal(was, was + 3, &palette[nearest * std::size_t{4}])) {  // the table doesn't know it
         darker += light(is) < light(was);
         wrong += light(is) > light(was) * 9 / 10;
-        darker += light(is) < light(was);
         continue;
       }
       const u8* colour = &palette[shade[darker_row * 256 + nearest] * std::size_t{4}];

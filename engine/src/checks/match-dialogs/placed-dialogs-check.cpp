@@ -43,8 +43,9 @@ class PlacedDialogs : DialogDriver {
     require(centred(left_edge), joined(name, " is at ", panel.x, ",", panel.y, ", not centred"));
     const u64 outside = changed_outside(under, over, {panel, menu_, settings_button()});
     require(!outside, joined(name, " changed ", outside, " battlefield pixels outside the panel"));
-    // It may lie over a panel of its own colour.
-    require(changed_within(under, over, panel) > static_cast<u64>(panel.width) * panel.height / 8,
+    // Without the side column it lies over another panel, maybe of its own colour.
+    require(left_edge ? covers(under, over, panel)
+                      : changed_within(under, over, panel) > static_cast<u64>(panel.width) * panel.height / 8,
             name + " does not show where it is placed");
     if (match_question_open(runtime) && match_hud_painter(runtime)) {
       verify_painted_panel(*this, name, over);

@@ -295,9 +295,8 @@ void check_console_session_cheats(Runtime& runtime, Runtime& peer, const Session
                   "the peer's +atm line did not reach this machine");
     }
   }
-  check.tell(
-      "both machines take the host's CHEATING option (", allowed ? "allowed" : "disallowed", "), +atm ",
-      allowed ? "ran and its line reached the peer and the match report" : "was refused, and only the typist told");
+  check.tell("both machines take the host's CHEATING option (", allowed ? "allowed" : "disallowed", "), +atm ",
+             allowed ? "ran and its line reached the peer and the match report" : "was refused and not reported");
 }
 
 }  // namespace zq::app

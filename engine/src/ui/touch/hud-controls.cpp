@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/enum-rows.h"
 #include "ui/hud/orders/order-commands.h"
 
 namespace zq::ui::touch_hud {
@@ -10,23 +11,23 @@ namespace {
 using sim::gameplay_input::OrderCommand;
 
 struct OrderRow {
+  Order order;
   OrderCommand command;
   RadialItem ring;
   TapAction tap = TapAction::none;
 };
-// In the order of `Order`.
-constexpr OrderRow order_rows[] = {{OrderCommand::move, RadialItem::move, TapAction::move},
-                                   {OrderCommand::attack, RadialItem::attack, TapAction::attack},
-                                   {OrderCommand::patrol, RadialItem::patrol, TapAction::patrol},
-                                   {OrderCommand::defend, RadialItem::guard, TapAction::guard},
-                                   {OrderCommand::stop, RadialItem::stop},
-                                   {OrderCommand::blast, RadialItem::d_gun, TapAction::d_gun},
-                                   {OrderCommand::reclaim, RadialItem::reclaim, TapAction::reclaim},
-                                   {OrderCommand::repair, RadialItem::repair, TapAction::repair},
-                                   {OrderCommand::capture, RadialItem::capture, TapAction::capture},
-                                   {OrderCommand::load, RadialItem::load, TapAction::load},
-                                   {OrderCommand::unload, RadialItem::unload, TapAction::unload}};
-static_assert(std::size(order_rows) == order_count);
+constexpr OrderRow order_rows[] = {{Order::move, OrderCommand::move, RadialItem::move, TapAction::move},
+                                   {Order::attack, OrderCommand::attack, RadialItem::attack, TapAction::attack},
+                                   {Order::patrol, OrderCommand::patrol, RadialItem::patrol, TapAction::patrol},
+                                   {Order::guard, OrderCommand::defend, RadialItem::guard, TapAction::guard},
+                                   {Order::stop, OrderCommand::stop, RadialItem::stop},
+                                   {Order::d_gun, OrderCommand::blast, RadialItem::d_gun, TapAction::d_gun},
+                                   {Order::reclaim, OrderCommand::reclaim, RadialItem::reclaim, TapAction::reclaim},
+                                   {Order::repair, OrderCommand::repair, RadialItem::repair, TapAction::repair},
+                                   {Order::capture, OrderCommand::capture, RadialItem::capture, TapAction::capture},
+                                   {Order::load, OrderCommand::load, RadialItem::load, TapAction::load},
+                                   {Order::unload, OrderCommand::unload, RadialItem::unload, TapAction::unload}};
+static_assert(std::size(order_rows) == order_count && base::rows_in_order(order_rows, &OrderRow::order));
 
 template <typename Value>
 std::optional<Order> order_with(Value OrderRow::*field, Value value) {

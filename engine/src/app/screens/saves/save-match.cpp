@@ -145,14 +145,14 @@ void check_loadable(persist::Bank& bank) {
 std::string write_file(persist::Bank& bank, const std::filesystem::path& path, bool of_match) {
   try {
     if (of_match) check_loadable(bank);
+    std::error_code ignored;  // a folder that can't be made shows when the file is written
+    if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+    errno = 0;
+    if (persist::bank_write_file(bank, path, persist::saved_game_description)) return {};
+    return "Could not write " + path_to_utf8(path) + (errno ? ": " + std::generic_category().message(errno) : "");
   } catch (const std::exception& error) {  // an older file of that name stays
     return std::string{"Save: "} + error.what();
   }
-  std::error_code ignored;  // a folder that can't be made shows when the file is written
-  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
-  errno = 0;
-  if (persist::bank_write_file(bank, path, persist::saved_game_description)) return {};
-  return "Could not write " + path_to_utf8(path) + (errno ? ": " + std::generic_category().message(errno) : "");
 }
 
 // The bank is a copy of all that is saved, so the match may go on meanwhile.
@@ -199,7 +199,8 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
     return refuse(runtime, "A match that is only watched cannot be saved");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  if (!finish_saving(runtime)) return false;
+  await_saving(runtime);
+  tell_failed_save(runtime);
   try {
     begin_writing(runtime, bank_of_match(runtime, description, game_id), path);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
@@ -244,7 +245,8 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
     return refuse(runtime, "There is no finished campaign mission to save");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  if (!finish_saving(runtime)) return false;
+  await_saving(runtime);
+  tell_failed_save(runtime);
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,

@@ -84,7 +84,12 @@ bool holds_password(const Map& values) {
 // Another copy of the game may have written since: of its values only those are replaced that this run has changed.
 Map values_to_write(const PreferenceStore& store) {
   if (!fs::exists(store.file)) return store.values;
-  Map result = platform::preferences::load(store.file);
+  Map result;
+  try {
+    result = platform::preferences::load(store.file);
+  } catch (const std::exception&) {  // damaged meanwhile
+    return store.values;
+  }
   for (const auto& [key, value] : store.known)
     if (!store.values.contains(key)) result.erase(key);
   for (const auto& [key, value] : store.values) {
