@@ -1,8 +1,10 @@
 // How long the pictures of the menus take: each is composed anew for every frame.
 #include <benchmark/benchmark.h>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/drawing/output/render.h"
+#include "app/drawing/output/window/window-start.h"
 #include "output-window.h"
 #include "quiet-program.h"
 #include "support/places.h"

@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "app/controls/input/dispatch.h"
+#include "app/core/options/options.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/view-settings.h"
@@ -37,7 +38,7 @@ struct MatchMouse : testing::Test, QuietProgram {
   const Unit& unit() { return world().units[commander]; }
 
   MapPoint on_canvas(const FixedVec3& point) {
-    const MapPoint corner = battlefield_corner(*runtime), view = view_camera(*runtime);
+    const MapPoint corner = battlefield_corner(runtime->layout), view = view_camera(*runtime);
     return {corner.x + (point.x >> 16) - view.x, corner.y + (point.z >> 16) - (point.y >> 17) - view.y};
   }
   MapPoint on_canvas(const Unit& unit, i32 dx = 0, i32 dz = 0) {

@@ -5,6 +5,7 @@
 
 #include <memory>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"

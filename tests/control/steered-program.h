@@ -1,6 +1,7 @@
 // The program on the fixture game inside the test, steered over its real socket. Time passes only when it is told to.
 #pragma once
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"

@@ -2,8 +2,10 @@
 #include <fstream>
 #include <limits>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-match.h"
 #include "assets/store/asset-store.h"

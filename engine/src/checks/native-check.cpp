@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/program/frame.h"

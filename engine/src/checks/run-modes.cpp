@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/outside/director/runs.h"
 #include "app/screens/frontend/preferences/preference-host.h"

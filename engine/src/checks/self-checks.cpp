@@ -3,6 +3,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "checks/console/console-checks.h"

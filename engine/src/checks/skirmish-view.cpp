@@ -1,5 +1,6 @@
 #include "checks/skirmish-view.h"
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
 #include "app/match/view/camera/match-camera.h"

@@ -10,6 +10,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/synthetic-clicks.h"
 #include "formats/pictures/pcx.h"

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "app/core/options/options.h"
 #include "app/match-mouse.h"
 #include "app/match/console/match-console.h"
 #include "app/screens/campaign/mission-start.h"

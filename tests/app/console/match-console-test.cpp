@@ -7,7 +7,6 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/core/services/offline-services.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/match-debug-grid.h"
@@ -18,6 +17,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/screens/frontend/frontend-session.h"

@@ -2,14 +2,14 @@
 #include <gmock/gmock.h>
 
 #include "app/controls/input/dispatch.h"
-#include "app/controls/input/key-bindings.h"
+#include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/view/match-hotkeys.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/endgame.h"

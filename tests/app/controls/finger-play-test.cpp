@@ -1,6 +1,7 @@
 // The game is played with fingers alone, on a tablet and on a phone.
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
+#include "app/core/options/options.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"

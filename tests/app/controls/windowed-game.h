@@ -5,6 +5,7 @@
 #include "../quiet-program.h"
 #include "app/controls/touch/lifecycle.h"
 #include "app/drawing/output/render.h"
+#include "app/drawing/output/window/window-start.h"
 #include "app/match/match-clock.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"

@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "../match-mouse.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/match-scene.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/selection/selected-units.h"

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "../output-window.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/output-layers.h"

@@ -6,6 +6,7 @@
 
 #include "../output-window.h"
 #include "../quiet-program.h"
+#include "app/core/options/options.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/renderer/renderer-host.h"

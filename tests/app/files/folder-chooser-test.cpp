@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "../output-window.h"
+#include "app/core/options/options.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/files/game-folder/chooser/chooser-state.h"
 #include "support/places.h"

@@ -3,15 +3,16 @@
 
 #include <fstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
-#include "app/match/setup/selected-map.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "assets/store/asset-store.h"

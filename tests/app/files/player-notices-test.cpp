@@ -1,5 +1,5 @@
 // What the player is told on the main menu, and mods that are installed there.
-#include "app/files/user-folder/player-notices.h"
+#include "app/screens/notices/player-notices.h"
 
 #include <SDL3/SDL.h>
 #include <gmock/gmock.h>
@@ -8,16 +8,18 @@
 
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
+#include "app/core/options/options.h"
 #include "app/core/services/platform-hooks.h"
 #include "app/files/game-folder/game-directory.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/install-queue.h"
-#include "app/files/mods/running-installs.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/notice-texts.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/files/user-folder/start-notices.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/mods/running-installs.h"
+#include "app/screens/mods/start-gaps.h"
+#include "app/screens/notices/start-notices.h"
 #include "app/screens/settings/settings-state.h"
 #include "assets/zip/zip.h"
 

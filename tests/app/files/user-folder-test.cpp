@@ -1,6 +1,7 @@
 // The player's folder, and what moves into it.
 #include <gtest/gtest.h>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/earlier-files.h"

@@ -7,6 +7,7 @@
 
 #include "../output-window.h"
 #include "../quiet-program.h"
+#include "app/core/options/options.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/drawing/output/output-layers.h"

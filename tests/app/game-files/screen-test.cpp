@@ -2,6 +2,7 @@
 #include "app/files/game-files/screen/screen.h"
 
 #include "../output-window.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/interface-language.h"
 #include "app/files/game-files/screen/time-left.h"

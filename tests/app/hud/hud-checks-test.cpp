@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "../checked-program.h"
+#include "app/core/options/options.h"
 #include "app/drawing/output/render.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/hud/finished-structure.h"

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "../full-tier/card-match.h"
+#include "app/core/options/options.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"

@@ -1,6 +1,5 @@
 // Panels over the battlefield of a match of the fixture game.
 #include "../match-mouse.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
@@ -13,6 +12,7 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/selection/selected-units.h"
@@ -166,7 +166,7 @@ TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
 
   const auto on_map = [&](i32 dx) {
     const auto at = ui::hud::megamap_point(map.layout, (unit().x >> 16) + dx, unit().z >> 16);
-    const MapPoint corner = battlefield_corner(*runtime);
+    const MapPoint corner = battlefield_corner(runtime->layout);
     return MapPoint{at.x + corner.x, at.y + corner.y};
   };
   click(on_map(600), SDL_BUTTON_LEFT);
@@ -223,7 +223,7 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   const auto& layout = runtime->megamap.get()->layout;
   const auto on_map = [&](i32 x, i32 z) {
     const auto at = ui::hud::megamap_point(layout, x, z);
-    const MapPoint corner = battlefield_corner(*runtime);
+    const MapPoint corner = battlefield_corner(runtime->layout);
     return MapPoint{at.x + corner.x, at.y + corner.y};
   };
   point_at(on_map(unit().x >> 16, unit().z >> 16));

@@ -4,10 +4,11 @@
 #include <algorithm>
 
 #include "../quiet-program.h"
+#include "app/core/options/options.h"
 #include "app/match/match-clock.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"

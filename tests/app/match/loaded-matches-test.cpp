@@ -4,18 +4,19 @@
 #include <fstream>
 #include <functional>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/match-console.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"

@@ -4,12 +4,13 @@
 #include <algorithm>
 
 #include "../quiet-program.h"
+#include "app/core/options/options.h"
 #include "app/match/match-clock.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"

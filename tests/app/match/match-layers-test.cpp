@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "../output-window.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/hud-strips.h"

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "app/core/options/options.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"

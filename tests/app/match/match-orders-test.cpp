@@ -1,5 +1,6 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
+#include "app/core/options/options.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"

@@ -2,15 +2,16 @@
 #include <gmock/gmock.h>
 
 #include "../quiet-program.h"
+#include "app/core/options/options.h"
 #include "app/core/services/offline-services.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"

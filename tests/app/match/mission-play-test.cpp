@@ -47,7 +47,7 @@ struct MissionPlay : MatchMouse {
   // The commander stays behind those who stand on his right.
   void form_group() {
     center_camera_on_unit(*runtime, leader().index);
-    const MapPoint corner = battlefield_corner(*runtime);
+    const MapPoint corner = battlefield_corner(runtime->layout);
     const MapSize size = visible_map_size(*runtime);
     drag({on_canvas(leader()).x + 16, corner.y + 2}, {corner.x + size.width - 3, corner.y + size.height - 3},
          SDL_BUTTON_LEFT);

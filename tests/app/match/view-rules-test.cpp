@@ -4,12 +4,12 @@
 #include <map>
 
 #include "../match-mouse.h"
-#include "app/drawing/output/match-pictures.h"
+#include "app/controls/input/match-hotkeys.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/view/game-speed.h"
-#include "app/match/view/match-hotkeys.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/profile-texts.h"
 #include "data/mods/mod-profile.h"
 #include "sim/rules/speed.h"
@@ -138,7 +138,7 @@ TEST_F(MatchMouse, MessagesStandOnBlackWhereThePlayerChoseIt) {
     render_match_surface(*runtime);
     const auto& picture = match_pictures(*runtime).battlefield;
     const auto log = message_log_rect(*runtime, 1);
-    const MapPoint corner = battlefield_corner(*runtime);
+    const MapPoint corner = battlefield_corner(runtime->layout);
     const u8* pixel = &picture.pixels[((log.y - corner.y) * picture.width + log.x - corner.x - 4) * 3];
     return pixel[0] + pixel[1] + pixel[2] == 0;
   };

@@ -5,7 +5,6 @@
 
 #include "../output-window.h"
 #include "app/drawing/output/hud-strips.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/files/game-folder/mods/profile-report.h"
@@ -14,6 +13,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"

@@ -1,5 +1,5 @@
 // A network match that waits for its connection takes no orders.
-#include "app/controls/input/suspended-input.h"
+#include "app/match/view/suspended-input.h"
 
 #include "app/match/console/chat-line.h"
 #include "app/match/view/pointer/match-pointer-state.h"

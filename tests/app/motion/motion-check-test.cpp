@@ -6,9 +6,9 @@
 
 #include "../checked-program.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/selected-map.h"
 #include "app/outside/control/duel.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/motion/exact-words.h"
 #include "formats/cob.h"

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "app/controls/input/dispatch.h"
+#include "app/core/options/options.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
 #include "app/drawing/output/render.h"

@@ -1,10 +1,11 @@
 // The native view's picture in the window and in files, and the way back to the classic view.
 #include <gmock/gmock.h>
 
+#include "app/core/options/options.h"
 #include "app/drawing/output/captures/poster.h"
 #include "app/drawing/output/flat-match-picture.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/campaign/endgame.h"
 #include "control/documents.h"
 #include "native-match.h"
@@ -72,7 +73,7 @@ TEST_F(NativeMatch, HealthBarsFollowATurnedAndTiltedCamera) {
   press(SDLK_LEFT, 20);
   press(SDLK_DOWN, 8);
   ASSERT_TRUE(metal_map_tilted(*runtime));
-  const MapPoint feet = shown_at(place_of(aside)), corner = battlefield_corner(*runtime);
+  const MapPoint feet = shown_at(place_of(aside)), corner = battlefield_corner(runtime->layout);
   EXPECT_TRUE(std::ranges::any_of(match_pictures(*runtime).health_bars, [&](const ui::hud::HealthBar& bar) {
     return std::abs(corner.x + (bar.outer.left + bar.outer.right) / 2 - feet.x) <= 1 &&
            std::abs(corner.y + bar.outer.top - feet.y) <= 20;

@@ -1,4 +1,5 @@
 // What of a match goes into the native view's scene.
+#include "app/core/options/options.h"
 #include "app/drawing/scene/match-models.h"
 #include "checks/benchmark/combat-armies.h"
 #include "native-match.h"

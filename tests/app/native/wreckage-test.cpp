@@ -1,6 +1,7 @@
 // Scenery and the fragments of a tank in the native view's scene.
 #include "app/drawing/native/wreckage/wreckage.h"
 
+#include "app/core/options/options.h"
 #include "app/drawing/scene/match-models.h"
 #include "data/legacy-defs.h"
 #include "native-match.h"

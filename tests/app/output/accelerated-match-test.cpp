@@ -4,11 +4,11 @@
 #include <numeric>
 
 #include "../output-window.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/output/match-layers.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
@@ -20,6 +20,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"

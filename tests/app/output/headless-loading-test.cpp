@@ -1,6 +1,7 @@
 // The loading screen of runs that have no window.
 #include <gtest/gtest.h>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/loading-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

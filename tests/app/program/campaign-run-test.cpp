@@ -4,6 +4,7 @@
 #include <fstream>
 #include <functional>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "sim/match-runtime/match.h"

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <functional>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/match-content.h"

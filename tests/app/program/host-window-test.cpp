@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "../controls/windowed-game.h"
+#include "app/core/options/options.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/program/play.h"
 #include "present/world/viewport.h"

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "app/core/options/options.h"
+
 using namespace zq::app;
 
 TEST(LaunchSwitches, FallBackWhereAValueMakesNoSense) {

@@ -1,3 +1,5 @@
+#include "app/core/options/options.h"
+
 #include <gtest/gtest.h>
 
 #include <sstream>

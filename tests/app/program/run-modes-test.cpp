@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "../quiet-program.h"
+#include "app/core/options/options.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"

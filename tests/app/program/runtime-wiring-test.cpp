@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "../checked-program.h"
+#include "app/core/options/options.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"

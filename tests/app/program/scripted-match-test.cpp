@@ -13,18 +13,19 @@
 #include <map>
 
 #include "../output-window.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/seats/seating.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/radar.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
@@ -177,7 +178,7 @@ class Player {
     ADD_FAILURE() << "the radar doesn't show " << at.x << "," << at.y;
   }
   void click_map(Runtime& runtime, MapPoint at) {
-    const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
+    const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
     expects_order_ = true;
     click_frame(runtime, static_cast<f32>(corner.x + at.x - view.x), static_cast<f32>(corner.y + at.y - view.y));
   }

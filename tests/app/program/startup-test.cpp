@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <fstream>
 
+#include "app/core/options/options.h"
 #include "app/drawing/output/window/start-settings.h"
 #include "app/files/game-folder/failed-starts.h"
 #include "app/files/game-folder/game-folder-search.h"

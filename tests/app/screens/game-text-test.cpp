@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

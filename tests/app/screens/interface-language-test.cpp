@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/game-directory.h"
 #include "assets/store/asset-store.h"

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../quiet-program.h"
+#include "app/core/options/options.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/settings-state.h"

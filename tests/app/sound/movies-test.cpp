@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "audio/test-output.h"
@@ -43,8 +44,8 @@ TEST(Movies, PlayFromTheGamesFolder) {
   options.preferences_file = folder / "preferences.conf";
   options.headless_check = true;
   Runtime runtime{std::move(options), assets, {}, nullptr, nullptr, nullptr};
-  EXPECT_EQ(game_path(runtime, "DATA/1.ZRB"), content / "Data/1.zrb");
-  EXPECT_FALSE(game_path(runtime, "Data/none"));
+  EXPECT_EQ(game_path(runtime.assets, "DATA/1.ZRB"), content / "Data/1.zrb");
+  EXPECT_FALSE(game_path(runtime.assets, "Data/none"));
 
   const struct {
     const char *name, *status;

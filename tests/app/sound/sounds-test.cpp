@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"

@@ -16,6 +16,7 @@
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/outside/stage/stage-direction.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "base/scoped-value.h"
 #include "checks/network/multiplayer-hands.h"

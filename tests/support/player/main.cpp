@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/core/extensions/extension-list.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/program/startup/built-in-extensions.h"
 #include "app/program/startup/program-entry.h"

@@ -5,13 +5,14 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "app/controls/input/key-bindings.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/run-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/host-window.h"
 #include "app/drawing/native/combat/panel-control.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "platform/memory/memory-report.h"
 #include "sim/match-runtime/match.h"

@@ -4,6 +4,7 @@
 #include <exception>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/motion/mirrored-units.h"

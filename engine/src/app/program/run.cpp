@@ -3,6 +3,7 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/controls/touch/lifecycle.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
@@ -11,6 +12,7 @@
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
+#include "app/drawing/output/window/window-start.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/outside/control/local-control.h"
 #include "app/program/play.h"

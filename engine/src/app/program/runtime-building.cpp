@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/interface-language.h"
@@ -11,7 +12,6 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/files/user-folder/start-notices.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -20,6 +20,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/notices/start-notices.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/text/game-text.h"
 #include "app/sound/sounds.h"
@@ -79,9 +80,9 @@ void load_catalogues(Runtime& runtime) {
 
 }  // namespace
 
-Runtime::Runtime(Options given_options, AssetStore& asset_store, const Extension& extensions, SDL_Window* window,
+Runtime::Runtime(Options options_given, AssetStore& asset_store, const Extension& extensions, SDL_Window* window,
                  SDL_Renderer* renderer, RendererHost* host)
-    : options(std::move(given_options)), assets(asset_store), extension(extensions) {
+    : given_options(std::make_unique<Options>(std::move(options_given))), assets(asset_store), extension(extensions) {
   if (window && renderer) {
     sdl.window = window;
     sdl.renderer = renderer;

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/view/match-entry.h"

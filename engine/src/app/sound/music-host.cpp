@@ -5,6 +5,7 @@
 #include <exception>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"

@@ -8,6 +8,7 @@
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/aspects/aspect-window.h"
 #include "checks/aspects/native-aspects.h"

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "app/controls/game-code-services.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/statistics.h"

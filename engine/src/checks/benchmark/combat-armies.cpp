@@ -4,6 +4,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"

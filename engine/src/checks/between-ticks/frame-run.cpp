@@ -8,6 +8,7 @@
 #include <stdexcept>
 
 #include "app/controls/game-code-services.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/captures/ppm.h"
@@ -18,6 +19,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/program/frame-duties.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/headless/headless-match.h"

@@ -6,10 +6,10 @@
 #include <stdexcept>
 #include <vector>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
@@ -17,6 +17,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "base/sha256.h"
 #include "checks/benchmark/combat-armies.h"

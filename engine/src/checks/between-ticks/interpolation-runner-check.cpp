@@ -9,11 +9,11 @@
 #include <vector>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
 #include "checks/between-ticks/interpolation-check.h"
 #include "checks/match-units.h"
 #include "data/legacy-defs.h"

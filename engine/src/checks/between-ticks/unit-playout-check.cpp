@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
@@ -20,8 +19,10 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/program/frame-duties.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "base/sha256.h"
 #include "checks/benchmark/combat-armies.h"

@@ -6,11 +6,13 @@
 #include <string>
 #include <vector>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/match/match-clock.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/campaign/mission-orders.h"

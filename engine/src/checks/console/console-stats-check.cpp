@@ -5,14 +5,15 @@
 #include <optional>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/console/match-console.h"
+#include "app/match/view/match-pictures.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/messages.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"

@@ -1,6 +1,7 @@
 // The checks of what the console shows to developers: the line of the debug keys, contours, profile bars.
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/match/console/console-lines.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/hud-paint.h"
@@ -27,8 +28,8 @@ std::string describe(const PictureChange& change) {
 
 void each_battlefield_change(Runtime& runtime, const Picture& a, const Picture& b,
                              const std::function<void(i32, i32)>& visit) {
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   ConsoleDriver::each_change(a, b, [&](i32 x, i32 y) {
     if (x >= corner.x && x < corner.x + size.width && y >= corner.y && y < corner.y + size.height) visit(x, y);
   });

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/core/options/options.h"
 #include "app/drawing/output/match-fog.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/scene/match-models.h"
@@ -13,6 +13,7 @@
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "checks/console/console-checks.h"
@@ -249,8 +250,9 @@ struct DisplayCheck : ConsoleDriver {
     const std::string text = ui::hud::format_game_time(world, translate_ui("Game Time"));
     const Rect32 ink = ink_box(*font, text);
     paint_on(runtime, PaintLayer::canvas);
-    const i32 scale = hud_text_scale(runtime), left = battlefield_corner(runtime).x + 2 * scale;
-    const i32 top = battlefield_corner(runtime).y + battlefield_size(runtime).height - (2 + font->height) * scale;
+    const i32 scale = hud_text_scale(runtime), left = battlefield_corner(runtime.layout).x + 2 * scale;
+    const i32 top =
+        battlefield_corner(runtime.layout).y + battlefield_size(runtime.layout).height - (2 + font->height) * scale;
     const auto corners = [](const Rect32& box) {
       return words(box.left, ",", box.top, "-", box.right, ",", box.bottom);
     };

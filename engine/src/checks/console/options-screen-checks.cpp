@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "app/controls/input/dispatch.h"
+#include "app/core/options/options.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/program/startup/intro-movies.h"

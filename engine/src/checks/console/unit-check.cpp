@@ -1,9 +1,9 @@
 // The checks of the commands that act on units: their targets, orders and routes, and the ranges drawn around them.
 #include <algorithm>
 
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/overlays/order-overlays.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/selection/selected-units.h"
 #include "checks/console/console-checks.h"

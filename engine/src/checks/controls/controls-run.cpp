@@ -6,7 +6,6 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/controls/pad/pad-state.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/made-input.h"
 #include "app/drawing/output/render.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -15,6 +14,7 @@
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"

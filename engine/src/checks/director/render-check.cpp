@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <sstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/outside/director/filming.h"
 #include "app/outside/director/mode.h"

@@ -5,13 +5,15 @@
 #include <cmath>
 #include <cstdio>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
-#include "app/drawing/output/match-pictures.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/radar.h"
 #include "app/outside/director/mode.h"
 #include "app/outside/director/replays.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/sound/sounds.h"
 #include "checks/director/director-checks.h"

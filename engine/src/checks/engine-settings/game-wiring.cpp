@@ -2,6 +2,7 @@
 #include <cmath>
 #include <fstream>
 
+#include "app/core/options/options.h"
 #include "app/core/services/offline-services.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/pacing/frame-pacing.h"
@@ -165,8 +166,8 @@ void GameCheck::saved_options() {
 
 void GameCheck::wheel_zoom_switch() {
   MatchCamera& camera = match_camera(runtime_);
-  const MapSize view = battlefield_size(runtime_);
-  const MapPoint corner = battlefield_corner(runtime_), centre{view.width / 2, view.height / 2};
+  const MapSize view = battlefield_size(runtime_.layout);
+  const MapPoint corner = battlefield_corner(runtime_.layout), centre{view.width / 2, view.height / 2};
   camera.zoom = camera.target_zoom = 2;
   camera.anchor.active = false;
   open_engine_settings_dialog(runtime_, settings::DialogKind::engine);  // without its host, which would take the wheel
@@ -182,8 +183,8 @@ void GameCheck::wheel_zoom_switch() {
 
 void GameCheck::wheel_zoom_at_pointer() {
   const MatchCamera& camera = match_camera(runtime_);
-  const MapSize view = battlefield_size(runtime_);
-  const MapPoint corner = battlefield_corner(runtime_), offset{view.width * 3 / 4, view.height / 3};
+  const MapSize view = battlefield_size(runtime_.layout);
+  const MapPoint corner = battlefield_corner(runtime_.layout), offset{view.width * 3 / 4, view.height / 3};
   const auto ground = [&] {
     const MapPoint at = view_camera(runtime_);
     const FinePoint part = view_offset(runtime_);

@@ -1,6 +1,7 @@
 // What the dialog allows during a match: one that is played alone, and one that others take part in.
 #include <set>
 
+#include "app/core/options/options.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"

@@ -1,6 +1,7 @@
 // Button and dialog over a match: where they lie, how they look, and what the window shows of them.
 #include <cmath>
 
+#include "app/core/options/options.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <set>
 
+#include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"

@@ -1,4 +1,5 @@
 // The settings reach the pace of frames, the renderer and the graphics card.
+#include "app/core/options/options.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/full-tier/full-tier.h"

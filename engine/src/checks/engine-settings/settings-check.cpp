@@ -1,5 +1,6 @@
 #include "checks/engine-settings/settings-check.h"
 
+#include "app/core/options/options.h"
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/window/start-settings.h"
 #include "checks/engine-settings/settings-driver.h"

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "app/controls/input/dispatch.h"
+#include "app/core/options/options.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
 #include "checks/aspects/native-aspects.h"

@@ -40,8 +40,8 @@ FramePicture composed_frame(Runtime& runtime) {
 }
 
 Area battlefield_area(const Runtime& runtime) {
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   return {corner.x, corner.y, size.width, size.height};
 }
 

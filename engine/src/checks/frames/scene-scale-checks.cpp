@@ -6,10 +6,10 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/drawing/scene/scaled-scene.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
 #include "checks/frames/draw-read-back.h"
 #include "checks/frames/presented-frames.h"
 #include "sim/match-runtime/match.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"

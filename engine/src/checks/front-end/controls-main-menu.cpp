@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "app/core/runtime/runtime.h"
-#include "app/files/user-folder/start-notices.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/glamour.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/notices/start-notices.h"
 #include "base/ascii.h"
 #include "checks/front-end/controls-check.h"
 #include "checks/front-end/screen-driver.h"

@@ -5,6 +5,7 @@
 #include "app/drawing/output/captures/ppm.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "checks/aspects/native-aspects.h"

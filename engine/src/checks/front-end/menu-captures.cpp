@@ -4,6 +4,7 @@
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/text/game-text.h"
 #include "base/scoped-value.h"

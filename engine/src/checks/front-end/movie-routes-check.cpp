@@ -5,11 +5,13 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/glamour.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/movies.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/synthetic-clicks.h"

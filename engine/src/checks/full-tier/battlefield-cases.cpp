@@ -8,7 +8,7 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/scene/match-models.h"
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "checks/frames/draw-read-back.h"
 #include "checks/full-tier/full-check.h"
 #include "checks/full-tier/full-tier-cases.h"

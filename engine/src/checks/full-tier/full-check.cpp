@@ -3,10 +3,10 @@
 #include <sstream>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/scaled-scene.h"
+#include "app/match/view/match-pictures.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -95,7 +95,7 @@ FrameMask FullCheck::card_mask(f32 zoom) const {
 
 bool FullCheck::overlay_shows(i32 x, i32 y) const {
   const OverlayLayer& layer = full().canvas.layer;
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const auto number = static_cast<std::size_t>((y - corner.y) * i64{layer.texture.grid.width} + x - corner.x);
   return reinterpret_cast<const u32*>(layer.pixels.data())[number] >> 24 != 0;
 }

@@ -1,9 +1,9 @@
 // Health bars reach the window pixel for pixel in every tier, but not through the panel of statistics.
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
 #include "base/scoped-value.h"
 #include "checks/full-tier/full-check.h"
 #include "sim/match-runtime/world-view.h"

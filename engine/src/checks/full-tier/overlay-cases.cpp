@@ -2,10 +2,10 @@
 #include <sstream>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/battle-panels/board-paint.h"
+#include "app/match/view/match-pictures.h"
 #include "checks/full-tier/full-check.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/world-view.h"

@@ -1,9 +1,9 @@
 // The ground between whole zooms: from which levels the card draws it, and that it comes out as those should.
 #include <cmath>
 
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/pixels/software-linear.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
 #include "checks/full-tier/full-check.h"
 
 namespace zq::app {

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/staging/chunked-copy.h"

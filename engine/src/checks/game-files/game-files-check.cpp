@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/staging/staging-folder.h"
 #include "app/files/game-folder/game-folder-search.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/sheet-pointer.h"
 #include "checks/game-files/route-runner.h"

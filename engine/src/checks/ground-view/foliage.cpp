@@ -6,6 +6,7 @@
 #include <iomanip>
 #include <map>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
@@ -13,7 +14,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/ground-view/evidence.h"

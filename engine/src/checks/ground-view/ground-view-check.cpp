@@ -4,6 +4,7 @@
 #include <iomanip>
 #include <iostream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/receipts.h"
 #include "checks/ground-view/passes.h"

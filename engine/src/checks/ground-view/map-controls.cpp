@@ -12,6 +12,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/ground-view/staging.h"
 #include "checks/skirmish-view.h"

@@ -4,6 +4,7 @@
 
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/render.h"
@@ -12,6 +13,7 @@
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/frames/presented-frames.h"

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "app/controls/game-code-services.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/render.h"

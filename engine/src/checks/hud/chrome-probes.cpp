@@ -115,7 +115,7 @@ void probe_radar(UnitPagesRun& run) {
 
 void probe_edge(UnitPagesRun& run, i32 x) {
   Runtime& runtime = run.runtime;
-  const MapPoint at{x, battlefield_corner(runtime).y + battlefield_size(runtime).height / 2};
+  const MapPoint at{x, battlefield_corner(runtime.layout).y + battlefield_size(runtime.layout).height / 2};
   LeftDrag& drag = pointer_state(runtime).left;
   drag.active = false;
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);

@@ -3,13 +3,14 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/render.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"

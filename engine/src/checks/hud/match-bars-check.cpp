@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "app/drawing/output/hud-strips.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/match-scene.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"

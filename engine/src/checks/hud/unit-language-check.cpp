@@ -1,6 +1,7 @@
 // Unit language check: the bottom bar has the texts of the unit files in the player's language, and the menus fit it.
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/hud/side-column/side-hud.h"

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/match/hud/side-column/side-column.h"
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-checks.h"

@@ -119,7 +119,7 @@ struct PageWalk {
     ++run.pages_checked;
     write_pictures(word);
     compare_with_file(where);
-    const i32 rows = match_column_rows(runtime);
+    const i32 rows = match_column_rows(runtime.layout);
     for (std::size_t control = 1; control < hud_gadgets(runtime).size(); ++control) {
       const auto at = common(control);
       const bool button = at.id == button_kind;

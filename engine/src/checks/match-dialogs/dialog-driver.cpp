@@ -15,6 +15,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/match-dialogs.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/match-placement.h"

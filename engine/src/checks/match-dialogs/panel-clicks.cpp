@@ -5,6 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/match-dialogs.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "base/ascii.h"
 #include "checks/synthetic-clicks.h"

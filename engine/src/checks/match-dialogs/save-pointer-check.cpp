@@ -1,8 +1,8 @@
 // Saving with the pointer from the menu of a match, which is the same afterwards.
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/selection/commander-selection.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/match-dialogs/dialog-driver.h"

@@ -9,6 +9,7 @@
 #include "app/program/frame-duties.h"
 #include "app/program/frame.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 #include "base/ascii.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"

@@ -1,6 +1,7 @@
 // Kill board check: the board comes and goes with its keys, and counts a kill, in the frames that the window shows.
 #include <SDL3/SDL.h>
 
+#include "app/core/options/options.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "checks/match-view/match-view-checks.h"

@@ -1,11 +1,12 @@
 // Profile texts check: where a mod has words of its own for a match, they are the ones that show.
 #include <memory>
 
-#include "app/drawing/output/match-pictures.h"
+#include "app/core/options/options.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/unit-panel.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/match-view/match-view-checks.h"

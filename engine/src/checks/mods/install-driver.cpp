@@ -6,6 +6,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/files/mod-packages/installed-mod.h"

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "app/files/mods/running-installs.h"
+#include "app/screens/mods/running-installs.h"
 
 namespace zq::app {
 

@@ -5,16 +5,17 @@
 #include <cstdio>
 #include <fstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/mod-packages/installed-mod.h"
 #include "app/files/mod-packages/pending-change.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/mods/start-gaps.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/profile-layers.h"
@@ -46,8 +47,8 @@ struct InstallCheck : InstallDriver {
 
   bool plays_example(int revision) const {
     const auto* profile = mod_profile(runtime);
-    return plays_mod(runtime) && played_mod_folder(runtime) == mod && profile && profile->id == "example-mod" &&
-           profile->packaging.revision == revision;
+    return plays_mod(runtime.options) && played_mod_folder(runtime.options) == mod && profile &&
+           profile->id == "example-mod" && profile->packaging.revision == revision;
   }
   void forget_mod() const {
     PreferenceStore& store = runtime.preferences.make();
@@ -216,7 +217,7 @@ struct InstallCheck : InstallDriver {
   // --- The runs ---
 
   void run_0() {
-    require(!plays_mod(runtime) || played_mod_folder(runtime) != mod,
+    require(!plays_mod(runtime.options) || played_mod_folder(runtime.options) != mod,
             "an earlier run of the check that stopped left its mod chosen; start it again");
     forget_mod();
     std::error_code ignored;

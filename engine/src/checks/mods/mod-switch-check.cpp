@@ -7,6 +7,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/player-folder.h"

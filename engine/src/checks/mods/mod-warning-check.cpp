@@ -9,12 +9,11 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/captures/ppm.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -24,8 +23,12 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
+#include "app/screens/mods/start-gaps.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/profile-layers.h"
@@ -231,8 +234,8 @@ struct WarningCheck {
   void require_played(const char* name) const {
     const auto* profile = mod_profile(runtime);
     const std::string id = fs::exists(folder(name) / "zqmod.yaml") ? "warning-check-" + std::string{name} : "";
-    require(plays_mod(runtime) && engine_settings(runtime).mod_directory == path_to_utf8(folder(name)) &&
-                played_mod_folder(runtime) == folder(name) && (profile ? profile->id : "") == id,
+    require(plays_mod(runtime.options) && engine_settings(runtime).mod_directory == path_to_utf8(folder(name)) &&
+                played_mod_folder(runtime.options) == folder(name) && (profile ? profile->id : "") == id,
             "the switch to " + std::string{name} + " did not play it");
   }
 
@@ -246,7 +249,7 @@ struct WarningCheck {
 
   void play_without_a_mod() const {
     write_mods();
-    require(!plays_mod(runtime), "the first run plays a mod");
+    require(!plays_mod(runtime.options), "the first run plays a mod");
     require(!mod_start_gaps(runtime).any(), "the game played without a mod warns");
     Dialog* dialog = ask_for("logoless");
     require(dialog && !runtime.state.soft_restart &&

@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
 
 namespace zq::app {

@@ -8,6 +8,7 @@
 #include <iterator>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/captures/captures.h"
@@ -16,12 +17,13 @@
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/user-folder/earlier-files.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"

@@ -8,6 +8,7 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "base/ascii.h"
 #include "checks/frames/presented-frames.h"

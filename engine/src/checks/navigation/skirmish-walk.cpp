@@ -2,13 +2,13 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/selected-map.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/text/game-text.h"
 #include "base/scoped-value.h"
 #include "checks/console/console-checks.h"

@@ -3,17 +3,18 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
-#include "app/match/setup/selected-map.h"
 #include "app/outside/control/control-state.h"
 #include "app/outside/control/duel.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "checks/reports.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"

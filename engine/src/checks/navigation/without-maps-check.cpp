@@ -3,7 +3,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
-#include "app/files/user-folder/start-notices.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-panels.h"
@@ -13,6 +12,7 @@
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/notices/start-notices.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "assets/store/asset-store.h"
 #include "checks/front-end/screen-driver.h"
@@ -85,9 +85,9 @@ struct WithoutMapsCheck : ScreenDriver {
     exercise_click(runtime, "SINGLE");
     require_screen(Screen::single_player, "SINGLE did not open SINGLE.GUI");
     snapshot("native-single.ppm");
-    require(grayed("LoadGame") != offers_saved_games(runtime), "Load Game does not follow LOADGAME.GUI");
+    require(grayed("LoadGame") != offers_saved_games(runtime.assets), "Load Game does not follow LOADGAME.GUI");
     require(!shown("AnyMsn") || offers_any_mission(runtime), "Any Mission shows without its screen");
-    if (!offers_saved_games(runtime)) {
+    if (!offers_saved_games(runtime.assets)) {
       click("LoadGame");
       require(alone_on(Screen::single_player), "a grayed-out Load Game took a press");
     }

@@ -6,9 +6,11 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "checks/network/multiplayer-hands.h"

@@ -1,7 +1,7 @@
 // The grips of a gamepad stand in for Shift and Ctrl, and its other buttons for keys.
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/selection/squads.h"
 #include "checks/pad/pad-run.h"
 

@@ -131,8 +131,8 @@ void case_pad_hud(PadRun& run) {
   expect(touch.hud.pad.badges, "HudState::pad.badges is off after pad input");
   expect(touch.hud.pad.force_shown, "HudState::pad.force_shown is off for a pad with grips");
   expect(touch.frame_valid, "the touch layer laid out no frame for the pad HUD", lane::hud);
-  const MapPoint corner = battlefield_corner(run.runtime);
-  const MapSize size = battlefield_size(run.runtime);
+  const MapPoint corner = battlefield_corner(run.runtime.layout);
+  const MapSize size = battlefield_size(run.runtime.layout);
   const Rect field{corner.x, corner.y, size.width, size.height};
   expect(!touch_hud::empty(touch.frame.hint) && touch_hud::holds(field, touch.frame.hint),
          "the slim pad HUD lays out no status pill inside the battlefield", lane::hud);

@@ -1,11 +1,11 @@
 // The view stops where the shown map ends, and what lies beyond that is black.
 #include <algorithm>
 
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 #include "formats/tnt.h"

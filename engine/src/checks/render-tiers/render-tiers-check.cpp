@@ -1,5 +1,6 @@
 #include "checks/render-tiers/render-tiers-check.h"
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/accelerated/accelerated-tier.h"

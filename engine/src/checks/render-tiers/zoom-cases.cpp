@@ -1,11 +1,11 @@
 // The battlefield at each kind of zoom: reduced by the area pass, as it is, and magnified by the card.
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/scaled-scene.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/view/match-pictures.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 

@@ -1,6 +1,7 @@
 // Trials of what the records keep against a driver itself. They speak of the hardware driver, whichever one runs.
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "base/scoped-value.h"

@@ -1,4 +1,5 @@
 // Trials of a driver that won't start, fails to show a frame, or loses its textures or its device.
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/screens/frontend/frontend-hosts.h"

@@ -1,4 +1,5 @@
 // Trials of what the records keep of failures in the accelerated tiers, and of the player's wish for another try.
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "checks/renderer-ladder/record-bench.h"
 #include "ui/engine-settings/dialog/dialog-records.h"

@@ -1,4 +1,5 @@
 // Trials of a driver that goes on working, but slowly, with the processor's rounding changed, or with small textures.
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/pacing/frame-pacing.h"

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "app/controls/input/dispatch.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/full-tier/full-presentation.h"

@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "app/core/clocks/frame-pacer.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/output-layers.h"

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "checks/renderer-ladder/ladder.h"
 #include "checks/renderer-ladder/trials.h"

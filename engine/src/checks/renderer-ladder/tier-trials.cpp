@@ -1,8 +1,9 @@
 // Trials of a tier that has to give way: to a shared game, to a card that fails, to memory that runs short.
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/full-tier/full-presentation.h"
-#include "app/drawing/output/match-pictures.h"
+#include "app/match/view/match-pictures.h"
 #include "checks/renderer-ladder/ladder.h"
 #include "checks/renderer-ladder/trials.h"
 

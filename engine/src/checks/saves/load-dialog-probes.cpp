@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 
+#include "app/core/options/options.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/screens/frontend/match-dialogs.h"

@@ -270,7 +270,7 @@ void check_end_panel_load_cancel(Runtime& runtime) {
 
 void check_load_save_at(Runtime& runtime, std::span<const MapSize> windows) {
   DialogDriver driver{runtime, "load/save check"};
-  if (!offers_saved_games(runtime)) return check_saved_games_unavailable(driver);
+  if (!offers_saved_games(runtime.assets)) return check_saved_games_unavailable(driver);
   const ScratchUserFolder scratch{runtime, "load-save"};
   check_over_single_player(driver);
   check_over_match(driver);

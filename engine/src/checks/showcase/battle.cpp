@@ -2,6 +2,7 @@
 #include <iostream>
 
 #include "app/controls/game-code-services.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/statistics.h"

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/program/play.h"

@@ -8,6 +8,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/screens/campaign/briefing.h"

@@ -1,9 +1,9 @@
 // Fingers on the battlefield select units and give them orders.
 #include <algorithm>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "checks/touch/touch-run.h"
 

@@ -1,5 +1,6 @@
 // Fingers move and zoom the camera.
 #include "app/controls/touch/made-input.h"
+#include "app/core/options/options.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/radar.h"
 #include "checks/touch/touch-run.h"
@@ -8,7 +9,7 @@ namespace zq::app::controls_check {
 namespace {
 
 FramePoint map_point_under(TouchRun& run, FramePoint point) {
-  const MapPoint view = view_camera(run.runtime), corner = battlefield_corner(run.runtime);
+  const MapPoint view = view_camera(run.runtime), corner = battlefield_corner(run.runtime.layout);
   const FinePoint offset = view_offset(run.runtime);
   return FramePoint{static_cast<f32>(view.x + offset.x), static_cast<f32>(view.y + offset.y)} +
          (point - frame_point({corner.x, corner.y})) * (1 / match_camera(run.runtime).zoom);

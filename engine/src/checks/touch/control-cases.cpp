@@ -1,10 +1,10 @@
 // The touch controls themselves, and the input that they are to leave alone.
 #include <algorithm>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "checks/touch/touch-run.h"
 
 namespace zq::app::controls_check {

@@ -125,7 +125,7 @@ void check_megamap(TouchRun& run, const Rect& area, FramePoint control) {
   set_megamap_open(runtime, true);
   run.picture();
   const auto& shown = runtime.megamap.make().layout;
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const Rect map{corner.x + shown.x, corner.y + shown.y, shown.width, shown.height};
   const FramePoint inside = centre_of(area);
   const bool took_control = megamap_pointer(runtime, press_at(control), control.x, control.y);
@@ -204,8 +204,8 @@ void case_tablet_layout(TouchRun& run) {
 }
 
 void case_overlay_area(TouchRun& run) {
-  const MapPoint corner = battlefield_corner(run.runtime);
-  const MapSize size = battlefield_size(run.runtime);
+  const MapPoint corner = battlefield_corner(run.runtime.layout);
+  const MapSize size = battlefield_size(run.runtime.layout);
   const Rect area = overlay_area(run.runtime), field{corner.x, corner.y, size.width, size.height};
   expect(!empty(area) && holds(field, area),
          "overlay_area " + rect_text(area) + " does not lie inside the battlefield " + rect_text(field),

@@ -4,7 +4,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/output/match-pictures.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/scoped-value.h"

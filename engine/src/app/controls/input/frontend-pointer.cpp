@@ -7,6 +7,7 @@
 #include <cstdio>
 
 #include "app/controls/input/input-trace.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/screens/campaign/campaign-panels.h"
@@ -15,6 +16,7 @@
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/load-screen.h"

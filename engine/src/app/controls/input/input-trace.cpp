@@ -4,9 +4,10 @@
 
 #include <iostream>
 
-#include "app/controls/input/key-bindings.h"
-#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/key-bindings.h"
 #include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "app/controls/input/frontend-pointer.h"
+#include "app/controls/input/match-hotkeys.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/view/match-hotkeys.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-panels.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -16,6 +16,7 @@
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/options-screens.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/saves/load-screen.h"

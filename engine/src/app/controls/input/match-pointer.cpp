@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "app/controls/input/input-trace.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/placed-hud.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/resource-panel.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -20,6 +20,7 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/placing/order-drag.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/camera/mouse-look.h"
 #include "app/match/view/commander-placement.h"
@@ -36,6 +37,7 @@
 #include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"

@@ -8,13 +8,13 @@
 #include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/pad/pad-rings.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -209,8 +209,8 @@ void configure_pointers(Runtime& runtime) {
   PadState& state = pad_state(runtime);
   const PadSettings settings = pad_settings(runtime);
   const Vec2 canvas = input_frame_size(runtime);
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   const Area area = touch::in_match(runtime) ? area_of({corner.x, corner.y, size.width, size.height})
                                              : Area{0, 0, canvas.x, canvas.y};
   state.right_pad.configure(settings, canvas, area);

@@ -6,7 +6,6 @@
 
 #include "app/controls/pad/open-pads.h"
 #include "app/controls/pad/pad-devices.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/hud-refresh.h"
@@ -15,6 +14,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/selection/selected-units.h"
 
 namespace zq::app::pad_access {

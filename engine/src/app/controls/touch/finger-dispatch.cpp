@@ -6,7 +6,6 @@
 #include <iostream>
 
 #include "app/controls/pad/pad-devices.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/finger-claims.h"
@@ -16,11 +15,14 @@
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 
 namespace zq::app {
 namespace {

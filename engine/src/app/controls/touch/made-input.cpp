@@ -5,9 +5,9 @@
 #include <algorithm>
 
 #include "app/controls/input/dispatch.h"
+#include "app/controls/input/match-hotkeys.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-hud.h"
-#include "app/match/view/match-hotkeys.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "ui/controls/keyboard-profile.h"

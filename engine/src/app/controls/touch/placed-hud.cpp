@@ -7,9 +7,9 @@
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/view/match-pictures.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "app/controls/touch/fingers/control-taps.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/settings/apply-settings.h"
 

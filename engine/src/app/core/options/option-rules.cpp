@@ -6,6 +6,7 @@
 #include <string>
 
 #include "app/core/extensions/extension.h"
+#include "app/core/options/options.h"
 #include "app/core/options/value-parsers.h"
 #include "platform/environment.h"
 #include "ui/engine-settings/hardware-acceleration.h"

@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/options/value-parsers.h"
 #include "app/core/text/text-paths.h"
 

@@ -10,6 +10,7 @@
 #include "app/core/options/names.h"
 #include "app/core/options/option-rules.h"
 #include "app/core/options/option-table.h"
+#include "app/core/options/options.h"
 #include "app/core/options/usage-text.h"
 #include "app/core/options/value-parsers.h"
 #include "app/core/text/text-paths.h"

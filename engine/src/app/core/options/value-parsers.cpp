@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <system_error>
 
+#include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
 
 namespace zq::app {

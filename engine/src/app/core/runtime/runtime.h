@@ -6,7 +6,6 @@
 #include <memory>
 
 #include "app/core/extensions/extension.h"
-#include "app/core/options/options.h"
 #include "app/core/runtime/record.h"
 #include "app/core/runtime/run-state.h"
 #include "ui/display-layout/match-layout.h"
@@ -25,6 +24,7 @@ struct SharedPlayerViews;
 
 namespace zq::app {
 
+struct Options;
 struct RendererHost;
 
 // The records of the features, each in its feature's header.
@@ -122,7 +122,7 @@ struct ExtensionRelease {
 class Runtime {
  public:
   // Window, renderer and host may each be missing.
-  Runtime(Options given_options, AssetStore& asset_store, const Extension& extensions, SDL_Window* window,
+  Runtime(Options options_given, AssetStore& asset_store, const Extension& extensions, SDL_Window* window,
           SDL_Renderer* renderer, RendererHost* host);
   ~Runtime();
   Runtime(const Runtime&) = delete;
@@ -137,8 +137,9 @@ class Runtime {
   ScreenRegistry screens;
   Record<InterfaceText> interface_text;
 
-  // What the run was given.
-  Options options;
+  // What the run was given. The options stand apart, so that a new one rebuilds only those who read them.
+  const std::unique_ptr<Options> given_options;
+  Options& options = *given_options;
   AssetStore& assets;
   Extension extension;
   RunState state;

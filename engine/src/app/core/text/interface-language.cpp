@@ -8,6 +8,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "assets/store/asset-store.h"

@@ -9,10 +9,10 @@
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/match-layers.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/pacing/frame-pacing.h"
+#include "app/match/view/match-pictures.h"
 
 namespace zq::app {
 namespace {
@@ -132,7 +132,7 @@ void draw_magnified_world(Runtime& runtime) {
   const f32 zoom = match_camera(runtime).zoom;
   const MagnifiedSpan across = magnified_span(view.width, zoom, scene.width, output.scene_phase.x),
                       down = magnified_span(view.height, zoom, scene.height, output.scene_phase.y);
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const SDL_FRect destination{static_cast<f32>(corner.x + across.offset), static_cast<f32>(corner.y + down.offset),
                               static_cast<f32>(across.extent), static_cast<f32>(down.extent)};
   const SDL_Rect clip{corner.x, corner.y, static_cast<int>(view.width), static_cast<int>(view.height)};
@@ -172,7 +172,7 @@ void ensure_accelerated_match_textures(Runtime& runtime) {
   AcceleratedOutput& output = accelerated_output(runtime);
   const LayoutKey key{runtime.layout.canvas_width, runtime.layout.canvas_height, match_display_density(runtime)};
   if (std::exchange(output.layout_key, key) != key) free_accelerated_layout_textures(runtime);
-  const MapSize battlefield = battlefield_size(runtime);
+  const MapSize battlefield = battlefield_size(runtime.layout);
   if (battlefield.width < 1 || battlefield.height < 1) return;
   ensure_chrome_target(runtime);
   if (!output.ladder.reach || output.world_scaling.kind != ScalingKind::magnified) return;

@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/memory-watch.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
+#include "app/match/view/match-pictures.h"
 
 namespace zq::app {
 

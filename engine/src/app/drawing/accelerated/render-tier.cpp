@@ -1,5 +1,6 @@
 #include "app/drawing/accelerated/render-tier.h"
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/memory-watch.h"

@@ -10,12 +10,12 @@
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/match-layers.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/window/present-timing.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
+#include "app/match/view/match-pictures.h"
 #include "base/float-precision.h"
 
 namespace zq::app {
@@ -46,8 +46,8 @@ void upload_layers(Runtime& runtime, FullPresentationState& full) {
 
 // False when there is more to draw than a frame may hold.
 bool draw_battlefield(Runtime& runtime, FullPresentationState& full) {
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   const card::Rect viewport{corner.x, corner.y, size.width, size.height};
   FullFrameFacts& facts = full.facts;
   const u64 began = steady_now_ns();

@@ -11,7 +11,7 @@
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/drawing/scene/match-models.h"
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 
 namespace zq::app {
 namespace {
@@ -90,7 +90,7 @@ void ensure_palettes(FullPresentationState& full, const Palette& palette, f32 ga
 }
 
 void ensure_canvas_texture(Runtime& runtime, FullPresentationState& full) {
-  const MapSize size = battlefield_size(runtime);
+  const MapSize size = battlefield_size(runtime.layout);
   const u32 width = static_cast<u32>(size.width), height = static_cast<u32>(size.height);
   const u32 limit = render_texture_limit(runtime);
   if (size.width < 1 || size.height < 1 || full.canvas.layer.fits(width, height, limit)) return;

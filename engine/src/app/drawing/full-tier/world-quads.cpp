@@ -8,9 +8,9 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-layers.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
+#include "app/match/view/match-pictures.h"
 #include "present/text/modern-text.h"
 
 namespace zq::app {

@@ -2,6 +2,7 @@
 #include <iostream>
 
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/combat-cameras.h"
 #include "app/drawing/native/native-view.h"
@@ -9,7 +10,7 @@
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "base/float-precision.h"
 #include "base/measures.h"
 #include "platform/environment.h"

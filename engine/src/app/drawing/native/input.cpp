@@ -3,7 +3,7 @@
 
 #include <cstdio>
 
-#include "app/controls/input/key-bindings.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/native-view.h"
@@ -11,8 +11,10 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
 #include "render/scene/terrain.h"
 #include "sim/match-runtime/world-view.h"

@@ -92,7 +92,7 @@ void restore_map_view(Runtime& runtime, MainCamera& view) {
 }
 
 f32 battlefield_aspect(const Runtime& runtime) {
-  const MapSize size = battlefield_size(runtime);
+  const MapSize size = battlefield_size(runtime.layout);
   return static_cast<f32>(size.width) / static_cast<f32>(std::max(size.height, 1));
 }
 
@@ -142,7 +142,8 @@ void refresh_metal_map_camera(Runtime& runtime) {
   if (!state || state->view.on_ground()) return;
   MainCamera& view = state->view;
   render::Camera above = view.camera;
-  above.view_height = static_cast<f32>(battlefield_size(runtime).height) / std::max(match_camera(runtime).zoom, 0.01f);
+  above.view_height =
+      static_cast<f32>(battlefield_size(runtime.layout).height) / std::max(match_camera(runtime).zoom, 0.01f);
   above.aspect = battlefield_aspect(runtime);
   const FinePoint centre = map_view_centre(runtime);
   above.target = {static_cast<f32>(centre.x), 0, static_cast<f32>(centre.y)};

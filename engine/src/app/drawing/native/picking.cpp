@@ -4,11 +4,12 @@
 #include <limits>
 #include <sstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
-#include "app/drawing/output/match-pictures.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "render/cameras/battlefield-camera.h"
 #include "render/scene/placement.h"
@@ -24,7 +25,7 @@ using render::Vec2;
 using render::Vec3;
 
 Vec2 view_size(const Runtime& runtime) {
-  const MapSize size = battlefield_size(runtime);
+  const MapSize size = battlefield_size(runtime.layout);
   return {static_cast<f32>(std::max(size.width, 1)), static_cast<f32>(std::max(size.height, 1))};
 }
 
@@ -39,7 +40,7 @@ std::ostream& operator<<(std::ostream& out, Vec3 v) { return out << v.x << ',' <
 void trace_ground_pick(Runtime& runtime, Vec2 point, const std::optional<Vec3>& hit) {
   MetalState* state = metal_state(runtime);
   if (state && std::exchange(state->view.last_pick_point, point) == point) return;
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const auto& surface = match_pictures(runtime).battlefield;
   std::ostringstream line;
   line << "input ground pick metal_active=" << metal_active(runtime)
@@ -141,13 +142,13 @@ MainCamera listing_camera(Runtime& runtime, const MainCamera& view) {
 }  // namespace
 
 Vec2 view_point(const Runtime& runtime, f32 x, f32 y) {
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const Vec2 size = view_size(runtime);
   return {2 * (x - static_cast<f32>(corner.x)) / size.x - 1, 1 - 2 * (y - static_cast<f32>(corner.y)) / size.y};
 }
 
 Vec2 window_point(const Runtime& runtime, Vec2 view) {
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const Vec2 size = view_size(runtime);
   return {static_cast<f32>(corner.x) + size.x * (view.x + 1) / 2,
           static_cast<f32>(corner.y) + size.y * (1 - view.y) / 2};

@@ -5,6 +5,7 @@
 #include <iomanip>
 #include <iostream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/combat-cameras.h"
 #include "app/drawing/native/state.h"

@@ -3,9 +3,10 @@
 #include <iostream>
 
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/state.h"
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "platform/environment.h"
 #include "render/packs/photographic-environment.h"
 #include "render/packs/terrain-material.h"

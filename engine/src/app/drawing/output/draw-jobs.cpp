@@ -1,5 +1,6 @@
 #include "app/drawing/output/draw-jobs.h"
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "platform/machine.h"
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/frame-drawing.h"

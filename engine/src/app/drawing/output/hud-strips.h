@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "app/drawing/output/match-pictures.h"
+#include "app/match/view/match-pictures.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/display-layout/match-layout.h"
 

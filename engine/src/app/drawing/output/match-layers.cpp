@@ -95,8 +95,6 @@ bool present_with_acceleration(Runtime& runtime, bool dialogs) {
 
 }  // namespace
 
-MatchPictures& match_pictures(Runtime& runtime) { return runtime.pictures.make(); }
-
 void upload_rgb24_frame(Runtime& runtime, TiledTexture& layer, const Surface& picture) {
   layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), static_cast<i32>(picture.width),
                static_cast<i32>(picture.height), render_texture_limit(runtime), SDL_BLENDMODE_NONE);

@@ -10,8 +10,6 @@ namespace zq::app {
 class Runtime;
 struct RendererHost;
 
-// Opens the window unless the start has given one. Throws std::runtime_error with the reason when it can't.
-void initialize_sdl(Runtime&);
 // `host` belongs to the start, and makes another renderer when this one fails.
 void take_renderer_names(Runtime&, RendererHost* host);
 // Fits the renderer to the open screen: a frame of the front end, or the layout of a match.

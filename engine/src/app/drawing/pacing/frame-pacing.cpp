@@ -7,6 +7,7 @@
 #include "app/controls/input/dispatch.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"

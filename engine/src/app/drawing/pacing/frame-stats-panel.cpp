@@ -6,10 +6,10 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/world-quads.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
+#include "app/match/view/match-pictures.h"
 #include "formats/fnt.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"
 

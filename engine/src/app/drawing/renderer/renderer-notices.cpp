@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/files/user-folder/player-notices.h"
-#include "app/files/user-folder/start-notices.h"
+#include "app/screens/notices/player-notices.h"
+#include "app/screens/notices/start-notices.h"
 
 namespace zq::app {
 

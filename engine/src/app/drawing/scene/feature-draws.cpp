@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/setup/match-content.h"
 #include "base/ascii.h"
 #include "base/measures.h"

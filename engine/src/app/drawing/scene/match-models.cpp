@@ -6,9 +6,9 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/window/session-display.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/match/console/match-console.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/active-palette.h"
 #include "app/match/setup/match-content.h"
 #include "app/screens/settings/profile-layers.h"
@@ -98,12 +98,12 @@ MatchModels& match_models(Runtime& runtime) {
   return models;
 }
 
-std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime& runtime, const char* what,
+std::shared_ptr<const formats::objects3d::Model> load_object_model(const AssetStore& assets, const char* what,
                                                                    const std::string& name) {
   if (name.empty()) return nullptr;
   const std::string path = "objects3d/" + name + ".3do";
   try {
-    auto model = formats::objects3d::load_3do(runtime.assets.read(path).bytes);
+    auto model = formats::objects3d::load_3do(assets.read(path).bytes);
     if (model) {
       data::warn_of_dropped_faces(path, *model.value);
       return std::make_shared<const formats::objects3d::Model>(std::move(*model.value));

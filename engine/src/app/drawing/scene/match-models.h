@@ -25,6 +25,10 @@ namespace zq::sim::match_runtime {
 class Match;
 }
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -114,7 +118,8 @@ i32 loaded_match_primitives(Runtime&, const formats::objects3d::Model& model, u3
                             std::vector<sim::effect_particles::PiecePrimitive>& out);
 
 // Of "objects3d". Null without a name, or when it can't be read: then the error stream says so, after `what` it is.
-std::shared_ptr<const formats::objects3d::Model> load_object_model(Runtime&, const char* what, const std::string& name);
+std::shared_ptr<const formats::objects3d::Model> load_object_model(const AssetStore&, const char* what,
+                                                                   const std::string& name);
 
 void release_model_images(Runtime&);  // they are made anew where they are needed
 u32 cached_model_images(Runtime&);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
@@ -13,7 +14,6 @@
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/effects/particle-draws.h"
@@ -36,6 +36,7 @@
 #include "app/match/view/camera/view-shake.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/match/view/commander-placement.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/whiteboard.h"
@@ -230,7 +231,7 @@ void draw_world(Runtime& runtime, MatchModels& models, Surface& world, SceneView
 void render_match_surface(Runtime& runtime) {
   if (!runtime.match || runtime.options.windowless_control) return;
   MatchPictures& pictures = match_pictures(runtime);
-  const MapSize battlefield = battlefield_size(runtime);
+  const MapSize battlefield = battlefield_size(runtime.layout);
   if (battlefield.width <= 0 || battlefield.height <= 0) return;
   base::float_precision::restore_program_float_control();
   mark_profile(runtime, sim::profile::Category::misc);

@@ -9,10 +9,10 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-painter.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/megamap/megamap.h"
+#include "app/match/view/match-pictures.h"
 #include "base/scoped-value.h"
 
 namespace zq::app {
@@ -23,7 +23,7 @@ using base::ScopedValue;
 
 world::RgbTarget sized_battlefield(Runtime& runtime) {
   world::Surface& picture = match_pictures(runtime).battlefield;
-  const MapSize size = battlefield_size(runtime);
+  const MapSize size = battlefield_size(runtime.layout);
   picture.width = static_cast<u32>(size.width);
   picture.height = static_cast<u32>(size.height);
   picture.pixels.resize(std::size_t{picture.width} * picture.height * 3);
@@ -39,7 +39,7 @@ world::RgbSource drawn_scene(Runtime& runtime) {
 
 WorldScaling world_scaling(Runtime& runtime) {
   const f32 zoom = match_camera(runtime).zoom;
-  const MapSize size = battlefield_size(runtime);
+  const MapSize size = battlefield_size(runtime.layout);
   const FramePainter painter = frame_painter(runtime);
   if (painter == FramePainter::native_view) return world_scaling(zoom, size.width, size.height, std::nullopt);
   const std::optional<f32> fixed = match_pictures(runtime).scene_scale;

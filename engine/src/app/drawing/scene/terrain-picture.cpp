@@ -6,11 +6,11 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/filtered-terrain.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/world-scaling.h"
+#include "app/match/view/match-pictures.h"
+#include "app/screens/frontend/maps/selected-map.h"
 
 namespace zq::app {
 

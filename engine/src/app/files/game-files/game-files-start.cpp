@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/window/host-display.h"

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-files/game-files-start.h"
 #include "app/files/game-files/screen/part-rows.h"
@@ -69,8 +70,8 @@ std::optional<game_files::ImportPaths> import_paths_of(const Options& options) {
   }
 }
 
-void fill_game_files_rows(Runtime& runtime, ui::engine_settings::Dialog& dialog) {
-  const auto paths = dialog.offered.game_files ? import_paths_of(runtime.options) : std::nullopt;
+void fill_game_files_rows(const Options& options, ui::engine_settings::Dialog& dialog) {
+  const auto paths = dialog.offered.game_files ? import_paths_of(options) : std::nullopt;
   if (!paths) return;
   const game_files::InstalledSummary installed = summarize_installed(game_files_hooks(), *paths);
   dialog.device_name = platform_text(GameFilesText::device);
@@ -95,15 +96,16 @@ void open_game_files_manage(Runtime& runtime) {
                       options.mod_file, options.accept_unimplemented_hacks, &runtime.preferences.make().values},
        .preferences_file = options.preferences_file});
   if (size_of(window) != size) announce_size(window);
-  if (ui::engine_settings::Dialog* dialog = engine_settings_dialog(runtime)) fill_game_files_rows(runtime, *dialog);
+  if (ui::engine_settings::Dialog* dialog = engine_settings_dialog(runtime))
+    fill_game_files_rows(runtime.options, *dialog);
   if (result != GameFilesResult::quit) return;
   SDL_Event quit{};
   quit.type = SDL_EVENT_QUIT;
   SDL_PushEvent(&quit);
 }
 
-void apply_game_files_backups(Runtime& runtime, bool keep) {
-  if (const auto paths = import_paths_of(runtime.options)) apply_backup_setting(game_files_hooks(), *paths, keep);
+void apply_game_files_backups(const Options& options, bool keep) {
+  if (const auto paths = import_paths_of(options)) apply_backup_setting(game_files_hooks(), *paths, keep);
 }
 
 }  // namespace zq::app

@@ -17,8 +17,8 @@ struct Options;
 // Nothing where game files aren't imported; those below then do nothing.
 std::optional<game_files::ImportPaths> import_paths_of(const Options& options);
 
-void fill_game_files_rows(Runtime&, ui::engine_settings::Dialog& dialog);
+void fill_game_files_rows(const Options&, ui::engine_settings::Dialog& dialog);
 void open_game_files_manage(Runtime&);  // returns when the player has left the screen
-void apply_game_files_backups(Runtime&, bool keep);
+void apply_game_files_backups(const Options&, bool keep);
 
 }  // namespace zq::app

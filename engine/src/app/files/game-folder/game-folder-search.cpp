@@ -6,6 +6,7 @@
 #include <system_error>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/hooks.h"

@@ -1,10 +1,11 @@
 // Finding the game's folder at the start, while there is no window to ask the player in.
 #pragma once
 
-#include "app/core/options/options.h"
 #include "app/files/game-folder/game-directory.h"
 
 namespace zq::app {
+
+struct Options;
 
 // Nothing when there is no game to play: `needed` then asks for a screen, or the player has been told. Without
 // `needed` no screen can be shown.

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "app/core/options/names.h"
+#include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-settings.h"
 #include "base/ascii.h"

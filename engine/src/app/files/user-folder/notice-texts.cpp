@@ -1,9 +1,9 @@
 #include "app/files/user-folder/notice-texts.h"
 
 #include "app/core/text/text-paths.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/earlier-files.h"
 #include "app/files/user-folder/user-paths.h"
+#include "app/screens/mods/start-gaps.h"
 
 namespace zq::app {
 

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/game-directory.h"

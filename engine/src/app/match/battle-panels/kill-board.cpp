@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <string>
 
-#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/board-paint.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
+#include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/sound/sounds.h"
 #include "base/game-loop.h"

@@ -9,6 +9,7 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frontend-frame.h"
 #include "app/drawing/output/render.h"

@@ -133,7 +133,7 @@ ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {
   const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
   const CanvasPoint corner = log_corner(runtime);
   const i32 x = corner.x - on_picture.x, y = corner.y - on_picture.y;
-  const i32 height = rows * battlefield_text_scale(runtime) * message_log_step(runtime);
+  const i32 height = rows * battlefield_text_scale(runtime.layout) * message_log_step(runtime);
   return {area.x + x, area.y + y, area.width - x, std::min(height, std::max(0, area.height - y))};
 }
 

@@ -5,13 +5,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/view/key-bindings.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/status-panel.h"

@@ -5,9 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "app/controls/input/suspended-input.h"
-#include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/window/text-input.h"
 #include "app/match/console/match-console.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
@@ -16,6 +15,7 @@
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
+#include "app/match/view/suspended-input.h"
 #include "app/screens/text/game-text.h"
 #include "netgame/lobby-records.h"
 #include "present/text/game-text.h"

@@ -37,7 +37,7 @@ std::optional<i32> console_clock_pen_row(Runtime& runtime) {
   if (!font) return {};
   const auto area = overlay_area_on_picture(runtime);
   const i32 height = std::min((font->height * present::game_text_size() + 50) / 100, 255);
-  return area.y + area.height - (height + 2) * battlefield_text_scale(runtime);
+  return area.y + area.height - (height + 2) * battlefield_text_scale(runtime.layout);
 }
 
 void draw_console_clock(Runtime& runtime) {

@@ -14,8 +14,6 @@ Palette load_active_palette(const AssetStore& assets);  // throws std::runtime_e
 struct GameColours {
   std::array<u8, 1024> palette{};    // red, green, blue and a byte that is not used
   std::array<u8, 256> interface {};  // the interface's colours in it
-
-  const u8* interface_rgb(u8 colour) const { return &palette[interface[colour] * std::size_t{4}]; }
 };
 // Says on the error stream what it can't read, and leaves that black.
 GameColours load_game_colours(const AssetStore& assets);

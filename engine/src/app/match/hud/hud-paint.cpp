@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/view/match-pictures.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
@@ -40,27 +40,27 @@ Surface& paint_target(Runtime& runtime) {
   return pictures.paint_on_battlefield ? pictures.battlefield : pictures.hud;
 }
 
-CanvasPoint canvas_paint(Runtime& runtime, i32 x, i32 y) {
-  return {x - runtime.layout.side_width, y - runtime.layout.top_bar_height};
+CanvasPoint canvas_paint(const ui::display_layout::MatchLayout& layout, i32 x, i32 y) {
+  return {x - layout.side_width, y - layout.top_bar_height};
 }
 
 CanvasPoint hud_canvas(Runtime& runtime, i32 x, i32 y) {
   if (!on_canvas(runtime)) return {x, y};
   const auto at = ui::display_layout::source_to_canvas(runtime.layout, x, y);
-  return canvas_paint(runtime, at.x, at.y);
+  return canvas_paint(runtime.layout, at.x, at.y);
 }
 
 HudRect hud_canvas_rect(Runtime& runtime, const HudRect& rect) {
   if (!on_canvas(runtime)) return {rect.x, rect.y, std::max(rect.w, 1), std::max(rect.h, 1)};
   const auto area = ui::display_layout::source_rect_to_canvas(runtime.layout, rect.x, rect.y, std::max(rect.w, 0),
                                                               std::max(rect.h, 0));
-  const CanvasPoint at = canvas_paint(runtime, area.x, area.y);
+  const CanvasPoint at = canvas_paint(runtime.layout, area.x, area.y);
   return {at.x, at.y, std::max(area.width, 1), std::max(area.height, 1)};
 }
 
-i32 hud_text_scale(Runtime& runtime) { return on_canvas(runtime) ? battlefield_text_scale(runtime) : 1; }
-i32 battlefield_text_scale(Runtime& runtime) {
-  return std::max(1, static_cast<i32>(std::lround(runtime.layout.scale)));
+i32 hud_text_scale(Runtime& runtime) { return on_canvas(runtime) ? battlefield_text_scale(runtime.layout) : 1; }
+i32 battlefield_text_scale(const ui::display_layout::MatchLayout& layout) {
+  return std::max(1, static_cast<i32>(std::lround(layout.scale)));
 }
 
 Rgb hud_rgb(Runtime& runtime, HudColour colour) {

@@ -7,6 +7,10 @@
 #include "ui/frontend-renderer/text/scaled-text.h"
 #include "ui/hud/side-layout.h"
 
+namespace zq::ui::display_layout {
+struct MatchLayout;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -23,11 +27,12 @@ present::world_renderer::Surface& paint_target(Runtime&);
 struct CanvasPoint {
   i32 x = 0, y = 0;
 };
-CanvasPoint canvas_paint(Runtime&, i32 x, i32 y);                          // of the window, on the target
-CanvasPoint hud_canvas(Runtime&, i32 x, i32 y);                            // of the picture of column and bars
-ui::hud::HudRect hud_canvas_rect(Runtime&, const ui::hud::HudRect& rect);  // the same; at least one pixel
-i32 hud_text_scale(Runtime&);          // pixels of the target to a pixel of a letter
-i32 battlefield_text_scale(Runtime&);  // the same for the battlefield's picture, whichever the target is
+CanvasPoint canvas_paint(const ui::display_layout::MatchLayout&, i32 x, i32 y);  // of the window, on the target
+CanvasPoint hud_canvas(Runtime&, i32 x, i32 y);                                  // of the picture of column and bars
+ui::hud::HudRect hud_canvas_rect(Runtime&, const ui::hud::HudRect& rect);        // the same; at least one pixel
+i32 hud_text_scale(Runtime&);  // pixels of the target to a pixel of a letter
+i32 battlefield_text_scale(
+    const ui::display_layout::MatchLayout&);  // the same for the battlefield's picture, whichever the target is
 
 // One of the interface's sixteen colours. Higher numbers, and those of `game_colour`, are of the game's palette.
 struct HudColour {

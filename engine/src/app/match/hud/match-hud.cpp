@@ -7,7 +7,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/hud-strips.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/resource-panel.h"
@@ -28,6 +27,7 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/shared-cameras.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"

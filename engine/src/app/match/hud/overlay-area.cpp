@@ -14,14 +14,14 @@ using ui::display_layout::Rect;
 
 Rect overlay_area(Runtime& runtime) {
   if (const auto area = area_between_controls(runtime)) return *area;
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   return {corner.x, corner.y, size.width, size.height};
 }
 
 Rect overlay_area_on_picture(Runtime& runtime) {
   const Rect area = overlay_area(runtime);
-  const CanvasPoint corner = canvas_paint(runtime, area.x, area.y);
+  const CanvasPoint corner = canvas_paint(runtime.layout, area.x, area.y);
   return {corner.x, corner.y, area.width, area.height};
 }
 
@@ -42,7 +42,7 @@ CanvasPoint overlay_point(Runtime& runtime, i32 x, i32 y) {
             area.y + static_cast<i32>(std::lround((y - bar_height) * layout.scale))};
   }
   const auto at = ui::display_layout::source_to_canvas(layout, x, y);
-  const CanvasPoint on_picture = canvas_paint(runtime, at.x, at.y);
+  const CanvasPoint on_picture = canvas_paint(runtime.layout, at.x, at.y);
   return {area.x + on_picture.x, area.y + on_picture.y};
 }
 

@@ -6,8 +6,8 @@
 
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -140,14 +140,15 @@ void draw_chat_entry(Runtime& runtime) {
 
 i32 risen_chat_line_height(Runtime& runtime) {
   if (!line_shown(runtime) || field_in_use(runtime)) return 0;
-  return std::min((line_height(runtime) + 2 * margin) * battlefield_text_scale(runtime), overlay_area(runtime).height);
+  return std::min((line_height(runtime) + 2 * margin) * battlefield_text_scale(runtime.layout),
+                  overlay_area(runtime).height);
 }
 
 void draw_risen_chat_line(Runtime& runtime) {
   const i32 height = risen_chat_line_height(runtime);
   if (height <= 0) return;
   const auto area = overlay_area_on_picture(runtime);
-  const i32 scale = battlefield_text_scale(runtime), top = area.y + area.height - height;
+  const i32 scale = battlefield_text_scale(runtime.layout), top = area.y + area.height - height;
   fill_target_rect(runtime, {area.x, top, area.x + area.width - 1, top + height - 1}, game_colour(0));
   const std::string text = visible_tail(runtime, scale, area.width - 2 * margin * scale);
   draw_target_text(runtime, line_of(runtime, text, scale), area.x + margin * scale, top + margin * scale);

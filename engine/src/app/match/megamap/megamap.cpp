@@ -6,9 +6,9 @@
 #include <cstdlib>
 
 #include "app/controls/input/match-pointer.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/overlay-area.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/map-orders.h"
@@ -31,7 +31,7 @@ using ui::hud::MegamapPoint;
 MegamapState& state_of(Runtime& runtime) { return runtime.megamap.make(); }
 
 MegamapPoint on_battlefield(const Runtime& runtime, f32 x, f32 y) {
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   return {static_cast<i32>(x) - corner.x, static_cast<i32>(y) - corner.y};
 }
 

@@ -1,9 +1,9 @@
 // The sheet that tells how the running match is played.
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/match-menus.h"
-#include "app/match/setup/selected-map.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/dialogs/dialog-stack.h"

@@ -1,8 +1,8 @@
 // Leaving a match before its end: the exit menu, and the question that comes before it's too late.
 #include <cstdio>
 
-#include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/window/text-input.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/team-menu.h"

@@ -6,8 +6,8 @@
 
 #include "app/controls/input/match-pointer.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/match/console/match-console.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "data/data-layout.h"

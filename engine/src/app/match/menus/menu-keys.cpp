@@ -2,10 +2,10 @@
 
 #include <SDL3/SDL.h>
 
+#include "app/controls/input/match-hotkeys.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/menus/team-menu.h"
-#include "app/match/view/match-hotkeys.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "ui/dialogs/dialog-input.h"
 

@@ -4,7 +4,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"

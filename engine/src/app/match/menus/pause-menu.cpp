@@ -63,7 +63,7 @@ void ingame_enter_options(Runtime& runtime, Dialog& menu) {
   if (metal_active(runtime)) add_closeup_button(menu);
   stack_column(menu);
   if (runtime.match) set_into_column(runtime, menu);
-  if (multiplayer_session(runtime) || !offers_saved_games(runtime)) {
+  if (multiplayer_session(runtime) || !offers_saved_games(runtime.assets)) {
     for (const char* saves : {"SAVEGAME", "LOADGAME"}) grey_dialog_button(menu, saves);
   }
   if (match_is_replay(runtime) || local_player_watches(runtime)) {  // a saved game needs a player to go on

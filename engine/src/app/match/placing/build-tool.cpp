@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <string>
 
-#include "app/controls/input/suspended-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/setup/match-content.h"
@@ -13,6 +12,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/suspended-input.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"

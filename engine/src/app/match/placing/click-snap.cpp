@@ -4,10 +4,10 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/view-settings.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"

@@ -5,8 +5,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/side-table.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "assets/store/asset-store.h"
 
 namespace zq::app {

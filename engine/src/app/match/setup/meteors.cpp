@@ -5,7 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/save-load-state.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"

@@ -32,7 +32,7 @@ bool contains(const Rect& area, CanvasPoint point) {
 }
 
 CanvasPoint pointer_on_picture(Runtime& runtime, f32 x, f32 y) {
-  return canvas_paint(runtime, static_cast<i32>(x), static_cast<i32>(y));
+  return canvas_paint(runtime.layout, static_cast<i32>(x), static_cast<i32>(y));
 }
 
 bool on_button(Runtime& runtime, f32 x, f32 y) {

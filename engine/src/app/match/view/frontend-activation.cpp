@@ -1,9 +1,8 @@
 // What the buttons of the front end's screens do.
 #include <cstdio>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/files/mods/start-gaps.h"
-#include "app/files/user-folder/start-notices.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/screens/campaign/briefing.h"
@@ -16,6 +15,8 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/mods/start-gaps.h"
+#include "app/screens/notices/start-notices.h"
 #include "app/screens/saves/load-screen.h"
 #include "base/ascii.h"
 #include "ui/gadgets/layout-input.h"

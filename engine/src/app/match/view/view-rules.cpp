@@ -4,13 +4,13 @@
 
 #include <utility>
 
-#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/named-screenshots.h"
 #include "app/match/console/match-console.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/game-speed.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"

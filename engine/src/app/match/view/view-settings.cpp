@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-#include "app/controls/input/key-bindings.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"

@@ -6,18 +6,18 @@
 #include <cstring>
 #include <utility>
 
-#include "app/controls/input/key-bindings.h"
-#include "app/controls/input/text-input.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/window/text-input.h"
 #include "app/drawing/native/native-view.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/setup/seats/seating.h"
+#include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/key-bindings.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/text/game-text.h"
@@ -149,8 +149,8 @@ void drop_whiteboard_press(Runtime& runtime) {
 
 WhiteboardPoint battlefield_map_point(Runtime& runtime, f32 x, f32 y) {
   if (const auto point = metal_floor_point(runtime, x, y)) return {point->x >> 16, point->z >> 16};
-  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
-  const MapSize size = battlefield_size(runtime), visible = visible_map_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
+  const MapSize size = battlefield_size(runtime.layout), visible = visible_map_size(runtime);
   const FinePoint offset = view_offset(runtime);
   const auto along = [](f64 shift, i32 shown, f32 pixel, i32 pixels) {
     return static_cast<i32>(shift + shown * f64{pixel} / std::max(pixels, 1));

@@ -1,4 +1,5 @@
 // Dispatch: which handler answers a control request, and what must hold before it may.
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"

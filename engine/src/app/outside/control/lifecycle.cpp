@@ -1,6 +1,7 @@
 // Lifecycle commands: a client moves the game between its states, by the ways that the menus take.
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/match-clock.h"

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "app/controls/game-code-services.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/setup/match-content.h"

@@ -1,13 +1,13 @@
 // Snapshots: where the session and the program stand, as a client of the control channel is told.
 #include <SDL3/SDL.h>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/match/console/match-console.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/game-speed.h"
 #include "app/outside/control/control-state.h"
 #include "app/outside/control/parameters.h"
@@ -15,6 +15,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/last-session.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "base/text-paths.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/speed.h"

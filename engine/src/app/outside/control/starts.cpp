@@ -2,11 +2,9 @@
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/side-table.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/match-entry.h"
 #include "app/outside/control/control-state.h"
 #include "app/outside/control/duel.h"
@@ -16,6 +14,8 @@
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/mods/start-gaps.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "base/ascii.h"

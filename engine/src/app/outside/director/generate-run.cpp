@@ -1,14 +1,15 @@
 // `--generate-script`: replays a recording, has its film planned, and writes the script or a bundle.
 #include <cinttypes>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/setup/selected-map.h"
 #include "app/outside/control/local-control.h"
 #include "app/outside/director/mode.h"
 #include "app/outside/director/replays.h"
 #include "app/outside/director/reports.h"
 #include "app/outside/director/runs.h"
 #include "app/outside/director/script-files.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "base/text-paths.h"
 #include "director/film/bundle.h"
 #include "director/film/shot-compiler.h"

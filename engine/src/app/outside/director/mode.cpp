@@ -5,10 +5,10 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/flat-match-picture.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/setup/selected-map.h"
+#include "app/match/view/match-pictures.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/save-match.h"
 #include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
@@ -101,7 +101,7 @@ f32 set_director_view(Runtime& runtime, const EngineView& view) {
   MatchCamera& camera = match_camera(runtime);
   camera.position = {view.left, view.top};
   if (director->presentation.show_interface) {  // which leaves less of the frame, around the same middle
-    const MapSize battlefield = battlefield_size(runtime);
+    const MapSize battlefield = battlefield_size(runtime.layout);
     const auto shift = [&](u32 frame, i32 shown) {
       return static_cast<i32>(std::lround((static_cast<i32>(frame) - shown) / (2 * view.scale)));
     };

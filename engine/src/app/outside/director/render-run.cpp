@@ -1,6 +1,7 @@
 // `--render-script`: reads a script or a bundle, opens what it plays, and has it filmed.
 #include <cinttypes>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/outside/director/filming.h"
 #include "app/outside/director/mode.h"

@@ -1,5 +1,6 @@
 #include "app/outside/director/replays.h"
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/motion/mirrored-units.h"

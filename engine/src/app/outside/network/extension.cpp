@@ -2,11 +2,12 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/controls/input/suspended-input.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/suspended-input.h"
 #include "app/outside/network/close-handlers.h"
 #include "app/outside/network/network-play.h"
 #include "app/outside/network/recordings/playback.h"
@@ -97,7 +98,7 @@ void ready(void*, Runtime& runtime) {
   NetworkPlay& play = NetworkPlay::of(runtime);
   net_bind_multiplayer(play, room::multiplayer_host());
   if (!play.screens) return;
-  install_online_play_menu(runtime);
+  install_online_play_menu(runtime.options);
   close_handlers = {};
   LaunchBinding binding{[&play](bool with_reason) { return leave_game(play, with_reason); },
                         {},

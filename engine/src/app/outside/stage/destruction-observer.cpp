@@ -3,6 +3,7 @@
 #include <fstream>
 #include <iostream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/state.h"
 #include "app/match/setup/match-content.h"

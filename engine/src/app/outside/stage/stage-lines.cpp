@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/outside/stage/stage-direction.h"

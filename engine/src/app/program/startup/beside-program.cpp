@@ -4,6 +4,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/options/value-parsers.h"
 #include "app/core/text/text-paths.h"
 

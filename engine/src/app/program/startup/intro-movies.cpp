@@ -8,6 +8,7 @@
 #include <iostream>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/end-signals.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/window/host-display.h"

@@ -6,6 +6,8 @@
 #include <stdexcept>
 #include <string_view>
 
+#include "app/core/options/options.h"
+
 namespace zq::app {
 namespace {
 

@@ -10,6 +10,7 @@
 #include <new>
 
 #include "app/core/extensions/extension-list.h"
+#include "app/core/options/options.h"
 #include "app/core/options/parse-options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/text/text-paths.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/window/window-icon.h"
 #include "app/files/game-folder/game-folder-search.h"

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"

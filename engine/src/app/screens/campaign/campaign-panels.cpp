@@ -9,6 +9,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
@@ -120,7 +121,7 @@ void enter_single_player_panel(Runtime& runtime) {
   const FrontendHost host = single_player_host(runtime);
   single_player_enter(make_setup(runtime), &host, data::languages::installed_word());
   frontend_view(runtime).typed_keys = TypedKeys::single_player_code;
-  if (!offers_saved_games(runtime)) gray_out(runtime, "LoadGame");
+  if (!offers_saved_games(runtime.assets)) gray_out(runtime, "LoadGame");
   auto* any_mission = widget(runtime, "AnyMsn");
   if (any_mission && !offers_any_mission(runtime)) any_mission->common.active = 0;
 }

@@ -4,10 +4,11 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/setup/selected-map.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "base/ascii.h"

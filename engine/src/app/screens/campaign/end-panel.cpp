@@ -8,6 +8,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
@@ -79,7 +80,7 @@ void open_end_panel(Runtime& runtime) {
   for (const char* name : {"Start", "LoadGame", "SaveGame", "KNOB", "Missions", "Difficulty", "AdjustDiff"}) {
     show(runtime, name);
   }
-  if (!offers_saved_games(runtime)) {
+  if (!offers_saved_games(runtime.assets)) {
     for (const char* saves : {"LoadGame", "SaveGame"}) grey(runtime, saves);
   }
   show_chosen_difficulty(runtime);

@@ -5,13 +5,13 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/match/setup/bootstrap.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/mods/start-gaps.h"
 #include "assets/store/asset-store.h"
 #include "formats/decoded.h"
 #include "sim/match-runtime/match.h"

@@ -10,6 +10,7 @@
 #include "app/controls/game-code-services.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/window/renderer-faults.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/screens/campaign/glamour.h"

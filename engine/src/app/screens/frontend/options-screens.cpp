@@ -5,7 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/window/display-gamma.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

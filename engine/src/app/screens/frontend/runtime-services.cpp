@@ -4,10 +4,10 @@
 
 #include <cstring>
 
-#include "app/controls/input/key-bindings.h"
-#include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/window/text-input.h"
 #include "app/drawing/output/render.h"
+#include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

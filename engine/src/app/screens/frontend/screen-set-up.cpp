@@ -6,8 +6,6 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
-#include "app/files/mods/running-installs.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/screens/campaign/endgame.h"
@@ -15,6 +13,8 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/mods/running-installs.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/menu-host.h"
 #include "app/sound/sounds.h"

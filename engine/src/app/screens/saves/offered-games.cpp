@@ -1,12 +1,12 @@
 #include "app/screens/saves/offered-games.h"
 
 #include "app/core/runtime/runtime.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/mods/start-gaps.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"

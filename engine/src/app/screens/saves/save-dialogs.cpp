@@ -8,11 +8,11 @@
 #include <string>
 #include <utility>
 
-#include "app/controls/input/key-bindings.h"
-#include "app/controls/input/text-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/saves/offered-games.h"
@@ -252,8 +252,8 @@ void type_name(Runtime& runtime, const ScreenInput& input) {
 
 }  // namespace
 
-bool offers_saved_games(const Runtime& runtime) {
-  return runtime.assets.file_size(data::defs::gui_path("loadgame.gui")) != 0;
+bool offers_saved_games(const AssetStore& assets) {
+  return assets.file_size(data::defs::gui_path("loadgame.gui")) != 0;
 }
 
 bool save_dialog_open(const Runtime& runtime) { return panel_is_on_top() && runtime.save_load.get()->saving; }

@@ -1,11 +1,15 @@
 // The dialogs of saved games: one to load, and one to save under a name.
 #pragma once
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
 
-bool offers_saved_games(const Runtime&);  // has the game a panel for them?
+bool offers_saved_games(const AssetStore&);  // has the game a panel for them?
 
 bool save_dialog_open(const Runtime&);  // as the highest dialog
 bool load_dialog_open(const Runtime&);  // the same, or as a screen of its own

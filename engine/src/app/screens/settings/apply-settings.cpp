@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <fstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
 #include "app/core/text/interface-language.h"
@@ -176,7 +177,7 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   if (now.developer_mode != before.developer_mode || now.hack_overrides != before.hack_overrides)
     apply_hack_overrides(runtime);
   if (now.game_files_backed_up != before.game_files_backed_up)
-    apply_game_files_backups(runtime, now.game_files_backed_up);
+    apply_game_files_backups(runtime.options, now.game_files_backed_up);
   set_language_choice(runtime, now.language);
   if (data_word_for(runtime, now.language) != data_word_for(runtime, before.language)) show_new_language(runtime);
 }

@@ -6,6 +6,7 @@
 
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/options/options.h"
 #include "app/core/options/program-version.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/interface-language.h"
@@ -17,7 +18,6 @@
 #include "app/files/game-files/settings-page.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/mod-switch.h"
-#include "app/files/mods/running-installs.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/match-clock.h"
@@ -30,6 +30,7 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/mods/running-installs.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/mod-options.h"
 #include "app/screens/settings/next-game.h"
@@ -252,7 +253,7 @@ void open_engine_options(Runtime& runtime) {
                                        game_files_import_offered(game_files_hooks())}});
   dialog.steam_input = pad_steam_input(runtime);
   leave_out(dialog, settings_without_effect(runtime));
-  fill_game_files_rows(runtime, dialog);
+  fill_game_files_rows(runtime.options, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
   dialog.steam_deck_rate = static_cast<u32>(state.handheld_refresh);
   if (state.developer_list) {
@@ -308,7 +309,7 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
       retry_renderer(runtime, *dialog);
       apply_engine_settings(runtime, dialog->draft);
       refresh_music(runtime, *dialog);
-      if (dialog->draft.language != language) fill_game_files_rows(runtime, *dialog);  // they hold texts
+      if (dialog->draft.language != language) fill_game_files_rows(runtime.options, *dialog);  // they hold texts
       return false;
     }
     case DialogAction::previous_track:

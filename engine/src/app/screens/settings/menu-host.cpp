@@ -5,10 +5,10 @@
 #include <cmath>
 
 #include "app/core/runtime/runtime.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/menu-item.h"

@@ -5,16 +5,17 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/seats/seating.h"
-#include "app/match/setup/selected-map.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/next-game.h"
 #include "sim/match-runtime/match.h"

@@ -2,7 +2,7 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/fingers/placement-ghost.h"
@@ -11,7 +11,7 @@
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/view/match-hotkeys.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/made-input.h"
@@ -16,9 +16,9 @@
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
-#include "app/match/view/match-hotkeys.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/squads.h"

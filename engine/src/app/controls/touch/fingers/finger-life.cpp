@@ -2,7 +2,6 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
@@ -11,6 +10,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/pointer/match-pointer-state.h"

@@ -7,7 +7,6 @@
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/hud-strips.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/outcome.h"
@@ -16,6 +15,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -94,8 +94,8 @@ bool on_open_battlefield(Runtime& runtime, FramePoint point) {
 }
 
 FramePoint battlefield_centre(Runtime& runtime) {
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   return frame_point({corner.x + size.width / 2, corner.y + size.height / 2});
 }
 

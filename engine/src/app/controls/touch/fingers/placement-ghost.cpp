@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "data/languages.h"
@@ -49,8 +49,8 @@ void hand_placement_to_touch(Runtime& runtime) {
 
 void move_ghost(Runtime& runtime, FramePoint to) {
   TouchState& touch = touch_state(runtime);
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   touch.drag_point = to;
   touch.hud.placement.ghost = {std::clamp(rounded(to).x, corner.x, corner.x + std::max(size.width - 1, 0)),
                                std::clamp(rounded(to).y, corner.y, corner.y + std::max(size.height - 1, 0))};

@@ -2,13 +2,13 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/left-click.h"

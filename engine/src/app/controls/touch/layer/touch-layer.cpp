@@ -7,11 +7,11 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/interface-language.h"
 #include "app/drawing/output/frame-drawing.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/renderer-faults.h"
+#include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/frontend-services.h"
 
 namespace zq::app {

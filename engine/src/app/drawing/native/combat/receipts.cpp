@@ -3,6 +3,7 @@
 #include <cstring>
 #include <fstream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/combat-cameras.h"
 #include "app/drawing/native/state.h"

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/combat-cameras.h"
 #include "app/drawing/native/native-view.h"

@@ -10,7 +10,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <stdexcept>
 
-#include "app/controls/input/key-bindings.h"
+#include "app/core/options/options.h"
 #include "app/core/services/platform-hooks.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/native/quality-menu.h"
@@ -12,6 +12,7 @@
 #include "app/drawing/output/window/window-icon.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/files/user-folder/opened-files.h"
+#include "app/match/view/key-bindings.h"
 #include "platform/launchers/steam-deck.h"
 #include "platform/machine.h"
 #include "platform/storage/application-folders.h"

@@ -1,7 +1,6 @@
 // Host display: SDL, the window and its renderer, which outlive a change of the mod.
 #pragma once
 
-#include "app/core/options/options.h"
 #include "app/core/window/host-window.h"
 #include "app/drawing/renderer/renderer-host.h"
 
@@ -10,6 +9,8 @@ struct EngineSettings;
 }
 
 namespace zq::app {
+
+struct Options;
 
 struct HostDisplay {
   SDL_Window* window = nullptr;

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/pixels/indexed-frame.h"

@@ -1,4 +1,6 @@
-// The window of runs that were given none.
+#include "app/drawing/output/window/window-start.h"
+
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/output-layers.h"

@@ -4,10 +4,11 @@
 #include <cstdlib>
 #include <limits>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
+#include "app/match/effects/effect-sprites.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {

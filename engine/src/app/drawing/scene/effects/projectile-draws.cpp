@@ -5,9 +5,9 @@
 #include <cstdlib>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/setup/match-content.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
@@ -152,9 +152,10 @@ void draw_model_projectiles(Runtime& runtime, MatchModels& models, const SceneVi
     const u8 id = static_cast<u8>(shot.weapon - 1);
     auto known = models.weapon_models.find(id);
     if (known == models.weapon_models.end())
-      known = models.weapon_models
-                  .emplace(id, load_object_model(runtime, "weapon model", match_content(runtime).weapon_models[id]))
-                  .first;
+      known =
+          models.weapon_models
+              .emplace(id, load_object_model(runtime.assets, "weapon model", match_content(runtime).weapon_models[id]))
+              .first;
     const auto& model = known->second;
     if (!model || model->objects.empty()) return;
     const auto* prepared = present::model::prepare_model(models.library, model);

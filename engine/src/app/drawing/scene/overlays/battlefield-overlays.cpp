@@ -4,12 +4,12 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/overlays/order-overlays.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/placing/build-outlines.h"
+#include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 
@@ -21,7 +21,7 @@ using present::world_renderer::Surface;
 void draw_selection_band(Runtime& runtime, Surface& surface) {
   if (!pointer_state(runtime).left.active) return;
   constexpr u8 outer = 15, inner = 0;
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const DragCorners drag = match_drag_corners(runtime);
   const auto [left, right] = std::minmax({drag.first.x - corner.x, drag.last.x - corner.x});
   const auto [top, bottom] = std::minmax({drag.first.y - corner.y, drag.last.y - corner.y});

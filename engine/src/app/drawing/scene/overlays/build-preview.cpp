@@ -42,7 +42,7 @@ void hide_unlisted_pieces(sim::model_runtime::Instance& instance, std::string_vi
 
 // False when the type has no model.
 bool rebuild(Runtime& runtime, BuildPreview& preview, const UnitPreviewKeys& keys, u16 type, BuildFacing facing) {
-  auto model = load_object_model(runtime, "build preview model", keys.object);
+  auto model = load_object_model(runtime.assets, "build preview model", keys.object);
   if (!model) model = match_content(runtime).loaded_types[type].model;
   if (!model) return false;
   preview.instance = sim::model_runtime::make_instance(std::move(model), 0, {});

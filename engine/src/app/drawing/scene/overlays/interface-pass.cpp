@@ -3,11 +3,11 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
+#include "app/match/view/match-pictures.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/health-bars.h"
 

@@ -5,11 +5,11 @@
 #include <numbers>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/unit-poses.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/drawing/scene/world-pixels.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/screens/settings/profile-layers.h"

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/options/program-version.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/window/host-display.h"

@@ -3,7 +3,6 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/core/options/options.h"
 #include "app/files/game-files/sheet-pointer.h"
 #include "app/files/game-files/sheet-window.h"
 #include "app/files/game-folder/game-directory.h"
@@ -12,6 +11,7 @@
 
 namespace zq::app {
 
+struct Options;
 struct RendererHost;
 
 inline constexpr f32 stick_rest = 0.2f;  // of the right stick, which scrolls

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <system_error>
 
+#include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-settings.h"
 #include "app/files/user-folder/user-paths.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/controls/input/suspended-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
@@ -12,6 +11,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/suspended-input.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"

@@ -263,8 +263,7 @@ void fit_match_build_page(Runtime& runtime) {
   compose_page(page);
 }
 
-i32 match_column_rows(const Runtime& runtime) {
-  const auto& layout = runtime.layout;
+i32 match_column_rows(const ui::display_layout::MatchLayout& layout) {
   if (layout.placed) return picture_rows;
   const f64 scale = layout.side_scale > 0 ? layout.side_scale : 1;
   return std::max(picture_rows, static_cast<i32>(std::floor(layout.canvas_height / scale)));
@@ -273,7 +272,7 @@ i32 match_column_rows(const Runtime& runtime) {
 void extend_match_bars(Runtime& runtime) {
   HudPage& page = hud_page(runtime);
   const auto& layout = runtime.layout;
-  const i32 room = layout.canvas_width - layout.side_width, rows = match_column_rows(runtime);
+  const i32 room = layout.canvas_width - layout.side_width, rows = match_column_rows(runtime.layout);
   const i32 bars = layout.scale > 0 && room > 0 ? static_cast<i32>(std::ceil(room / layout.scale - 1e-9)) : 0;
   const bool wide_enough = static_cast<i32>(page.backdrop.width) >= column_width + bars;
   if (page.side.empty() || (wide_enough && page.column_rows == rows)) return;
@@ -288,7 +287,8 @@ SidePageScale match_side_page_scale(Runtime& runtime) {
     return {};
   const auto& panel = page.resources.layout.front().common;
   const i32 content = std::max(0, page.bottom - panel.ypos);
-  return {panel.xpos, panel.ypos, content, std::min(std::max(1, match_column_rows(runtime) - panel.ypos), content)};
+  return {panel.xpos, panel.ypos, content,
+          std::min(std::max(1, match_column_rows(runtime.layout) - panel.ypos), content)};
 }
 
 void blank_match_page(Runtime& runtime, bool blank) {

@@ -5,10 +5,14 @@
 #include <string>
 #include <vector>
 
-#include "app/drawing/output/match-pictures.h"
+#include "app/match/view/match-pictures.h"
 #include "present/world/viewport.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/hud/orders/order-summary.h"
+
+namespace zq::ui::display_layout {
+struct MatchLayout;
+}
 
 namespace zq::app {
 
@@ -75,7 +79,7 @@ void bind_gadget_gaf_art(Runtime&);
 void fit_match_build_page(Runtime&);
 
 void extend_match_bars(Runtime&);  // to the size of the window
-i32 match_column_rows(const Runtime&);
+i32 match_column_rows(const ui::display_layout::MatchLayout&);
 SidePageScale match_side_page_scale(Runtime&);
 void blank_match_page(Runtime&, bool blank);
 

@@ -6,17 +6,17 @@
 #include <cstdio>
 #include <exception>
 
-#include "app/controls/input/suspended-input.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/suspended-input.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"

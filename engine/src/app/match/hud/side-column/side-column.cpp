@@ -4,9 +4,9 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/match-pictures.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/setup/seats/side-table.h"
+#include "app/match/view/match-pictures.h"
 #include "assets/store/asset-store.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/orders/build-menu.h"

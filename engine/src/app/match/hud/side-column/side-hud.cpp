@@ -7,7 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/interface-language.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/setup/seats/side-table.h"
 #include "assets/store/asset-store.h"

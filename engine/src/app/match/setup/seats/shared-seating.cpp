@@ -6,8 +6,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-sight.h"
 #include "app/match/setup/seats/seating.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/players/player-slots.h"
 

@@ -4,6 +4,7 @@
 #include <span>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/mods/data-layout.h"
 #include "app/screens/frontend/frontend-session.h"

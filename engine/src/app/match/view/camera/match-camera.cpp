@@ -6,9 +6,9 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/pacing/frame-pacing.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/outside/director/mode.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/settings-state.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
@@ -40,19 +40,18 @@ f64 anchor_fraction(f64 value) { return std::clamp(value, -0.5, 1.5); }
 
 MatchCamera& match_camera(Runtime& runtime) { return runtime.camera.make(); }
 
-MapPoint battlefield_corner(const Runtime& runtime) {
-  return {runtime.layout.side_width, runtime.layout.top_bar_height};
+MapPoint battlefield_corner(const ui::display_layout::MatchLayout& layout) {
+  return {layout.side_width, layout.top_bar_height};
 }
 
-MapSize battlefield_size(const Runtime& runtime) {
-  const auto& layout = runtime.layout;
+MapSize battlefield_size(const ui::display_layout::MatchLayout& layout) {
   return {layout.canvas_width - layout.side_width,
           layout.canvas_height - layout.top_bar_height - layout.bottom_bar_height};
 }
 
 MapSize visible_map_size(Runtime& runtime) {
   const f64 zoom = divisor(match_camera(runtime).zoom);
-  const MapSize size = battlefield_size(runtime);
+  const MapSize size = battlefield_size(runtime.layout);
   return {std::max(1, static_cast<i32>(std::lround(size.width / zoom))),
           std::max(1, static_cast<i32>(std::lround(size.height / zoom)))};
 }
@@ -105,8 +104,8 @@ FinePoint settle_view_offset(Runtime& runtime, MapPoint camera, bool keep) {
 }
 
 present::world_renderer::BattlefieldViewport live_viewport(Runtime& runtime, MapPoint camera) {
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   return {static_cast<u32>(camera.x),
           static_cast<u32>(camera.y),
           corner.x,
@@ -196,7 +195,7 @@ void bind_match_view(Runtime& runtime) {
 
 void anchor_match_zoom(Runtime& runtime, MapPoint at) {
   MatchCamera& camera = match_camera(runtime);
-  const MapPoint corner = battlefield_corner(runtime), shown = view_camera(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout), shown = view_camera(runtime);
   const auto pixel = screen_to_map_pixel(live_viewport(runtime, shown), {at.x, at.y});
   if (!pixel) return;
   const f64 zoom = divisor(camera.zoom);
@@ -226,8 +225,8 @@ void apply_zoom_anchor(Runtime& runtime) {
 void handle_match_zoom(Runtime& runtime, f32 power, f32 x, f32 y) {
   if (power == 0 || !runtime.match || director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   const MapPoint point{static_cast<i32>(x) - corner.x, static_cast<i32>(y) - corner.y};
   if (point.x < 0 || point.y < 0 || point.x >= size.width || point.y >= size.height) return;
 
@@ -278,7 +277,7 @@ void zoom_about_centre(Runtime& runtime, f32 zoom) {
     camera.target_zoom = target;
     return;
   }
-  const MapSize size = battlefield_size(runtime);
+  const MapSize size = battlefield_size(runtime.layout);
   const MapPoint centre{size.width / 2, size.height / 2};
   const f64 x = centre.x / static_cast<f64>(divisor(camera.zoom)),
             y = centre.y / static_cast<f64>(divisor(camera.zoom));

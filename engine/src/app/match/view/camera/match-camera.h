@@ -14,6 +14,10 @@ namespace zq {
 struct World;
 }
 
+namespace zq::ui::display_layout {
+struct MatchLayout;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -68,8 +72,8 @@ struct MatchCamera {
 MatchCamera& match_camera(Runtime&);
 
 // The battlefield's place and size.
-MapPoint battlefield_corner(const Runtime&);
-MapSize battlefield_size(const Runtime&);  // on the canvas
+MapPoint battlefield_corner(const ui::display_layout::MatchLayout&);
+MapSize battlefield_size(const ui::display_layout::MatchLayout&);  // on the canvas
 MapSize visible_map_size(Runtime&);
 MapSize shown_map_size(Runtime&);  // the part of the map that the view may show
 f32 least_match_zoom(Runtime&);

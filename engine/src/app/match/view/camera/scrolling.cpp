@@ -5,18 +5,19 @@
 #include <cmath>
 #include <cstdio>
 
-#include "app/controls/input/key-bindings.h"
-#include "app/controls/input/suspended-input.h"
 #include "app/controls/pad/pad-devices.h"
-#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -89,8 +90,8 @@ void pan_match_camera(Runtime& runtime) {
 
   if (!pointer_may_scroll(runtime)) return reset_edge_scroll(runtime);
   const EdgeRules rules = edge_rules(runtime.sdl.window);
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   const ui::hud::EdgeScroll direction = ui::hud::edge_scroll(
       static_cast<i32>(std::floor(runtime.state.pointer_x)) - corner.x,
       static_cast<i32>(std::floor(runtime.state.pointer_y)) - corner.y, size.width, size.height, rules.margin);

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"

@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/controls/input/suspended-input.h"
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
 #include "app/drawing/native/native-view.h"
@@ -17,10 +15,12 @@
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/setup/selected-map.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/radar.h"
+#include "app/match/view/suspended-input.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "data/mods/mod-profile.h"
@@ -87,14 +87,14 @@ bool grabs_radar(Runtime& runtime) {
 PointerState& pointer_state(Runtime& runtime) { return runtime.pointer.make(); }
 
 bool battlefield_contains(Runtime& runtime, f32 x, f32 y) {
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const auto& layout = runtime.layout;
   return x >= static_cast<f32>(corner.x) && x < static_cast<f32>(layout.canvas_width) &&
          y >= static_cast<f32>(corner.y) && y < static_cast<f32>(layout.canvas_height - layout.bottom_bar_height);
 }
 
 MapPoint game_screen_point(Runtime& runtime, f32 x, f32 y) {
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const MapSize visible = visible_map_size(runtime);
   const FinePoint offset = view_offset(runtime);
   const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
@@ -108,7 +108,7 @@ MapPoint game_screen_point(Runtime& runtime, f32 x, f32 y) {
 }
 
 MapPoint game_screen_canvas(Runtime& runtime, MapPoint point) {
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const FinePoint offset = view_offset(runtime);
   const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
   return {corner.x + static_cast<i32>(std::lround((point.x - 128 - offset.x) * zoom)),

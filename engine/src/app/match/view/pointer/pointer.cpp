@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-hud.h"
 #include "app/match/hud/side-column/hud-pages.h"

@@ -8,12 +8,13 @@
 #include <cstdio>
 #include <utility>
 
-#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/mouse-look.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
@@ -44,7 +45,7 @@ void pull_native_map(Runtime& runtime, RightDrag& drag) {
 void pull_map(Runtime& runtime, RightDrag& drag) {
   if (metal_active(runtime)) return pull_native_map(runtime, drag);
   const f64 zoom = std::max(match_camera(runtime).zoom, 0.01f);
-  const MapPoint corner = battlefield_corner(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
   const FinePoint wanted{drag.map.x - (runtime.state.pointer_x - corner.x) / zoom,
                          drag.map.y - (runtime.state.pointer_y - corner.y) / zoom};
   place_match_view(runtime, wanted.x, wanted.y);
@@ -79,7 +80,7 @@ bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
   RightDrag drag{true, false, x, y, x, y, {}, *ground, input_modifiers(runtime, ModifierUse::order)};
   if (runtime.sdl.renderer) SDL_RenderCoordinatesToWindow(runtime.sdl.renderer, x, y, &drag.window_x, &drag.window_y);
   const f64 zoom = std::max(match_camera(runtime).zoom, 0.01f);
-  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
   const FinePoint offset = view_offset(runtime);
   drag.map = {(x - corner.x) / zoom + view.x + offset.x, (y - corner.y) / zoom + view.y + offset.y};
   if (metal_active(runtime)) drag.map = {ground->x / 65536.0, ground->z / 65536.0};

@@ -4,13 +4,13 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "app/controls/touch/camera-and-modifiers.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selection-orders.h"
@@ -42,7 +42,7 @@ MapPoint canvas_point(Runtime& runtime, f64 x, f64 y, f64 z) {
     return {at.x, at.y};
   }
   const MatchCamera& camera = match_camera(runtime);
-  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
   const f64 zoom = camera.zoom > 0 ? camera.zoom : 1;
   return {corner.x + static_cast<i32>(std::lround((x - view.x) * zoom)),
           corner.y + static_cast<i32>(std::lround((z - y / 2 - view.y) * zoom))};
@@ -139,7 +139,7 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
   if (!runtime.match) return;
   World& world = runtime.match->world;
   const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
-  const MapPoint corner = battlefield_corner(runtime), view = view_camera(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
   const MapPoint corners[] = {first, last};
   for (int i = 0; i < 2; ++i) {
     world.drag_box[i * 3] = static_cast<i32>(std::lround((corners[i].x - corner.x) / zoom)) + view.x;

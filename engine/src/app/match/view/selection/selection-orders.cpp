@@ -2,6 +2,7 @@
 
 #include <iostream>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"

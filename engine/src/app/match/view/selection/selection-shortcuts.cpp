@@ -4,10 +4,10 @@
 
 #include <memory>
 
-#include "app/controls/input/key-bindings.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/settings/profile-layers.h"

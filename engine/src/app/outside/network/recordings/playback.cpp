@@ -50,8 +50,8 @@ void select_recorded_map(Runtime& runtime, const std::string& name, u32 hash, bo
 bool check_content(const Runtime& runtime, const demo::RecordingHeader& header, const room::UnitSync& sync,
                    bool strict) {
   const bool rules_differ = header.rules_digest != rules_digest(runtime);
-  const bool differs =
-      rules_differ || header.unit_table_digest != unit_table_digest(runtime, header.verdicts.empty() ? nullptr : &sync);
+  const bool differs = rules_differ || header.unit_table_digest !=
+                                           unit_table_digest(runtime.assets, header.verdicts.empty() ? nullptr : &sync);
   if (!differs || !strict) return differs;
   throw std::runtime_error(std::string{rules_differ ? "it was recorded with the rules of another mod"
                                                     : "its unit definitions differ from the loaded ones"} +

@@ -7,8 +7,8 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/setup/seats/shared-seating.h"
-#include "app/match/setup/selected-map.h"
 #include "app/outside/network/starting/netgame-options.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/little-endian.h"
 #include "base/text-paths.h"
@@ -92,7 +92,7 @@ demo::RecordingHeader header_of(const Runtime& runtime, const SharedStart& start
   for (const auto& verdict : room::unit_sync_verdicts(lobby.sync))
     header.verdicts.push_back(std::bit_cast<demo::UnitVerdict>(verdict));
   header.rules_digest = rules_digest(runtime);
-  header.unit_table_digest = unit_table_digest(runtime, header.verdicts.empty() ? nullptr : &lobby.sync);
+  header.unit_table_digest = unit_table_digest(runtime.assets, header.verdicts.empty() ? nullptr : &lobby.sync);
   return header;
 }
 
@@ -131,11 +131,11 @@ u32 selected_map_hash(Runtime& runtime) {
   return zq::netgame::sync::map_compute_content_hash(map, files, none);
 }
 
-u32 unit_table_digest(const Runtime& runtime, const room::UnitSync* sync) {
-  const auto files = data::defs::asset_files(runtime.assets);
+u32 unit_table_digest(const AssetStore& assets, const room::UnitSync* sync) {
+  const auto files = data::defs::asset_files(assets);
   const auto panels = zq::netgame::sync::list_panel_files(files);
   std::map<u32, u32> checksums;  // by id
-  for (const room::LobbyUnit& unit : room::load_units(runtime.assets)) {
+  for (const room::LobbyUnit& unit : room::load_units(assets)) {
     const auto verdict = sync ? sync->records.find(unit.id) : decltype(sync->records.end()){};
     const bool allowed = !sync || (verdict != sync->records.end() && verdict->second.enabled && verdict->second.agreed);
     if (allowed && !unit.file_name.empty())

@@ -11,6 +11,10 @@ struct Lobby;
 struct UnitSync;
 }  // namespace zq::ui::frontend_multiplayer
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -24,6 +28,6 @@ void finish_recording(session::demo::RecordingWriter& writer, u32 tick);
 u32 rules_digest(const Runtime&);
 u32 selected_map_hash(Runtime&);  // as the battle room compares it; 0 when it can't be told
 // Of the files of the units that `sync` allows; of all without one.
-u32 unit_table_digest(const Runtime&, const ui::frontend_multiplayer::UnitSync* sync);
+u32 unit_table_digest(const AssetStore&, const ui::frontend_multiplayer::UnitSync* sync);
 
 }  // namespace zq::app

@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "app/controls/input/window-menu.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/host-window.h"
 #include "network/rooms/room-panel.h"
@@ -24,8 +25,8 @@ void show_panel(SDL_Window* window) {
 
 }  // namespace
 
-void install_online_play_menu(const Runtime& runtime) {
-  kry::network::set_online_game_directory(runtime.options.game_dir);
+void install_online_play_menu(const Options& options) {
+  kry::network::set_online_game_directory(options.game_dir);
   add_window_menu_item("Online play...", show_panel);
 }
 

@@ -3,9 +3,9 @@
 
 namespace zq::app {
 
-class Runtime;
+struct Options;
 
-void install_online_play_menu(const Runtime& runtime);
+void install_online_play_menu(const Options& options);
 void close_online_play_panel();  // before the game's window goes; it waits for a request that is under way
 
 }  // namespace zq::app

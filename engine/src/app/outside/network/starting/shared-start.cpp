@@ -5,16 +5,17 @@
 #include <random>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/seats/shared-seating.h"
-#include "app/match/setup/selected-map.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/match-entry.h"
 #include "app/outside/network/network-play.h"
 #include "app/outside/network/recordings/recorder.h"
 #include "app/outside/network/starting/starting-base.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "app/controls/input/stray-clicks.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/render.h"
@@ -58,7 +59,7 @@ std::optional<fs::path> path_below(fs::path folder, std::string_view relative) {
 fs::path movie_path(const Runtime& runtime, std::string_view name) {
   const Options& options = runtime.options;
   if (auto file = replacement_movie_file(options.visuals_dir, options.mod_profile.get(), name)) return *file;
-  if (auto file = game_path(runtime, "Data/" + std::string(name))) return *file;
+  if (auto file = game_path(runtime.assets, "Data/" + std::string(name))) return *file;
   return options.game_dir / "Data" / path_from_utf8(name);
 }
 
@@ -97,8 +98,8 @@ std::optional<fs::path> replacement_movie_file(const fs::path& visuals_folder,
   return folder / role->replacement;
 }
 
-std::optional<fs::path> game_path(const Runtime& runtime, std::string_view relative) {
-  for (const fs::path& root : runtime.assets.loose_roots()) {
+std::optional<fs::path> game_path(const AssetStore& assets, std::string_view relative) {
+  for (const fs::path& root : assets.loose_roots()) {
     if (auto path = path_below(root, relative)) return path;
   }
   return std::nullopt;

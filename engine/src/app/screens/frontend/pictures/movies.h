@@ -17,6 +17,10 @@ struct MovieInfo;
 struct PlaybackResult;
 }  // namespace zq::media
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -38,7 +42,7 @@ std::optional<std::filesystem::path> replacement_movie_file(const std::filesyste
                                                             const data::mod_profile::ModProfile* profile,
                                                             std::string_view name);
 // A loose file of the game, in any case: "Data/1.zrb".
-std::optional<std::filesystem::path> game_path(const Runtime&, std::string_view relative);
+std::optional<std::filesystem::path> game_path(const AssetStore&, std::string_view relative);
 
 bool take_movie_event(Runtime&, const SDL_Event& event);  // true when it is about the window, not for the movie
 

@@ -1,5 +1,6 @@
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"

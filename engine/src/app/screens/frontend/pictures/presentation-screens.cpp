@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/pixels/software-cursor.h"
 #include "app/screens/campaign/end-presentation.h"

@@ -10,9 +10,6 @@
 #include "ui/presentation/panels/presentation-panel.h"
 #include "ui/presentation/presentation-loading.h"
 
-union SDL_Event;
-struct SDL_Renderer;
-
 namespace zq::app {
 
 class Runtime;
@@ -51,9 +48,5 @@ bool draw_presentation(Runtime&, std::span<const ui::frontend_renderer::ButtonPr
 // The front end's picture at the size it has on the window, with sharp texts; null when it has nothing that would need
 // this.
 const present::world_renderer::Surface* composed_frontend_picture(Runtime&);
-
-// Window to frame coordinates; false when the event lies outside.
-bool convert_event_to_frame(Runtime&, SDL_Event& event);
-bool frame_to_window(SDL_Renderer* renderer, f32 x, f32 y, f32* window_x, f32* window_y);  // the way back
 
 }  // namespace zq::app

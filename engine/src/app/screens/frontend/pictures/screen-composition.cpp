@@ -1,7 +1,9 @@
-// The picture of the open screen, composed anew for every frame.
+#include "app/screens/frontend/pictures/screen-composition.h"
+
 #include <algorithm>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/loading-screen.h"

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/game-directory.h"
 #include "app/files/game-folder/mods/mod-settings.h"

@@ -1,6 +1,7 @@
 // What the front end's preferences ask of the program.
 #include <cstdlib>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/player-folder.h"

@@ -1,4 +1,5 @@
-// Where on the frame a pointer is that the system reports on the window.
+#include "app/screens/frontend/widgets/event-conversion.h"
+
 #include <SDL3/SDL.h>
 
 #include <cmath>

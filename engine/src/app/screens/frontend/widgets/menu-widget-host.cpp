@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"

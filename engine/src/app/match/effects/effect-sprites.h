@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "app/drawing/scene/effects/gaf-frame-cache.h"
+#include "app/match/effects/gaf-frame-cache.h"
 #include "formats/pictures/gaf.h"
 
 namespace zq::app {

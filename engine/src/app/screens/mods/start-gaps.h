@@ -9,6 +9,7 @@
 
 namespace zq::app {
 
+struct Options;
 class Runtime;
 
 struct SideCommander {
@@ -28,8 +29,8 @@ struct ModStartGaps {
 
 ModStartGaps find_mod_start_gaps(const std::vector<std::string>& units, const std::vector<SideCommander>& commanders);
 
-bool plays_mod(const Runtime&);
-std::filesystem::path played_mod_folder(const Runtime&);
+bool plays_mod(const Options&);
+std::filesystem::path played_mod_folder(const Options&);
 ModStartGaps mod_start_gaps(Runtime&);  // of the mod that is played; none without a mod
 
 // True when the match must not start. The reason is told now, or on the main menu with `later`.

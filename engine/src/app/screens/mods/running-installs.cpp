@@ -1,10 +1,11 @@
-#include "app/files/mods/running-installs.h"
+#include "app/screens/mods/running-installs.h"
 
 #include <SDL3/SDL.h>
 
 #include <chrono>
 
 #include "app/core/options/names.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
@@ -14,12 +15,12 @@
 #include "app/files/mods/hand-over.h"
 #include "app/files/mods/install-queue.h"
 #include "app/files/mods/mod-switch.h"
-#include "app/files/mods/start-gaps.h"
-#include "app/files/user-folder/notice-overlay.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/mods/start-gaps.h"
+#include "app/screens/notices/notice-overlay.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/profile-layers.h"
@@ -50,9 +51,9 @@ ModInstallState& installs(Runtime& runtime) {
 fs::path mods_folder(const Runtime& runtime) { return user_folder(runtime) / "Mods"; }
 
 bool is_played(const Runtime& runtime, const fs::path& folder) {
-  if (!plays_mod(runtime)) return false;
+  if (!plays_mod(runtime.options)) return false;
   std::error_code error;
-  return fs::equivalent(folder, played_mod_folder(runtime), error);
+  return fs::equivalent(folder, played_mod_folder(runtime.options), error);
 }
 
 bool can_play_now(const Runtime& runtime) { return runtime.options.mod_dir.empty() && !runtime.options.base_game; }

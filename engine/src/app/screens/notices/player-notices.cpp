@@ -1,12 +1,11 @@
-#include "app/files/user-folder/player-notices.h"
+#include "app/screens/notices/player-notices.h"
 
 #include <cstdio>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/mods/start-gaps.h"
 #include "app/files/user-folder/earlier-files.h"
-#include "app/files/user-folder/notice-overlay.h"
 #include "app/files/user-folder/notice-texts.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
@@ -15,6 +14,8 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/mods/start-gaps.h"
+#include "app/screens/notices/notice-overlay.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
@@ -121,7 +122,7 @@ void tell_found_install(Runtime& runtime) {
 
 void tell_incomplete_mod(Runtime& runtime) {
   PlayerNotices& state = notices(runtime);
-  if (!state.mod_warning_due || !plays_mod(runtime)) return;
+  if (!state.mod_warning_due || !plays_mod(runtime.options)) return;
   if (!main_menu_is_calm(runtime, state.mod_wait) || shown_to_nobody(runtime) || !engine_settings_fonts(runtime)) {
     return;
   }
@@ -131,9 +132,9 @@ void tell_incomplete_mod(Runtime& runtime) {
 
 void show_mod_warning(Runtime& runtime, const ModStartGaps& gaps) {
   const auto* profile = mod_profile(runtime);
-  Notice notice = mod_files_missing_notice(profile ? profile->name : "", gaps, played_mod_folder(runtime));
+  Notice notice = mod_files_missing_notice(profile ? profile->name : "", gaps, played_mod_folder(runtime.options));
   notices(runtime).mod_warning_due = false;
-  if (engine_settings_fonts(runtime)) return show(runtime, std::move(notice), played_mod_folder(runtime));
+  if (engine_settings_fonts(runtime)) return show(runtime, std::move(notice), played_mod_folder(runtime.options));
   notices(runtime).shown.reset();
   std::string text;
   for (const auto& paragraph : notice.paragraphs) text += (text.empty() ? "" : "\n") + paragraph.text;

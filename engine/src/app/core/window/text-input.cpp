@@ -1,4 +1,4 @@
-#include "app/controls/input/text-input.h"
+#include "app/core/window/text-input.h"
 
 #include <SDL3/SDL.h>
 

@@ -1,4 +1,4 @@
-#include "app/files/user-folder/start-notices.h"
+#include "app/screens/notices/start-notices.h"
 
 #include <SDL3/SDL.h>
 

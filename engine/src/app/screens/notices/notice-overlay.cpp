@@ -1,4 +1,4 @@
-#include "app/files/user-folder/notice-overlay.h"
+#include "app/screens/notices/notice-overlay.h"
 
 #include <SDL3/SDL.h>
 

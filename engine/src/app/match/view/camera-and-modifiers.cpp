@@ -1,4 +1,4 @@
-#include "app/controls/touch/camera-and-modifiers.h"
+#include "app/match/view/camera-and-modifiers.h"
 
 #include <SDL3/SDL.h>
 
@@ -101,8 +101,8 @@ void pan_match_camera_by(Runtime& runtime, f32 dx, f32 dy) {
 void zoom_match_about(Runtime& runtime, f32 factor, f32 x, f32 y) {
   if (!in_match(runtime) || !(factor > 0)) return;
   MatchCamera& camera = match_camera(runtime);
-  const MapPoint corner = battlefield_corner(runtime);
-  const MapSize size = battlefield_size(runtime);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
   const MapPoint at{std::clamp(trunc_i32(x, 0), corner.x, corner.x + std::max(size.width - 1, 0)),
                     std::clamp(trunc_i32(y, 0), corner.y, corner.y + std::max(size.height - 1, 0))};
   const MapPoint before = view_camera(runtime);

@@ -1,4 +1,4 @@
-#include "app/controls/input/suspended-input.h"
+#include "app/match/view/suspended-input.h"
 
 #include <SDL3/SDL.h>
 
@@ -10,6 +10,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/widgets/event-conversion.h"
 
 namespace zq::app {
 namespace {

@@ -1,4 +1,4 @@
-#include "app/match/setup/selected-map.h"
+#include "app/screens/frontend/maps/selected-map.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -98,11 +98,6 @@ const formats::tdf::Block* schema_section(Runtime& runtime) { return schema(sele
 
 i32 schema_integer(Runtime& runtime, const char* key, i32 fallback) {
   return formats::tdf::get_int(schema(selected_map(runtime)), key, fallback);
-}
-
-// Not called by the engine.
-std::optional<std::string> schema_value(Runtime& runtime, const char* key) {
-  return value_of(schema(selected_map(runtime)), key);
 }
 
 }  // namespace zq::app

@@ -1,19 +1,20 @@
-#include "app/files/mods/start-gaps.h"
+#include "app/screens/mods/start-gaps.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdio>
 #include <exception>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/user-folder/player-notices.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/ascii.h"
 #include "data/asset-files.h"
@@ -73,12 +74,9 @@ ModStartGaps find_mod_start_gaps(const std::vector<std::string>& units, const st
   return gaps;
 }
 
-bool plays_mod(const Runtime& runtime) {
-  return runtime.options.mod_profile || runtime.options.content_roots.size() > 1;
-}
+bool plays_mod(const Options& options) { return options.mod_profile || options.content_roots.size() > 1; }
 
-fs::path played_mod_folder(const Runtime& runtime) {
-  const Options& options = runtime.options;
+fs::path played_mod_folder(const Options& options) {
   fs::path folder = options.game_dir;
   if (options.content_roots.size() > 1) {
     folder = options.content_roots.front();
@@ -93,7 +91,7 @@ fs::path played_mod_folder(const Runtime& runtime) {
 }
 
 ModStartGaps mod_start_gaps(Runtime& runtime) {
-  if (!plays_mod(runtime)) return {};
+  if (!plays_mod(runtime.options)) return {};
   const Files files = asset_files(runtime.assets);
   const auto& sides = side_table(runtime);
   std::vector<SideCommander> commanders;
@@ -113,7 +111,7 @@ bool refuse_incomplete_mod_start(Runtime& runtime, bool later) {
   if (!gaps.games_refused()) return false;
   runtime.state.status_text = "This mod's games cannot start until its files are added to its folder";
   std::fprintf(stderr, "zaqmire: %s: %s\n", runtime.state.status_text.c_str(),
-               path_to_utf8(played_mod_folder(runtime)).c_str());
+               path_to_utf8(played_mod_folder(runtime.options)).c_str());
   const Screen screen = runtime.state.screen;
   if (later || screen == Screen::loading || screen == Screen::match || frame_owned_by_package(runtime)) {
     show_mod_warning_on_main_menu(runtime);

@@ -1,4 +1,4 @@
-#include "app/drawing/scene/effects/gaf-frame-cache.h"
+#include "app/match/effects/gaf-frame-cache.h"
 
 #include <iterator>
 

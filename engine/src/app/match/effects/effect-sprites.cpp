@@ -1,4 +1,4 @@
-#include "app/drawing/scene/effects/effect-sprites.h"
+#include "app/match/effects/effect-sprites.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,10 +1,8 @@
-#include "app/match/view/match-hotkeys.h"
+#include "app/controls/input/match-hotkeys.h"
 
 #include <SDL3/SDL.h>
 
 #include "app/controls/input/input-trace.h"
-#include "app/controls/input/key-bindings.h"
-#include "app/controls/input/suspended-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/match/battle-panels/kill-board.h"
@@ -21,12 +19,14 @@
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "app/match/view/selection/squads.h"
+#include "app/match/view/suspended-input.h"
 #include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"

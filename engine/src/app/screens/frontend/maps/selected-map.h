@@ -41,6 +41,5 @@ std::string scenario_text(Runtime&, const char* key);  // empty when it has none
 // The same of the section that the match is played by; null without one.
 const formats::tdf::Block* schema_section(Runtime&);
 i32 schema_integer(Runtime&, const char* key, i32 fallback);
-std::optional<std::string> schema_value(Runtime&, const char* key);
 
 }  // namespace zq::app

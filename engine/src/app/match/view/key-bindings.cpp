@@ -1,4 +1,4 @@
-#include "app/controls/input/key-bindings.h"
+#include "app/match/view/key-bindings.h"
 
 #include <SDL3/SDL.h>
 
