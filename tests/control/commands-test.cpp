@@ -95,11 +95,11 @@ TEST_F(ControlCommands, LoadAndUnloadCarry) {
   const u16 porter = add(0, "ARMATLAS", 1100, 1200), runner = add(0, "ARMPW", 1200, 1200);
   EXPECT_EQ(order("load", runner, target(porter)).code, "order_refused");
   EXPECT_TAKEN(order("load", porter, target(runner)));
-  ASSERT_TRUE(comes_true([&] { return unit(runner).carried_by != 0; }));
+  ASSERT_TRUE(comes_true([&] { return unit(runner).carried_by != no_unit; }));
   EXPECT_EQ(integer_at(about("units.get", porter), "state.cargo_count"), 1);
   EXPECT_EQ(order("unload", porter, point(3000, 1000)).code, "fog");
   EXPECT_TAKEN(order("unload", porter, point(900, 1200)));
-  EXPECT_TRUE(comes_true([&] { return unit(runner).carried_by == 0 && near(runner, 900, 1200); }));
+  EXPECT_TRUE(comes_true([&] { return unit(runner).carried_by == no_unit && near(runner, 900, 1200); }));
 }
 
 TEST_F(ControlCommands, CaptureChangesTheOwnerAndEndsTheHandle) {

@@ -83,9 +83,9 @@ TEST_F(Battle, TheLakeOfTheFirstMapCarriesShips) {
 TEST_F(Battle, TransportsCarryAWalkerAndSetItDown) {
   const u16 porter = match.add(0, type("ARMATLAS"), 300, 560), walker = match.add(0, type("ARMPW"), 360, 500);
   match->issue_load(porter, walker, false);
-  EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by != 0; }, 1200));
+  EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by != no_unit; }, 1200));
   match->issue_unload(porter, {560 * whole, 0, 520 * whole}, false);
-  EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by == 0; }, 1800));
+  EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by == no_unit; }, 1800));
   EXPECT_LT(distance(match.unit(walker), 560, 520), 60);
 }
 

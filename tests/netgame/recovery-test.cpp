@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "linked-matches.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::test {
 namespace {
@@ -32,7 +33,7 @@ TEST(Recovery, DigestsAgreeOnWhatWasToldToAllAndOnNothingElse) {
       all[machine].game->issue_patrol(all.add(machine, type_tank, 100 + 400 * machine, 100 + 60 * i),
                                       point_at(500, 300), false);
   }
-  all[0].game->world.chat_mode = 1;
+  all[0].game->world.view.chat_mode = 1;
   net_match_say(all[0].net, "to allies");
   all[2].game->place_saved_feature(3000, 0, nullptr, nullptr);  // of which it asks the judge alone
   all.tick(400);

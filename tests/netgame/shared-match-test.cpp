@@ -6,6 +6,7 @@
 #include "linked-matches.h"
 #include "netgame/match/inboxes.h"
 #include "sim/match-runtime/session-records.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -390,9 +391,9 @@ TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
     u8 mode;
     bool ally, enemy;
   } cases[] = {{0, true, true}, {1, true, false}, {2, false, true}, {3, false, true}, {4, false, false}};
-  all[0].game->world.chat_targets = 1 << 2;
+  all[0].game->world.view.chat_targets = 1 << 2;
   for (const auto& c : cases) {
-    all[0].game->world.chat_mode = c.mode;
+    all[0].game->world.view.chat_mode = c.mode;
     all.wire.clear();
     net_match_say(all[0].net, "<A> now");
     const auto sent_to = [&](u32 seat) {

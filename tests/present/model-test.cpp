@@ -265,8 +265,8 @@ struct LoadedScene : Scene {
     units[1].x = 60 << 16;
     units[1].z = 50 << 16;
     units[1].y = 40 << 16;
-    units[1].carried_by = 1;
-    barge.unit.first_carried = 2;
+    units[1].carried_by = {1};
+    barge.unit.first_carried = {2};
     barge.unit.state_flags2 = 1;
     renderer.host = this;
     renderer.carried_model = [](void* scene, const Unit&) { return static_cast<LoadedScene*>(scene)->load_ref(); };
@@ -282,9 +282,9 @@ TEST(UnitDrawing, WhatIsSetDownTurnsItsMovingPiecesAgain) {
   LoadedScene scene;
   scene.load.instance.pieces[2].flags &= static_cast<u16>(~sim::model_runtime::piece_cached);
   const auto image_alone = [&scene] {
-    scene.units[1].carried_by = 0;
+    scene.units[1].carried_by = {0};
     prepare_linked_draw(scene.renderer, scene.load_ref(), false);
-    scene.units[1].carried_by = 1;
+    scene.units[1].carried_by = {1};
     return scene.load.state.image.storage;
   };
   const std::vector<u8> before = image_alone();
@@ -321,15 +321,15 @@ TEST(UnitDrawing, CarriedUnitsRideOnTheirCarrier) {
     scene.barge.unit.x = placed.x + i32(random() % 65'536);
     units[1].heading = u16(random());
     load.state.transforms_dirty = true;
-    scene.barge.unit.first_carried = 0;
+    scene.barge.unit.first_carried = {0};
     scene.draw();
     const std::size_t free_without = scene.count(100);
-    scene.barge.unit.first_carried = 2;
+    scene.barge.unit.first_carried = {2};
     scene.draw();
     ASSERT_LT(scene.count(100), free_without) << draw;
   }
 
-  units[1].next_carried = 2;  // a damaged chain
+  units[1].next_carried = {2};  // a damaged chain
   scene.draw();
 }
 

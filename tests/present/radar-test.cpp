@@ -139,13 +139,13 @@ TEST(Camera, GlidesHalfTheWayAndNeverOverTheEdge) {
   camera_set_position(world, 1000, 0, false);
   camera_set_position(world, 0, 0, true);
   for (const i32 step : {320, 320, 320, 20, 10, 5, 2, 1, 1, 0}) {
-    const i32 before = world.camera_x;
+    const i32 before = world.view.camera_x;
     camera_tick(world, {}, {});
-    EXPECT_EQ(before - world.camera_x, step) << before;
+    EXPECT_EQ(before - world.view.camera_x, step) << before;
   }
   camera_set_position(world, 9000, -5, false);
-  EXPECT_EQ(world.camera_x, 4000 - 320);
-  EXPECT_EQ(world.camera_z, 0);
+  EXPECT_EQ(world.view.camera_x, 4000 - 320);
+  EXPECT_EQ(world.view.camera_z, 0);
 }
 
 TEST(Camera, FollowsUntilTheUnitIsGone) {
@@ -157,8 +157,8 @@ TEST(Camera, FollowsUntilTheUnitIsGone) {
   unit.state_flags = unit_state::in_play;
   world.view.camera.follow_unit = true;
   for (int tick = 0; tick < 40; ++tick) camera_tick(world, {&unit, nullptr}, {});
-  EXPECT_NEAR(world.camera_x, 1000 - 160, 1);
-  EXPECT_NEAR(world.camera_z, 1000 - 50 - 80, 1);
+  EXPECT_NEAR(world.view.camera_x, 1000 - 160, 1);
+  EXPECT_NEAR(world.view.camera_z, 1000 - 50 - 80, 1);
   unit.state_flags = 0;
   camera_tick(world, {&unit, nullptr}, {});
   EXPECT_FALSE(world.view.camera.follow_unit);
@@ -170,9 +170,9 @@ TEST(Camera, ShakesLessAndLess) {
   world.view.shake = {true, 10, 10, 40, 0};
   const RandomSource most{nullptr, [](void*) { return 32'767; }};
   for (int tick = 0; tick < 10; ++tick) {
-    const i32 before = world.camera_x;
+    const i32 before = world.view.camera_x;
     camera_shake(world, most);
-    EXPECT_NEAR(world.camera_x - before, 20 - 2 * tick, 1);
+    EXPECT_NEAR(world.view.camera_x - before, 20 - 2 * tick, 1);
   }
   camera_shake(world, most);
   EXPECT_FALSE(world.view.shake.active);
@@ -192,22 +192,22 @@ TEST(Camera, ThePointerDragsTheMap) {
                         [](void*) { return 640; },
                         [](void*) { return 480; },
                         [](void* user, i32 x, i32 y) {
-                          static_cast<Pointer*>(user)->world.pointer[0] = x;
-                          static_cast<Pointer*>(user)->world.pointer[1] = y;
+                          static_cast<Pointer*>(user)->world.view.pointer[0] = x;
+                          static_cast<Pointer*>(user)->world.view.pointer[1] = y;
                         },
                         [](void* user) { ++static_cast<Pointer*>(user)->finished; }};
-  world.pointer[0] = 5;
-  world.key_state = 2;
+  world.view.pointer[0] = 5;
+  world.view.key_state = 2;
   mouse_look_begin(world, sink);
-  EXPECT_EQ(world.pointer[0], 320);
-  world.pointer[0] += 8;
+  EXPECT_EQ(world.view.pointer[0], 320);
+  world.view.pointer[0] += 8;
   mouse_look_update(world, sink);
-  EXPECT_EQ(world.camera_x, 160 + 32);
+  EXPECT_EQ(world.view.camera_x, 160 + 32);
   EXPECT_EQ(pointer.finished, 0);
-  world.key_state = 0;
+  world.view.key_state = 0;
   mouse_look_update(world, sink);
   EXPECT_EQ(pointer.finished, 1);
-  EXPECT_EQ(world.pointer[0], 5);
+  EXPECT_EQ(world.view.pointer[0], 5);
 }
 
 TEST(FeaturePlans, ShadowsComeBeforeTheirFeature) {

@@ -118,7 +118,7 @@ TEST(Prediction, GoesRoundTheCornerAndStopsAtTheEnd) {
   EXPECT_LT(plan[3].z, -3);
   EXPECT_GT(plan[planned_ticks].x, 4) << "round the corner";
   EXPECT_LT(plan[planned_ticks].x, 26);
-  unit.carried_by = 1;
+  unit.carried_by = {1};
   EXPECT_EQ(plan_ahead(unit, &def, motion, 0, 0)[planned_ticks].z, 0);
 }
 

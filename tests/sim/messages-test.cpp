@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/environment/world-environment.h"
 #include "sim/rules/speed.h"
 
@@ -14,7 +15,8 @@ namespace {
 
 std::vector<std::string> shown(const World& world) {
   std::vector<std::string> lines;
-  for (u16 i = world.message_tail; i != world.message_head; i = (i + 1) % 30) lines.push_back(world.messages[i].text);
+  for (u16 i = world.view.message_tail; i != world.view.message_head; i = (i + 1) % 30)
+    lines.push_back(world.view.messages[i].text);
   return lines;
 }
 
@@ -29,7 +31,7 @@ struct Log : testing::Test {
 TEST_F(Log, KeepsAsManyLinesAsItMay) {
   for (const i32 capacity : {29, 10}) {
     messages::clear_messages(*world);
-    world->line_capacity = capacity;
+    world->view.line_capacity = capacity;
     for (i32 i = 0; i < 70; ++i) messages::post_message(*world, std::to_string(i).c_str(), 0, 0, 10, hooks);
     EXPECT_EQ(shown(*world).size(), static_cast<std::size_t>(capacity));
     EXPECT_EQ(shown(*world).back(), "69");

@@ -48,11 +48,11 @@ void add_economy(Bytes& out, const EconomyRecord& economy) {
 
 void add_unit(Bytes& out, const World& world, const Unit& u) {
   out.add(u.index, u.type_index, u.player_id, u.x, u.y, u.z, u.roll, u.heading, u.pitch, u.health, u.kill_count);
-  out.add(u.build_remaining, u.squad, u.exposed_until, u.action_timer, u.carried_by, u.carried_piece);
+  out.add(u.build_remaining, u.squad, u.exposed_until, u.action_timer, u.carried_by.number, u.carried_piece);
   out.add(u.footprint_x, u.footprint_z, u.footprint_width, u.footprint_depth, u.mark_x, u.mark_z);
-  const bool attacked =
-      u.last_attacker < world.unit_count && (world.units[u.last_attacker].state_flags & unit_state::in_play);
-  out.add(attacked ? u32{world.units[u.last_attacker].index} : 0u, u.last_attacker_player);
+  const Unit* const attacker = unit_of(world, u.last_attacker);
+  const bool attacked = attacker && (attacker->state_flags & unit_state::in_play);
+  out.add(attacked ? u32{attacker->index} : 0u, u.last_attacker_player);
   out.add(u.health_percent, u.health_percent_before, u.short_timer, u.death_cause, u.event_byte, u.activation_extra);
   out.add(u.work_flags, u.state_flags & saved_flags, static_cast<u8>(u.activation & saved_activation));
   add_economy(out, u.economy);

@@ -123,9 +123,9 @@ UnitRecord record_of(const World& world, const Unit& unit) {
                     from.aim_heading,   from.aim_pitch,
                     from.stockpile,     static_cast<u8>(from.weapon_flags & saved_weapon_flags)};
   }
-  r.carrier = unit.carried_by ? live_unit(world, unit.carried_by - 1) : u16{0};
+  r.carrier = live_unit(world, unit.carried_by.index());
   if (r.carrier) r.carried_piece = static_cast<u8>(unit.carried_piece);
-  r.attacker = live_unit(world, unit.last_attacker);
+  r.attacker = live_unit(world, unit.last_attacker.index());
   r.attacker_player = unit.last_attacker_player;
   const i16 footprint[] = {unit.footprint_x,     unit.footprint_z, unit.footprint_width,
                            unit.footprint_depth, unit.mark_x,      unit.mark_z};
@@ -276,7 +276,7 @@ class UnitReader {
       match_.set_carry_link(unit.index, carrier, static_cast<i8>(record.carried_piece),
                             static_cast<u8>(unpack_flags(record.flags) & unit_state::layer_mask));
     }
-    unit.last_attacker = known(record.attacker);
+    unit.last_attacker = UnitRef::to(known(record.attacker));
     match_.set_unit_squad(unit.index, record.squad);
   }
 

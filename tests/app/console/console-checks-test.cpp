@@ -9,6 +9,7 @@
 #include "app/screens/campaign/mission-start.h"
 #include "checks/navigation/navigation-check.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -51,7 +52,7 @@ TEST_F(ConsoleChecks, PassInAMission) {
   world.sight_rules |= 3;
   for (const i32 x : {64, world.scroll_width - 64}) {
     for (const i32 z : {64, world.scroll_height - 64}) {
-      world.pointer_position = {x << 16, 0, z << 16};
+      world.view.pointer_position = {x << 16, 0, z << 16};
       console_execute(*match_console(*runtime), "armpw 0", ui::console::developer_group);
     }
   }

@@ -157,7 +157,7 @@ TEST(Chat, NamesWhomItIsFor) {
   world.players[3].active = 1;
   std::snprintf(world.players[3].name, sizeof world.players[3].name, "Ann");
   world.players[5].active = 1;  // without a name
-  world.chat_mode = to_everyone;
+  world.view.chat_mode = to_everyone;
   struct Sent {
     World& world;
     std::string text, to;
@@ -169,8 +169,8 @@ TEST(Chat, NamesWhomItIsFor) {
                                  Sent& s = *static_cast<Sent*>(user);
                                  s.text = text;
                                  s.to = recipients ? recipients : "";
-                                 s.mode = s.world.chat_mode;
-                                 s.targets = s.world.chat_targets;
+                                 s.mode = s.world.view.chat_mode;
+                                 s.targets = s.world.view.chat_targets;
                                }};
   const struct {
     const char* typed;
@@ -189,7 +189,7 @@ TEST(Chat, NamesWhomItIsFor) {
     EXPECT_EQ(sent.to, c.to);
     EXPECT_EQ(sent.mode, c.mode);
     EXPECT_EQ(sent.targets, c.targets);
-    EXPECT_EQ(world.chat_mode, to_everyone);
+    EXPECT_EQ(world.view.chat_mode, to_everyone);
   }
   sent.text.clear();
   send_chat_line(world, "4:nobody there", host);
@@ -278,7 +278,7 @@ TEST_F(MatchConsoleTest, DebugKeysComeBeforeTheOthers) {
   EXPECT_EQ(world().players[0].metal, world().players[0].metal_storage);
   EXPECT_EQ(world().game_speed, speed);
 
-  world().hover_unit = commander;
+  world().view.hover_unit = commander;
   key(SDLK_RIGHTBRACKET, SDL_SCANCODE_RIGHTBRACKET);
   ticks(60);
   EXPECT_EQ(unit().type_index, 0);
@@ -294,7 +294,7 @@ TEST_F(MatchConsoleTest, ABackslashRepeatsTheLastLine) {
 
 TEST_F(MatchConsoleTest, EachDebugGridLooksDifferent) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  world().pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
+  world().view.pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
   console_execute(*match_console(*runtime), "armsolar", developer_group);  // in the way
   ticks(5);
   unlock();
@@ -338,7 +338,7 @@ TEST(DebugGridRandom, RepeatsItselfWithinATick) {
 }
 
 TEST_F(MatchConsoleTest, ATypeIsReadAgainAndABrokenScriptIsTold) {
-  world().pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
+  world().view.pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
   Console& console = *match_console(*runtime);
   console_execute(console, "armsolar", developer_group);
   ASSERT_EQ(living("armsolar"), 1u);

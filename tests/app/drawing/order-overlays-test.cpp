@@ -40,7 +40,7 @@ TEST_F(OrderOverlays, ShowWhileShiftIsHeld) {
 TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
   picture(SDL_KMOD_NONE);
   clear_local_selection(*runtime);
-  world().panel_unit = world().hover_unit = 0;
+  world().view.panel_unit = world().view.hover_unit = 0;
   const FixedVec3 start{unit().x, unit().y, unit().z};
   const auto order = [&](i32 dx, bool queued) {
     runtime->match->issue_ground_move(commander, {start.x + dx * 65536, start.y, start.z}, queued);
@@ -48,9 +48,9 @@ TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
   order(100, false);
   EXPECT_EQ(draw().markers, 0u) << "nobody looks at the unit";
   select_local_commander(*runtime);
-  world().panel_unit = 0;
+  world().view.panel_unit = 0;
   EXPECT_EQ(draw().markers, 1u) << "the target alone";
-  world().panel_unit = commander;
+  world().view.panel_unit = commander;
   EXPECT_EQ(draw().markers, 1u + 3) << "and a way of 100 pixels, with an icon each 48";
   order(140, true);
   EXPECT_EQ(draw().markers, 4u + 1 + 1) << "40 pixels further";
@@ -65,9 +65,9 @@ TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
   const FixedVec3 site{unit().x + 150 * 65536, unit().y, unit().z};
   runtime->match->issue_mobile_build(commander, builder.build_list[0], site, false, 0);
   clear_local_selection(*runtime);
-  world().panel_unit = world().hover_unit = 0;
+  world().view.panel_unit = world().view.hover_unit = 0;
   EXPECT_EQ(draw().lines, 0u);
-  world().panel_unit = commander;
+  world().view.panel_unit = commander;
   EXPECT_EQ(draw().lines, 8u) << "an edge and its rim on each side";
 }
 

@@ -139,8 +139,8 @@ TEST(SceneDrawing, ALoadShowsWhereItReachesOutOfItsCarrier) {
   const std::vector<u8> alone = view.picture();
   Unit& carrier = units[view.index];
   load->x = carrier.x + 90 * one, load->y = carrier.y, load->z = carrier.z;
-  load->carried_by = view.index;
-  carrier.first_carried = static_cast<u32>(load - units.begin()) + 1;
+  load->carried_by = {view.index};
+  carrier.first_carried = {static_cast<u32>(load - units.begin()) + 1};
   EXPECT_FALSE(view.picture() == alone);
 }
 

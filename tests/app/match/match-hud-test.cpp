@@ -169,7 +169,7 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
   press("ARMMOVE");
   drop_command_of_lost_unit(*runtime);
   ASSERT_EQ(armed_command(*runtime), OrderCommand::move);
-  ASSERT_EQ(world().panel_unit, commander);
+  ASSERT_EQ(world().view.panel_unit, commander);
   runtime->match->destroy_player_units(0);
   for (int i = 0; i < 100 && unit().type_index; ++i) ticks(1);
   ASSERT_EQ(unit().type_index, 0);

@@ -21,6 +21,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/units/legacy-views.h"
 
 using namespace zq;
@@ -72,11 +73,11 @@ TEST_F(MatchStart, TheSmallGamePlaysByItsOwnRules) {
 
 TEST_F(MatchStart, TheMouseGivesOrdersAsThePlayerLikesIt) {
   start_benchmark_skirmish(*runtime);
-  EXPECT_EQ(world().interface_mode, 0);
+  EXPECT_EQ(world().view.interface_mode, 0);
   leave_match(*runtime);
   frontend_session(*runtime).preferences.interface_type = 1;
   start_skirmish(*runtime, run_unit_limit(*runtime));
-  EXPECT_EQ(world().interface_mode, 1);
+  EXPECT_EQ(world().view.interface_mode, 1);
 }
 
 // The same seed gives the same match, and each match begins anew.

@@ -51,7 +51,7 @@ TEST_F(MatchMouse, FindsUnitsAndScrollsFromTheEdgeOfTheMapAtOnce) {
   moved.x = moved.z = 200 * 65536;
   const MapPoint at = on_canvas(moved);
   update_match_pointer(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
-  EXPECT_EQ(world().hover_unit, commander);
+  EXPECT_EQ(world().view.hover_unit, commander);
 
   scroll_match_view(*runtime, 1, 0, 40);
   EXPECT_EQ(view_camera(*runtime), (MapPoint{40, 0}));

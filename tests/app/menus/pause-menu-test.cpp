@@ -89,7 +89,7 @@ TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {
   tap(SDLK_TAB);
   ASSERT_EQ(panels(), "ARMOPT");
   tap(SDLK_F12);
-  EXPECT_EQ(world().message_head, world().message_tail);
+  EXPECT_EQ(world().view.message_head, world().view.message_tail);
   tap(SDLK_PAUSE);
   tap(SDLK_ESCAPE);
   EXPECT_TRUE(match_clock(*runtime).paused);

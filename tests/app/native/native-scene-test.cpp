@@ -72,8 +72,8 @@ TEST_F(NativeMatch, TheFrameOfASelectionIsNeverThinnerThanAPixelOfTheScene) {
 TEST_F(NativeMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   const u16 load = spawn("ARMPW", 0, 60, 0), carrier = spawn("ARMATLAS", 0, 100, 40);
   runtime->match->issue_load(carrier, load, false);
-  for (int tick = 0; tick < 600 && !world().units[load].carried_by; ++tick) ticks(1);
-  ASSERT_TRUE(world().units[load].carried_by);
+  for (int tick = 0; tick < 600 && world().units[load].carried_by == no_unit; ++tick) ticks(1);
+  ASSERT_NE(world().units[load].carried_by, no_unit);
   ticks(30);
   center_camera_on_unit(*runtime, carrier);
   draw();

@@ -14,6 +14,7 @@
 #include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -114,13 +115,13 @@ TEST_F(RuntimeWiring, NoUnitIsPickedBehindTheMatchMenu) {
   start_benchmark_skirmish(*runtime);
   constexpr u16 picked_before = 7;  // no unit has this number yet
   World& world = runtime->match->world;
-  world.hover_unit = picked_before;
+  world.view.hover_unit = picked_before;
   idle_tick(*runtime);
-  EXPECT_NE(world.hover_unit, picked_before);
+  EXPECT_NE(world.view.hover_unit, picked_before);
   show_match_pause_menu(*runtime);
-  world.hover_unit = picked_before;
+  world.view.hover_unit = picked_before;
   idle_tick(*runtime);
-  EXPECT_EQ(world.hover_unit, picked_before);
+  EXPECT_EQ(world.view.hover_unit, picked_before);
 }
 
 }  // namespace zq::app

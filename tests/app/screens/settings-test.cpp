@@ -316,7 +316,7 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
   draft.game_options.surface_shading = false;
   take_engine_settings_action(*runtime, ui::engine_settings::DialogAction::changed);
   EXPECT_EQ(world().speed_setting, 15);
-  EXPECT_EQ(world().interface_mode, 1);
+  EXPECT_EQ(world().view.interface_mode, 1);
   EXPECT_EQ(world().view.display_flags & ui::frontend_state::initialization::visual::shading, 0);
   key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);

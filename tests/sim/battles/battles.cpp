@@ -9,6 +9,7 @@
 #include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
@@ -669,19 +670,20 @@ void clicks(Field& f, u32 tick) {
   for (const Unit& unit : match.state.units) {
     if (unit.type_index != 0) targets.push_back(unit.index);
   }
-  world.interface_mode = static_cast<i32>(tick % 2);
+  world.view.interface_mode = static_cast<i32>(tick % 2);
   for (const u16 target : targets) {
-    world.hover_unit = target;
-    world.pointer_position = target ? FixedVec3{world.units[target].x, world.units[target].y, world.units[target].z}
-                                    : f.at(tick % 3 ? 900 : 1400, 1000);
+    world.view.hover_unit = target;
+    world.view.pointer_position = target
+                                      ? FixedVec3{world.units[target].x, world.units[target].y, world.units[target].z}
+                                      : f.at(tick % 3 ? 900 : 1400, 1000);
     for (u8 command = 1; command <= static_cast<u8>(OrderCommand::build_site); ++command) {
       for (const u16 one : targets) {
         Unit& unit = world.units[one];
         if (one == 0 || unit.player_id != 0 || one == target) continue;
         Unit* const aim = target ? &world.units[target] : nullptr;
         const auto as = static_cast<OrderCommand>(command);
-        f.note({static_cast<i64>(order_cursor(world, as, unit, aim, world.pointer_position, hooks)),
-                static_cast<i64>(unit_order(world, as, unit, aim, &world.pointer_position, hooks))});
+        f.note({static_cast<i64>(order_cursor(world, as, unit, aim, world.view.pointer_position, hooks)),
+                static_cast<i64>(unit_order(world, as, unit, aim, &world.view.pointer_position, hooks))});
       }
     }
   }
@@ -689,8 +691,8 @@ void clicks(Field& f, u32 tick) {
   for (const u16 unit : targets) {
     if (unit != 0 && world.units[unit].player_id == 0) world.units[unit].state_flags |= unit_state::selected;
   }
-  world.hover_unit = 0;
-  world.pointer_position = f.at(800 + 100 * static_cast<i32>(tick % 5), 1200);
+  world.view.hover_unit = 0;
+  world.view.pointer_position = f.at(800 + 100 * static_cast<i32>(tick % 5), 1200);
   std::vector<SelectionOrder> orders(world.unit_count);
   const u32 count = selection_orders(world, tick % 2 ? OrderCommand::patrol : OrderCommand::move, hooks, orders);
   for (const SelectionOrder& order : std::span(orders).first(tick % 20 == 0 ? count : 0)) {

@@ -115,11 +115,11 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
   match.tick(10);
   match->issue_load(transport, tank, false);
-  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != 0; }, 900));
+  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != no_unit; }, 900));
   match.tick(600);
   EXPECT_GT(match.above_ground(transport), 20) << "one that lands with its load can never unload it";
   match->issue_unload(transport, at(700, 700), true);
-  EXPECT_TRUE(match.run_until([&] { return match.unit(tank).carried_by == 0; }, 900));
+  EXPECT_TRUE(match.run_until([&] { return match.unit(tank).carried_by == no_unit; }, 900));
   match.tick(60);
   EXPECT_TRUE(stands_near(match.unit(tank), 700, 700, 32));
   EXPECT_LE(match.above_ground(tank), 1);
@@ -132,7 +132,7 @@ TEST(AirMissions, DamagedAircraftAreRepairedOnAPad) {
   match->set_activation(match->slots[pad], 1, true);
   match.unit(plane).health = 90;
   match->issue_patrol(plane, at(300, 800), false);
-  EXPECT_TRUE(match.run_until([&] { return match.unit(plane).carried_by == pad + 1u; }, 900));
+  EXPECT_TRUE(match.run_until([&] { return match.unit(plane).carried_by == UnitRef::to(pad); }, 900));
   EXPECT_TRUE(match.run_until([&] { return match.unit(plane).health == 150; }, 900)) << match.unit(plane).health;
 }
 

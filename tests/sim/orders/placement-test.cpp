@@ -13,9 +13,9 @@ namespace {
 
 std::vector<u16> passengers(Match& match, u16 carrier) {
   std::vector<u16> units;
-  for (u32 next = match.state.units[carrier].first_carried; next != 0;
-       next = match.state.units[next - 1].next_carried) {
-    units.push_back(static_cast<u16>(next - 1));
+  for (UnitRef next = match.state.units[carrier].first_carried; next != no_unit;
+       next = match.state.units[next.index()].next_carried) {
+    units.push_back(next.index());
   }
   return units;
 }
@@ -44,7 +44,7 @@ TEST(Carrying, PassengersLeaveInAnyOrder) {
 
   match->set_carry_link(first, 0, -1, 1);
   EXPECT_EQ(passengers(*match, carrier), std::vector<u16>{second});
-  EXPECT_EQ(match.unit(first).carried_by, 0u);
+  EXPECT_EQ(match.unit(first).carried_by, no_unit);
 }
 
 TEST(Carrying, WhoIsSetDownElsewhereMovesOnFromThere) {

@@ -4,6 +4,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/paying-match.h"
 
@@ -18,10 +19,10 @@ using test::type_tank;
 // A view of 640 x 480 pixels whose corner is the corner of the map.
 struct Screen : test::PayingMatch {
   Screen() {
-    match->world.view_rect[0] = 128;
-    match->world.view_rect[1] = 32;
-    match->world.view_rect[2] = 767;
-    match->world.view_rect[3] = 511;
+    match->world.view.view_rect[0] = 128;
+    match->world.view.view_rect[1] = 32;
+    match->world.view.view_rect[2] = 767;
+    match->world.view.view_rect[3] = 511;
     lists.units = visible;
     hooks.user = this;
     hooks.announce = [](void* user, zq::Unit& unit, u32) { static_cast<Screen*>(user)->voices.push_back(unit.index); };
@@ -70,7 +71,7 @@ TEST(Selection, OnlyWhatIsOnTheScreenIsListed) {
   match.ready(type_tank, 100, 900);
   match.ready(type_tank, 140, 140, 1);  // nobody says that it is visible
   selection::collect_visible_units(match->world, match.lists, match.hooks);
-  EXPECT_EQ(match->world.visible_count, 1);
+  EXPECT_EQ(match->world.view.visible_count, 1);
   EXPECT_TRUE(selection::unit_listed(match->world, match.lists, shown));
 }
 
@@ -94,7 +95,7 @@ TEST(Selection, CyclingVisitsEveryUnit) {
   for (int round = 0; round < 2; ++round) {
     for (const u16 unit : units) {
       selection::cycle_next_unit(match->world, match.lists, match.hooks);
-      EXPECT_EQ(match->world.info_unit, unit) << round;
+      EXPECT_EQ(match->world.view.info_unit, unit) << round;
     }
   }
   match.unit(units[1]).state_flags |= unit_state::selected;
@@ -191,13 +192,13 @@ TEST(GameplayInput, OrderCommandsTakeTheFirstRightPress) {
   Game game;
   set_pointer_area(game, false, true);
   for (const i32 interface : {0, 1}) {
-    game.interface_mode = interface;
+    game.view.interface_mode = interface;
     set_pointer_command(game, OrderCommand::attack);
     EXPECT_EQ(right_press(game), 1);
     set_pointer_command(game, OrderCommand::click);
     EXPECT_EQ(right_press(game), interface ? 5 : 3);
   }
-  game.interface_mode = 0;
+  game.view.interface_mode = 0;
   set_pointer_area(game, true, false);
   EXPECT_EQ(right_press(game), 4);
   EXPECT_FALSE(end_radar_scroll(game, false));

@@ -27,6 +27,7 @@
 #include "network/rooms/active-relay.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session-records.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/multiplayer/screen-host.h"
 
 namespace zq::test {
@@ -142,7 +143,7 @@ void tell_units(const Call& call) {
 
 void tell_log(const Call& call) {
   const World& world = call.match().world;
-  for (const MessageEntry& entry : world.messages) {
+  for (const MessageEntry& entry : world.view.messages) {
     if (entry.text[0]) call.out << room::text_of(entry.text) << "\n";
   }
 }
@@ -214,7 +215,7 @@ zq::netgame::match::NetMatch& net_match(const Call& call) {
 }
 
 void say_to_all(const Call& call) {
-  const base::ScopedValue everybody{call.match().world.chat_mode, u8{0}};
+  const base::ScopedValue everybody{call.match().world.view.chat_mode, u8{0}};
   net_say(NetworkPlay::of(call.runtime), call.rest());
 }
 
@@ -368,7 +369,7 @@ constexpr struct {
        c.match().share_gift_unit(unit, static_cast<u8>(c.next<u32>()));
      }},
     {"wreck", [](const Call& c) { c.match().kill_unit(c.next<u16>(), sim::match_runtime::DeathKind::left_wreck); }},
-    {"carrier", [](const Call& c) { c.out << c.match().state.units.at(c.next<u16>()).carried_by - 1; }},
+    {"carrier", [](const Call& c) { c.out << c.match().state.units.at(c.next<u16>()).carried_by.index(); }},
     {"feature",  // X Z: "yes" when one lies there
      [](const Call& c) { c.out << (c.match().feature_word_under(c.point()) != feature_word::none ? "yes" : ""); }},
     {"metal-made",

@@ -185,8 +185,8 @@ TEST_F(ConsoleTest, LinesAskTheProgram) {
 }
 
 TEST_F(ConsoleTest, APosterIsAtLeastAViewAndInsideTheMap) {
-  world.camera_x = 3400;
-  world.camera_z = 1000;
+  world.view.camera_x = 3400;
+  world.view.camera_z = 1000;
   const std::pair<const char*, const char*> cases[] = {{"makeposter", "800 8 3200 2400"},
                                                        {"makeposter ALL", "0 0 4000 3000"},
                                                        {"makeposter 10 -5", "3400 1000 512 416"},
@@ -240,14 +240,14 @@ TEST_F(ConsoleTest, RulesMoveCommandsBetweenGroups) {
 }
 
 TEST_F(ConsoleTest, UnitsStandInRows) {
-  world.pointer_position = {3860 << 16, 0, 100 << 16};
+  world.view.pointer_position = {3860 << 16, 0, 100 << 16};
   EXPECT_EQ(run("* 2"), "spawn 2 1 3860 100; spawn 2 2 3956 100; spawn 2 3 192 260");
 }
 
 TEST_F(ConsoleTest, ScriptsTakeArgumentsAndLeaveThePointer) {
   scripts["debugdat\\base.txt"] = "move 2 3 # away\r\nfeature %1\narmlab %2\n";
   EXPECT_EQ(run("base tree 1"), "feature tree 2 3; spawn 1 2 32 48");
-  EXPECT_EQ(world.pointer_position.x, 0);
+  EXPECT_EQ(world.view.pointer_position.x, 0);
   EXPECT_EQ(chat("+base tree 1"), "") << "not without the passphrase";
 
   scripts["debugdat\\again.txt"] = "again\nmeteor\n";
@@ -268,7 +268,7 @@ TEST_F(ConsoleTest, PlansCountForTheirDifficulty) {
 
 TEST_F(ConsoleTest, DebugKeysNeedThePassphraseAndTheirSwitch) {
   world.players[1].metal_storage = 700;
-  world.hover_unit = 2;
+  world.view.hover_unit = 2;
   units[2].type_index = 1;
   const auto press_all = [this] {
     for (const Hotkey key : {Hotkey::fill_stores, Hotkey::kill_hovered_unit, Hotkey::info_words}) press(key);

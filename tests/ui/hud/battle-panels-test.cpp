@@ -4,6 +4,7 @@
 #include <cstring>
 #include <memory>
 
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/messages.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/message-log.h"
@@ -26,7 +27,7 @@ std::unique_ptr<World> world_with_log(i32 capacity, i32 style, std::initializer_
     const std::string text{static_cast<char>('a' + number++)};
     sim::messages::post_message(*world, text.c_str(), kind, 0, 10, {});
   }
-  world->line_capacity = capacity;
+  world->view.line_capacity = capacity;
   return world;
 }
 
@@ -69,7 +70,7 @@ TEST(MessageLog, TheOldestMakeRoomForTheNewest) {
   EXPECT_EQ(shown(*world, two_rows_each), "c");
   EXPECT_EQ(lay_out_message_log(*world, two_rows_each).front().y, log_top);
 
-  world->messages[2].player_byte = 3;
+  world->view.messages[2].player_byte = 3;
   const auto lines = lay_out_message_log(*world, {.row_height = 10, .most_rows = 0, .rows_of = {}});
   EXPECT_EQ(lines[0].x, log_left);
   EXPECT_EQ(lines[2].x, 150) << "beside the mark of who speaks";

@@ -85,7 +85,7 @@ void check_console_cursor_commands(Runtime& runtime) {
   const FixedVec3 cursor{commander->x - (west << 20), commander->y, commander->z};
   const MapPlot& plot = world.plots[row * world.width_cells + (cursor.x >> 20)];
   const auto enter_at_cursor = [&](const auto&... line) {
-    world.pointer_position = cursor;
+    world.view.pointer_position = cursor;
     check.enter(line...);
   };
 

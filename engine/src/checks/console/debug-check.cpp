@@ -85,8 +85,8 @@ void check_profile_bars(const ConsoleDriver& check) {
   check.require(shown && match_label_font(runtime), "+profile did not turn the bars on");
 
   constexpr i32 sums[] = {10, 20, 5, 15, 0, 25, 5, 10, 10};
-  std::ranges::copy(sums, check.world.profile_times.window);
-  check.world.profile_times.window_total = 100;
+  std::ranges::copy(sums, check.world.view.profile_times.window);
+  check.world.view.profile_times.window_total = 100;
   const Picture bars = check.redraw();
   const auto shows = [&](i32 x, i32 y, i32 colour) {
     const auto at = source_to_canvas(runtime.layout, x, y);
@@ -108,7 +108,7 @@ void check_tick_time(const ConsoleDriver& check) {
   check.tick();
   begin_profile_window(check.runtime);
   check.runtime.options.fixed_clock = fixed;
-  const ProfileTimes& times = check.world.profile_times;
+  const ProfileTimes& times = check.world.view.profile_times;
   check.require(times.window[1] == 33 && times.window_total == 33, "a tick's time was not charged to the units");
 }
 

@@ -203,9 +203,9 @@ struct DisplayCheck : ConsoleDriver {
   }
 
   void check_screen_chat() const {
-    const u32 before = world.screen_chat;
+    const u32 before = world.view.screen_chat;
     enter("+screenchat");
-    require((before ^ world.screen_chat) == 1 && saved("screenchat") == world.screen_chat,
+    require((before ^ world.view.screen_chat) == 1 && saved("screenchat") == world.view.screen_chat,
             "+screenchat did not flip and save the on-screen chat");
     enter("+screenchat");
     require(saved("screenchat") == before, "+screenchat twice did not save it back");
@@ -269,11 +269,11 @@ struct DisplayCheck : ConsoleDriver {
     const Picture without = redraw();
     enter("+clock");
     require(option(clock_shown) && saved("clock") == 1, "+clock did not set and save the clock");
-    const i32 lines = std::exchange(world.line_capacity, std::max(world.line_capacity, 1));
+    const i32 lines = std::exchange(world.view.line_capacity, std::max(world.view.line_capacity, 1));
     check_clock_text(without, &message_font(runtime), "COMIX while the message log shows lines");
-    world.line_capacity = 0;
+    world.view.line_capacity = 0;
     check_clock_text(without, match_label_font(runtime), "the side's font while the message log is off");
-    world.line_capacity = lines;
+    world.view.line_capacity = lines;
     enter("+clock");
     require(saved("clock") == 0, "+clock twice did not save the clock off");
     require(echoed("+clock"), "+clock was not echoed as ", echo_of("+clock"));
@@ -286,7 +286,7 @@ struct DisplayCheck : ConsoleDriver {
     const auto followed_after = [&](i32 ticks) {
       tick(ticks);
       follow_match_camera_unit(runtime);
-      return camera.tracking && camera.tracked_unit + 1u == world.followed_unit ? camera.tracked_unit : u16{0};
+      return camera.tracking && camera.tracked_unit + 1u == world.view.followed_unit ? camera.tracked_unit : u16{0};
     };
     const auto selected = [this](u16 unit) { return (world.units[unit].state_flags & unit_state::selected) != 0; };
     select({});
@@ -300,7 +300,7 @@ struct DisplayCheck : ConsoleDriver {
     require(second != 0 && second != first && !selected(first), "the observer camera did not move on after 90 ticks");
     enter("+bigbrother");
     followed_after(0);
-    require(!(world.view_mode & observer_camera) && world.followed_unit == 0 && !camera.tracking,
+    require(!(world.view_mode & observer_camera) && world.view.followed_unit == 0 && !camera.tracking,
             "+bigbrother twice did not stop the observer camera");
   }
 };

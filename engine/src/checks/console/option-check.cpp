@@ -25,7 +25,7 @@ const ui::engine_settings::EngineSettings& live_settings(Runtime& runtime) {
 void check_saved_numbers(const ConsoleDriver& check) {
   World& world = check.world;
   const auto entry = check.preferences;
-  check.require(world.interface_mode == entry.interface_type && world.view.display_flags == entry.visual_flags,
+  check.require(world.view.interface_mode == entry.interface_type && world.view.display_flags == entry.visual_flags,
                 "the match did not start from the saved scroll speed, interface and graphics options");
   const auto save = [&] { check.enter("+scrollspeed ", +entry.scroll_speed); };
   check.enter("+scrollspeed 300");
@@ -47,7 +47,7 @@ void check_saved_numbers(const ConsoleDriver& check) {
 
   const auto set_interface = [&](i32 mode) {
     check.enter("+iface ", mode);
-    return world.interface_mode == mode && check.saved("Interface Type") == mode;
+    return world.view.interface_mode == mode && check.saved("Interface Type") == mode;
   };
   check.require(set_interface(1), "+iface 1 did not set and save the right-click interface");
   check.require(set_interface(entry.interface_type), "+iface did not restore the interface");

@@ -89,7 +89,8 @@ struct PosterCheck : ConsoleDriver {
 
   void check_posters() const {
     const auto view_state = [this] {
-      return std::tuple{match_camera(runtime).position, world.sight_rules & 7, world.game_options, world.line_capacity};
+      return std::tuple{match_camera(runtime).position, world.sight_rules & 7, world.game_options,
+                        world.view.line_capacity};
     };
     const auto before = view_state();
     enter("+MakePoster all");

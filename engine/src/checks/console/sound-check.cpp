@@ -39,8 +39,8 @@ struct Listener {
 
   // The corner of the view is so far from the unit.
   void play_at(const Unit& unit, i32 dx, i32 dz) const {
-    runtime.match->world.camera_x = (unit.x >> 16) + dx;
-    runtime.match->world.camera_z = (unit.z >> 16) + dz;
+    runtime.match->world.view.camera_x = (unit.x >> 16) + dx;
+    runtime.match->world.view.camera_z = (unit.z >> 16) + dz;
     runtime.match->play_sound_at("xplomed2", {unit.x, unit.y, unit.z});
   }
 

@@ -121,7 +121,7 @@ void ControlsRun::reset_match() {
   if (match_menu_shown(runtime)) resume_match_pause(runtime);
   paused() = false;
   match().world.view.display_flags &= ~display_kill_board_pinned;
-  match().world.interface_mode = 0;
+  match().world.view.interface_mode = 0;
   for (const u16 unit : {commander, troopers[0], troopers[1], troopers[2]}) match().stop_orders(unit);
   select_alone(0);
   stop_match_tracking(runtime);

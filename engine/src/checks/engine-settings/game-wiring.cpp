@@ -137,7 +137,7 @@ void GameCheck::shared_options() {
                       !match_services(runtime_).offline.gates.unit_speech &&
                       std::abs(scrolled_in_ten_ticks() - 10 * 45) <= 1 &&
                       output_layers(runtime_).gamma.factor == gamma_factor_of_setting(8) &&
-                      world().interface_mode == 1 && world().speed_setting == 17,
+                      world().view.interface_mode == 1 && world().speed_setting == 17,
                   "the shared options did not reach audio, controls, display and game speed");
   close_dialog(DialogAction::cancel);
   driver_.require(shared_part(preferences_) == before && world().speed_setting == speed && store_.values == values &&
@@ -243,7 +243,7 @@ void GameCheck::escape() {
   press_escape();
   driver_.require(!chat_open(runtime_) && plays_on(), "Escape did not close the chat line first");
   {
-    const base::ScopedValue hovered{world().hover_unit, unit};
+    const base::ScopedValue hovered{world().view.hover_unit, unit};
     driver_.require(open_unit_info(runtime_), "F1 did not open the unit info panel");
   }
   press_escape();

@@ -4,8 +4,8 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/controls/touch/touch-state.h"
-#include "app/core/services/platform-hooks.h"
 #include "app/core/options/options.h"
+#include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "checks/engine-settings/settings-check.h"

@@ -24,6 +24,7 @@
 #include "checks/match-units.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/speed.h"
 
 namespace zq::app {
@@ -152,7 +153,7 @@ struct OverlayCheck {
     move_check_pointer(runtime, static_cast<f32>(centre.x), static_cast<f32>(centre.y));
     draw();
     const FramePicture without_outline = picture;
-    const base::ScopedValue armed{runtime.match->world.pointer_command, static_cast<u8>(OrderCommand::build_site)};
+    const base::ScopedValue armed{runtime.match->world.view.pointer_command, static_cast<u8>(OrderCommand::build_site)};
     const base::ScopedValue type{command_state(runtime).build_type, extractor};
     draw();
     report << ", build outline " << changed(centre.grown(64), "the build outline", least_of_outline);
@@ -201,8 +202,8 @@ struct OverlayCheck {
 
   // On a map that is lit all over, with an empty log.
   void check_own_overlays() {
-    const auto messages = std::to_array(world.messages);
-    const base::ScopedValue head{world.message_head, u16{0}}, tail{world.message_tail, u16{0}};
+    const auto messages = std::to_array(world.view.messages);
+    const base::ScopedValue head{world.view.message_head, u16{0}}, tail{world.view.message_tail, u16{0}};
     const base::ScopedValue sight{world.sight_rules, static_cast<u8>(world.sight_rules & ~3u)};
     reset_sight_presentation(runtime, false);
     check_radar();
@@ -210,7 +211,7 @@ struct OverlayCheck {
     check_speed_line();
     check_outline_and_chat_line();
     toggle_clock();
-    std::ranges::copy(messages, world.messages);
+    std::ranges::copy(messages, world.view.messages);
   }
 };
 

@@ -12,6 +12,7 @@
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -29,7 +30,7 @@ Texts shown_texts(const ViewCheck& check, u16 paralyzed) {
   Runtime& runtime = check.runtime;
   Texts texts;
   render_match_surface(runtime);
-  const base::ScopedValue pointed{check.world().hover_unit, paralyzed};
+  const base::ScopedValue pointed{check.world().view.hover_unit, paralyzed};
   std::vector<u8>& hud = match_pictures(runtime).hud.pixels;
   std::ranges::fill(hud, u8{0});
   match_pictures(runtime).paint_on_battlefield = false;

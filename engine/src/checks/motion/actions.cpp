@@ -64,7 +64,7 @@ void check_completion(const MotionPass& pass, const Node& assertion) {
   if (kind == "arrived")
     return require(arrived(assertion, *unit, pass.sides[slot]), "move did not finish at calibrated destination");
   if (kind == "finished") return require(unit->build_remaining == 0, "real factory product unfinished");
-  if (kind == "released") return require(!unit->carried_by, "factory product remains attached");
+  if (kind == "released") return require(unit->carried_by == no_unit, "factory product remains attached");
   if (kind == "activated") return require(unit->activation & activated, "activation incomplete");
   if (kind == "deactivated") return require(!(unit->activation & activated), "deactivation incomplete");
   throw std::runtime_error("unsupported completion assertion");

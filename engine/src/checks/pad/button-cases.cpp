@@ -4,6 +4,7 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/selection/squads.h"
 #include "checks/pad/pad-run.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app::controls_check {
 namespace {
@@ -247,9 +248,9 @@ void case_buttons(PadRun& run) {
          "D-pad up did not select and follow the commander (Ctrl+C)");
   stop_match_tracking(run.runtime);
   run.select_alone(0);
-  run.match().world.info_unit = 0;
+  run.match().world.view.info_unit = 0;
   run.tap(dpad_right);
-  expect(run.match().world.info_unit != 0, "D-pad right did not go to the next unit (N)");
+  expect(run.match().world.view.info_unit != 0, "D-pad right did not go to the next unit (N)");
   check_stick_clicks(run);
   check_select_sheet(run);
 }

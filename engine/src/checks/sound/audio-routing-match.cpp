@@ -18,6 +18,7 @@
 #include "audio/music/music-host.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -37,8 +38,8 @@ constexpr struct {
 
 World& world_of(Runtime& runtime) { return runtime.match->world; }
 
-i32 view_width(const World& world) { return (world.view_rect[2] - world.view_rect[0]) / plot_size; }
-i32 view_height(const World& world) { return (world.view_rect[3] - world.view_rect[1]) / plot_size; }
+i32 view_width(const World& world) { return (world.view.view_rect[2] - world.view.view_rect[0]) / plot_size; }
+i32 view_height(const World& world) { return (world.view.view_rect[3] - world.view.view_rect[1]) / plot_size; }
 
 }  // namespace
 
@@ -148,8 +149,8 @@ probe::Phase MatchRoutes::play_effect(const Effect& effect) {
   const Unit& unit = world.units[speaker_];
   const i32 x = unit.x >> 16, y = unit.y >> 16, z = unit.z >> 16;
   const auto play_from = [&](i32 offset) {
-    world.camera_z = z - view_height(world) / 2 * plot_size - (y >> 1);
-    world.camera_x = x + offset - view_width(world) / 2 * plot_size;
+    world.view.camera_z = z - view_height(world) / 2 * plot_size - (y >> 1);
+    world.view.camera_x = x + offset - view_width(world) / 2 * plot_size;
     runtime_.match->play_sound_at(hit_sound_.c_str(), {unit.x, unit.y, unit.z});
   };
   play_from(effect.offset);

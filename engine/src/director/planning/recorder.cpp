@@ -184,7 +184,7 @@ void sample_units(Timeline& timeline, const World& world, const UnitVisibilityHo
     if (!visibility.visible || visibility.visible(visibility.context, static_cast<u16>(slot)))
       flags |= sample_flag::visible;
     if (unit->activation & sim::unit_activation::cloaked) flags |= sample_flag::cloaked;
-    if (unit->carried_by) flags |= sample_flag::carried;
+    if (unit->carried_by != no_unit) flags |= sample_flag::carried;
     if (unit->build_remaining != 0) flags |= sample_flag::unfinished;
     timeline.samples.push_back({tick_of(world), static_cast<u16>(slot), unit->type_index,
                                 player_or_nobody(unit->player_id), flags, unit->heading, unit->health,
@@ -275,7 +275,7 @@ sim::match_runtime::EventHooks TimelineRecorder::event_hooks() {
       TimelineEvent* event = unit_event(timeline, world, Kind::unit_died, slot);
       if (!event) return;
       const Unit& unit = world.units[slot];
-      event->other_unit = slot_of(world, i64{unit.last_attacker} + 1);
+      event->other_unit = slot_of(world, unit.last_attacker.number);
       event->other_player = player_or_nobody(unit.last_attacker_player);
       event->detail = static_cast<u8>(outcome.kind);
       if (side_commander(world, unit)) event->flags |= event_flag::commander;

@@ -51,7 +51,7 @@ bool may_link(const NetMatch& net, Sender sender, const Unit& unit, const Unit* 
   if (carrier) {
     return owns_slot(net, sender, carrier->index) || (own && (carrier->state_flags & unit_state::air_base));
   }
-  return own || unit.carried_by == 0 || owns_slot(net, sender, static_cast<u16>(unit.carried_by - 1));
+  return own || unit.carried_by == no_unit || owns_slot(net, sender, unit.carried_by.index());
 }
 
 }  // namespace
@@ -252,7 +252,7 @@ Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
   const Unit *unit = living_unit(net, record.unit), *carrier = living_unit(net, record.carrier);
   if (!unit || (!set_down && !carrier)) return taken;
   if (!may_link(net, sender, *unit, carrier)) return not_its_unit;
-  if (set_down && unit->carried_by == 0) return taken;
+  if (set_down && unit->carried_by == no_unit) return taken;
   const auto* posed = carrier ? net.match->instance(carrier->index) : nullptr;
   const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
   net.match->apply_carry_link(unit->index, record.carrier.slot, has_piece ? record.piece : i8{-1}, record.mode);

@@ -6,6 +6,7 @@
 #include "netgame/match/net-parts.h"
 #include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -19,7 +20,7 @@ constexpr u32 camera_ms = 250;
 bool hears(const NetMatch& net, u8 machine) {
   const World& world = net.match->world;
   const bool ally = world.players[net.own_machine].allies[machine];
-  switch (world.chat_mode) {
+  switch (world.view.chat_mode) {
     case to_everyone:
       return true;
     case to_allies:
@@ -27,7 +28,7 @@ bool hears(const NetMatch& net, u8 machine) {
     case to_enemies:
       return !ally && plays(net, machine);
     case to_chosen:
-      return world.chat_targets >> machine & 1;
+      return world.view.chat_targets >> machine & 1;
     default:
       return false;
   }

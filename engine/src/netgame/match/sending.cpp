@@ -38,8 +38,8 @@ void unit_killed(void* user, u16 slot, const KillOutcome& outcome) {
   NetMatch& net = of(user);
   const Unit& unit = unit_of(net, slot);
   broadcast(net, encode(UnitKilled{unit_ref(net, slot), static_cast<u8>(outcome.kind), outcome.severity,
-                                   outcome.corpse_level, static_cast<u16>(unit.last_attacker),
-                                   unit.last_attacker_player, pose_of(unit), unit.build_remaining}));
+                                   outcome.corpse_level, unit.last_attacker.index(), unit.last_attacker_player,
+                                   pose_of(unit), unit.build_remaining}));
 }
 
 void health_shared(void* user, u64, const sim::unit_health::HealthEvent& event) {
@@ -80,8 +80,8 @@ void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
 // Told before the link changes. The scripts of mirrors carry units too, which is nobody's news.
 void carry_link_changed(void* user, u16 slot, u16 carrier, i8 piece, u8 mode) {
   NetMatch& net = of(user);
-  const u32 carried_by = unit_of(net, slot).carried_by;
-  const bool sets_down = carrier == 0 && carried_by != 0 && local_unit(net, static_cast<u16>(carried_by - 1));
+  const UnitRef carried_by = unit_of(net, slot).carried_by;
+  const bool sets_down = carrier == 0 && carried_by != no_unit && local_unit(net, carried_by.index());
   if (net.burying_mirror || !(sets_down || local_unit(net, slot) || local_unit(net, carrier))) return;
   net.told[slot].due = true;
   broadcast(net, encode(CarryLink{unit_ref(net, slot), unit_ref(net, carrier), piece, mode}));

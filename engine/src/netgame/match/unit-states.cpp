@@ -87,7 +87,7 @@ UnitState state_of(const NetMatch& net, const Unit& unit) {
   if (unit.pitch != 0 || unit.roll != 0) state.has |= UnitState::tilt;
   if (unit.build_remaining != 0) state.has |= UnitState::frame;
   const auto& ground = net.match->ground_runtimes[unit.index];
-  if (ground && unit.carried_by == 0) describe_motion(*net.match, *ground, state);
+  if (ground && unit.carried_by == no_unit) describe_motion(*net.match, *ground, state);
   return state;
 }
 
@@ -140,7 +140,7 @@ void send_states_of(NetMatch& net, u8 player) {
 
 bool at_rest(const Match& match, const Unit& unit, const GroundRuntime& ground) {
   const bool flies = match.air_drivers[unit.index].unit && (ground.motion.flags & 3) == unit_state::in_air;
-  return !flies && unit.carried_by == 0 && ground.motion.speed == 0 && ground.motion.turn_step == 0 &&
+  return !flies && unit.carried_by == no_unit && ground.motion.speed == 0 && ground.motion.turn_step == 0 &&
          ground.mirrored_navigation.count < 2 && !(unit.state_flags & unit_state::move_rate_mask);
 }
 
@@ -178,7 +178,7 @@ void take_flight(Match& match, GroundRuntime& ground, const UnitState& state) {
 
 void take_state(Match& match, Unit& unit, const UnitState& state) {
   GroundRuntime* const ground = match.ground_runtimes[unit.index].get();
-  if (ground && unit.carried_by == 0) {
+  if (ground && unit.carried_by == no_unit) {
     if (match.air_drivers[unit.index].unit) take_flight(match, *ground, state);
     ground->motion.speed = state.coarse_speed << coarse_shift;
     if (state.coarse_speed == 0) ground->motion.velocity = {};

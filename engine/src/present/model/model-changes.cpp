@@ -91,7 +91,7 @@ SpriteDecision prepare_unit_sprite(const Unit& unit, ModelState& state, bool fro
 }
 
 DrawDecision prepare_linked_draw(ModelRenderer& renderer, const ModelRef& ref, bool frozen_default) {
-  if (ref.unit->carried_by) return {};
+  if (ref.unit->carried_by != no_unit) return {};
   ModelState& state = *ref.state;
   update_linked_transforms(renderer, ref);
   if (state.built_unfinished && !under_construction(*ref.unit)) {

@@ -141,13 +141,13 @@ i32 depth_base(const ModelRef& ref);  // the depth of what stands at the unit's 
 // Calls visit(unit) for each unit that is carried and shown, until it answers false.
 template <class Visit>
 void each_carried(const World* world, const Unit& carrier, Visit&& visit) {
-  if (!world || !world->units) return;
+  if (!world) return;
   // A damaged chain that bites its own tail ends, too.
   u32 left = world->unit_count;
-  for (u32 next = carrier.first_carried; next && next <= world->unit_count && left; --left) {
-    const Unit& unit = world->units[next - 1];
-    next = unit.next_carried;
-    if (!(unit.state_flags & unit_state::carried_inside) && !visit(unit)) return;
+  for (const Unit* unit = unit_of(*world, carrier.first_carried); unit && left; --left) {
+    const Unit& shown = *unit;
+    unit = unit_of(*world, shown.next_carried);
+    if (!(shown.state_flags & unit_state::carried_inside) && !visit(shown)) return;
   }
 }
 

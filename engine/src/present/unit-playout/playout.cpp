@@ -141,7 +141,7 @@ bool Playout::record_unit(const World& world, const Unit& unit, u32 generation, 
     track = {};
     return true;
   }
-  Place place{clock.tick, pose_of(unit), false, unit.carried_by != 0};
+  Place place{clock.tick, pose_of(unit), false, unit.carried_by != no_unit};
   const bool goes_on = !started && track.active && !track.places.empty() && track.type == unit.type_index &&
                        track.owner == player && track.generation == generation;
   if (!goes_on) {
@@ -154,8 +154,8 @@ bool Playout::record_unit(const World& world, const Unit& unit, u32 generation, 
     track.places.push(place);
     return true;
   }
-  const bool has_carrier = unit.carried_by >= 1 && unit.carried_by <= world.unit_count;
-  const UnitDef* def = def_of(world, has_carrier ? world.units[unit.carried_by - 1] : unit);
+  const Unit* carrier = unit_of(world, unit.carried_by);
+  const UnitDef* def = def_of(world, carrier ? *carrier : unit);
   const i64 speed = def ? std::max(def->max_velocity, 0) : 0;
 
   Place& newest = track.places.newest();

@@ -124,7 +124,7 @@ Plan drive(Walker walker, const Motion& motion, const Limits& limits) {
 
 Plan plan_ahead(const Unit& unit, const UnitDef* def, const Motion& motion, f64 drift_x, f64 drift_z) {
   Walker walker{unit};
-  if (!def || unit.carried_by) return walker.plan;
+  if (!def || unit.carried_by != no_unit) return walker.plan;
   const Limits limits{*def};
   const auto go_on = [&](const Vector& step) { return walker.walk([&] { walker.at = walker.at + step; }); };
   if (!motion.air && (!motion.ground || motion.blocked)) {

@@ -23,8 +23,8 @@ void fog_moves(Game& game) { game.sight_rules &= static_cast<u8>(~fog_is_current
 void update_radar(Game& game) { radar_view_rect(game, game.view.radar.view); }
 
 void jump(Game& game, const CameraPoint& point) {
-  game.camera_x = point.x;
-  game.camera_z = point.y;
+  game.view.camera_x = point.x;
+  game.view.camera_z = point.y;
   game.view.camera.target = point;
   game.view.radar.redraw = true;
   update_radar(game);
@@ -92,9 +92,9 @@ void camera_center_on_position(Game& game, const FixedVec3& position, bool glide
 }
 
 void camera_clamp_position(Game& game) {
-  const CameraPoint point = on_map(game, game.camera_x, game.camera_z);
-  game.camera_x = point.x;
-  game.camera_z = point.y;
+  const CameraPoint point = on_map(game, game.view.camera_x, game.view.camera_z);
+  game.view.camera_x = point.x;
+  game.view.camera_z = point.y;
   update_radar(game);
 }
 
@@ -114,8 +114,8 @@ void camera_stop_follow(Game& game) {
 void camera_tick(Game& game, const CameraFollow& follow, const RandomSource& random) {
   choose_target(game, follow);
   const CameraPoint target = game.view.camera.target;
-  glide(game, game.camera_x, target.x);
-  glide(game, game.camera_z, target.y);
+  glide(game, game.view.camera_x, target.x);
+  glide(game, game.view.camera_z, target.y);
   camera_shake(game, random);
   camera_clamp_position(game);
 }
@@ -135,8 +135,8 @@ void camera_shake(Game& game, const RandomSource& random) {
     return random.next ? static_cast<i32>(i64{reach} * random.next(random.user) / 32'768) : 0;
   };
   const i32 dx = draw(reach_x), dy = draw(reach_y);
-  game.camera_x += dx - reach_x / 2;
-  game.camera_z += dy - reach_y / 2;
+  game.view.camera_x += dx - reach_x / 2;
+  game.view.camera_z += dy - reach_y / 2;
   --shake.countdown;
 }
 
@@ -150,8 +150,8 @@ void camera_to_start_entry(Game& game, std::span<const StartEntry> entries) {
 void camera_store_slot(Game& game, u32 slot) {
   auto& slots = game.view.camera.slots;
   if (slot >= slots.size()) return;
-  slots[slot].x = game.camera_x;
-  slots[slot].y = game.camera_z;
+  slots[slot].x = game.view.camera_x;
+  slots[slot].y = game.view.camera_z;
   slots[slot].stored = true;
 }
 
@@ -168,21 +168,24 @@ void mouse_look_begin(Game& game, const CursorSink& sink) {
   if (sink.begin) sink.begin(sink.user, game);
   const i32 width = sink.view_width ? sink.view_width(sink.user) : 0;
   const i32 height = sink.view_height ? sink.view_height(sink.user) : 0;
-  game.view.mouse_look = {
-      true, game.pointer[0], game.pointer[1], {width / 2, height / 2}, {game.camera_x / plot, game.camera_z / plot}};
+  game.view.mouse_look = {true,
+                          game.view.pointer[0],
+                          game.view.pointer[1],
+                          {width / 2, height / 2},
+                          {game.view.camera_x / plot, game.view.camera_z / plot}};
   warp(sink, width / 2, height / 2);
 }
 
 void mouse_look_update(Game& game, const CursorSink& sink) {
   MouseLook& look = game.view.mouse_look;
-  const i32 right = game.pointer[0] - look.centre.x, down = game.pointer[1] - look.centre.y;
+  const i32 right = game.view.pointer[0] - look.centre.x, down = game.view.pointer[1] - look.centre.y;
   const i32 x = look.anchor.x + right / look_divisor, y = look.anchor.y + down / look_divisor;
   jump(game, on_map(game, x * plot, y * plot));
-  look.anchor = {game.camera_x / plot, game.camera_z / plot};
+  look.anchor = {game.view.camera_x / plot, game.view.camera_z / plot};
   // What is left of the way adds up until it makes a step.
   if (right / look_divisor || down / look_divisor)
     warp(sink, look.centre.x + right % look_divisor, look.centre.y + down % look_divisor);
-  if (!(game.key_state & look_button)) mouse_look_end(game, sink);
+  if (!(game.view.key_state & look_button)) mouse_look_end(game, sink);
 }
 
 void mouse_look_end(Game& game, const CursorSink& sink) {
@@ -194,8 +197,8 @@ void mouse_look_end(Game& game, const CursorSink& sink) {
 
 // Not called by the engine.
 void project_unit_to_screen(const Game& game, const FixedVec3& position, i32& x, i32& y) {
-  x = (position.x >> 16) - static_cast<i16>(game.camera_x) + 128;
-  y = (position.z >> 16) - (position.y >> 17) - static_cast<i16>(game.camera_z) + 32;
+  x = (position.x >> 16) - static_cast<i16>(game.view.camera_x) + 128;
+  y = (position.z >> 16) - (position.y >> 17) - static_cast<i16>(game.view.camera_z) + 32;
 }
 
 }  // namespace zq::present::world_renderer

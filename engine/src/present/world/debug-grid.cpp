@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "present/world/radar-picture.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -163,15 +164,15 @@ void overlay_debug_grid(const Game& game, const OverlayRaster& raster, const Sur
     grid.movement = sources.movement_ready && sources.movement_ready(sources.user);
   const ContourStyle style{static_cast<i32>(sources.contour_interval), static_cast<i32>(sources.contour_phase),
                            static_cast<u8>(game.sea_level)};
-  const i32 first_column = std::max(game.camera_x / plot, 0);
+  const i32 first_column = std::max(game.view.camera_x / plot, 0);
   const i32 end_column = std::min(game.width_cells - 1, first_column + sources.view_columns + 1);
-  for (i32 row = std::max(game.camera_z / plot, 0); row < game.height_cells - 1; ++row) {
+  for (i32 row = std::max(game.view.camera_z / plot, 0); row < game.height_cells - 1; ++row) {
     bool all_below = true;
     for (i32 column = first_column; column < end_column; ++column) {
       const MapPlot* cell = sources.cells + std::ptrdiff_t{row} * game.width_cells + column;
       const std::array<u8, 4> heights{cell[0].height, cell[1].height, cell[game.width_cells + 1].height,
                                       cell[game.width_cells].height};
-      const i32 x = column * plot - game.camera_x + left_edge, y = row * plot + upper_edge - game.camera_z;
+      const i32 x = column * plot - game.view.camera_x + left_edge, y = row * plot + upper_edge - game.view.camera_z;
       const std::array<PolygonVertex, 4> corners{{{x, y - heights[0] / 2},
                                                   {x + plot, y - heights[1] / 2},
                                                   {x + plot, y + plot - heights[2] / 2},
@@ -186,9 +187,9 @@ void overlay_debug_grid(const Game& game, const OverlayRaster& raster, const Sur
 
 void overlay_debug_cursor_cross(const Game& game, const OverlayRaster& raster, const Surface* surface, DebugGrid mode) {
   if (mode != DebugGrid::contents || !raster.line) return;
-  const FixedVec3& at = game.pointer_position;
-  const i32 x = (at.x >> 16) - game.camera_x + left_edge;
-  const i32 y = (at.z >> 16) - (at.y >> 17) - game.camera_z + upper_edge;
+  const FixedVec3& at = game.view.pointer_position;
+  const i32 x = (at.x >> 16) - game.view.camera_x + left_edge;
+  const i32 y = (at.z >> 16) - (at.y >> 17) - game.view.camera_z + upper_edge;
   const u8 colour = game_ui_color(game, bright);
   raster.line(raster.user, surface, x - 2, y, x + 2, y, colour);
   raster.line(raster.user, surface, x, y - 2, x, y + 2, colour);

@@ -33,8 +33,8 @@ FeatureDrawPlan plan_feature_draw(const World& world, i32 column, i32 row) {
   for (const i32 below : {0, 1})
     for (const i32 right : {0, 1})
       if (const MapPlot* corner = plot_at(world, column + right, row + below)) heights += corner->height;
-  plan.x = plot * column + plot / 2 * def.footprint_x - world.camera_x + 128;
-  plan.y = plot * row + plot / 2 * def.footprint_z - heights / 8 - world.camera_z + 32;
+  plan.x = plot * column + plot / 2 * def.footprint_x - world.view.camera_x + 128;
+  plan.y = plot * row + plot / 2 * def.footprint_z - heights / 8 - world.view.camera_z + 32;
 
   const auto flag = [&def](u32 bit) { return static_cast<u8>(def.flags >> bit & 1); };
   const bool shadows = world.view.display_flags & display_feature_shadows;

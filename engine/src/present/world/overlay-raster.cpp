@@ -6,6 +6,7 @@
 #include "present/rectangles.h"
 #include "present/text/bitmap-text.h"
 #include "present/world/radar-picture.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -70,7 +71,7 @@ void overlay_selection_box(const Game& game, const OverlayRaster& raster, const 
                            const formats::objects3d::Object& object) {
   if (!(game.game_options & selection_boxes)) return;
   const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::object_bounds(object);
-  const FixedVec3 origin{unit.x - game.camera_x * 65'536, unit.y, unit.z - game.camera_z * 65'536};
+  const FixedVec3 origin{unit.x - game.view.camera_x * 65'536, unit.y, unit.z - game.view.camera_z * 65'536};
   overlay_rotated_box(game, raster, surface, origin, {{{x0, y0, z0}, {x1, y0, z0}, {x1, y0, z1}, {x0, y0, z1}}},
                       {static_cast<u16>(unit.roll), unit.heading, static_cast<u16>(unit.pitch)});
 }
@@ -78,7 +79,8 @@ void overlay_selection_box(const Game& game, const OverlayRaster& raster, const 
 // Not called by the engine.
 void overlay_cell_outline(const Game& game, const OverlayRaster& raster, const Surface* surface, i16 column, i16 row,
                           i16 width, i16 height, u8 ground, u32 colour) {
-  const i32 x = column * plot - game.camera_x + left_edge, y = row * plot - ground / 2 - game.camera_z + upper_edge;
+  const i32 x = column * plot - game.view.camera_x + left_edge,
+            y = row * plot - ground / 2 - game.view.camera_z + upper_edge;
   const i32 inset = colour == rest ? 1 : 0;
   outline(raster, surface, {x + inset, y + inset, x + width * plot - inset, y + height * plot - inset},
           game_ui_color(game, colour));
@@ -105,7 +107,7 @@ void overlay_meter_bar(const OverlayRaster& raster, const Surface* surface, i32 
 
 void overlay_profile_bar(const Game& game, const OverlayRaster& raster, const Surface* surface, i32 right,
                          i32 row_height, const char* label, i32 slot) {
-  const ProfileTimes& times = game.profile_times;
+  const ProfileTimes& times = game.view.profile_times;
   if (slot < 0 || static_cast<std::size_t>(slot) >= std::size(times.window)) return;
   outline(raster, surface, {right - 290, 38, 639, row_height * 9 + 41}, 255);
   const i32 top = slot * row_height + 40;

@@ -100,7 +100,7 @@ struct Marker {
   void mark(const Unit& unit, i32 x, i32 y) const {
     const bool hidden = unit.short_timer && !radar.blink;  // under attack it blinks
     if (!hidden) draw_sprite(&surface, player_frame(sprites.unit, unit.player_id), x, y);
-    if (unit.index == world.hover_unit) draw_sprite(&surface, gaf_frame(sprites.highlight, 0), x, y);
+    if (unit.index == world.view.hover_unit) draw_sprite(&surface, gaf_frame(sprites.highlight, 0), x, y);
     if (unit.state_flags & unit_state::selected) rings(unit, x, y);
   }
 
@@ -228,8 +228,8 @@ bool radar_view_rect(const Game& game, Rect32& rect) {
   if (!game.map_width || !game.map_height) return false;
   const RadarView& radar = game.view.radar;
   const CameraView& camera = game.view.camera;
-  rect.left = scaled(game.camera_x, radar.width, game.map_width) + radar.offset_x;
-  rect.top = scaled(game.camera_z, radar.height, game.map_height) + radar.offset_y;
+  rect.left = scaled(game.view.camera_x, radar.width, game.map_width) + radar.offset_x;
+  rect.top = scaled(game.view.camera_z, radar.height, game.map_height) + radar.offset_y;
   rect.right = rect.left + scaled(i64{camera.columns} * plot, radar.width, game.map_width) - 1;
   rect.bottom = rect.top + scaled(i64{camera.rows} * plot, radar.height, game.map_height) - 1;
   return true;

@@ -48,7 +48,7 @@ bool chains_hold_the_units(const Match& match, const Occupants& saved) {
     for (u16 unit = head; unit; unit = saved.next[unit]) chained[unit] = true;
   }
   return std::ranges::all_of(match.state.units, [&](const Unit& unit) {
-    return chained[unit.index] == (unit.type_index != 0 && unit.carried_by == 0);
+    return chained[unit.index] == (unit.type_index != 0 && unit.carried_by == no_unit);
   });
 }
 

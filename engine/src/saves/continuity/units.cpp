@@ -1,5 +1,6 @@
 // Continuity of units: what their saved records have no room for, and what new ones inherit from free ones.
 #include <algorithm>
+#include <type_traits>
 
 #include "saves/continuity/blocks.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -20,7 +21,9 @@ void visit_kept(auto& u, auto value) {
   value(u.bob_phase, u.sea_occupy, u.state_flags2, u.activation_extra, u.build_progress, u.metal_extraction);
 }
 void visit_unit(auto& u, auto value) {
-  value(u.state_flags, u.last_attacker, u.action_timer);
+  u32 attacker = u.last_attacker.index();
+  value(u.state_flags, attacker, u.action_timer);
+  if constexpr (!std::is_const_v<std::remove_reference_t<decltype(u)>>) u.last_attacker = UnitRef::to(attacker);
   visit_kept(u, value);
 }
 void visit_steering(auto& air, auto value) {
@@ -46,7 +49,7 @@ void restore_surroundings(Match& match, const Surroundings& saved) {
   const u32 own = unit.state_flags & of_type;
   copy_visited(saved.unit, unit, [](auto& u, auto value) { visit_unit(u, value); });
   unit.state_flags = (unit.state_flags & ~of_type) | own;
-  if (unit.last_attacker >= match.world.unit_count) unit.last_attacker = 0;
+  if (!unit_of(match.world, unit.last_attacker)) unit.last_attacker = no_unit;
   copy_visited(saved.air, match.air_drivers[index], [](auto& air, auto value) { visit_steering(air, value); });
   if (const auto& ground = match.ground_runtimes[index]) ground->motion.last_move_tick = saved.last_move_tick;
 }
@@ -74,16 +77,16 @@ Restoration read_surroundings(Bytes bytes, const MatchOutline& outline) {
 
 std::vector<u16> passengers_of(const World& world, const Unit& carrier) {
   std::vector<u16> all;
-  for (u32 next = carrier.first_carried; next - 1 < world.unit_count && all.size() < world.unit_count;
-       next = world.units[next - 1].next_carried) {
-    all.push_back(static_cast<u16>(next - 1));
+  for (const Unit* next = unit_of(world, carrier.first_carried); next && all.size() < world.unit_count;
+       next = unit_of(world, next->next_carried)) {
+    all.push_back(next->index);
   }
   return all;
 }
 
 void write_passengers(const Match& match, RuntimeBytesWriter& out) {
   for (const Unit& unit : match.state.units) {
-    if (!unit.type_index || !unit.first_carried) continue;
+    if (!unit.type_index || unit.first_carried == no_unit) continue;
     const std::vector<u16> all = passengers_of(match.world, unit);
     out.add(unit.index, static_cast<u32>(all.size()));
     for (const u16 passenger : all) out.add(passenger);
@@ -95,12 +98,12 @@ void line_up(Match& match, u16 carrier, const std::vector<u16>& order) {
   if (!lives(match, carrier)) return;
   World& world = match.world;
   if (!std::ranges::is_permutation(passengers_of(world, world.units[carrier]), order)) return;
-  u32* link = &world.units[carrier].first_carried;
+  UnitRef* link = &world.units[carrier].first_carried;
   for (const u16 passenger : order) {
-    *link = passenger + 1u;
+    *link = UnitRef::to(passenger);
     link = &world.units[passenger].next_carried;
   }
-  *link = 0;
+  *link = no_unit;
 }
 
 Restoration read_passengers(Bytes bytes, const MatchOutline&) {

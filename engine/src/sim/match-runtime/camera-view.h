@@ -14,7 +14,7 @@ struct StoredCamera : CameraPoint {
   bool stored = false;
 };
 
-// Its corner itself stands in World::camera_x and camera_z.
+// Its corner itself stands in WorldView::camera_x and camera_z.
 struct CameraView {
   CameraPoint target;                            // where it glides to
   i32 width = 0, height = 0;                     // of the view, in map pixels

@@ -100,7 +100,17 @@ namespace script_mark {
 constexpr u8 in_build_stance = 1, busy = 2, yard_open = 4, clears_site = 8;
 }
 
-// One for each slot of the unit pool. References to other units hold their index + 1, 0 is none.
+// Refers to a unit of the pool or to none, which slot 0 stands for. As a number it is the unit's index + 1, or 0.
+struct UnitRef {
+  static constexpr UnitRef to(u32 index) { return {index != 0 ? index + 1 : 0}; }
+  constexpr u16 index() const { return static_cast<u16>(number != 0 ? number - 1 : 0); }
+  bool operator==(const UnitRef&) const = default;
+
+  u32 number = 0;
+};
+constexpr UnitRef no_unit;
+
+// One for each slot of the unit pool.
 struct Unit {
   u16 index = 0;
   u16 type_index = 0;  // 0 = free slot
@@ -130,11 +140,11 @@ struct Unit {
   u8 short_timer = 0;       // ticks for which the unit counts as under attack
   u32 action_timer = 0;     // ticks for which the unit takes no orders
   u8 death_cause = 0;
-  u32 last_attacker = 0;
+  UnitRef last_attacker;
   u8 last_attacker_player = 0;
   u16 kill_count = 0;
   u32 exposed_until = 0;  // tick until which it cannot cloak
-  u32 carried_by = 0, first_carried = 0, next_carried = 0;
+  UnitRef carried_by, first_carried, next_carried;
   i8 carried_piece = 0;  // -1: the carrier's origin
   i32 squad = 0;         // -1 none
   i32 sea_occupy = 0;    // 3 submerged
@@ -273,20 +283,6 @@ static_assert(sizeof(ProjectileImage) == 107 && offsetof(ProjectileImage, create
 ProjectileImage encode_projectile(const Projectile& projectile);
 Projectile decode_projectile(const ProjectileImage& image);
 
-struct MessageEntry {
-  char text[64] = {};
-  i32 tick = 0;
-  u16 unit = 0;
-  u8 player_byte = 0;  // 10 for system lines
-  u8 flags = 0;        // bits 0-3 kind, 4 visited by report cycling, 5 the current report
-};
-
-// Where the time of the program goes: nine categories, in milliseconds.
-struct ProfileTimes {
-  u32 last = 0, window_total = 0;
-  u32 window[9] = {}, running[9] = {};
-};
-
 // Bits of `World::tick_flags`.
 namespace game_flag {
 constexpr u8 network = 1, launched = 4;
@@ -353,33 +349,7 @@ struct World {
   u8 wind_changed = 0;
   i32 min_wind_speed = 0, max_wind_speed = 0;
 
-  u32 followed_unit = 0, followed_projectile = 0;  // index + 1
-  FixedVec3 followed_end;
-  u16 followed_hold_ticks = 0;
-  u16 info_unit = 0;
-
-  MessageEntry messages[30];
-  u16 message_head = 0, message_tail = 0;
-  i32 line_capacity = 0, text_scroll = 0, log_style = 0;
-  u32 screen_chat = 0;
-  u8 chat_mode = 0;
-  u16 chat_targets = 0;  // a bit for each player
-
   u16 game_speed = 0, speed_setting = 0;
-  ProfileTimes profile_times;
-
-  // Pointer, camera, selection and order panel.
-  i32 view_rect[4] = {};  // left, top, right, bottom in screen pixels
-  i32 camera_x = 0, camera_z = 0;
-  i32 pointer[2] = {};
-  i32 drag_box[6] = {};
-  i32 minimap_rect[4] = {};
-  i32 visible_count = 0;
-  u16 panel_unit = 0, hud_flags = 0;
-  u8 pointer_command = 1, pointer_flags = 0, key_state = 0;
-  i32 mouse_look = 0, interface_mode = 0;
-  FixedVec3 pointer_position;
-  u16 hover_unit = 0;
 
   // What the screens and the network keep beside the match. Only who looks into it needs their headers.
   std::unique_ptr<WorldView> own_view;
@@ -392,6 +362,11 @@ using Game = World;
 // In play and not about to leave it.
 inline bool lives(const Unit& unit) {
   return (unit.state_flags & (unit_state::in_play | unit_state::dying)) == unit_state::in_play;
+}
+
+// None when it refers to nobody, or to a place outside the pool.
+inline Unit* unit_of(const World& world, UnitRef unit) {
+  return world.units && unit.number - 1 < world.unit_count ? &world.units[unit.number - 1] : nullptr;
 }
 
 // None when the unit names no type of the world.

@@ -26,8 +26,9 @@ scenario::UnitStatus status_of(const zq::World& world, const zq::Unit& unit) {
   status.state = static_cast<u8>(unit.state_flags);
   status.build_remaining = unit.build_remaining;
   status.action_timer = unit.action_timer;
-  status.has_carrier = unit.carried_by - 1 < world.unit_count;
-  if (status.has_carrier) status.carrier_state = static_cast<u8>(world.units[unit.carried_by - 1].state_flags >> 24);
+  const zq::Unit* const carrier = unit_of(world, unit.carried_by);
+  status.has_carrier = carrier != nullptr;
+  if (carrier) status.carrier_state = static_cast<u8>(carrier->state_flags >> 24);
   return status;
 }
 

@@ -46,9 +46,9 @@ void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_s
   const DeathKind fate =
       kind == DeathKind::self_destruction ? DeathKind::self_destruction : DeathKind::lost_with_carrier;
   TickHost host(match);
-  while (slot.legacy.first_carried > 1 && slot.legacy.first_carried <= match.slots.size()) {
-    const u32 first = slot.legacy.first_carried;
-    unit_spawn::Slot& passenger = match.slots[first - 1];
+  while (slot.legacy.first_carried != no_unit && slot.legacy.first_carried.index() < match.slots.size()) {
+    const UnitRef first = slot.legacy.first_carried;
+    unit_spawn::Slot& passenger = match.slots[first.index()];
     host.scaled_damage(killer, passenger, lethal, static_cast<u32>(fate));
     match.set_carry_link(passenger.index, 0, -1, 1);
     if (slot.legacy.first_carried == first) return;
@@ -150,8 +150,9 @@ void Match::teardown_dead_unit(Slot& slot, const KillOutcome& outcome, bool sett
   if (event_hooks.unit_died) event_hooks.unit_died(event_hooks.user, world, index, outcome, settled_elsewhere);
   remember(*this, unit);
 
-  Slot* killer = unit.last_attacker != 0 && unit.last_attacker < slots.size() ? &slots[unit.last_attacker] : nullptr;
-  if (unit.carried_by != 0) set_carry_link(index, 0, -1, 1);
+  const u16 attacker = unit.last_attacker.index();
+  Slot* killer = attacker != 0 && attacker < slots.size() ? &slots[attacker] : nullptr;
+  if (unit.carried_by != no_unit) set_carry_link(index, 0, -1, 1);
   end_passengers(*this, slot, outcome.kind, killer);
   const UnitInstance* posed = instance(index);
   if (settled_elsewhere && outcome.severity > 0 && posed && posed->script) {

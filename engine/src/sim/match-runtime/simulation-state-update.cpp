@@ -196,10 +196,9 @@ bool unit_selectable(const zq::World& world, const zq::Unit& unit) {
     return false;
   }
   if (unit.action_timer != 0) return false;
-  if (unit.carried_by == 0) return world.unit_count > 0;
-  if (unit.carried_by > world.unit_count) return false;
-  // Units on an air base take orders.
-  return unit.carried_by < 2 || (world.units[unit.carried_by - 1].state_flags & unit_state::air_base);
+  if (unit.carried_by == no_unit) return world.unit_count > 0;
+  const zq::Unit* const carrier = unit_of(world, unit.carried_by);
+  return carrier && (carrier->state_flags & unit_state::air_base);  // units on an air base take orders
 }
 
 zq::Unit* nearest_candidate_unit(zq::World& world, std::span<const u8> excluded, i32 x, i32 z, CandidateFilter filter) {

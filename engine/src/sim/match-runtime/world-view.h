@@ -1,8 +1,8 @@
-// What the screens of a match keep beside the world. The simulation reads none of it.
+// What the screens of a match keep beside the world: pointer, camera, selection, messages. No rule depends on it.
 #pragma once
 
-#include "base/numbers.h"
 #include "sim/match-runtime/camera-view.h"
+#include "sim/match-runtime/legacy-records.h"
 
 namespace zq {
 
@@ -13,10 +13,52 @@ struct ScreenShake {
   i32 magnitude_x = 0, magnitude_y = 0;
 };
 
+struct MessageEntry {
+  char text[64] = {};
+  i32 tick = 0;
+  u16 unit = 0;
+  u8 player_byte = 0;  // 10 for system lines
+  u8 flags = 0;        // bits 0-3 kind, 4 visited by report cycling, 5 the current report
+};
+
+// Where the time of the program goes: nine categories, in milliseconds.
+struct ProfileTimes {
+  u32 last = 0, window_total = 0;
+  u32 window[9] = {}, running[9] = {};
+};
+
 // Bits of `WorldView::display_flags`, of which the player's options have more.
 inline constexpr u16 display_damage_bars = 1, display_kill_board_pinned = 0x80;
 
 struct WorldView {
+  // Pointer, camera, selection and order panel.
+  i32 view_rect[4] = {};  // left, top, right, bottom in screen pixels
+  i32 camera_x = 0, camera_z = 0;
+  i32 pointer[2] = {};
+  i32 drag_box[6] = {};
+  i32 minimap_rect[4] = {};
+  i32 visible_count = 0;
+  u16 panel_unit = 0, hud_flags = 0;
+  u8 pointer_command = 1, pointer_flags = 0, key_state = 0;
+  i32 interface_mode = 0;
+  FixedVec3 pointer_position;
+  u16 hover_unit = 0;
+
+  // What the view follows, and whom a panel tells about.
+  u32 followed_unit = 0, followed_projectile = 0;  // index + 1
+  FixedVec3 followed_end;
+  u16 followed_hold_ticks = 0;
+  u16 info_unit = 0;
+
+  // The log of messages and the line that the player writes.
+  MessageEntry messages[30];
+  u16 message_head = 0, message_tail = 0;
+  i32 line_capacity = 0, text_scroll = 0, log_style = 0;
+  u32 screen_chat = 0;
+  u8 chat_mode = 0;
+  u16 chat_targets = 0;  // a bit for each player
+
+  ProfileTimes profile_times;
   u16 display_flags = 0, sound_flags = 0, match_flags = 0, menu_flags = 0;
   CameraView camera;
   MouseLook mouse_look;

@@ -132,7 +132,7 @@ u32 TickHost::Mission::fail_with(const char* message, u32 result) {
 
 bool TickHost::Mission::defend(const zq::Unit& guarded) {
   Match& match = host.match;
-  const u32 index = guarded.last_attacker;
+  const u16 index = guarded.last_attacker.index();
   if (!(wake & simulation_state::wake::replan) || index == 0 || index >= match.unit_views.size()) return false;
   UnitView& attacker = match.unit_views[index];
   if (!(attacker.legacy.state_flags & unit_state::in_play)) return false;

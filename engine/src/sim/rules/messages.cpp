@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "sim/match-runtime/world-view.h"
+
 namespace zq::sim::messages {
 
 namespace {
@@ -70,18 +72,18 @@ void post_system_line(World& world, const std::string& text, u8 kind, const Hook
 
 // --- Settings and reading ---
 
-i32 line_capacity(const Game& game) { return game.line_capacity; }
-i32 text_scroll(const Game& game) { return game.text_scroll; }
+i32 line_capacity(const Game& game) { return game.view.line_capacity; }
+i32 text_scroll(const Game& game) { return game.view.text_scroll; }
 
 void set_log_options(Game& game, i32 capacity, i32 scroll, i32 style, u32 screen_chat) {
-  game.line_capacity = capacity;
-  game.text_scroll = scroll;
-  game.log_style = style;
-  game.screen_chat = screen_chat;
+  game.view.line_capacity = capacity;
+  game.view.text_scroll = scroll;
+  game.view.log_style = style;
+  game.view.screen_chat = screen_chat;
 }
 
 const char* message_line(const Game& game, u32 index) {
-  return index < ring_size ? game.messages[index].text : nullptr;
+  return index < ring_size ? game.view.messages[index].text : nullptr;
 }
 
 const char* translate(const Hooks& hooks, const char* text) {
@@ -89,20 +91,20 @@ const char* translate(const Hooks& hooks, const char* text) {
   return translated ? translated : text;
 }
 
-void clear_messages(Game& game) { game.message_head = game.message_tail = 0; }
+void clear_messages(Game& game) { game.view.message_head = game.view.message_tail = 0; }
 
 bool expire_oldest_message(Game& game) {
-  if (game.message_tail >= ring_size || game.message_tail == game.message_head) return false;
-  if (game.messages[game.message_tail].tick + 30 * game.text_scroll + 30 >= game.game_tick) return false;
-  game.message_tail = after(game.message_tail);
+  if (game.view.message_tail >= ring_size || game.view.message_tail == game.view.message_head) return false;
+  if (game.view.messages[game.view.message_tail].tick + 30 * game.view.text_scroll + 30 >= game.game_tick) return false;
+  game.view.message_tail = after(game.view.message_tail);
   return true;
 }
 
 // --- Units that messages report ---
 
 bool track_next_reported_unit(World& world, const Hooks& hooks) {
-  for (u16 i = world.message_tail; i < ring_size && i != world.message_head; i = after(i)) {
-    MessageEntry& entry = world.messages[i];
+  for (u16 i = world.view.message_tail; i < ring_size && i != world.view.message_head; i = after(i)) {
+    MessageEntry& entry = world.view.messages[i];
     if (entry.unit == 0 || entry.unit >= world.unit_count || (entry.flags & visited)) continue;
     const Unit& unit = world.units[entry.unit];
     if (!(unit.state_flags & unit_state::in_play)) continue;
@@ -114,23 +116,24 @@ bool track_next_reported_unit(World& world, const Hooks& hooks) {
 }
 
 void cycle_reported_units(World& world, const Hooks& hooks) {
-  for (MessageEntry& entry : world.messages) entry.flags &= ~current;
+  for (MessageEntry& entry : world.view.messages) entry.flags &= ~current;
   if (track_next_reported_unit(world, hooks)) return;
-  for (MessageEntry& entry : world.messages) entry.flags &= ~visited;
+  for (MessageEntry& entry : world.view.messages) entry.flags &= ~visited;
   track_next_reported_unit(world, hooks);
 }
 
 // --- Writing ---
 
 void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
-  if (!text || *text == 0 || world.line_capacity == 0 || world.message_head >= ring_size) return;
+  if (!text || *text == 0 || world.view.line_capacity == 0 || world.view.message_head >= ring_size) return;
   // One place always stays free, so that a full log differs from an empty one. Whatever the setting says, the log holds
   // at least a line and no more than its ring: else lines would be lost unread.
-  const i32 most = std::clamp<i32>(world.line_capacity, 1, ring_size - 1);
-  i32 lines = (world.message_head + static_cast<i32>(ring_size) - world.message_tail) % static_cast<i32>(ring_size);
-  for (; lines >= most; --lines) world.message_tail = after(world.message_tail);
+  const i32 most = std::clamp<i32>(world.view.line_capacity, 1, ring_size - 1);
+  i32 lines =
+      (world.view.message_head + static_cast<i32>(ring_size) - world.view.message_tail) % static_cast<i32>(ring_size);
+  for (; lines >= most; --lines) world.view.message_tail = after(world.view.message_tail);
 
-  MessageEntry& entry = world.messages[world.message_head];
+  MessageEntry& entry = world.view.messages[world.view.message_head];
   const std::string_view line = bounded(text, line_bytes + 4);
   std::memset(entry.text, 0, sizeof entry.text);
   std::memcpy(entry.text, line.data(), fitting_bytes(line));
@@ -138,7 +141,7 @@ void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_b
   entry.flags = static_cast<u8>((entry.flags & ~kind_mask) | (kind & kind_mask));
   entry.unit = unit;
   entry.player_byte = player_byte;
-  world.message_head = after(world.message_head);
+  world.view.message_head = after(world.view.message_head);
   if (player_byte != system_line && hooks.play_sound) hooks.play_sound(hooks.user, "MessageArrived");
   if (hooks.changed) hooks.changed(hooks.user);
 }
@@ -196,9 +199,9 @@ void post_chat(World& world, const Player& player, const char* text, u8 kind, co
   char line[200];
   std::snprintf(line, sizeof line, "<%.*s%s%s> %s", static_cast<int>(name.size()), name.data(), recipient ? "->" : "",
                 recipient ? recipient : "", text);
-  if (world.chat_mode != nobody && hooks.chat_sink) hooks.chat_sink(hooks.user, line);
+  if (world.view.chat_mode != nobody && hooks.chat_sink) hooks.chat_sink(hooks.user, line);
   const bool networked = hooks.session_kind && hooks.session_kind(hooks.user) == network_session;
-  const bool heard = world.chat_mode != 1 && world.chat_mode != 3 && world.chat_mode != nobody;
+  const bool heard = world.view.chat_mode != 1 && world.view.chat_mode != 3 && world.view.chat_mode != nobody;
   if (networked && heard && hooks.chat_echo) hooks.chat_echo(hooks.user, line);
   post_message(world, line, kind, 0, system_line, hooks);
 }

@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
 
 namespace zq::ui::console {
@@ -98,12 +99,12 @@ bool console_run_debug_script(Console& console, std::string_view name, const Tok
   if (!console.host.read_text_file || console.script_depth == deepest) return false;
   const auto script = console.host.read_text_file(console.host.user, "debugdat\\" + std::string{name} + ".txt");
   if (!script) return false;
-  const FixedVec3 cursor = console.world->pointer_position;
+  const FixedVec3 cursor = console.world->view.pointer_position;
   const Activation activation{console};
   ++console.script_depth;
   services::command_run_script(console.commands, *script, arguments, every_group);
   --console.script_depth;
-  console.world->pointer_position = cursor;
+  console.world->view.pointer_position = cursor;
   return true;
 }
 

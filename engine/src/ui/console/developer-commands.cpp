@@ -71,12 +71,12 @@ void set_search_limits(TokenLine& line) {
 
 // --- The map, mostly where the pointer is ---
 
-i32 cursor_column() { return world().pointer_position.x >> 20; }
-i32 cursor_row() { return world().pointer_position.z >> 20; }
+i32 cursor_column() { return world().view.pointer_position.x >> 20; }
+i32 cursor_row() { return world().view.pointer_position.z >> 20; }
 
 void move_cursor(TokenLine& line) {
-  world().pointer_position.x += number(line, 1) * plot;
-  world().pointer_position.z += number(line, 2) * plot;
+  world().view.pointer_position.x += number(line, 1) * plot;
+  world().view.pointer_position.z += number(line, 2) * plot;
 }
 
 void burn_all_features(TokenLine&) { ask(&ConsoleHost::burn_features); }
@@ -206,7 +206,7 @@ std::span<const CommandRegistration> computer_script_commands() { return script_
 // One unit of each type that fits, in rows from the pointer on. A word that fits none may name a script.
 void console_spawn_by_pattern(TokenLine& line) {
   constexpr i32 gap = 32 * pixel, row = 160 * pixel;
-  FixedVec3 place = world().pointer_position;
+  FixedVec3 place = world().view.pointer_position;
   bool first = true;
   for (u32 type = 1; type < world().unit_def_count; ++type) {
     const UnitDef& def = world().unit_defs[type];

@@ -60,10 +60,10 @@ void fill_stores(World& world) {
 
 // Nobody gets the credit.
 void kill_hovered_unit(World& world) {
-  if (world.hover_unit >= world.unit_count || world.units[world.hover_unit].type_index == 0) return;
-  Unit& unit = world.units[world.hover_unit];
+  if (world.view.hover_unit >= world.unit_count || world.units[world.view.hover_unit].type_index == 0) return;
+  Unit& unit = world.units[world.view.hover_unit];
   unit.state_flags |= unit_state::dying;
-  unit.last_attacker = 0;
+  unit.last_attacker = no_unit;
   unit.last_attacker_player = no_player;
 }
 

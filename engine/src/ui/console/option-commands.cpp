@@ -51,7 +51,7 @@ void set_scroll_speed(TokenLine& line) {
 }
 
 void set_interface_mode(TokenLine& line) {
-  world().interface_mode = number(line, 1);
+  world().view.interface_mode = number(line, 1);
   save_options();
 }
 
@@ -72,7 +72,7 @@ void toggle_clock(TokenLine& line) {
 }
 
 void toggle_screen_chat(TokenLine&) {
-  world().screen_chat ^= 1;
+  world().view.screen_chat ^= 1;
   save_options();
 }
 
@@ -90,7 +90,7 @@ void toggle_observer_camera(TokenLine&) {
   if ((world().view_mode ^= observer_camera) & observer_camera) {
     world().viewpoint_countdown = 1;
   } else {
-    world().followed_unit = world().followed_projectile = world().followed_hold_ticks = 0;
+    world().view.followed_unit = world().view.followed_projectile = world().view.followed_hold_ticks = 0;
   }
 }
 

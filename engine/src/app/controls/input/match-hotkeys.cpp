@@ -85,7 +85,7 @@ KeyRoute press_function_key(Runtime& runtime, const Key& key) {
   }
   if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {
     if (key.shift()) {
-      world.view.pinned_unit = world.hover_unit;
+      world.view.pinned_unit = world.view.hover_unit;
     } else {
       open_unit_info(runtime);
     }

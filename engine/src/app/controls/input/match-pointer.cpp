@@ -281,9 +281,8 @@ void drop_match_presses(Runtime& runtime) {
   if (auto* megamap = runtime.megamap.get()) megamap->box_active = false;
   if (auto* resources = runtime.resource_panel.get()) resources->dragging = false;
   World& world = runtime.match->world;
-  world.key_state &= static_cast<u8>(~(held_left | held_right));
+  world.view.key_state &= static_cast<u8>(~(held_left | held_right));
   world.view.mouse_look.active = false;
-  world.mouse_look = 0;
   if ((input::pointer_flags(world) & radar_scrolls) && !input::end_radar_scroll(world, false)) {
     input::end_radar_scroll(world, true);
   }

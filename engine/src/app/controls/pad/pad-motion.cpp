@@ -23,6 +23,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app::pad_access {
 namespace {
@@ -226,7 +227,7 @@ void refresh_targets(Runtime& runtime) {
   if (!in_match(runtime) || !stick_is_pointer(runtime)) return;
   const World& world = runtime.match->world;
   const auto listed = on_screen_lists(runtime).units;
-  for (const u16 id : listed.first(static_cast<std::size_t>(world.visible_count))) {
+  for (const u16 id : listed.first(static_cast<std::size_t>(world.view.visible_count))) {
     if (!match_unit_present(runtime, id)) continue;
     const MapPoint at = unit_click_point(runtime, id);
     const Vec2 point = frame_point({at.x, at.y});

@@ -21,6 +21,7 @@
 #include "data/languages.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::touch_dispatch_access {
@@ -203,6 +204,6 @@ OrderFlags available_orders(Runtime& runtime) {
   return orders;
 }
 
-bool right_click_interface(Runtime& runtime) { return runtime.match->world.interface_mode == 1; }
+bool right_click_interface(Runtime& runtime) { return runtime.match->world.view.interface_mode == 1; }
 
 }  // namespace zq::app::touch_dispatch_access

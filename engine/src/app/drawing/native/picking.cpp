@@ -283,7 +283,7 @@ void metal_collect_visible_units(Runtime& runtime) {
         runtime.match->unit_visible(world.viewing_player, unit))
       listed[count++] = unit.index;
   }
-  world.visible_count = static_cast<i32>(count);
+  world.view.visible_count = static_cast<i32>(count);
 }
 
 }  // namespace zq::app

@@ -21,6 +21,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "ui/console/console.h"
@@ -117,8 +118,8 @@ void draw_selection_box(Runtime& runtime, MatchModels& models, const SceneView& 
   const World& world = runtime.match->world;
   const model::ModelRenderer& renderer = models.renderer;
   const bool tracked = view.highlight_tracked && view.tracked_unit == unit.index;
-  BoxLines lines{models, renderer.origin_x - renderer.camera_x + world.camera_x - classic_left,
-                 renderer.origin_y - renderer.camera_y + world.camera_z - classic_top,
+  BoxLines lines{models, renderer.origin_x - renderer.camera_x + world.view.camera_x - classic_left,
+                 renderer.origin_y - renderer.camera_y + world.view.camera_z - classic_top,
                  tracked ? view.highlight : ui_colour_index(runtime, box_colour)};
   present::world_renderer::overlay_selection_box(world, {.user = &lines, .line = BoxLines::add}, nullptr, unit,
                                                  ref.instance->model->objects.front());
@@ -237,7 +238,7 @@ void draw_unit(Runtime& runtime, MatchModels& models, const SceneView& view, u16
     return;
   }
   draw_selection_box(runtime, models, view, draw.ref);
-  if (draw.ref.unit->carried_by) return;  // its carrier shows it
+  if (draw.ref.unit->carried_by != no_unit) return;  // its carrier shows it
   model::each_carried(models.match->state.world.get(), *draw.ref.unit, [&](const Unit& carried) {
     draw.presented ? presented_unit(models, carried.index) : unit_model(models, carried.index);
     return true;

@@ -97,7 +97,7 @@ i32 message_log_step(Runtime& runtime) { return (message_font(runtime).height * 
 i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
   const auto area = overlay_area_on_picture(runtime);
   const auto clock = console_clock_pen_row(runtime);
-  const i32 wanted = runtime.match->world.line_capacity * message_font(runtime).height * paint.scale;
+  const i32 wanted = runtime.match->world.view.line_capacity * message_font(runtime).height * paint.scale;
   const i32 end =
       std::min(clock ? *clock - paint.scale : area.y + area.height, paint.corner.y + std::max(area.height / 3, wanted));
   return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));

@@ -18,6 +18,7 @@
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/panel-face.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -38,9 +39,9 @@ const UnitDef* subject(Runtime& runtime) {
   const World& world = match.world;
   if (const std::string_view button = hovered_gadget_name(runtime); !button.empty())
     return ui::hud::built_by_button(world, button);
-  if (world.hover_unit == 0 || world.hover_unit >= world.unit_count || world.viewing_player >= player_count)
+  if (world.view.hover_unit == 0 || world.view.hover_unit >= world.unit_count || world.viewing_player >= player_count)
     return nullptr;
-  const Unit& unit = world.units[world.hover_unit];
+  const Unit& unit = world.units[world.view.hover_unit];
   return match.unit_visible(world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
 }
 
@@ -152,13 +153,13 @@ bool open_unit_info(Runtime& runtime) {
     runtime.unit_info.reset();
     return false;
   }
-  runtime.match->world.hud_flags |= panel_open;
+  runtime.match->world.view.hud_flags |= panel_open;
   runtime.state.status_text = "Unit info";
   return true;
 }
 
 void close_unit_info(Runtime& runtime) {
-  if (runtime.match) runtime.match->world.hud_flags &= static_cast<u16>(~panel_open);
+  if (runtime.match) runtime.match->world.view.hud_flags &= static_cast<u16>(~panel_open);
   runtime.unit_info.reset();
 }
 

@@ -28,7 +28,7 @@ void write(Runtime& runtime, const formats::fnt::Font& font, std::string_view te
 
 const formats::fnt::Font* console_clock_font(Runtime& runtime) {
   if (!runtime.match) return nullptr;
-  return runtime.match->world.line_capacity != 0 ? &message_font(runtime) : match_label_font(runtime);
+  return runtime.match->world.view.line_capacity != 0 ? &message_font(runtime) : match_label_font(runtime);
 }
 
 std::optional<i32> console_clock_pen_row(Runtime& runtime) {

@@ -12,6 +12,7 @@
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
 
 namespace zq::app {
@@ -106,8 +107,8 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
   if (!runtime.match) return;
   World& world = runtime.match->world;
   const std::string line{text.substr(0, messages::line_bytes - 1)};
-  MessageEntry& newest = world.messages[(world.message_head + messages::ring_size - 1) % messages::ring_size];
-  if (player == no_player && world.message_head != world.message_tail && line == newest.text) {
+  MessageEntry& newest = world.view.messages[(world.view.message_head + messages::ring_size - 1) % messages::ring_size];
+  if (player == no_player && world.view.message_head != world.view.message_tail && line == newest.text) {
     newest.tick = world.game_tick;  // it stays, and pushes nobody's words away
     newest.unit = unit;
     return;
@@ -128,7 +129,7 @@ std::vector<std::string> match_message_lines(Runtime& runtime) {
   std::vector<std::string> lines;
   if (!runtime.match) return lines;
   const World& world = runtime.match->world;
-  for (u32 i = world.message_tail; i != world.message_head; i = (i + 1) % messages::ring_size) {
+  for (u32 i = world.view.message_tail; i != world.view.message_head; i = (i + 1) % messages::ring_size) {
     const char* line = messages::message_line(world, i);
     if (!line) break;
     lines.emplace_back(line);

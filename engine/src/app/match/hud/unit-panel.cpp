@@ -207,7 +207,8 @@ void draw_unit_panel(Runtime& runtime) {
   if (const auto button = ui::hud::build_button_readout(world, hovered_gadget_name(runtime)))
     return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
-  if (world.hover_unit) return draw_one(runtime, unit_panel_snapshot(world, world.hover_unit, panel_host(runtime)));
+  if (world.view.hover_unit)
+    return draw_one(runtime, unit_panel_snapshot(world, world.view.hover_unit, panel_host(runtime)));
   if (const auto feature = of_feature_under_pointer(runtime)) return draw_lines(runtime, *feature);
   const std::vector<u16> units = selected_local_ids(runtime);
   if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));

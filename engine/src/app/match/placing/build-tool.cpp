@@ -25,9 +25,9 @@
 namespace zq::app {
 namespace {
 
-constexpr i32 plot_bits = 20;  // below the plot of a 16.16 number
 constexpr u16 site_is_free = 0x100;
 constexpr i32 widest_gap = 10;
+constexpr i32 plot_bits = 20;  // below a 16.16 place's plot
 
 Plots type_footprint(Runtime& runtime, u16 type, i32 least) {
   const u32 packed = match_content(runtime).types[type].footprint;

@@ -290,8 +290,8 @@ u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {
   const i32 row =
       static_cast<i32>(y - static_cast<f32>(radar.canvas.y)) * radar.place.h / radar.canvas.height + radar.place.y;
   World& world = runtime.match->world;
-  world.pointer[0] = column;
-  world.pointer[1] = row;
+  world.view.pointer[0] = column;
+  world.view.pointer[1] = row;
   return sim::selection::unit_under_pointer(world, on_screen_lists(runtime), selection_hooks(runtime));
 }
 

@@ -42,7 +42,7 @@ bool unit_in_view(void* user, u16 index) {
   const World& world = runtime_of(user).match->world;
   const Unit* unit = live_unit(world, index);
   if (!unit) return false;
-  const i32 x = (unit->x >> 16) - world.camera_x, z = (unit->z >> 16) - world.camera_z;
+  const i32 x = (unit->x >> 16) - world.view.camera_x, z = (unit->z >> 16) - world.view.camera_z;
   return x >= 0 && x <= world.view.camera.columns * plot_size && z >= 0 && z <= world.view.camera.rows * plot_size;
 }
 
@@ -89,8 +89,8 @@ DirectorSound voice_of(const World& world, u16 index) {
   if (!unit) return sound;
   const i32 columns = world.view.camera.columns, rows = world.view.camera.rows;
   sound.placed = true;
-  sound.position = {(unit->x >> 16) - world.camera_x - columns / 2 * plot_size, 0,
-                    (unit->y >> 17) - (unit->z >> 16) + world.camera_z + rows / 2 * plot_size};
+  sound.position = {(unit->x >> 16) - world.view.camera_x - columns / 2 * plot_size, 0,
+                    (unit->y >> 17) - (unit->z >> 16) + world.view.camera_z + rows / 2 * plot_size};
   sound.near_distance = static_cast<f32>((columns + rows) / 2 * plot_size);
   sound.far_distance = static_cast<f32>((world.width_cells + world.height_cells) * plot_size);
   return sound;

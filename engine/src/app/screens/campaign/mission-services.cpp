@@ -154,10 +154,10 @@ void place_campaign_camera(Runtime& runtime) {
   view->map_height = runtime.match->world.map_height;
   view->view.camera.width = start_view_width;
   view->view.camera.height = start_view_height;
-  view->camera_x = match_camera(runtime).position.x;
-  view->camera_z = match_camera(runtime).position.y;
+  view->view.camera_x = match_camera(runtime).position.x;
+  view->view.camera_z = match_camera(runtime).position.y;
   camera_to_start_entry(*view, entries);
-  set_camera(runtime, {std::max(view->camera_x, 0), std::max(view->camera_z, 0)});
+  set_camera(runtime, {std::max(view->view.camera_x, 0), std::max(view->view.camera_z, 0)});
 }
 
 std::string session_ai_profile_path(Runtime& runtime) {

@@ -121,7 +121,7 @@ void Match::apply_damage_event(Slot& target, Slot* source, i16 amount, u8 kind, 
   unit.death_cause = kind;
   if (source) {
     unit.last_attacker_player = source->legacy.player_id;
-    unit.last_attacker = source->index;
+    unit.last_attacker = UnitRef::to(source->index);
     if (statistics_hooks.unit_hit)
       statistics_hooks.unit_hit(statistics_hooks.user, source->legacy.player_id, unit.player_id);
   }

@@ -274,7 +274,7 @@ void Match::kill_unit(u16 unit, DeathKind kind) {
 void Match::apply_kill(u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
   if (unit >= slots.size() || !in_play(state.units[unit])) return;
   Slot& slot = slots[unit];
-  slot.legacy.last_attacker = attacker < slots.size() ? attacker : 0;
+  slot.legacy.last_attacker = UnitRef::to(attacker < slots.size() ? attacker : 0);
   slot.legacy.last_attacker_player = attacker_player < player_count ? attacker_player : no_player;
   TickHost host(*this);
   note_step(simulation_state::clear_orders(slot.unit.queue, slot.legacy, true, host));
@@ -289,7 +289,7 @@ void Match::link_built_unit(Slot& built, Slot& builder) {
   unit.build_remaining = 0;
   unit.state_flags |= unit_state::completed;
   // What a factory carries on its pad is free to go; a structure stays where it is.
-  if (local && !(unit.state_flags & unit_state::structure) && unit.carried_by != 0) {
+  if (local && !(unit.state_flags & unit_state::structure) && unit.carried_by != no_unit) {
     set_carry_link(built.index, 0, -1, 1);
   }
   const u32 type_flags = match_unit_def(*this, unit).unit_flags;

@@ -27,8 +27,9 @@ void StateWords::add(const Unit& u) {
   add(u.build_remaining, u.build_progress, u.metal_extraction, u.economy);
   for (const UnitWeapon& weapon : u.weapons) add(weapon);
   add(u.work_flags, u.activation, u.activation_extra, u.short_timer, u.action_timer);
-  add(u.death_cause, u.last_attacker, u.last_attacker_player, u.kill_count, u.exposed_until);
-  add(u.carried_by, u.first_carried, u.next_carried, u.carried_piece, u.squad, u.sea_occupy, u.bob_phase);
+  add(u.death_cause, u32{u.last_attacker.index()}, u.last_attacker_player, u.kill_count, u.exposed_until);
+  add(u.carried_by.number, u.first_carried.number, u.next_carried.number, u.carried_piece, u.squad, u.sea_occupy,
+      u.bob_phase);
 }
 
 void StateWords::add(const Player& p) {

@@ -59,7 +59,7 @@ u32 bits(f32 value) { return std::bit_cast<u32>(value); }
 u32 extended(i16 value) { return static_cast<u32>(i32{value}); }
 
 u32 carrier(const World& world, const Unit& unit) {
-  return unit.carried_by - 1 < world.unit_count ? unit.carried_by - 1 : 0;
+  return unit_of(world, unit.carried_by) ? unit.carried_by.index() : 0;
 }
 
 u32 weapon_value(const UnitWeapon& weapon, u32 part) {
@@ -181,9 +181,9 @@ TickRecord sample_tick_record(const World& world, std::span<const UnitSide> side
     fold({unit.type_index});
     if (unit.type_index != 0) {
       fold({extended(unit.health), bits(unit.build_remaining), unit.activation,
-            unit.state_flags & unit_state::layer_mask, unit.carried_by != 0});
+            unit.state_flags & unit_state::layer_mask, unit.carried_by != no_unit});
     }
-    if (unit.carried_by != 0) {
+    if (unit.carried_by != no_unit) {
       fold({carrier(world, unit), extended(unit.carried_piece)});
     } else {
       fold({static_cast<u32>(unit.x), static_cast<u32>(unit.y), static_cast<u32>(unit.z), unit.heading,

@@ -174,7 +174,7 @@ i64 gait_scale(const Match& match, const Instance& model, const GroundRuntime& r
 }
 
 bool same_unit(Match& match, const zq::Unit& unit, const PhysicalBinding& binding) {
-  return unit.type_index == binding.type && unit.carried_by == 0 &&
+  return unit.type_index == binding.type && unit.carried_by == no_unit &&
          (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground &&
          match.physical_support_available(unit.index) &&
          static_cast<i32>(match.spawn->runtime(unit).generation) == binding.spawn_serial;
@@ -197,7 +197,7 @@ void set_gait_scripts(UnitInstance& instance, bool releases) {
 }  // namespace
 
 bool stands_finished(const zq::Unit& unit) {
-  return unit.build_remaining == 0 && unit.carried_by == 0 &&
+  return unit.build_remaining == 0 && unit.carried_by == no_unit &&
          (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground;
 }
 
@@ -316,7 +316,7 @@ void Match::reset_modern_unit(u16 unit) {
   Instance* model = model_of(*this, unit);
   if (!runtime || !model) return;
   const zq::Unit& record = slots[unit].legacy;
-  if (record.carried_by != 0 || (record.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
+  if (record.carried_by != no_unit || (record.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
     return unbind_modern_unit(unit);
   }
   if (!runtime->reset_dynamics(false) || !model->reset_articulation()) {

@@ -30,10 +30,10 @@ i32 effect_random(void* user) {
 // The part of the map that the view shows, in world units.
 struct View {
   explicit View(const zq::World& world)
-      : x(world.camera_x),
-        z(world.camera_z),
-        width((world.view_rect[2] - world.view_rect[0] + 1) / plot_size),
-        height((world.view_rect[3] - world.view_rect[1] + 1) / plot_size) {}
+      : x(world.view.camera_x),
+        z(world.view.camera_z),
+        width((world.view.view_rect[2] - world.view.view_rect[0] + 1) / plot_size),
+        height((world.view.view_rect[3] - world.view.view_rect[1] + 1) / plot_size) {}
 
   i32 x, z;
   i32 width, height;  // plots

@@ -7,6 +7,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::sim::match_runtime {
@@ -20,7 +21,7 @@ constexpr u16 selection_changed = 1u << 4;  // in `hud_flags`
 
 void observe_link(const zq::Unit& unit, const char* label, u16 carrier, i8 piece, u8 mode) {
   if (!motion_observer || !motion_observer->state_event) return;
-  const std::array<u32, 4> words{carrier, static_cast<u32>(piece), mode, unit.carried_by};
+  const std::array<u32, 4> words{carrier, static_cast<u32>(piece), mode, unit.carried_by.number};
   motion_observer->state_event(motion_observer->data, unit.index, label, words);
 }
 
@@ -43,9 +44,9 @@ const simulation_state::Order* self_destruct_order(const simulation_state::Unit&
 bool Match::carry_link_accepted(u16 unit, u16 carrier) {
   if (!valid_passenger(*this, unit)) return false;
   const zq::Unit& passenger = state.units[unit];
-  if ((passenger.state_flags & unit_state::structure) || passenger.first_carried != 0) return false;
+  if ((passenger.state_flags & unit_state::structure) || passenger.first_carried != no_unit) return false;
   if (carrier == 0) return true;
-  return carrier != unit && valid_passenger(*this, carrier) && state.units[carrier].carried_by == 0;
+  return carrier != unit && valid_passenger(*this, carrier) && state.units[carrier].carried_by == no_unit;
 }
 
 void Match::set_carry_link(u16 unit, u16 carrier, i8 piece, u8 mode) {
@@ -65,18 +66,17 @@ void Match::apply_carry_link(u16 unit, u16 carrier, i8 piece, u8 mode) {
 // --- One link ---
 
 bool Match::leave_carrier(zq::Unit& unit) {
-  const u32 place = unit.index + 1u;
-  u32* link = &state.units[unit.carried_by - 1].first_carried;
-  for (std::size_t steps = 0; *link != place; ++steps) {
+  UnitRef* link = &state.units[unit.carried_by.index()].first_carried;
+  for (std::size_t steps = 0; *link != UnitRef::to(unit.index); ++steps) {
     if (steps == state.units.size()) {
       fault.raise("attachment sibling cycle");
       return false;
     }
-    if (*link - 1 >= state.units.size()) {
+    if (*link == no_unit || link->index() >= state.units.size()) {
       fault.raise("attachment sibling index outside pool");
       return false;
     }
-    link = &state.units[*link - 1].next_carried;
+    link = &state.units[link->index()].next_carried;
   }
   *link = unit.next_carried;
   return true;
@@ -106,17 +106,17 @@ void Match::enter_bucket(Slot& slot) {
 void Match::link_carried_unit(u16 index, u16 carrier, i8 piece, u8 mode) {
   Slot& slot = slots[index];
   zq::Unit& unit = slot.legacy;
-  if (unit.carried_by == 0) {
+  if (unit.carried_by == no_unit) {
     leave_bucket(slot);
   } else if (!leave_carrier(unit)) {
     return;
   }
   unit.carried_piece = piece;
-  unit.carried_by = carrier == 0 ? 0 : carrier + 1u;
-  unit.next_carried = 0;
+  unit.carried_by = UnitRef::to(carrier);
+  unit.next_carried = no_unit;
   unit.state_flags &= ~unit_state::carried_inside;
   if (carrier != 0) {
-    unit.next_carried = std::exchange(state.units[carrier].first_carried, index + 1u);
+    unit.next_carried = std::exchange(state.units[carrier].first_carried, UnitRef::to(index));
     if (piece == -1) unit.state_flags |= unit_state::carried_inside;
   } else {
     enter_bucket(slot);
@@ -139,7 +139,7 @@ void Match::attachment_local_update(u16 unit, u16 carrier) {
 
 void Match::install_be_carried(u16 unit) {
   zq::Unit& record = state.units[unit];
-  if (record.carried_by == 0) return;
+  if (record.carried_by == no_unit) return;
   TickHost host(*this);
   note_step(simulation_state::clear_orders(unit_views[unit].queue, record, false, host));
   insert_ground_order(unit, kinds::be_carried, nullptr, 0, 0);
@@ -149,8 +149,8 @@ void Match::finalize_attachment(u16 unit) {
   zq::Unit& record = state.units[unit];
   if (!(record.state_flags & selected) || simulation_state::unit_selectable(world, record)) return;
   record.state_flags &= ~selected;
-  world.panel_unit = 0;
-  world.hud_flags |= selection_changed;
+  world.view.panel_unit = 0;
+  world.view.hud_flags |= selection_changed;
 }
 
 // --- Scripts ---
@@ -158,8 +158,8 @@ void Match::finalize_attachment(u16 unit) {
 void Match::script_attach_unit(u16 carrier, i32 unit, i32 piece, i32 mode) {
   const u16 passenger = static_cast<u16>(unit);
   if (!valid_passenger(*this, passenger)) return;
-  const u32 carried_by = state.units[passenger].carried_by;
-  if (carried_by != 0 && carried_by != carrier + 1u) return;
+  const UnitRef carried_by = state.units[passenger].carried_by;
+  if (carried_by != no_unit && carried_by != UnitRef::to(carrier)) return;
   set_carry_link(passenger, carrier, static_cast<i8>(piece), static_cast<u8>(mode));
 }
 
@@ -167,7 +167,7 @@ void Match::script_drop_unit(u16 carrier, i32 unit) {
   const u16 passenger = static_cast<u16>(unit);
   if (!valid_passenger(*this, passenger)) return;
   const zq::Unit& record = state.units[passenger];
-  if (record.carried_by != carrier + 1u) return;
+  if (record.carried_by != UnitRef::to(carrier)) return;
   if (!site_clear_for(record.type_index, record.footprint_x, record.footprint_z, passenger, 1, 0)) return;
   set_carry_link(passenger, 0, -1, 1);
 }

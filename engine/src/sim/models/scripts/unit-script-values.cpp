@@ -133,18 +133,17 @@ void set_bit(u8& bits, u8 bit, i32 value) { bits = static_cast<u8>(value & 1 ? b
 // --- Carrying ---
 
 bool unit_script_is_carrying(World& world, const Unit& unit, u32 id) {
-  if (!world.units) return false;
-  u32 next = unit.first_carried;
-  for (u32 steps = 0; steps < world.unit_count && next != 0 && next <= world.unit_count; ++steps) {
-    const Unit& carried = world.units[next - 1];
-    if (carried.index == id) return true;
-    next = carried.next_carried;
+  const Unit* carried = unit_of(world, unit.first_carried);
+  for (u32 steps = 0; steps < world.unit_count && carried; ++steps) {
+    if (carried->index == id) return true;
+    carried = unit_of(world, carried->next_carried);
   }
   return false;
 }
 
 u32 unit_script_carrier_id(World& world, const Unit& unit) {
-  return world.units && unit.carried_by - 1 < world.unit_count ? world.units[unit.carried_by - 1].index : 0;
+  const Unit* const carrier = unit_of(world, unit.carried_by);
+  return carrier ? carrier->index : 0;
 }
 
 // --- Values ---

@@ -29,18 +29,17 @@ void TickHost::VtolMissions::approach_pad(UnitView& pad, i32 piece, i16 arrival_
 }
 
 bool TickHost::VtolMissions::pad_piece_taken(const UnitView& pad, i32 piece) {
-  const auto units = host.match.unit_views;
-  u32 link = pad.legacy.first_carried;
-  for (u32 i = 0; i < most_carried && link != 0 && link <= units.size(); ++i) {
-    const zq::Unit& carried = units[link - 1].legacy;
-    if (static_cast<i8>(carried.carried_piece) == piece) return true;
-    link = carried.next_carried;
+  const zq::World& world = host.match.world;
+  const zq::Unit* carried = unit_of(world, pad.legacy.first_carried);
+  for (u32 i = 0; i < most_carried && carried; ++i) {
+    if (static_cast<i8>(carried->carried_piece) == piece) return true;
+    carried = unit_of(world, carried->next_carried);
   }
   return false;
 }
 
 i32 TickHost::VtolMissions::free_pad_piece(UnitView& pad, i32 piece) {
-  const bool carried = pad.legacy.carried_by != 0;
+  const bool carried = pad.legacy.carried_by != no_unit;
   if (piece != -1 && !carried && !pad_piece_taken(pad, piece)) return piece;
   std::array<i32, 4> pieces{-1, -1, -1, -1};
   const UnitInstance* const instance = host.match.instance(pad.legacy.index);
@@ -60,13 +59,13 @@ u32 TickHost::VtolMissions::refuse_landing(const char* message) {
 u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
   constexpr u32 repair_pad = unit_flag_builder | unit_flag_air_base;
   Match& match = host.match;
-  if (pad.legacy.carried_by != 0 || pad_piece_taken(pad, runtime.parameter)) {
+  if (pad.legacy.carried_by != no_unit || pad_piece_taken(pad, runtime.parameter)) {
     return refuse_landing("Landing aborted: no pads available");
   }
   const auto piece = static_cast<i8>(runtime.parameter);
-  if (const u32 cargo = slot.legacy.first_carried) {
+  if (const u16 cargo = slot.legacy.first_carried.index()) {
     run_script("EndTransport", false);
-    match.set_carry_link(static_cast<u16>(cargo - 1), pad.legacy.index, piece, 0);
+    match.set_carry_link(cargo, pad.legacy.index, piece, 0);
     return step_done;
   }
   match.set_carry_link(slot.index, pad.legacy.index, piece, 0);
@@ -116,8 +115,8 @@ u32 TickHost::VtolMissions::landing() {
       if (wake & wake::goal_reached) return step_next;
       runtime.parameter = free_pad_piece(*pad, runtime.parameter);
       if (runtime.parameter == -1) return refuse_landing("Landing aborted: all pads are occupied");
-      const u32 cargo = slot.legacy.first_carried;
-      const i32 below = cargo != 0 ? def_of(host.match.unit_views[cargo - 1].legacy).model_height >> 16 : 0;
+      const u16 cargo = slot.legacy.first_carried.index();
+      const i32 below = cargo != 0 ? def_of(host.match.unit_views[cargo].legacy).model_height >> 16 : 0;
       run_script("EndTransport", true);
       install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &pad->legacy,
                                                     static_cast<i16>(runtime.parameter)),

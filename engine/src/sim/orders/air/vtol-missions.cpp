@@ -227,7 +227,7 @@ u32 TickHost::VtolMissions::pickup() {
   if (!cargo || !(cargo->legacy.state_flags & unit_state::in_play) || (wake & cargo_lost) || sunk()) {
     return fail_with("Transport mission failed", step_failed);
   }
-  return slot.legacy.first_carried != 0 ? u32{step_failed} : pick_up(*cargo);
+  return slot.legacy.first_carried != no_unit ? u32{step_failed} : pick_up(*cargo);
 }
 
 u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
@@ -291,12 +291,12 @@ bool TickHost::VtolMissions::drop_site_clear(const UnitView& cargo) {
 
 u32 TickHost::VtolMissions::unload() {
   Match& match = host.match;
-  const u32 first = slot.legacy.first_carried;
-  if (first == 0 || first > match.unit_views.size()) return step_done;
+  const u16 first = slot.legacy.first_carried.index();
+  if (first == 0 || first >= match.unit_views.size()) return step_done;
   if (order.phase == 0) {
     if (!ready_to_fly()) return step_give_up;
     announce("Unloading");
-    UnitView& cargo = match.unit_views[first - 1];
+    UnitView& cargo = match.unit_views[first];
     host.retarget(runtime, cargo.legacy.state_flags & unit_state::in_play ? &cargo : nullptr);
     air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position);
     air::air_goal_set_arrival_radius(goal, 320);

@@ -247,7 +247,7 @@ u32 TickHost::GroundMissions::attack_kamikaze() {
   if (const UnitView* const target = subject())
     runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
   if (order.phase == 0) {
-    if (slot.legacy.carried_by != 0) return step_give_up;
+    if (slot.legacy.carried_by != no_unit) return step_give_up;
     announce(nullptr);
     circle_goal(runtime.position, std::max<i32>(16, def().kamikaze_distance));
     sleep(60, goal_events);

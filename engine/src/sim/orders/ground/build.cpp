@@ -9,6 +9,7 @@
 #include "sim/match-runtime/combat/health-host.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
@@ -68,7 +69,7 @@ u32 TickHost::GroundMissions::construct(UnitView& frame) {
 // --- Factories ---
 
 void TickHost::GroundMissions::refresh_panel() {
-  if (host.match.world.panel_unit == slot.index) host.match.services.refresh_selected_unit(slot);
+  if (host.match.world.view.panel_unit == slot.index) host.match.services.refresh_selected_unit(slot);
 }
 
 u32 TickHost::GroundMissions::abandon_frame() {

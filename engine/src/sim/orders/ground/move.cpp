@@ -327,7 +327,7 @@ FixedVec3 TickHost::GroundMissions::guard_place(const UnitView& guarded) {
 u32 TickHost::GroundMissions::follow() {
   UnitView* const guarded = subject();
   if (!guarded) return step_done;
-  if (slot.legacy.carried_by != 0) return step_give_up;
+  if (slot.legacy.carried_by != no_unit) return step_give_up;
   if (def_of(guarded->legacy).unit_flags & unit_flag_can_fly) return step_failed;
   if (order.phase == 0) {
     announce("Guarding");

@@ -20,8 +20,6 @@ constexpr i32 most_script_calls = 2;
 // The word that a countdown keeps in its order.
 constexpr u32 countdown_started = 0xF0000000, countdown_seconds = ~countdown_started;
 
-u16 slot_of_link(u32 link) { return static_cast<u16>(link != 0 ? link - 1 : 0); }
-
 }  // namespace
 
 // --- Switches ---
@@ -74,7 +72,7 @@ u32 TickHost::GroundMissions::self_destruct() {
 // --- Carrying ---
 
 u32 TickHost::GroundMissions::be_carried() {
-  if (slot.legacy.carried_by == 0) return step_done;
+  if (slot.legacy.carried_by == no_unit) return step_done;
   switch (order.phase) {
     case 0:
       weapons().release_weapon_targets(all_weapons);
@@ -124,7 +122,7 @@ u32 TickHost::GroundMissions::pickup() {
       sleep(15);
       return step_next;
     case 4:
-      if (cargo->legacy.carried_by != 0) return step_done;
+      if (cargo->legacy.carried_by != no_unit) return step_done;
       if (runtime.parameter > most_script_calls) return step_done_when_followed;
       circle_goal({cargo->legacy.x, cargo->legacy.y, cargo->legacy.z}, 0);
       order.wait_mask = wake::work_stopped | goal_events;
@@ -142,12 +140,12 @@ u32 TickHost::GroundMissions::unload() {
     return fail_with("Unloading process is proceeding non-optimally", step_failed);
   }
   const auto is_on_board = [&](const UnitView* cargo) {
-    return cargo && slot_of_link(cargo->legacy.carried_by) == slot.index;
+    return cargo && cargo->legacy.carried_by.index() == slot.index;
   };
   switch (order.phase) {
     case 0: {
       if (!can_transport()) return step_give_up;
-      const u16 first = slot_of_link(slot.legacy.first_carried);
+      const u16 first = slot.legacy.first_carried.index();
       host.retarget(runtime, first != 0 && first < host.match.slots.size() ? &host.match.unit_views[first] : nullptr);
       const UnitView* const cargo = subject();
       if (!cargo) return step_done;

@@ -108,8 +108,8 @@ bool moved_elsewhere(const zq::Unit& unit, const World& world) {
 // Units of a bucket are chained here, those of a carrier in their own records.
 u16 next_of(const Unit& unit) {
   const zq::Unit& record = *unit.record;
-  if (record.carried_by == 0) return unit.next;
-  return static_cast<u16>(record.next_carried ? record.next_carried - 1 : 0);
+  if (record.carried_by == no_unit) return unit.next;
+  return record.next_carried.index();
 }
 
 Error retry(void* world, Unit& unit) { return update_occupancy(unit, *static_cast<World*>(world)); }
@@ -173,7 +173,7 @@ Error move_bucket(Unit& unit, std::optional<u64> bucket, World& world) {
   if (unit.in_bucket && unit.bucket_on_grid == bucket.has_value() && (!bucket || unit.bucket == *bucket)) {
     return Error::none;
   }
-  if (unit.record->carried_by == 0) {
+  if (unit.record->carried_by == no_unit) {
     if (unit.in_bucket) {
       Bucket* const old = recorded_bucket(unit, world);
       if (!old) return Error::bucket;
@@ -332,7 +332,7 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
   const Area area = footprint(unit);
   // Beyond the edge units hold no plots, even when a carrier has just taken them from there.
   const bool beyond_edge =
-      !unit.bucket_on_grid && (unit.in_bucket || (unit.record->carried_by != 0 && !on_grid(area, world)));
+      !unit.bucket_on_grid && (unit.in_bucket || (unit.record->carried_by != no_unit && !on_grid(area, world)));
   if (!beyond_edge) {
     if (!on_grid(area, world)) return Error::world;
     const u32 layer = unit.record->state_flags & layer_mask;
@@ -369,7 +369,7 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
 
 Error remove_unit(Unit& unit, World& world, Host& host) {
   if (const Error error = remove_occupancy(unit, world, host); error != Error::none) return error;
-  if (unit.record->carried_by == 0 && unit.in_bucket) {
+  if (unit.record->carried_by == no_unit && unit.in_bucket) {
     Bucket* const bucket = recorded_bucket(unit, world);
     if (!bucket) return Error::bucket;
     if (const Error error = bucket_unlink(*bucket, unit, world); error != Error::none) return error;
@@ -409,9 +409,9 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
       const Bucket& bucket =
           world.buckets[static_cast<std::size_t>(row) * world.columns + static_cast<std::size_t>(column)];
       const Error error = visit_chain(bucket.head, [&](Unit& unit) {
-        const u32 carried = unit.record->first_carried;
+        const u16 carried = unit.record->first_carried.index();
         const Error own = visit(unit);
-        return own != Error::none ? own : visit_chain(static_cast<u16>(carried ? carried - 1 : 0), visit);
+        return own != Error::none ? own : visit_chain(carried, visit);
       });
       if (error != Error::none) return error;
     }

@@ -330,7 +330,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
     host.play_sound(view, sound_arrived);
     return simulation_state::step_done;
   }
-  if (order.phase != 0 || view.record.carried_by != 0) return simulation_state::step_give_up;
+  if (order.phase != 0 || view.record.carried_by != no_unit) return simulation_state::step_give_up;
   if (state.order_flags & simulation_state::order_flag::acknowledge) {
     state.order_flags &= static_cast<u8>(~simulation_state::order_flag::acknowledge);
     host.play_sound(view, sound_ok);

@@ -9,6 +9,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/weapons/ballistics.h"
 
 namespace zq::sim::gameplay_input {
@@ -17,7 +18,7 @@ namespace {
 
 enum PointerFlag : u8 { over_radar = 1, over_battlefield = 2 };
 
-bool right_click_interface(const Game& game) { return game.interface_mode == 1; }
+bool right_click_interface(const Game& game) { return game.view.interface_mode == 1; }
 
 // Weapons by id + 1, 0 none.
 const WeaponDef* weapon_of(const World& world, u32 reference) {
@@ -28,14 +29,10 @@ bool has(const WeaponDef* weapon, u32 flag) { return weapon && (weapon->flags & 
 bool in_air(const Unit& unit) { return (unit.state_flags & unit_state::layer_mask) == unit_state::in_air; }
 bool unfinished(const Unit& unit) { return unit.build_remaining != 0; }
 
-const Unit* carrier_of(const World& world, const Unit& unit) {
-  return unit.carried_by - 1 < world.unit_count ? &world.units[unit.carried_by - 1] : nullptr;
-}
-
 // Only a landing pad leaves what stands on it free to take orders.
 bool free_of_carrier(const World& world, const Unit& unit) {
-  if (unit.carried_by == 0) return true;
-  const Unit* const carrier = carrier_of(world, unit);
+  if (unit.carried_by == no_unit) return true;
+  const Unit* const carrier = unit_of(world, unit.carried_by);
   return carrier && (carrier->state_flags & unit_state::air_base);
 }
 
@@ -335,7 +332,8 @@ const CommandMeaning* meaning_of(OrderCommand command) {
 }
 
 Unit* hover_unit(World& world) {
-  return world.hover_unit != 0 && world.hover_unit < world.unit_count ? &world.units[world.hover_unit] : nullptr;
+  return world.view.hover_unit != 0 && world.view.hover_unit < world.unit_count ? &world.units[world.view.hover_unit]
+                                                                                : nullptr;
 }
 
 std::span<Unit> local_units(const World& world) {
@@ -368,8 +366,10 @@ bool can_load_unit(const World& world, const Unit& transport, const Unit& target
   if (!def || !cargo || (cargo->ability_flags & unit_ability_not_transportable)) return false;
   if (!(def->ability_flags & unit_ability_load)) return false;
   u32 loaded = 0;
-  for (u32 link = transport.first_carried; link != 0 && loaded <= world.unit_count; ++loaded) {
-    link = link - 1 < world.unit_count ? world.units[link - 1].next_carried : 0;
+  UnitRef link = transport.first_carried;
+  for (; link != no_unit && loaded <= world.unit_count; ++loaded) {
+    const Unit* const carried = unit_of(world, link);
+    link = carried ? carried->next_carried : no_unit;
   }
   const bool flies = def->unit_flags & unit_flag_can_fly;
   return loaded < def->transport_capacity && target.has_movement != 0 && cargo->footprint_x <= def->transport_size &&
@@ -403,7 +403,7 @@ OrderCursor selection_order_cursor(World& world, OrderCommand command, const Ord
   for (Unit& unit : local_units(world)) {
     if (&unit == target || !(unit.state_flags & unit_state::selected)) continue;
     any = true;
-    best = std::min(best, order_cursor(world, command, unit, target, world.pointer_position, hooks));
+    best = std::min(best, order_cursor(world, command, unit, target, world.view.pointer_position, hooks));
   }
   if (any || !target || command != OrderCommand::click) return best;
   const bool selects = target->player_id == world.local_player && unit_accepts_order(world, *target);
@@ -412,8 +412,8 @@ OrderCursor selection_order_cursor(World& world, OrderCommand command, const Ord
 
 bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cursor) {
   const OrderCommand command = pointer_command(world);
-  if ((world.pointer_flags & over_battlefield) && command == OrderCommand::build_site) return false;
-  const bool over = world.pointer_flags & (over_radar | over_battlefield);
+  if ((world.view.pointer_flags & over_battlefield) && command == OrderCommand::build_site) return false;
+  const bool over = world.view.pointer_flags & (over_radar | over_battlefield);
   cursor = over ? selection_order_cursor(world, command, hooks) : Cursor::normal;
   return true;
 }
@@ -568,9 +568,9 @@ FixedVec3 group_order_point(const GroupCentre& centre, const Unit& unit, const F
 
 u32 selection_orders(World& world, OrderCommand command, const OrderCursorHooks& hooks, std::span<SelectionOrder> out) {
   const bool aims = command_binds_cursor_unit(static_cast<u8>(command));
-  const bool hovers = world.hover_unit != 0 && world.hover_unit < world.unit_count;
-  Unit* const target = aims && hovers ? &world.units[world.hover_unit] : nullptr;
-  const FixedVec3 point = world.pointer_position;
+  const bool hovers = world.view.hover_unit != 0 && world.view.hover_unit < world.unit_count;
+  Unit* const target = aims && hovers ? &world.units[world.view.hover_unit] : nullptr;
+  const FixedVec3 point = world.view.pointer_position;
   const GroupCentre centre = selection_centre(world, target);
   u32 count = 0;
   for (Unit& unit : local_units(world)) {

@@ -4,6 +4,7 @@
 
 #include "base/measures.h"
 #include "formats/objects3d.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/orders/selection/gameplay-input.h"
 
@@ -23,68 +24,70 @@ enum PointerFlag : u8 {
 };
 enum Key : u8 { control_key = 8 };
 
-bool right_click_interface(const Game& game) { return game.interface_mode == 1; }
+bool right_click_interface(const Game& game) { return game.view.interface_mode == 1; }
 
 }  // namespace
 
 // --- The pointer ---
 
-OrderCommand pointer_command(const Game& game) { return static_cast<OrderCommand>(game.pointer_command); }
-void set_pointer_command(Game& game, OrderCommand command) { game.pointer_command = static_cast<u8>(command); }
-u8 pointer_flags(const Game& game) { return game.pointer_flags; }
-void set_pointer_flags(Game& game, u8 flags) { game.pointer_flags = flags; }
-FixedVec3 pointer_position(const Game& game) { return game.pointer_position; }
-void set_pointer_position(Game& game, const FixedVec3& position) { game.pointer_position = position; }
+OrderCommand pointer_command(const Game& game) { return static_cast<OrderCommand>(game.view.pointer_command); }
+void set_pointer_command(Game& game, OrderCommand command) { game.view.pointer_command = static_cast<u8>(command); }
+u8 pointer_flags(const Game& game) { return game.view.pointer_flags; }
+void set_pointer_flags(Game& game, u8 flags) { game.view.pointer_flags = flags; }
+FixedVec3 pointer_position(const Game& game) { return game.view.pointer_position; }
+void set_pointer_position(Game& game, const FixedVec3& position) { game.view.pointer_position = position; }
 
 void set_pointer_area(Game& game, bool radar, bool battlefield) {
-  u8 flags = game.pointer_flags & static_cast<u8>(~over_map);
+  u8 flags = game.view.pointer_flags & static_cast<u8>(~over_map);
   if (radar && !(flags & radar_locked)) {
     flags = static_cast<u8>((flags & ~(over_battlefield | radar_locked)) | over_radar);
   } else {
     flags = static_cast<u8>((flags & ~(over_radar | over_battlefield)) | (battlefield ? over_battlefield : 0));
   }
   if (flags & (over_radar | over_battlefield)) flags |= over_map;
-  game.pointer_flags = flags;
+  game.view.pointer_flags = flags;
 }
 
 u8 right_press(Game& game) {
   enum Outcome : u8 { nothing, disarm, look_round, deselect, scroll_radar, give_orders };
   if (pointer_command(game) != OrderCommand::click) return disarm;
-  if (right_click_interface(game)) return game.pointer_flags & over_map ? give_orders : nothing;
-  if (game.pointer_flags & over_battlefield) return game.key_state & control_key ? look_round : deselect;
-  if (!(game.pointer_flags & over_radar)) return nothing;
-  game.pointer_flags |= radar_scrolls | scrolls_with_right;
+  if (right_click_interface(game)) return game.view.pointer_flags & over_map ? give_orders : nothing;
+  if (game.view.pointer_flags & over_battlefield) return game.view.key_state & control_key ? look_round : deselect;
+  if (!(game.view.pointer_flags & over_radar)) return nothing;
+  game.view.pointer_flags |= radar_scrolls | scrolls_with_right;
   return scroll_radar;
 }
 
 bool start_left_radar_scroll(Game& game) {
-  const bool blocked = (game.pointer_flags & (radar_scrolls | over_battlefield | radar_locked)) || game.mouse_look != 0;
-  if (blocked || pointer_command(game) != OrderCommand::click || !(game.pointer_flags & over_radar) ||
+  const bool blocked =
+      (game.view.pointer_flags & (radar_scrolls | over_battlefield | radar_locked)) || game.view.mouse_look.active;
+  if (blocked || pointer_command(game) != OrderCommand::click || !(game.view.pointer_flags & over_radar) ||
       !right_click_interface(game)) {
     return false;
   }
-  game.pointer_flags |= radar_scrolls;
+  game.view.pointer_flags |= radar_scrolls;
   return true;
 }
 
 bool can_start_radar_scroll(const Game& game, bool right_button, bool forced) {
-  if ((game.pointer_flags & (radar_scrolls | over_battlefield | radar_locked)) || game.mouse_look != 0) return false;
+  if ((game.view.pointer_flags & (radar_scrolls | over_battlefield | radar_locked)) || game.view.mouse_look.active)
+    return false;
   const bool unarmed = pointer_command(game) == OrderCommand::click;
-  if (!(game.pointer_flags & over_radar) || (!unarmed && (!forced || right_button))) return false;
+  if (!(game.view.pointer_flags & over_radar) || (!unarmed && (!forced || right_button))) return false;
   return forced || right_button != right_click_interface(game);
 }
 
 bool start_radar_scroll(Game& game, bool right_button, bool forced) {
   if (!can_start_radar_scroll(game, right_button, forced)) return false;
-  game.pointer_flags = static_cast<u8>((game.pointer_flags & ~scrolls_with_right) | radar_scrolls |
-                                       (right_button ? scrolls_with_right : 0));
+  game.view.pointer_flags = static_cast<u8>((game.view.pointer_flags & ~scrolls_with_right) | radar_scrolls |
+                                            (right_button ? scrolls_with_right : 0));
   return true;
 }
 
 bool end_radar_scroll(Game& game, bool right_button) {
-  const bool began_so = ((game.pointer_flags & scrolls_with_right) != 0) == right_button;
-  if (!(game.pointer_flags & radar_scrolls) || !began_so) return false;
-  game.pointer_flags &= static_cast<u8>(~(radar_scrolls | scrolls_with_right));
+  const bool began_so = ((game.view.pointer_flags & scrolls_with_right) != 0) == right_button;
+  if (!(game.view.pointer_flags & radar_scrolls) || !began_so) return false;
+  game.view.pointer_flags &= static_cast<u8>(~(radar_scrolls | scrolls_with_right));
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/simulation-state.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection-units.h"
 
 namespace zq::sim::selection {
@@ -29,7 +30,7 @@ void deselect_local(World& world) {
   for (Unit& unit : local_units(world)) {
     if (unit.type_index != 0 && ready(unit)) unit.state_flags &= ~unit_state::selected;
   }
-  world.panel_unit = 0;
+  world.view.panel_unit = 0;
 }
 
 u32 select_listed(World& world, const VisibleLists& lists, TypeMask types, const Hooks& hooks) {
@@ -99,7 +100,7 @@ Unit* next_unmarked_unit(World& world) {
 void cycle_next_unit(World& world, const VisibleLists& lists, const Hooks& hooks) {
   Unit* const unit = next_unmarked_unit(world);
   if (!unit) return;
-  world.info_unit = unit->index;
+  world.view.info_unit = unit->index;
   center_on(hooks, *unit);
   VisibleLists visible = lists;
   collect_visible_units(world, visible, hooks);
@@ -127,10 +128,10 @@ Unit* next_selected_unit(World& world, Unit* current, bool backward) {
 }
 
 void follow_next_selected(World& world, bool backward) {
-  const u32 followed = world.followed_unit - 1;
+  const u32 followed = world.view.followed_unit - 1;
   const Unit* const next =
       next_selected_unit(world, followed < world.unit_count ? &world.units[followed] : nullptr, backward);
-  world.followed_unit = next ? next->index + 1u : 0;
+  world.view.followed_unit = next ? next->index + 1u : 0;
 }
 
 void select_next_viewpoint_unit(World& world, const Hooks& hooks) {
@@ -145,12 +146,12 @@ void select_next_viewpoint_unit(World& world, const Hooks& hooks) {
   auto next = first;
   if (current != units.end()) {
     clear_selection(world, hooks);
-    world.panel_unit = 0;
+    world.view.panel_unit = 0;
     const auto after = std::find_if(current + 1, units.end(), usable);
     if (after != units.end()) next = after;
   }
   if (next != units.end()) next->state_flags |= unit_state::selected;
-  world.hud_flags |= selection_changed;
+  world.view.hud_flags |= selection_changed;
 }
 
 // --- Whole classes of units ---

@@ -7,6 +7,7 @@
 #include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection-units.h"
 #include "sim/rules/scenario/player-setups.h"
 
@@ -43,8 +44,9 @@ bool squad_member(const World& world, const Unit& unit, i32 squad) {
 
 ScreenRect drag_rectangle(const World& world) {
   const auto corner = [&](std::size_t at) {
-    const i32* const point = &world.drag_box[at];
-    return std::pair{point[0] - world.camera_x + view_left, point[2] - world.camera_z - point[1] / 2 + view_top};
+    const i32* const point = &world.view.drag_box[at];
+    return std::pair{point[0] - world.view.camera_x + view_left,
+                     point[2] - world.view.camera_z - point[1] / 2 + view_top};
   };
   const auto [x1, y1] = corner(0);
   const auto [x2, y2] = corner(3);
@@ -65,13 +67,13 @@ std::span<Unit> local_units(const World& world) {
 bool contains(TypeMask mask, u16 type) { return type / 32u < mask.size() && (mask[type / 32] >> type % 32 & 1); }
 
 void finish(World& world, const Hooks& hooks) {
-  world.panel_unit = 0;
-  world.hud_flags |= selection_changed;
+  world.view.panel_unit = 0;
+  world.view.hud_flags |= selection_changed;
   if (hooks.selection_changed) hooks.selection_changed(hooks.user);
 }
 
 ScreenRect game_view_rect(const World& world) {
-  return {world.view_rect[0], world.view_rect[1], world.view_rect[2], world.view_rect[3]};
+  return {world.view.view_rect[0], world.view.view_rect[1], world.view.view_rect[2], world.view.view_rect[3]};
 }
 
 // --- What is on the screen ---
@@ -89,7 +91,7 @@ void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks
     if ((unit.state_flags & unit_state::layer_mask) != unit_state::on_ground && in_map && world.plots) {
       low = std::min<i32>(low, world.plots[row * world.width_cells + column].height);
     }
-    const i32 x = whole(unit.x) - world.camera_x + view_left, z = whole(unit.z) - world.camera_z + view_top;
+    const i32 x = whole(unit.x) - world.view.camera_x + view_left, z = whole(unit.z) - world.view.camera_z + view_top;
     if (x + whole(def->box_min_x) > view.right || x + whole(def->box_max_x) < view.left) continue;
     const i32 high = whole(unit.y) + whole(def->model_height);
     if (z + whole(def->box_min_z) - high / 2 > view.bottom || z + whole(def->box_max_z) - low / 2 < view.top) continue;
@@ -100,11 +102,11 @@ void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks
     if (static_cast<std::size_t>(count) < lists.units.size()) lists.units[static_cast<std::size_t>(count)] = unit.index;
     ++count;
   }
-  world.visible_count = count;
+  world.view.visible_count = count;
 }
 
 std::span<const u16> listed_units(const World& world, const VisibleLists& lists) {
-  const auto count = static_cast<std::size_t>(std::max(world.visible_count, 0));
+  const auto count = static_cast<std::size_t>(std::max(world.view.visible_count, 0));
   return lists.units.first(std::min(lists.units.size(), count));
 }
 
@@ -120,7 +122,7 @@ i32 mark_visible_local(World& world, const VisibleLists& lists) {
       unit.state_flags = (unit.state_flags & ~unit_state::cycle_current) | unit_state::cycle_seen;
     }
   }
-  return world.visible_count;
+  return world.view.visible_count;
 }
 
 // --- Many at once ---
@@ -180,8 +182,8 @@ bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, c
   Unit* last = nullptr;
   for (Unit& unit : local_units(world)) {
     if (selectable(world, unit)) {
-      i32 x = (unit.x >> 16) - world.camera_x + view_left;
-      i32 y = (unit.z >> 16) - unit.y / 131072 - world.camera_z + view_top;
+      i32 x = (unit.x >> 16) - world.view.camera_x + view_left;
+      i32 y = (unit.z >> 16) - unit.y / 131072 - world.view.camera_z + view_top;
       const bool projects = rectangle && hooks.project_unit;
       if ((!projects || hooks.project_unit(hooks.user, unit, x, y)) && inside(box, x, y)) {
         unit.state_flags = toggle ? unit.state_flags ^ unit_state::selected : unit.state_flags | unit_state::selected;
@@ -192,34 +194,34 @@ bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, c
     ++count;
     last = &unit;
   }
-  world.panel_unit = 0;
+  world.view.panel_unit = 0;
   clear_cycle_marks(world);
   mark_visible_local(world, lists);
-  if (changed) world.hud_flags |= selection_changed;
+  if (changed) world.view.hud_flags |= selection_changed;
   if (count == 1) announce(hooks, *last);
   if (count > 1 && hooks.interface_sound) hooks.interface_sound(hooks.user, "SelectMultipleUnits");
   return count != 0;
 }
 
 void select_cursor_unit(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks) {
-  if (world.hover_unit == 0 || world.hover_unit >= world.unit_count) return;
-  Unit& unit = world.units[world.hover_unit];
+  if (world.view.hover_unit == 0 || world.view.hover_unit >= world.unit_count) return;
+  Unit& unit = world.units[world.view.hover_unit];
   if (unit.player_id != world.local_player || !selectable(world, unit)) return;
   if (toggle) {
     unit.state_flags ^= unit_state::selected;
     if (unit.state_flags & unit_state::selected) announce(hooks, unit);
-    world.panel_unit = 0;
+    world.view.panel_unit = 0;
   } else {
     clear_all(world, hooks);
     mark_visible_local(world, lists);
     unit.state_flags |= unit_state::selected;
     announce(hooks, unit);
   }
-  world.hud_flags |= selection_changed;
+  world.view.hud_flags |= selection_changed;
 }
 
 u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hooks) {
-  const i32 x = world.pointer[0], y = world.pointer[1];
+  const i32 x = world.view.pointer[0], y = world.view.pointer[1];
   u16 best = 0;
   if (inside(game_view_rect(world), x, y)) {
     i32 least = 2147418112;
@@ -259,7 +261,7 @@ void find_commander(World& world, bool select, const Hooks& hooks) {
     if (hooks.selection_changed) hooks.selection_changed(hooks.user);
     clear_all(world, hooks);
     unit.state_flags |= unit_state::selected;
-    world.hud_flags |= selection_changed;
+    world.view.hud_flags |= selection_changed;
     return;
   }
 }
@@ -268,7 +270,7 @@ void follow_commander(World& world, const data::defs::CategoryRegistry& categori
   const data::defs::CategoryMask* const commanders = data::defs::category_registry_find(categories, "Commander");
   if (!commanders) return;
   for (const Unit& unit : local_units(world)) {
-    if (data::defs::category_mask_contains(*commanders, unit.type_index)) world.followed_unit = unit.index + 1u;
+    if (data::defs::category_mask_contains(*commanders, unit.type_index)) world.view.followed_unit = unit.index + 1u;
   }
 }
 

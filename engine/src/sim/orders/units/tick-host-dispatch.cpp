@@ -132,7 +132,7 @@ u32 OwnMissions::circle(const zq::UnitDef& def) {
   if ((slot.legacy.state_flags & unit_state::layer_mask) != unit_state::in_air) {
     order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
   } else {
-    if (slot.legacy.first_carried == 0) {
+    if (slot.legacy.first_carried == no_unit) {
       match().insert_ground_order(slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
       return simulation_state::step_done;
     }
@@ -240,7 +240,7 @@ void TickHost::stop_building(Slot& slot, RuntimeOrder& order) {
 
 void TickHost::take_off(Slot& slot, RuntimeOrder& order) {
   match.release_tracked_weapons(slot, all_weapons);
-  if (slot.legacy.carried_by != 0) match.set_carry_link(slot.index, 0, -1, ground_layer);
+  if (slot.legacy.carried_by != no_unit) match.set_carry_link(slot.index, 0, -1, ground_layer);
   match.set_activation(slot, activation_bit::active, true);
   const auto& runtime = match.ground_runtimes.at(slot.index);
   if (!runtime || (runtime->motion.flags & layer_bits) != ground_layer) return;

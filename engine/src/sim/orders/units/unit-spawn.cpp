@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/economy/unit-limits.h"
 
 namespace zq::sim::unit_spawn {
@@ -46,7 +47,7 @@ bool init_unit_pool(zq::World& world, u16 n) {
   if (size == 0 || !world.unit_defs || world.unit_def_count == 0 || !world.units || world.unit_count != size) {
     return false;
   }
-  world.info_unit = 0;
+  world.view.info_unit = 0;
   world.view_mode &= ~2;
   world.units_per_player = n;
   world.unit_slot_total = static_cast<u16>(size);
@@ -179,7 +180,7 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
   }
   unit.kill_count = 0;
   unit.work_flags = 0;
-  unit.last_attacker = 0;
+  unit.last_attacker = no_unit;
   unit.last_attacker_player = no_player;
   flags = unit.state_flags & ~(0xFu << state::move_order_shift | state::cloak_wanted | 0x3Fu << 22);
   flags |= (def->unit_flags & (unit_flag_move_order | unit_flag_fire_order)) << state::move_order_shift;
@@ -343,11 +344,11 @@ std::pair<bool, zq::Unit*> spawn_player_commander(zq::World& world, Tables& tabl
 // --- Small questions ---
 
 u32 attached_child_count(const zq::World& world, const zq::Unit& unit) {
-  u32 count = 0, next = unit.first_carried;
-  for (u32 steps = 0; next != 0 && next <= world.unit_count && steps < 65536; ++steps) {
-    const zq::Unit& child = world.units[next - 1];
-    count += child.carried_by == unit.index + 1u;
-    next = child.next_carried;
+  u32 count = 0;
+  const zq::Unit* child = unit_of(world, unit.first_carried);
+  for (u32 steps = 0; child && steps < 65536; ++steps) {
+    count += child->carried_by.number == unit.index + 1u;
+    child = unit_of(world, child->next_carried);
   }
   return count;
 }

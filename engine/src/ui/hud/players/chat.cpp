@@ -5,6 +5,8 @@
 #include <optional>
 #include <utility>
 
+#include "sim/match-runtime/world-view.h"
+
 namespace zq::ui::hud {
 namespace {
 
@@ -21,11 +23,11 @@ bool names_recipients(const std::string& text) {
 void send_chat_line(World& world, std::string text, const ChatHost& host) {
   text.resize(std::min(text.size(), longest_line));
   text.erase(0, std::min(text.find_first_not_of(' '), text.size()));
-  u8 mode = host.filter ? host.filter(host.user, text, world.chat_mode) : world.chat_mode;
+  u8 mode = host.filter ? host.filter(host.user, text, world.view.chat_mode) : world.view.chat_mode;
   if (text.empty()) return;
 
   std::optional<std::string> recipients;
-  u16 targets = world.chat_targets;
+  u16 targets = world.view.chat_targets;
   if (names_recipients(text)) {
     const char to = text[0];
     if (to >= '0' && to <= '9') {
@@ -43,14 +45,14 @@ void send_chat_line(World& world, std::string text, const ChatHost& host) {
     }
     if (recipients) text.erase(0, 2);
   }
-  const u8 usual_mode = std::exchange(world.chat_mode, mode);
-  const u16 usual_targets = std::exchange(world.chat_targets, targets);
+  const u8 usual_mode = std::exchange(world.view.chat_mode, mode);
+  const u16 usual_targets = std::exchange(world.view.chat_targets, targets);
   if (host.send) {
     host.send(host.user, world.players[world.local_player % player_count], text, chat_kind,
               recipients ? recipients->c_str() : nullptr);
   }
-  world.chat_mode = usual_mode;
-  world.chat_targets = usual_targets;
+  world.view.chat_mode = usual_mode;
+  world.view.chat_targets = usual_targets;
 }
 
 }  // namespace zq::ui::hud

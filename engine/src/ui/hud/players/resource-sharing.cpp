@@ -60,7 +60,8 @@ u8 receiver_of(const World& world, const SharePanel& panel, i32 row) {
 
 bool may_be_given(const Unit& unit, const data::defs::CategoryMask* spared) {
   return !(spared && category_mask_contains(*spared, unit.type_index)) &&
-         (unit.state_flags & unit_state::layer_mask) != unit_state::in_air && !unit.carried_by && !unit.first_carried;
+         (unit.state_flags & unit_state::layer_mask) != unit_state::in_air && unit.carried_by == no_unit &&
+         unit.first_carried == no_unit;
 }
 
 }  // namespace

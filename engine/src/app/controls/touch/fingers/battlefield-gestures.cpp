@@ -18,6 +18,7 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -155,7 +156,7 @@ bool box_gives_orders(Runtime& runtime) { return pointer_state(runtime).left.act
 
 void abandon_match_drag(Runtime& runtime) {
   pointer_state(runtime).left.active = false;
-  if (runtime.match) runtime.match->world.key_state &= static_cast<u8>(~held_left);
+  if (runtime.match) runtime.match->world.view.key_state &= static_cast<u8>(~held_left);
 }
 
 }  // namespace zq::app::touch_dispatch_access

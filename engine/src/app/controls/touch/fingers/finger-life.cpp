@@ -17,6 +17,7 @@
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::touch_dispatch_access {
@@ -62,7 +63,7 @@ void send_release(Runtime& runtime, const ClaimedFinger& finger, FramePoint at, 
 void cancel_hud_press(Runtime& runtime, const ClaimedFinger& finger) {
   hud_page(runtime).pressed.reset();
   if (match_menu_shown(runtime)) return send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, finger.press_point);
-  if (runtime.match) runtime.match->world.key_state &= static_cast<u8>(~held_left);
+  if (runtime.match) runtime.match->world.view.key_state &= static_cast<u8>(~held_left);
 }
 
 void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {

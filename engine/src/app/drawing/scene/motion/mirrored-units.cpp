@@ -75,10 +75,11 @@ std::optional<PlayoutPose> mirrored_pose(const MatchModels& models, const Unit& 
   const Playout* playout = models.presentation.playout;
   const World& world = *models.match->state.world;
   if (!playout || !models.presentation.observed || !mirrored(world, unit)) return std::nullopt;
-  if (!unit.carried_by || unit.carried_by > world.unit_count) return playout->unit_pose(unit.index, moment);
+  const Unit* const carried_by = unit_of(world, unit.carried_by);
+  if (!carried_by) return playout->unit_pose(unit.index, moment);
 
   // What is carried keeps its place on its carrier.
-  const Unit& carrier = world.units[unit.carried_by - 1];
+  const Unit& carrier = *carried_by;
   const auto pose = mirrored(world, carrier) ? playout->unit_pose(carrier.index, moment) : std::nullopt;
   if (!pose) return std::nullopt;
   return PlayoutPose{{unit.x - carrier.x + pose->position.x, unit.y - carrier.y + pose->position.y,

@@ -12,6 +12,7 @@
 #include "formats/fnt.h"
 #include "present/world/debug-grid.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection.h"
 
 namespace zq::app {
@@ -197,8 +198,8 @@ void draw_match_debug_grid(Runtime& runtime, MatchModels& models, const SceneVie
                       models,
                       *console.grid,
                       view.on_scene.scale > 0 ? view.on_scene.scale : 1.0f,
-                      world.camera_x - static_cast<i32>(view.on_scene.map_x),
-                      world.camera_z - static_cast<i32>(view.on_scene.map_y)};
+                      world.view.camera_x - static_cast<i32>(view.on_scene.map_x),
+                      world.view.camera_z - static_cast<i32>(view.on_scene.map_y)};
   const OverlayRaster raster = battlefield_raster(painter);
   overlay_debug_grid(world, raster, nullptr, sources);
   overlay_debug_cursor_cross(world, raster, nullptr, mode);

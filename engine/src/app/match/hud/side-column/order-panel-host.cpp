@@ -24,6 +24,7 @@
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
 
@@ -195,16 +196,16 @@ ui::hud::BuildPanelHost build_panel_host(Runtime& runtime) {
 OrderPanelState order_panel_load(Runtime& runtime) {
   OrderPanelState state = hud_page(runtime).panel;
   const World& world = runtime.match->world;
-  state.flags = world.hud_flags;
-  state.unit = world.panel_unit;
+  state.flags = world.view.hud_flags;
+  state.unit = world.view.panel_unit;
   if (state.unit == 0) state.unit_type = 0;
   return state;
 }
 
 void order_panel_store(Runtime& runtime, const OrderPanelState& state) {
   hud_page(runtime).panel = state;
-  runtime.match->world.panel_unit = state.unit;
-  runtime.match->world.hud_flags = state.flags;
+  runtime.match->world.view.panel_unit = state.unit;
+  runtime.match->world.view.hud_flags = state.flags;
 }
 
 ui::hud::SelectionSummary summarize_order_panel(Runtime& runtime, OrderPanelState& state) {

@@ -176,11 +176,11 @@ void center_camera_on_unit(Runtime& runtime, u16 unit) {
 }
 
 void bind_view(World& world, MapPoint camera, MapSize visible) {
-  world.camera_x = camera.x;
-  world.camera_z = camera.y;
+  world.view.camera_x = camera.x;
+  world.view.camera_z = camera.y;
   // The game's own screen: the battlefield begins at (128, 32) and is as large as what it shows of the map.
   const i32 rectangle[] = {128, 32, visible.width + 127, visible.height + 31};
-  std::copy(std::begin(rectangle), std::end(rectangle), world.view_rect);
+  std::copy(std::begin(rectangle), std::end(rectangle), world.view.view_rect);
   CameraView& view = world.view.camera;
   view.width = visible.width;
   view.height = visible.height;
@@ -296,7 +296,7 @@ void stop_match_tracking(Runtime& runtime) {
   MatchCamera& camera = match_camera(runtime);
   camera.tracking = false;
   camera.tracked_unit = 0;
-  if (World* world = world_of(runtime)) world->followed_unit = 0;
+  if (World* world = world_of(runtime)) world->view.followed_unit = 0;
 }
 
 void begin_match_tracking(Runtime& runtime, u16 unit) {
@@ -306,7 +306,7 @@ void begin_match_tracking(Runtime& runtime, u16 unit) {
   camera.tracking = true;
   camera.tracked_unit = unit;
   camera.anchor.active = false;
-  world->followed_unit = unit ? unit + 1u : 0;
+  world->view.followed_unit = unit ? unit + 1u : 0;
   center_camera_on_unit(runtime, unit);
   const UnitDef* definition = unit < world->unit_count ? definition_of(*world, world->units[unit]) : nullptr;
   runtime.state.status_text = "Track " + std::string(definition ? definition->name : "");
@@ -316,11 +316,11 @@ void follow_match_camera_unit(Runtime& runtime) {
   const World* world = world_of(runtime);
   if (!world) return;
   MatchCamera& camera = match_camera(runtime);
-  if (world->followed_unit == 0) {
+  if (world->view.followed_unit == 0) {
     if (camera.tracking) stop_match_tracking(runtime);
     return;
   }
-  const u16 unit = static_cast<u16>(world->followed_unit - 1);
+  const u16 unit = static_cast<u16>(world->view.followed_unit - 1);
   if (!camera.tracking || camera.tracked_unit != unit) begin_match_tracking(runtime, unit);
 }
 
@@ -328,8 +328,8 @@ void cycle_match_tracking(Runtime& runtime, bool backward) {
   World* world = world_of(runtime);
   if (!world) return;
   sim::selection::follow_next_selected(*world, backward);
-  if (world->followed_unit != 0) {
-    begin_match_tracking(runtime, static_cast<u16>(world->followed_unit - 1));
+  if (world->view.followed_unit != 0) {
+    begin_match_tracking(runtime, static_cast<u16>(world->view.followed_unit - 1));
   } else if (match_camera(runtime).tracking) {
     stop_match_tracking(runtime);
     runtime.state.status_text = "Free cam";

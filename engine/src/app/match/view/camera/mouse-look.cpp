@@ -18,8 +18,8 @@ namespace {
 void warp_pointer(void* user, i32 x, i32 y) {
   Runtime& runtime = *static_cast<Runtime*>(user);
   World& world = runtime.match->world;
-  world.pointer[0] = x;
-  world.pointer[1] = y;
+  world.view.pointer[0] = x;
+  world.view.pointer[1] = y;
   const MapPoint canvas = game_screen_canvas(runtime, {x, y});
   runtime.state.pointer_x = static_cast<f32>(canvas.x);
   runtime.state.pointer_y = static_cast<f32>(canvas.y);
@@ -42,7 +42,7 @@ present::world_renderer::CursorSink cursor_sink(Runtime& runtime) {
 
 void take_camera(Runtime& runtime) {
   const World& world = runtime.match->world;
-  set_camera(runtime, {world.camera_x, world.camera_z});
+  set_camera(runtime, {world.view.camera_x, world.view.camera_z});
   match_camera(runtime).anchor.active = false;
   runtime.state.view_moved = true;
 }
@@ -54,7 +54,6 @@ void begin_mouse_look(Runtime& runtime) {
   stop_match_tracking(runtime);
   World& world = runtime.match->world;
   mouse_look_begin(world, cursor_sink(runtime));
-  world.mouse_look = 1;
   pointer_state(runtime).look_begins = true;
   take_camera(runtime);
 }
@@ -67,7 +66,6 @@ void follow_mouse_look(Runtime& runtime) {
   // The events of this frame still told of places from before the pointer went to the middle.
   if (std::exchange(pointer_state(runtime).look_begins, false)) warp_pointer(&runtime, look.centre.x, look.centre.y);
   mouse_look_update(world, cursor_sink(runtime));
-  world.mouse_look = world.view.mouse_look.active;
   take_camera(runtime);
 }
 

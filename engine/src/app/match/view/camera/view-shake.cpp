@@ -15,15 +15,15 @@ void step_view_shake(Runtime& runtime) {
   MatchCamera& camera = match_camera(runtime);
   camera.shake = {};
   if (!world.view.shake.active) return;
-  const MapPoint before{world.camera_x, world.camera_z};
+  const MapPoint before{world.view.camera_x, world.view.camera_z};
   present::world_renderer::camera_shake(world, {&camera.shake_random, [](void* user) {
                                                   u32& state = *static_cast<u32*>(user);
                                                   state = state * 214013 + 2531011;
                                                   return static_cast<i32>(state >> 16 & 0x7FFF);
                                                 }});
-  camera.shake = {world.camera_x - before.x, world.camera_z - before.y};
-  world.camera_x = before.x;
-  world.camera_z = before.y;
+  camera.shake = {world.view.camera_x - before.x, world.view.camera_z - before.y};
+  world.view.camera_x = before.x;
+  world.view.camera_z = before.y;
 }
 
 MapPoint shaken_camera(Runtime& runtime) {

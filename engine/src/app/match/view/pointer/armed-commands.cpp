@@ -11,6 +11,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/order-commands.h"
 
@@ -111,7 +112,7 @@ bool match_command_lit(Runtime& runtime, std::size_t gadget) {
          !(common.attribs & attrib::art_cycle) && page.states[gadget].status != 0;
 }
 
-bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.key_state & held_shift) != 0; }
+bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.view.key_state & held_shift) != 0; }
 
 void reset_match_command(Runtime& runtime) {
   CommandState& command = command_state(runtime);

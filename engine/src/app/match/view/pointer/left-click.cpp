@@ -13,6 +13,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -98,7 +99,7 @@ bool issue_force_attack(Runtime& runtime, f32 x, f32 y) {
 
 // Commands that take a unit or a place alike.
 void aim(Runtime& runtime, OrderCommand command, f32 x, f32 y, bool queued) {
-  if ((runtime.match->world.key_state & held_control) && issue_force_attack(runtime, x, y)) return;
+  if ((runtime.match->world.view.key_state & held_control) && issue_force_attack(runtime, x, y)) return;
   const u16 unit = pointer_state(runtime).cursor_unit;
   auto ground = match_world_point(runtime, x, y);
   bool& snapped = command_state(runtime).snapped_point;
@@ -119,7 +120,7 @@ void aim(Runtime& runtime, OrderCommand command, f32 x, f32 y, bool queued) {
 }
 
 void click_unarmed(Runtime& runtime, f32 x, f32 y, i32 clicks, bool queued) {
-  if (runtime.match->world.key_state & held_control) {
+  if (runtime.match->world.view.key_state & held_control) {
     if (!issue_force_attack(runtime, x, y)) select_match_unit(runtime, x, y, clicks);
   } else if (!issue_pointer_unit_orders(runtime, x, y, clicks, queued) && pointer_state(runtime).cursor_unit == 0) {
     issue_pointer_ground_orders(runtime, x, y, queued);

@@ -12,10 +12,10 @@ void drop_command_of_lost_unit(Runtime& runtime) {
   const auto& fixes = ui_rules(runtime).interface_fixes;
   if (!fixes.on || !fixes.fixes[data::mod_profile::fix_cursor_reset] || !command_armed(runtime)) return;
   World& world = runtime.match->world;
-  const u16 unit = world.panel_unit;
+  const u16 unit = world.view.panel_unit;
   if (unit == 0 || unit >= world.unit_count || world.units[unit].type_index != 0) return;
   reset_match_command(runtime);
-  world.panel_unit = 0;
+  world.view.panel_unit = 0;
 }
 
 }  // namespace zq::app

@@ -26,6 +26,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -60,7 +61,7 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
     const auto& [place, heading, pitch, roll] = *pose;
     pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
   }
-  return hits_root_bounds(pick, {world.camera_x, world.camera_z}, {x, y});
+  return hits_root_bounds(pick, {world.view.camera_x, world.view.camera_z}, {x, y});
 }
 
 bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
@@ -135,8 +136,8 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   World& world = runtime.match->world;
   bind_match_view(runtime);
   const MapPoint point = game_screen_point(runtime, x, y);
-  world.pointer[0] = point.x;
-  world.pointer[1] = point.y;
+  world.view.pointer[0] = point.x;
+  world.view.pointer[1] = point.y;
   const bool over_battlefield = battlefield_contains(runtime, x, y), over_radar = radar_contains(runtime, x, y);
   sim::gameplay_input::set_pointer_area(world, over_radar, over_battlefield);
   if (over_battlefield || over_radar) {
@@ -148,7 +149,7 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
   if (over_battlefield && armed_command(runtime) != OrderCommand::build_site)
     unit = metal_active(runtime) && !megamap_shown(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
-  pointer_state(runtime).cursor_unit = world.hover_unit = unit;
+  pointer_state(runtime).cursor_unit = world.view.hover_unit = unit;
 }
 
 u16 unit_at_pointer(Runtime& runtime) {
@@ -159,7 +160,7 @@ u16 unit_at_pointer(Runtime& runtime) {
 
 void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
   if (!runtime.match) return;
-  u8& held = runtime.match->world.key_state;
+  u8& held = runtime.match->world.view.key_state;
   const auto set = [&held](u8 bit, bool on) { held = static_cast<u8>(on ? held | bit : held & ~bit); };
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
     const bool down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
@@ -170,8 +171,8 @@ void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
   set(held_shift, (modifiers & SDL_KMOD_SHIFT) != 0);
   set(held_control, (modifiers & SDL_KMOD_CTRL) != 0);
   const MapPoint point = game_screen_point(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
-  runtime.match->world.pointer[0] = point.x;
-  runtime.match->world.pointer[1] = point.y;
+  runtime.match->world.view.pointer[0] = point.x;
+  runtime.match->world.view.pointer[1] = point.y;
 }
 
 sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
@@ -191,7 +192,8 @@ sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
     metal_collect_visible_units(runtime);
     return lists;
   }
-  const ScreenMoment now{world.game_tick, world.camera_x, world.camera_z, world.view_rect[2], world.view_rect[3]};
+  const ScreenMoment now{world.game_tick, world.view.camera_x, world.view.camera_z, world.view.view_rect[2],
+                         world.view.view_rect[3]};
   if (pointer.listed_at == now) return lists;
   pointer.listed_at = now;
   sim::selection::collect_visible_units(world, lists, selection_hooks(runtime));

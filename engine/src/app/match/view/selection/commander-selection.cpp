@@ -12,6 +12,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/screens/screen-registry.h"
@@ -88,8 +89,8 @@ void select_local_commander(Runtime& runtime) {
     reset_match_command(runtime);  // it was for others
     selection::clear_selection(world, {});
     unit.state_flags |= unit_state::selected;
-    world.panel_unit = 0;
-    world.hud_flags |= order_panel_changed;
+    world.view.panel_unit = 0;
+    world.view.hud_flags |= order_panel_changed;
     runtime.state.status_text = "commander selected";
     return;
   }
@@ -103,9 +104,9 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
   World& world = runtime.match->world;
   selection::apply_type_mask_selection(world, mask->words, add, selection_hooks(runtime));
   const MatchCamera& camera = match_camera(runtime);
-  world.followed_unit = camera.tracking && camera.tracked_unit ? camera.tracked_unit + 1u : 0;
+  world.view.followed_unit = camera.tracking && camera.tracked_unit ? camera.tracked_unit + 1u : 0;
   selection::follow_commander(world, categories);
-  if (world.followed_unit) begin_match_tracking(runtime, static_cast<u16>(world.followed_unit - 1));
+  if (world.view.followed_unit) begin_match_tracking(runtime, static_cast<u16>(world.view.followed_unit - 1));
 }
 
 void bind_respawn_view(Runtime& runtime) {

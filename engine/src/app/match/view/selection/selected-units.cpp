@@ -18,6 +18,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -142,9 +143,9 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
   const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
   const MapPoint corners[] = {first, last};
   for (int i = 0; i < 2; ++i) {
-    world.drag_box[i * 3] = static_cast<i32>(std::lround((corners[i].x - corner.x) / zoom)) + view.x;
-    world.drag_box[i * 3 + 1] = 0;
-    world.drag_box[i * 3 + 2] = static_cast<i32>(std::lround((corners[i].y - corner.y) / zoom)) + view.y;
+    world.view.drag_box[i * 3] = static_cast<i32>(std::lround((corners[i].x - corner.x) / zoom)) + view.x;
+    world.view.drag_box[i * 3 + 1] = 0;
+    world.view.drag_box[i * 3 + 2] = static_cast<i32>(std::lround((corners[i].y - corner.y) / zoom)) + view.y;
   }
   if (!additive) pointer_state(runtime).primary_unit = 0;
   std::optional<sim::selection::ScreenRect> on_canvas;

@@ -10,6 +10,7 @@
 #include "app/match/view/pointer/reclaim-point.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -168,8 +169,8 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   if (!runtime.match || (current_extension_state(runtime) & watching_only) != 0) return {};
   Match& match = *runtime.match;
   World& world = match.world;
-  const u16 hovered = world.hover_unit;
-  world.hover_unit = target;
+  const u16 hovered = world.view.hover_unit;
+  world.view.hover_unit = target;
   if (ground) sim::gameplay_input::set_pointer_position(world, *ground);
 
   Aim aim;
@@ -195,7 +196,7 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     if (traced) trace_move(world, orders[i], given != nullptr, queued);
     if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
   }
-  world.hover_unit = hovered;
+  world.view.hover_unit = hovered;
   return text;
 }
 

@@ -13,6 +13,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -45,7 +46,7 @@ bool selection_shortcut_double_click(Runtime& runtime, f32 x, f32 y, i32 clicks)
   }
   update_match_pointer(runtime, x, y);
   World& world = runtime.match->world;
-  if (world.hover_unit == 0 || world.units[world.hover_unit].player_id != world.local_player) return false;
+  if (world.view.hover_unit == 0 || world.units[world.view.hover_unit].player_id != world.local_player) return false;
   pointer_state(runtime).primary_unit = 0;
   selection::select_selected_types_on_screen(world, on_screen_lists(runtime), world.unit_def_count,
                                              selection_hooks(runtime));
