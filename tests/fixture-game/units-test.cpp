@@ -159,9 +159,9 @@ bool carries(Trial& trial, u16 transport) {
   const u16 walker = trial.add(0, "ARMPW", from);
   const Spot to = *trial.place_for(Trial::type("ARMPW"), from, trial.distance(walker, from) + 60);
   trial->issue_load(transport, walker, false);
-  if (!trial.until([&] { return trial.unit(walker).carried_by != 0; }, 20)) return false;
+  if (!trial.until([&] { return trial.unit(walker).carried_by != no_unit; }, 20)) return false;
   trial->issue_unload(transport, to.point(), false);
-  return trial.until([&] { return trial.unit(walker).carried_by == 0; }, 20) && trial.distance(walker, to) < 40;
+  return trial.until([&] { return trial.unit(walker).carried_by == no_unit; }, 20) && trial.distance(walker, to) < 40;
 }
 
 Work builds(const char* name) {

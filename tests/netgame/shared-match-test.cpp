@@ -520,7 +520,7 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
   const u16 victim = all.add(0, type_builder, 100, 100), third = all.add(1, type_builder, 500, 100);
   const u16 own = all.add(2, type_builder, 900, 900);
   all.tick(10);
-  const UnitRef its{victim, 1}, thirds{third, 1}, forgers{own, 1}, free{static_cast<u16>(own + 1), 1};
+  const UnitLife its{victim, 1}, thirds{third, 1}, forgers{own, 1}, free{static_cast<u16>(own + 1), 1};
   const Pose pose{point_at(300, 300)}, lost{{INT32_MAX, 0, INT32_MIN}};
   const u32 tank = name_id("TANK");
   const f32 nan = std::nanf("");

@@ -336,9 +336,9 @@ Trial carries(const char* transport, const char* cargo, Land land = Land::flat) 
     const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 250, 300);
     const u16 unit = ground.add(0, cargo, from), porter = ground.add(0, transport, to_the_side(place, from, 100, 200));
     ground->issue_load(porter, unit, false);
-    if (!ground.play_until([&] { return ground.unit(unit).carried_by != 0; }, 40 * second)) return 0;
+    if (!ground.play_until([&] { return ground.unit(unit).carried_by != no_unit; }, 40 * second)) return 0;
     ground->issue_unload(porter, Ground::fixed(to), false);
-    const auto there = [&] { return ground.unit(unit).carried_by == 0 && ground.distance(unit, to) < 100; };
+    const auto there = [&] { return ground.unit(unit).carried_by == no_unit && ground.distance(unit, to) < 100; };
     return ground.play_until(there, 40 * second) ? 1 : 0;
   };
 }

@@ -138,7 +138,7 @@ TEST_F(ThreePlaying, ALiarChangesNothing) {
   using namespace netgame::match;
   start("Junction");
   const std::string before = take_census(all).census;
-  const UnitRef commander{static_cast<u16>(std::stoi(units_of(ada, 1).at(0).number)), 1};
+  const UnitLife commander{static_cast<u16>(std::stoi(units_of(ada, 1).at(0).number)), 1};
   const Pose pose{{500 << 16, 0, 500 << 16}};
   const std::vector<u8> forgeries[] = {
       encode(UnitKilled{commander, 1, 50, 1, 0, 2, pose, 0}),

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/match-entry.h"

@@ -25,11 +25,11 @@ bool plays(const NetMatch& net, u8 player) {
 
 bool in_pool(const NetMatch& net, u16 slot) { return slot != 0 && slot < net.lives.size(); }
 bool local_unit(const NetMatch& net, u16 slot) { return !net.replay() && owns_slot(net, {net.own_machine}, slot); }
-UnitRef unit_ref(const NetMatch& net, u16 slot) {
-  return in_pool(net, slot) ? UnitRef{slot, net.lives[slot]} : UnitRef{};
+UnitLife unit_life(const NetMatch& net, u16 slot) {
+  return in_pool(net, slot) ? UnitLife{slot, net.lives[slot]} : UnitLife{};
 }
 
-Unit* living_unit(const NetMatch& net, UnitRef ref) {
+Unit* living_unit(const NetMatch& net, UnitLife ref) {
   if (!in_pool(net, ref.slot) || net.lives[ref.slot] != ref.life) return nullptr;
   Unit& unit = net.match->world.units[ref.slot];
   return unit.state_flags & unit_state::in_play ? &unit : nullptr;

@@ -23,8 +23,8 @@ bool plays(const NetMatch&, u8 player);  // is seated, has not left and does not
 
 bool in_pool(const NetMatch&, u16 slot);
 bool local_unit(const NetMatch&, u16 slot);
-UnitRef unit_ref(const NetMatch&, u16 slot);
-Unit* living_unit(const NetMatch&, UnitRef);  // none when that life is over
+UnitLife unit_life(const NetMatch&, u16 slot);
+Unit* living_unit(const NetMatch&, UnitLife);  // none when that life is over
 
 // On the map, or as far beside it as aircraft and shots may come.
 bool near_map(const World&, const FixedVec3& point);

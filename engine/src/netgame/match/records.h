@@ -50,7 +50,7 @@ inline constexpr std::size_t longest_record = 1000;                      // fits
 u32 name_id(std::string_view name);
 
 // Slots are used again at once. What is told of another life is late, and no fault of its sender.
-struct UnitRef {
+struct UnitLife {
   u16 slot = 0;
   u8 life = 0;
   void fields(auto& code) { code(slot, life); }
@@ -190,7 +190,7 @@ struct BaseBuilding {
 
 struct UnitCreated {
   static constexpr Kind kind = Kind::unit_created;
-  UnitRef unit;
+  UnitLife unit;
   u32 type = 0;
   Pose pose;
   u8 layer = 0, quarter_turns = 0, finished = 0;
@@ -199,14 +199,14 @@ struct UnitCreated {
 
 struct UnitFinished {
   static constexpr Kind kind = Kind::unit_finished;
-  UnitRef unit;
+  UnitLife unit;
   u16 builder = 0;
   void fields(auto& code) { code(unit, builder); }
 };
 
 struct UnitFlags {
   static constexpr Kind kind = Kind::unit_flags;
-  UnitRef unit;
+  UnitLife unit;
   u8 activation = 0;
   void fields(auto& code) { code(unit, activation); }
 };
@@ -214,7 +214,7 @@ struct UnitFlags {
 // With the last pose, so that the wreck lies on the same plots everywhere.
 struct UnitKilled {
   static constexpr Kind kind = Kind::unit_killed;
-  UnitRef unit;
+  UnitLife unit;
   u8 cause = 0;
   i8 severity = 0;
   u8 corpse_level = 0;
@@ -230,7 +230,7 @@ struct UnitKilled {
 // To the machine of the target's owner alone.
 struct Health {
   static constexpr Kind kind = Kind::health;
-  UnitRef target;
+  UnitLife target;
   u16 source = 0, amount = 0;
   u8 direction = 0, cause = 0;
   void fields(auto& code) { code(target, source, amount, direction, cause); }
@@ -239,7 +239,7 @@ struct Health {
 // The same way.
 struct BuildHelp {
   static constexpr Kind kind = Kind::build_help;
-  UnitRef frame;
+  UnitLife frame;
   u16 builder = 0;
   f32 progress = 0;
   void fields(auto& code) { code(frame, builder, progress); }
@@ -247,7 +247,7 @@ struct BuildHelp {
 
 struct Shot {
   static constexpr Kind kind = Kind::shot;
-  UnitRef unit;                // slot 0: a meteor
+  UnitLife unit;               // slot 0: a meteor
   FixedVec3 position, target;  // a meteor has its velocity as target
   u8 weapon = 0, weapon_slot = 0, interceptor = 0;
   u16 heading = 0, pitch = 0, target_unit = 0;
@@ -272,7 +272,7 @@ struct Interception {
 
 struct Script {
   static constexpr Kind kind = Kind::script;
-  UnitRef unit;
+  UnitLife unit;
   u16 script = 0;
   u8 count = 0;
   std::array<i32, 4> arguments{};
@@ -284,7 +284,7 @@ struct Script {
 
 struct CarryLink {
   static constexpr Kind kind = Kind::carry_link;
-  UnitRef unit, carrier;  // carrier 0 sets the unit down
+  UnitLife unit, carrier;  // carrier 0 sets the unit down
   i8 piece = 0;
   u8 mode = 0;
   void fields(auto& code) { code(unit, carrier, piece, mode); }
@@ -292,7 +292,7 @@ struct CarryLink {
 
 struct Transfer {
   static constexpr Kind kind = Kind::transfer;
-  UnitRef unit;
+  UnitLife unit;
   u8 owner = 0;
   Pose pose;
   i16 health = 0;

@@ -21,23 +21,23 @@ void unit_created(void* user, u16 slot) {
   const Unit& unit = unit_of(net, slot);
   ++net.lives[slot];
   net.told[slot].due = true;  // who made it may not be done with it
-  broadcast(net, encode(UnitCreated{unit_ref(net, slot), net.unit_ids[unit.type_index], pose_of(unit),
+  broadcast(net, encode(UnitCreated{unit_life(net, slot), net.unit_ids[unit.type_index], pose_of(unit),
                                     static_cast<u8>(unit.state_flags & unit_state::layer_mask),
                                     net.match->unit_build_facing(unit), unit.build_remaining == 0}));
 }
 
 void unit_finished(void* user, u16 slot, u16 builder) {
-  broadcast(of(user), encode(UnitFinished{unit_ref(of(user), slot), builder}));
+  broadcast(of(user), encode(UnitFinished{unit_life(of(user), slot), builder}));
 }
 
 void unit_flags_changed(void* user, u16 slot, u8 flags) {
-  broadcast(of(user), encode(UnitFlags{unit_ref(of(user), slot), flags}));
+  broadcast(of(user), encode(UnitFlags{unit_life(of(user), slot), flags}));
 }
 
 void unit_killed(void* user, u16 slot, const KillOutcome& outcome) {
   NetMatch& net = of(user);
   const Unit& unit = unit_of(net, slot);
-  broadcast(net, encode(UnitKilled{unit_ref(net, slot), static_cast<u8>(outcome.kind), outcome.severity,
+  broadcast(net, encode(UnitKilled{unit_life(net, slot), static_cast<u8>(outcome.kind), outcome.severity,
                                    outcome.corpse_level, unit.last_attacker.index(), unit.last_attacker_player,
                                    pose_of(unit), unit.build_remaining}));
 }
@@ -48,23 +48,23 @@ void health_shared(void* user, u64, const sim::unit_health::HealthEvent& event) 
   // Passengers are hurt in the name of whoever destroyed their carrier; their own machine knows who that was.
   const u16 source = local_unit(net, event.source) ? event.source : u16{0};
   send_to_machine(net, machine_of(net, event.target),
-                  encode(Health{unit_ref(net, event.target), source, event.amount, event.direction, event.kind}));
+                  encode(Health{unit_life(net, event.target), source, event.amount, event.direction, event.kind}));
 }
 
 void build_helped(void* user, u16 frame, u16 builder, f32 progress) {
   NetMatch& net = of(user);
-  send_to_machine(net, machine_of(net, frame), encode(BuildHelp{unit_ref(net, frame), builder, progress}));
+  send_to_machine(net, machine_of(net, frame), encode(BuildHelp{unit_life(net, frame), builder, progress}));
 }
 
 void script_started(void* user, u16 slot, i32 script, u8 count, const std::array<i32, 4>& arguments) {
   NetMatch& net = of(user);
   if (script < 0 || !local_unit(net, slot)) return;
-  broadcast(net, encode(Script{unit_ref(net, slot), static_cast<u16>(script), count, arguments}));
+  broadcast(net, encode(Script{unit_life(net, slot), static_cast<u16>(script), count, arguments}));
 }
 
 void shot_fired(void* user, const ShotEvent& shot) {
   NetMatch& net = of(user);
-  broadcast(net, encode(Shot{unit_ref(net, shot.unit), shot.position, shot.target, shot.weapon, shot.slot,
+  broadcast(net, encode(Shot{unit_life(net, shot.unit), shot.position, shot.target, shot.weapon, shot.slot,
                              shot.interceptor, shot.heading, shot.pitch, shot.target_unit}));
 }
 
@@ -84,14 +84,14 @@ void carry_link_changed(void* user, u16 slot, u16 carrier, i8 piece, u8 mode) {
   const bool sets_down = carrier == 0 && carried_by != no_unit && local_unit(net, carried_by.index());
   if (net.burying_mirror || !(sets_down || local_unit(net, slot) || local_unit(net, carrier))) return;
   net.told[slot].due = true;
-  broadcast(net, encode(CarryLink{unit_ref(net, slot), unit_ref(net, carrier), piece, mode}));
+  broadcast(net, encode(CarryLink{unit_life(net, slot), unit_life(net, carrier), piece, mode}));
 }
 
 void unit_transferred(void* user, u16 slot, u8 owner) {
   NetMatch& net = of(user);
   const Unit& unit = unit_of(net, slot);
   const auto& weapons = unit.weapons;
-  broadcast(net, encode(Transfer{unit_ref(net, slot),
+  broadcast(net, encode(Transfer{unit_life(net, slot),
                                  owner,
                                  pose_of(unit),
                                  unit.health,

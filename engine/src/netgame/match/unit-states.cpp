@@ -33,7 +33,7 @@ FixedVec3 fine(const CoarseVector& v, u32 shift) {
 struct UnitState {
   enum Has : u8 { layer_bits = 3, tilt = 4, frame = 8, speed = 16, flight = 32, route = 64, third_point = 128 };
 
-  UnitRef unit;
+  UnitLife unit;
   u8 has = 0;
   Pose pose;
   i16 health = 0;
@@ -79,7 +79,7 @@ void describe_motion(const Match& match, const GroundRuntime& ground, UnitState&
 
 UnitState state_of(const NetMatch& net, const Unit& unit) {
   UnitState state;
-  state.unit = unit_ref(net, unit.index);
+  state.unit = unit_life(net, unit.index);
   state.has = unit.state_flags & unit_state::layer_mask;
   state.pose = pose_of(unit);
   state.health = unit.health;

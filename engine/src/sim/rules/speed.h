@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/numbers.h"
-#include "sim/match-runtime/legacy-records.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::sim::messages {
 struct Hooks;

@@ -4,7 +4,7 @@
 #include <functional>
 #include <vector>
 
-#include "sim/match-runtime/legacy-records.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/hud/side-layout.h"
 
 namespace zq::ui::hud {

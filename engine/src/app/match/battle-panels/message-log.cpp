@@ -13,6 +13,7 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/view-settings.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/message-log.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 

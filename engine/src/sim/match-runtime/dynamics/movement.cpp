@@ -17,7 +17,7 @@ u32 body_move_rate(TickHost& host, unit_spawn::Slot& slot, const ground_orders::
   const unit_movement::DriveState& drive = runtime.drive_controller.state;
   const u32 plain = host.plain_move_rate(slot, motion);
   if (!supported(host.match))
-    return unit_movement::requested_movement_rate(plain, motion, drive, slot.legacy.carried_by != 0);
+    return unit_movement::requested_movement_rate(plain, motion, drive, slot.legacy.carried_by != no_unit);
 
   const u32 before = (slot.legacy.state_flags & unit_state::move_rate_mask) >> TickHost::move_rate_shift;
   const bool travels = unit_movement::travel_gait_scale(motion, slot.legacy.heading, motion.max_speed) != 0;

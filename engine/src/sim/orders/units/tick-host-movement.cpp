@@ -44,9 +44,7 @@ void stand_still(unit_movement::Movement& motion) {
 
 }  // namespace
 
-u16 TickHost::carrier_of(const zq::Unit& unit) {
-  return static_cast<u16>(unit.carried_by != 0 ? unit.carried_by - 1 : 0);
-}
+u16 TickHost::carrier_of(const zq::Unit& unit) { return unit.carried_by.index(); }
 
 void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
   const zq::Unit& unit = slot.legacy;
@@ -122,7 +120,7 @@ void TickHost::navigate(Slot& place, GroundRuntime& runtime) {
 
 u32 TickHost::plain_move_rate(Slot& slot, const unit_movement::Movement& motion) {
   const bool blocked = motion.flags & unit_movement::movement_blocked;
-  if (blocked || slot.legacy.carried_by != 0 || (motion.speed == 0 && motion.turn_step == 0)) return 0;
+  if (blocked || slot.legacy.carried_by != no_unit || (motion.speed == 0 && motion.turn_step == 0)) return 0;
   const zq::UnitDef& def = match_unit_def(match, slot.legacy);
   return motion.speed <= def.move_rate1 ? 1 : motion.speed <= def.move_rate2 ? 2 : 3;
 }
