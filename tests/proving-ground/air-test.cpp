@@ -1,22 +1,19 @@
 // What aircraft do: whether they fly their runs, and come home afterwards.
-#include <algorithm>
-#include <cmath>
-
 #include "data/legacy-defs.h"
-#include "proving-ground/ground.h"
+#include "data/mission-types.h"
+#include "proving-ground/trials.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
 
-constexpr u32 second = 30;  // ticks
+namespace kinds = data::mission_types;
 
 // How much of its time above the target it flies at more than half of its speed.
 f64 bomber_flies_across(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
-  const u16 works = ground.add(1, "FXCLAB", at),
-            bomber = ground.add(0, "FXABOMB", Ground::away(at, place.between(300, 400), place.between(0, 359)));
+  const u16 works = ground.add(1, "FXCLAB", at), bomber = ground.add(0, "FXABOMB", to_the_side(place, at, 300, 400));
   const i16 whole = ground.unit(works).health;
   ground->issue_attack_command(bomber, works, false);
   i32 fast = 0, all = 0;
@@ -39,7 +36,7 @@ f64 bombers_come_home(Place& place) {
   ground->issue_attack_command(bomber, store, false);
   if (!ground.play_until([&] { return !ground.alive(store); }, 90 * second)) return 0;
   ground.play(60 * second);
-  const bool landed = (ground.unit(bomber).state_flags & unit_state::layer_mask) == unit_state::on_ground;
+  const bool landed = ground.layer(bomber) == unit_state::on_ground;
   return landed && ground.distance(bomber, home) < 250;
 }
 
@@ -92,12 +89,64 @@ f64 bombers_keep_apart(Place& place) {
   return static_cast<f64>(apart) / all;
 }
 
+Trial carries(const char* transport, const char* cargo, Land land = Land::flat) {
+  return [=](Place& place) {
+    Ground ground(land);
+    const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 250, 300);
+    const u16 unit = ground.add(0, cargo, from), porter = ground.add(0, transport, to_the_side(place, from, 100, 200));
+    ground->issue_load(porter, unit, false);
+    if (!ground.play_until([&] { return ground.unit(unit).carried_by != no_unit; }, 40 * second)) return 0;
+    ground->issue_unload(porter, Ground::fixed(to), false);
+    const auto there = [&] { return ground.unit(unit).carried_by == no_unit && ground.distance(unit, to) < 100; };
+    return ground.play_until(there, 40 * second) ? 1 : 0;
+  };
+}
+
+f64 lands_on_a_pad_for_repairs(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 pad = ground.add(0, "FXAPAD", at), fighter = ground.add(0, "FXAFIGH", to_the_side(place, at, 200, 300));
+  ground.unit(fighter).health /= 2;
+  ground.play(second);
+  ground->issue_order(fighter, kinds::vtol_landing, false, pad, nullptr, 0, 0);
+  return ground.play_until([&] { return ground.whole(fighter); }, 90 * second);
+}
+
+f64 lands(Place& place) {
+  Ground ground;
+  const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 200, 300);
+  const u16 fighter = ground.add(0, "FXAFIGH", from);
+  ground->issue_ground_move(fighter, Ground::fixed(to), false);
+  ground.play(5 * second);
+  return ground.play_until([&] { return ground.layer(fighter) == unit_state::on_ground; }, 40 * second);
+}
+
+// Whoever stands where the teleporter does comes to lie as far from its goal.
+f64 teleports(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), to = to_the_side(place, at, 200, 300);
+  const u16 pad = ground.add(0, "FXAPAD", at), swift = ground.add(0, "FXAFIGH", at);
+  const FixedVec3 point{to.x * 65536, ground.unit(pad).y, to.z * 65536};
+  ground->issue_order(pad, kinds::teleport, false, 0, &point, 0, 0);
+  ground.play(2);
+  return ground.distance(swift, to) < near;
+}
+
 const Row rows[] = {
     {"A Thunderhead flies across its target", 0.95, bomber_flies_across},
     {"A gunship strafes a store", 1, gunship_strafes_a_store(with_gunships)},
     {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
     {"Thunderheads keep apart", 0.9, bombers_keep_apart},
     {"A Thunderhead comes home after its work", 0.95, bombers_come_home},
+    {"A Porter arrives", 1, arrives("ARMATLAS")},
+    {"A Thunderhead arrives", 1, arrives("FXABOMB")},
+    {"A Swift patrols", 1, patrols("FXAFIGH")},
+    {"A Swift guards a Quiver", 1, guards("FXAFIGH", "ARMSAM")},
+    {"A Porter carries an Ember", 1, carries("ARMATLAS", "ARMFLASH")},
+    {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},
+    {"A Swift is repaired on a pad", 1, lands_on_a_pad_for_repairs},
+    {"A Swift lands when it has nothing to do", 1, lands},
+    {"A pad teleports who stands on it", 1, teleports},
 };
 
 }  // namespace

@@ -79,6 +79,12 @@ std::vector<u32> places_to_play() {
 
 }  // namespace
 
+u16 type(const char* name) { return small_game().type(name); }
+
+Spot to_the_side(Place& place, Spot from, i32 least, i32 most) {
+  return Ground::away(from, place.between(least, most), place.between(0, 359));
+}
+
 std::ostream& operator<<(std::ostream& out, const Row& row) { return out << row.name; }
 
 std::string row_name(const testing::TestParamInfo<Row>& row) {
@@ -179,6 +185,22 @@ bool Ground::at_rest(u16 unit) {
 }
 
 bool Ground::alive(u16 unit) { return this->unit(unit).type_index != 0; }
+bool Ground::whole(u16 unit) { return this->unit(unit).health_percent == 100; }
+u32 Ground::layer(u16 unit) { return this->unit(unit).state_flags & unit_state::layer_mask; }
+
+std::vector<u16> Ground::all_of(u8 player, const char* kind, bool finished) {
+  std::vector<u16> found;
+  for (const zq::Unit& unit : (*this)->state.units) {
+    const bool stands = unit.type_index == type(kind) && (unit.state_flags & unit_state::in_play);
+    if (stands && unit.player_id == player && (!finished || unit.build_remaining == 0)) found.push_back(unit.index);
+  }
+  return found;
+}
+
+u16 Ground::first_of(u8 player, const char* kind) {
+  const std::vector<u16> all = all_of(player, kind);
+  return all.empty() ? 0 : all.front();
+}
 
 bool Ground::fires_within(u16 unit, u32 ticks) {
   const auto reloads = [&] {

@@ -26,6 +26,9 @@ class Place {
   std::minstd_rand random_;
 };
 
+inline constexpr u32 second = 30;  // ticks
+inline constexpr i32 near = 24;    // world units
+
 struct Row {
   const char* name;                  // an English sentence
   f64 floor;                         // of the mean of what the trial answers
@@ -59,15 +62,24 @@ class Ground : public MatchFixture {
   void play(u32 ticks);
   bool play_until(const std::function<bool()>& done, u32 limit);
 
+  // Those of a kind that a player has; the first of them, or 0.
+  std::vector<u16> all_of(u8 player, const char* kind, bool finished = true);
+  u16 first_of(u8 player, const char* kind);
+
   Spot spot(u16 unit) { return {this->unit(unit).x >> 16, this->unit(unit).z >> 16}; }
   f64 distance(u16 unit, Spot to);
   bool alive(u16 unit);
+  bool whole(u16 unit);                    // not hurt
+  u32 layer(u16 unit);                     // of unit_state
   bool at_rest(u16 unit);                  // has only what it does by itself
   bool fires_within(u16 unit, u32 ticks);  // a shot that begins only now
 };
 
 using Trial = std::function<f64(Place&)>;
 using Spot = Ground::Spot;
+
+u16 type(const char* name);
+Spot to_the_side(Place& place, Spot from, i32 least, i32 most);  // so far away, in any direction
 
 struct Distance {
   i32 least, most;

@@ -1,6 +1,5 @@
 // Who arrives: units that are told to go somewhere, alone and among others.
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 #include "data/legacy-defs.h"
@@ -8,8 +7,6 @@
 
 namespace zq::test {
 namespace {
-
-constexpr u32 second = 30;  // ticks
 
 void room_for_many(MatchSetup& setup) { setup.units_per_player = 250; }
 
@@ -42,7 +39,7 @@ f64 pair_passes(Place& place) {
 // The share of a group whose move ends, though only one of them can stand on the very place.
 f64 group_comes_to_rest(Place& place) {
   Ground ground;
-  const Spot to = Ground::somewhere(place), from = Ground::away(to, place.between(250, 350), place.between(0, 359));
+  const Spot to = Ground::somewhere(place), from = to_the_side(place, to, 250, 350);
   std::vector<u16> group;
   for (i32 i = 0; i < 12; ++i)
     group.push_back(ground.add(0, "ARMPW", {from.x + i % 4 * 40 - 60, from.z + i / 4 * 40 - 40}));

@@ -71,8 +71,7 @@ Trial hits(const char* gun, const char* target, Distance distance, Land land = L
     Ground ground(land);
     const Spot at = Ground::somewhere(place);
     const u16 shooter = ground.add(0, gun, at);
-    const u16 prey =
-        ground.add(1, target, Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359)));
+    const u16 prey = ground.add(1, target, to_the_side(place, at, distance.least, distance.most));
     ground.calm(prey);
     if (land == Land::sea) {
       for (const u16 ship : {shooter, prey}) float_up(ground, ship);
@@ -125,7 +124,7 @@ Trial hits_the_ground(const char* gun, Distance distance) {
     Ground ground;
     const Spot at = Ground::somewhere(place);
     const u16 shooter = ground.add(0, gun, at);
-    blasts.aim = Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359));
+    blasts.aim = to_the_side(place, at, distance.least, distance.most);
     ground->event_hooks.user = &blasts;
     ground->event_hooks.shot_detonated = [](void* user, World& world, Projectile& shot, sim::unit_spawn::Slot*) {
       Blasts& seen = *static_cast<Blasts*>(user);
@@ -156,7 +155,7 @@ Trial shoots_through(const char* obstacle, const char* gun) {
 Trial destroys(const char* obstacle, const char* gun) {
   return [=](Place& place) {
     Ground ground;
-    const Spot at = Ground::somewhere(place), to = Ground::away(at, place.between(80, 140), place.between(0, 359));
+    const Spot at = Ground::somewhere(place), to = to_the_side(place, at, 80, 140);
     const u16 shooter = ground.add(0, gun, at);
     ground.put_feature(obstacle, to);
     ground->issue_attack_ground(shooter, Ground::fixed({to.x / 16 * 16 + 8, to.z / 16 * 16 + 8}), false);
@@ -169,7 +168,7 @@ f64 great_gun_destroys_a_tower(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
   const u16 marshal = ground.add(0, "ARMCOM", at);
-  const u16 tower = ground.add(1, "FXCTOWR", Ground::away(at, place.between(60, 200), place.between(0, 359)));
+  const u16 tower = ground.add(1, "FXCTOWR", to_the_side(place, at, 60, 200));
   ground.calm(tower);
   const zq::Unit& target = ground.unit(tower);
   ground->issue_attack_special(marshal, {target.x, target.y, target.z}, false, tower);

@@ -17,7 +17,7 @@ struct Duel {
       : ground(land, change) {
     const Spot at = Ground::somewhere(place);
     gun = ground.add(0, attacker, at);
-    prey = ground.add(1, target, Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359)));
+    prey = ground.add(1, target, to_the_side(place, at, distance.least, distance.most));
     ground.calm(prey);
   }
   f64 fires_within(u32 ticks) { return ground.fires_within(gun, ticks); }
@@ -82,7 +82,7 @@ Trial fires_at_the_ground(const char* attacker, Distance distance, Land land) {
     Ground ground(land);
     const Spot at = Ground::somewhere(place);
     const u16 gun = ground.add(0, attacker, at);
-    const Spot to = Ground::away(at, place.between(distance.least, distance.most), place.between(0, 359));
+    const Spot to = to_the_side(place, at, distance.least, distance.most);
     ground.play(10);
     ground->issue_attack_ground(gun, {to.x * 65536, 0, to.z * 65536}, false);
     return ground.fires_within(gun, twenty_seconds);

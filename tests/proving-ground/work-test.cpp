@@ -1,28 +1,12 @@
 // What builders, factories and transports do: how much of their work gets done.
 #include <algorithm>
-#include <cmath>
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
-#include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
-
-constexpr u32 second = 30;  // ticks
-
-u16 type(const char* name) { return small_game().type(name); }
-
-// All units of a kind that a player has.
-std::vector<u16> all_of(Ground& ground, u8 player, const char* kind, bool finished = true) {
-  std::vector<u16> found;
-  for (const zq::Unit& unit : ground->state.units) {
-    const bool stands = unit.type_index == type(kind) && (unit.state_flags & unit_state::in_play);
-    if (stands && unit.player_id == player && (!finished || unit.build_remaining == 0)) found.push_back(unit.index);
-  }
-  return found;
-}
 
 // The share of them that are still at it when half of it stands.
 f64 all_builders_build(Place& place) {
@@ -35,12 +19,12 @@ f64 all_builders_build(Place& place) {
   }
   for (const u16 builder : builders) ground->issue_mobile_build(builder, type("CORMEX"), Ground::fixed(site), false, 0);
   const auto half_built = [&] {
-    const auto begun = all_of(ground, 0, "CORMEX", false);
+    const auto begun = ground.all_of(0, "CORMEX", false);
     return !begun.empty() && ground.unit(begun.front()).build_remaining < 0.3f;
   };
   if (!ground.play_until(half_built, 60 * second)) return 0;
   const auto building = std::ranges::count_if(builders, [&](u16 builder) { return !ground.at_rest(builder); });
-  const bool done = ground.play_until([&] { return !all_of(ground, 0, "CORMEX").empty(); }, 60 * second);
+  const bool done = ground.play_until([&] { return !ground.all_of(0, "CORMEX").empty(); }, 60 * second);
   return done ? static_cast<f64>(building) / 6 : 0;
 }
 
@@ -69,9 +53,9 @@ f64 wall_becomes_a_feature(Place& place) {
   const Spot site = Ground::somewhere(place);
   const u16 builder = ground.add(0, "CORCK", Ground::away(site, 100, place.between(0, 359)));
   ground->issue_mobile_build(builder, type("CORMEX"), Ground::fixed(site), false, 0);
-  if (!ground.play_until([&] { return !all_of(ground, 0, "CORMEX", false).empty(); }, 20 * second)) return 0;
-  ground.play_until([&] { return all_of(ground, 0, "CORMEX", false).empty(); }, 60 * second);
-  return all_of(ground, 0, "CORMEX", false).empty() &&
+  if (!ground.play_until([&] { return !ground.all_of(0, "CORMEX", false).empty(); }, 20 * second)) return 0;
+  ground.play_until([&] { return ground.all_of(0, "CORMEX", false).empty(); }, 60 * second);
+  return ground.all_of(0, "CORMEX", false).empty() &&
          ground->feature_word_under(Ground::fixed(site), nullptr, nullptr) < 0xFFF0;
 }
 
@@ -82,12 +66,12 @@ f64 works_goes_on(Place& place) {
   const u16 works = ground.add(0, "FXCLAB", Ground::somewhere(place));
   constexpr u32 wanted = 60;
   ground->queue_factory_build(works, type("CORAK"), static_cast<i32>(wanted));
-  for (i32 i = 0; i < 360 && all_of(ground, 0, "CORAK").size() < wanted; ++i) {
+  for (i32 i = 0; i < 360 && ground.all_of(0, "CORAK").size() < wanted; ++i) {
     ground.play(10);
-    for (const u16 frame : all_of(ground, 0, "CORAK", false))
+    for (const u16 frame : ground.all_of(0, "CORAK", false))
       ground.unit(frame).build_remaining = std::min(ground.unit(frame).build_remaining, 0.01f);
   }
-  return static_cast<f64>(all_of(ground, 0, "CORAK").size()) / wanted;
+  return static_cast<f64>(ground.all_of(0, "CORAK").size()) / wanted;
 }
 
 f64 captured_works_keeps_its_yard(Place& place) {
@@ -96,8 +80,8 @@ f64 captured_works_keeps_its_yard(Place& place) {
   const u16 works = ground.add(1, "FXCLAB", at),
             marshal = ground.add(0, "ARMCOM", Ground::away(at, 150, place.between(-90, 90)));
   ground->issue_capture(marshal, works, false);
-  if (!ground.play_until([&] { return !all_of(ground, 0, "FXCLAB").empty(); }, 120 * second)) return 0;
-  const u16 taken = all_of(ground, 0, "FXCLAB").front();
+  if (!ground.play_until([&] { return !ground.all_of(0, "FXCLAB").empty(); }, 120 * second)) return 0;
+  const u16 taken = ground.all_of(0, "FXCLAB").front();
   ground->queue_factory_build(taken, type("CORAK"), 2);
   const zq::Unit& yard = ground.unit(taken);
   if (!ground.play_until([&] { return (yard.activation_extra & script_mark::yard_open) != 0; }, 10 * second)) return 0;
@@ -106,7 +90,47 @@ f64 captured_works_keeps_its_yard(Place& place) {
       if (ground->site_clear_for(type("FXATOWR"), yard.footprint_x + x, yard.footprint_z + z, 0, 1, 0)) return 0;
     }
   }
-  return ground.play_until([&] { return all_of(ground, 0, "CORAK").size() == 2; }, 90 * second);
+  return ground.play_until([&] { return ground.all_of(0, "CORAK").size() == 2; }, 90 * second);
+}
+
+// They go to and fro between the rally point and where they were built.
+f64 rallies_on_patrol(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), to = Ground::away(at, 250, place.between(0, 359));
+  const u16 works = ground.add(0, "ARMLAB", at);
+  ground->issue_patrol(works, Ground::fixed(to), false);
+  ground->queue_factory_build(works, type("ARMPW"), 1);
+  const auto comes_to = [&](Spot end) {
+    return ground.play_until(
+        [&] {
+          const u16 runner = ground.first_of(0, "ARMPW");
+          return runner != 0 && ground.distance(runner, end) < 120;
+        },
+        60 * second);
+  };
+  return comes_to(to) && comes_to(at) && comes_to(to);
+}
+
+// The units of a factory go where its rally point is.
+f64 rallies(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), to = Ground::away(at, 250, place.between(0, 359));
+  const u16 works = ground.add(0, "ARMLAB", at);
+  ground->issue_ground_move(works, Ground::fixed(to), false);
+  ground->queue_factory_build(works, type("ARMPW"), 1);
+  return ground.play_until(
+      [&] {
+        const u16 runner = ground.first_of(0, "ARMPW");
+        return runner != 0 && ground.distance(runner, to) < near;
+      },
+      60 * second);
+}
+
+f64 makes_rounds(Place& place) {
+  Ground ground;
+  const u16 silo = ground.add(0, "FXASILO", Ground::somewhere(place));
+  ground->issue_build_weapon(silo, 0, 1);
+  return ground.play_until([&] { return ground.unit(silo).weapons[0].stockpile == 1; }, 300 * second);
 }
 
 const Row rows[] = {
@@ -115,6 +139,9 @@ const Row rows[] = {
     {"A wall becomes a feature when it is built", 1, wall_becomes_a_feature},
     {"A works without a rally point goes on", 0.95, works_goes_on},
     {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
+    {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},
+    {"What a works builds goes to its rally point", 1, rallies},
+    {"A silo makes a round", 1, makes_rounds},
 };
 
 }  // namespace

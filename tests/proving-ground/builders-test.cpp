@@ -1,0 +1,127 @@
+// Orders of builders: to repair, to take apart, to raise, to capture and to build.
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "proving-ground/trials.h"
+
+namespace zq::test {
+namespace {
+
+namespace kinds = data::mission_types;
+
+Trial repairs(const char* builder, const char* patient) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = Ground::somewhere(place);
+    const u16 unit = ground.add(0, patient, at), mender = ground.add(0, builder, to_the_side(place, at, 120, 250));
+    ground.unit(unit).health /= 2;
+    ground->issue_repair(mender, unit, false);
+    return ground.play_until([&] { return ground.whole(unit); }, 90 * second);
+  };
+}
+
+f64 patrols_and_repairs(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 unit = ground.add(0, "ARMFLASH", at), mender = ground.add(0, "FXAWRIT", to_the_side(place, at, 120, 150));
+  ground.unit(unit).health /= 2;
+  ground->issue_repair_patrol(mender, Ground::fixed(at), false);
+  return ground.play_until([&] { return ground.whole(unit); }, 120 * second);
+}
+
+Trial reclaims_a_unit(const char* builder) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = Ground::somewhere(place);
+    const u16 unit = ground.add(0, "ARMMEX", at), mender = ground.add(0, builder, to_the_side(place, at, 120, 250));
+    ground->issue_reclaim(mender, unit, false);
+    return ground.play_until([&] { return !ground.alive(unit); }, 90 * second);
+  };
+}
+
+// Where a tank has been destroyed; none where nothing is left of it.
+Spot leave_a_wreck(Ground& ground, Place& place) {
+  const Spot at = Ground::somewhere(place);
+  const u16 tank = ground.add(0, "ARMFLASH", at);
+  ground.play(2);
+  ground.unit(tank).death_cause = 7;
+  ground.unit(tank).state_flags |= unit_state::dying;
+  ground.play(2);
+  return at;
+}
+
+Trial reclaims_a_wreck(const char* builder) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = leave_a_wreck(ground, place);
+    const u16 mender = ground.add(0, builder, to_the_side(place, at, 120, 250));
+    if (!ground.feature_at(at)) return 0;
+    ground->issue_feature_reclaim(mender, Ground::fixed(at), false);
+    return ground.play_until([&] { return !ground.feature_at(at); }, 60 * second) ? 1 : 0;
+  };
+}
+
+f64 raises_a_wreck(Place& place) {
+  Ground ground;
+  const Spot at = leave_a_wreck(ground, place);
+  const u16 mender = ground.add(0, "FXAREVV", to_the_side(place, at, 120, 250));
+  const FixedVec3 point = Ground::fixed(at);
+  ground->issue_order(mender, kinds::resurrect, false, 0, &point, 0, 0);
+  return ground.play_until([&] { return ground.first_of(0, "ARMFLASH") != 0; }, 90 * second);
+}
+
+f64 captures(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 tank = ground.add(1, "FXCTANK", at), marshal = ground.add(0, "ARMCOM", to_the_side(place, at, 120, 250));
+  ground.calm(tank);
+  ground.calm(marshal);
+  ground->issue_capture(marshal, tank, false);
+  return ground.play_until([&] { return ground.first_of(0, "FXCTANK") != 0; }, 90 * second);
+}
+
+Trial builds(const char* builder) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot site = Ground::somewhere(place);
+    const u16 unit = ground.add(0, builder, to_the_side(place, site, 120, 250));
+    ground->issue_mobile_build(unit, type("ARMMEX"), Ground::fixed(site), false, 0);
+    return ground.play_until([&] { return ground.first_of(0, "ARMMEX") != 0; }, 90 * second);
+  };
+}
+
+Trial helps_to_build(const char* helper) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot site = Ground::somewhere(place);
+    const u16 frame =
+        ground->create({.player = 0, .type = type("ARMMEX"), .x = site.x * 65536, .y = 80 * 65536, .z = site.z * 65536})
+            ->index;
+    ground.unit(frame).state_flags |= unit_state::in_play;
+    const u16 unit = ground.add(0, helper, to_the_side(place, site, 120, 250));
+    ground->issue_help_build(unit, frame, false);
+    return ground.play_until([&] { return ground.unit(frame).build_remaining == 0; }, 60 * second);
+  };
+}
+
+const Row rows[] = {
+    {"A Wright repairs an Ember", 1, repairs("FXAWRIT", "ARMFLASH")},
+    {"A Wright repairs a works", 1, repairs("FXAWRIT", "ARMLAB")},
+    {"A Swallow repairs an Ember", 1, repairs("FXACONA", "ARMFLASH")},
+    {"A Wright repairs whom it finds on patrol", 1, patrols_and_repairs},
+    {"A Wright reclaims a drill", 1, reclaims_a_unit("FXAWRIT")},
+    {"A Swallow reclaims a drill", 1, reclaims_a_unit("FXACONA")},
+    {"A Wright reclaims a wreck", 1, reclaims_a_wreck("FXAWRIT")},
+    {"A Swallow reclaims a wreck", 1, reclaims_a_wreck("FXACONA")},
+    {"A Mender raises a wreck", 1, raises_a_wreck},
+    {"A Marshal captures a tank", 1, captures},
+    {"A Marshal builds a drill", 1, builds("ARMCOM")},
+    {"A Swallow builds a drill", 1, builds("FXACONA")},
+    {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},
+    {"A Swallow helps to build", 1, helps_to_build("FXACONA")},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Builders, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test

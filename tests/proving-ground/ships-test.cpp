@@ -1,0 +1,61 @@
+// Where ships go: to sea, round an island and among reefs.
+#include "proving-ground/trials.h"
+#include "sim/small-game.h"
+
+namespace zq::test {
+namespace {
+
+f64 goes_round_an_island(Place& place) {
+  Ground ground(Land::island);
+  const Spot from{place.between(100, 250), place.between(300, 700)},
+      to{place.between(770, 920), place.between(300, 700)};
+  const u16 ship = ground.add(0, place.between(0, 1) ? "ARMTSHIP" : "FXASUB", from);
+  ground->issue_ground_move(ship, Ground::fixed(to), false);
+  return ground.play_until([&] { return ground.distance(ship, to) < 2 * near; }, 60 * second);
+}
+
+f64 leaves_the_shore(Place& place) {
+  Ground ground(Land::island);
+  const i32 row = place.between(400, 600);
+  const u16 ship = ground.add(0, place.between(0, 1) ? "ARMTSHIP" : "FXASUB", {384 - 32 - place.between(0, 40), row});
+  const Spot to{place.between(100, 200), place.between(300, 700)};
+  ground->issue_ground_move(ship, Ground::fixed(to), false);
+  return ground.play_until([&] { return ground.distance(ship, to) < 2 * near; }, 40 * second);
+}
+
+void among_reefs(MatchSetup& setup) {
+  static const formats::tnt::Map map = small_game().setup("hundred reefs").map;
+  setup.map = map;
+}
+
+// From and to wherever a ship has room.
+f64 sails_among_reefs(Place& place) {
+  Ground ground(Land::sea, among_reefs);
+  const char* const kind = place.between(0, 1) ? "ARMTSHIP" : "FXASUB";
+  const auto somewhere = [&](Spot around, i32 away) {
+    for (;;) {
+      const Spot at{around.x + place.between(-away, away), around.z + place.between(-away, away)};
+      const bool inside = at.x > 200 && at.z > 200 && at.x < 3900 && at.z < 3900;
+      if (inside && ground->site_clear_for(type(kind), at.x / 16 - 2, at.z / 16 - 2, 0, 1, 0)) return at;
+    }
+  };
+  const Spot from = somewhere({2000, 2000}, 1800), to = somewhere(from, 500);
+  const u16 ship = ground.add(0, kind, from);
+  ground->issue_ground_move(ship, Ground::fixed(to), false);
+  return ground.play_until([&] { return ground.distance(ship, to) < 3 * near; }, 90 * second);
+}
+
+const Row rows[] = {
+    {"A Skimmer arrives at sea", 1, arrives("FXAHOVR", Land::sea)},
+    {"A Barge arrives", 1, arrives("ARMTSHIP", Land::sea)},
+    {"A Pike arrives", 1, arrives("FXASUB", Land::sea)},
+    {"Ships go round an island", 1, goes_round_an_island},
+    {"Ships leave the shore", 1, leaves_the_shore},
+    {"Ships sail among a hundred reefs", 0.95, sails_among_reefs},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Ships, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test
