@@ -304,7 +304,7 @@ TEST_F(MatchHud, TheRadarForgetsWhatWasExploredWhenANewCommanderBegins) {
   EXPECT_LT(explored(), all / 2);
 }
 
-TEST_F(MatchHud, OrderCommandsEndWhenOtherUnitsAreSelectedByKey) {
+TEST_F(MatchHud, ArmedCommandsEndWhenOtherUnitsAreSelectedByKey) {
   constexpr std::pair<SDL_Keycode, SDL_Scancode> keys[] = {{SDLK_A, SDL_SCANCODE_A},
                                                            {SDLK_B, SDL_SCANCODE_B},
                                                            {SDLK_C, SDL_SCANCODE_C},

@@ -26,7 +26,7 @@ struct MatchOrders : MatchMouse {
   }
 };
 
-TEST_F(MatchOrders, OrderCommandsActAtTheGround) {
+TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
   const struct {
     const char* button;
     const char* text;
@@ -162,7 +162,7 @@ TEST_F(MatchOrders, OnTheSmallMapsOnlyEnemiesAreAttacked) {
 }
 
 // Whatever lies under the pointer there: the lit command is the order.
-TEST_F(MatchOrders, OnTheSmallMapsTheOrderCommandHolds) {
+TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
   const auto create = [&](u8 player, i32 dx) -> Unit& {
     auto* slot = runtime->match->create(

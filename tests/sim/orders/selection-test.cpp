@@ -187,7 +187,7 @@ TEST(GameplayInput, TheGroundUnderThePointerIsFoundBehindHills) {
   EXPECT_EQ(at(-50).z >> 16, at(0).z >> 16);
 }
 
-TEST(GameplayInput, OrderCommandsTakeTheFirstRightPress) {
+TEST(GameplayInput, ArmedCommandsTakeTheFirstRightPress) {
   using namespace gameplay_input;
   Game game;
   set_pointer_area(game, false, true);
