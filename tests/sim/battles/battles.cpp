@@ -687,6 +687,10 @@ void clicks(Field& f, u32 tick) {
       }
     }
   }
+  for (u8 cursor = 1; cursor <= static_cast<u8>(OrderCursor::normal); ++cursor) {
+    for (const OrderCommand command : {OrderCommand::click, OrderCommand::move})
+      f.note({click_action(world, command, static_cast<OrderCursor>(cursor))});
+  }
   // Then all go where the pointer is, as a group.
   for (const u16 unit : targets) {
     if (unit != 0 && world.units[unit].player_id == 0) world.units[unit].state_flags |= unit_state::selected;
@@ -734,6 +738,23 @@ void yards(Field& f, u32 tick) {
   if (tick % 200 == 0) f.pay();
 }
 
+// Only what somebody sees is shown, the map is uncovered as they go, and then one side is played elsewhere.
+void fog(Field& f, u32 tick) {
+  namespace sight_flag = sim::visibility_state::sight_flag;
+  Match& match = f.match;
+  if (tick == 0) {
+    match.world.sight_rules = sight_flag::mapping | sight_flag::line_of_sight;
+    match.reset_sight_buffers(true);
+    const u16 lift = f.add(0, "ARMATLAS", 500, 500), walker = f.add(0, "ARMPW", 560, 560);
+    match.issue_patrol(lift, f.at(1400, 700), false);
+    match.issue_ground_move(walker, f.at(1100, 900), false);
+    match.issue_patrol(f.add(1, "CORFAV", 1300, 900), f.at(700, 900), false);
+    match.issue_mobile_build(f.add(1, "CORCK", 1400, 600), f.type("CORSOLAR"), f.at(1450, 660), false, 0);
+    f.add(1, "FXCRADR", 1200, 1200);
+  }
+  if (tick == 200) match.world.players[1].controller = controller::remote;
+}
+
 constexpr Battle all[] = {
     {"land", "gravel", 1200, nullptr, false, land},
     {"sea", "inlet v1.2", 1200, nullptr, false, sea},
@@ -754,6 +775,7 @@ constexpr Battle all[] = {
     {"survival", "gravel", 700, nullptr, false, last_stand},
     {"clicks", "gravel", 100, nullptr, false, clicks},
     {"yards", "gravel", 900, leave_out_gifts, false, yards},
+    {"fog", "gravel", 500, nullptr, false, fog},
 };
 
 }  // namespace
