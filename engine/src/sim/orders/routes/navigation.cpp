@@ -32,12 +32,18 @@ void change(Navigation& navigation, u8 clear, u8 set = 0) {
   navigation.nav_flags = static_cast<u8>((navigation.nav_flags & ~clear) | set | navigation_changed);
 }
 
-// Two that have met must not dodge at the same moment, or they meet again.
-u32 own_delay(const UnitView& view) { return view.record.index % 8 * 8; }
+// Two that have met must not dodge at the same moment, or they meet again. So each has moments of its own, and other
+// ones every time.
+bool may_dodge(const zq::Unit& unit, u32 tick) {
+  constexpr u32 moment = 8;  // ticks, of which every fourth will do
+  u32 lot = (tick / moment) * 0x9E3779B1u + unit.index;
+  lot = (lot ^ lot >> 15) * 0x85EBCA6Bu;
+  return (lot ^ lot >> 13) % 4 == 0;
+}
 
 void allow_early_search(UnitView& view, u32 tick) {
   u32& next = view.navigation.search_tick;
-  if (next <= tick + own_delay(view) - quick_retry) next = 0;
+  if (next + quick_retry <= tick) next = 0;
 }
 
 void drop_goal(Navigation& navigation, Host& host) {
@@ -198,9 +204,9 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
 
 u8 accept_path(UnitView& view, std::span<const Waypoint> route) {
   Navigation& navigation = view.navigation;
-  navigation.search_tick += own_delay(view);
   if (route.empty()) {
     if (navigation.goal && !goal_contains_unit(*navigation.goal, view.record)) raise(navigation.goal, goal_unreachable);
+    navigation.point_count = 0;
     change(navigation, route_valid | search_wanted);
   } else {
     navigation.point_count = static_cast<u32>(std::min<std::size_t>(route.size(), most_points));
@@ -243,7 +249,8 @@ void tick_navigation(UnitView& view, u32 tick, Host& host) {
       change(navigation, spent ? route_valid : 0);
     }
   }
-  if (navigation.goal && (spent || (view.motion.flags & unit_movement::movement_blocked))) {
+  const bool blocked = view.motion.flags & unit_movement::movement_blocked;
+  if (navigation.goal && (spent || (blocked && may_dodge(view.record, tick)))) {
     navigation.nav_flags |= search_wanted;
   }
 }
@@ -322,8 +329,9 @@ void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Mirrore
 
 u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& state, u32 wake, u32 tick, Host& host) {
   if (order.phase == 1) {
-    // Where others stand on the very place, as near as can be is there.
-    if (!(wake & wake_bit::goal_reached) && !host.place_taken(view, state.position)) {
+    // Where nobody can stand, or others do, as near as can be is there.
+    const bool never = (wake & wake_bit::goal_unreachable) && !(order.pending_events & goal_reachable);
+    if (!(wake & wake_bit::goal_reached) && !never && !host.place_taken(view, state.position)) {
       const bool stands = tick - std::max(view.motion.last_move_tick, order.issue_tick) > patience;
       return stands ? simulation_state::step_done : simulation_state::step_done_when_followed;
     }

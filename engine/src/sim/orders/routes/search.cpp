@@ -33,8 +33,12 @@ std::size_t dirty_words(std::size_t cells) {
   return std::max<std::size_t>((cells + cells_of_word - 1) / cells_of_word, 1);
 }
 
-void raise(const Goal* goal, u32 event) {
-  if (goal->order) goal->order->pending_events |= event;
+// Whether a goal can be reached is what the latest search says of it.
+void report(const Goal& goal, bool reachable) {
+  if (!goal.order) return;
+  u32& events = goal.order->pending_events;
+  events &= ~u32{goal_reachable | goal_partly_reachable};
+  events |= reachable ? goal_reachable : goal_partly_reachable;
 }
 
 // Writes the turning points from the start to the found cell into `route`, the last 64 that the way back passes.
@@ -150,6 +154,8 @@ void install_turn_tables(SearchWorker& worker) {
 
 namespace {
 
+bool reachable_past_units(SearchWorker& worker);
+
 // Marks where the goal can be reached and answers the place to walk to first.
 Waypoint mark_goal_cells(SearchWorker& worker, const Goal& goal) {
   if (goal.kind == goal_disc || goal.kind == goal_ring) {
@@ -210,22 +216,25 @@ u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<
   const Waypoint target = mark_goal_cells(*this, goal);
   target_x = target.x;
   target_z = target.z;
-  const auto report = [&](bool whole) {
+  const auto tell = [&](bool whole) {
     search_flags |= whole ? reachable_flag : partly_reachable_flag;
-    raise(&goal, whole ? goal_reachable : goal_partly_reachable);
+    report(goal, whole);
   };
   if (goal_contains(goal, start_x, start_z)) {
-    report(true);
+    tell(true);
     return over;
   }
   if (!in_map(start_x, start_z)) {
-    report(false);
+    tell(false);
     return over;
   }
   const i32 from_start = heuristic(start_x, start_z);
   goal_threshold = seed_wall_follow();
-  report(goal_threshold == 0);
-  if (goal_threshold != 0 && goal_threshold >= from_start) return over;  // nothing in reach is nearer
+  tell(goal_threshold == 0);
+  if (goal_threshold != 0 && goal_threshold >= from_start) {  // nothing in reach is nearer
+    report(goal, reachable_past_units(*this));
+    return over;
+  }
 
   heap.reset_open_set();
   SearchMapCell& start = at(start_x, start_z);
@@ -255,19 +264,33 @@ struct Walker {
 };
 
 // Walks straight to the target. At an obstacle two walkers go round it, one on each side, until one comes back to the
-// straight way nearer to the target.
+// straight way nearer to the target. They go by what is there, known or not: nobody explores a whole coast for a place
+// in the sea.
 class WallWalk {
  public:
-  explicit WallWalk(SearchWorker& w)
-      : worker_(w), best_(w.heuristic(w.start_x, w.start_z)), left_(i64{w.grid.width} * w.grid.height * 8 + 8) {}
+  WallWalk(SearchWorker& w, bool past_units)
+      : worker_(w),
+        past_units_(past_units),
+        end_{w.start_x, w.start_z},
+        best_(w.heuristic(w.start_x, w.start_z)),
+        away_(goal_cost(*w.record.goal, w.start_x, w.start_z)),
+        left_(i64{w.grid.width} * w.grid.height * 8 + 8) {}
 
+  // How far from the goal the unit will end, 0 when it gets there. Where else it comes nearer becomes a goal cell.
   i32 run() {
+    const i32 from_start = best_, rest = walk();
+    if (rest != 0 && rest < from_start) worker_.at(end_.x, end_.z).cell_flags |= goal_bit;
+    return rest;
+  }
+
+ private:
+  i32 walk() {
     Walker here{worker_.start_x, worker_.start_z, 0};
     --left_;  // also where nothing could be driven to: the unit is there, and may leave
     while (best_ != 0 && left_ > 0) {
       const i32 ahead = towards_target(here);
       const Walker next = moved(here, ahead, 1);
-      if (worker_.classify(next.x, next.z) != 0) {
+      if (open_at(next)) {
         if (step_on(next)) return 0;
         approach(next);
         here = next;
@@ -279,10 +302,14 @@ class WallWalk {
     return best_;
   }
 
- private:
   i32 towards_target(const Walker& w) const {
     if (w.x != worker_.target_x) return worker_.target_x < w.x ? 2 : 6;
     return worker_.target_z > w.z ? 4 : 0;
+  }
+
+  bool open_at(const Walker& w) const {
+    const MovementMap& map = *worker_.record.map;
+    return map.cell(w.x, w.z) != 0 || (past_units_ && map.sampler->classify_cell(w.x, w.z) != 0);
   }
 
   static Walker moved(const Walker& w, i32 direction, i32 way) {
@@ -301,13 +328,22 @@ class WallWalk {
     return is_goal;
   }
 
-  void approach(const Walker& w) { best_ = std::min(best_, worker_.heuristic(w.x, w.z)); }
+  // A long way round is worth it only for a place that is much nearer to the goal.
+  void approach(const Walker& w) {
+    constexpr i64 cell_cost = 18, worth = 4;
+    const i64 away = goal_cost(*worker_.record.goal, w.x, w.z), gain = away_ - away;
+    if (gain <= 0 || (gain < away && (round_ - end_round_) * cell_cost > worth * gain)) return;
+    end_ = w;
+    end_round_ = round_;
+    best_ = worker_.heuristic(w.x, w.z);
+    away_ = away;
+  }
 
   // The first free way of eight, from `direction` on; `turning` and `way` tell the two sides apart.
   bool feel_along(Walker& w, i32 direction, i32 turning, i32 way) const {
     for (i32 i = 0; i < 8; ++i) {
       const Walker next = moved(w, direction + i * turning, way);
-      if (worker_.classify(next.x, next.z) == 0) continue;
+      if (!open_at(next)) continue;
       w = next;
       return true;
     }
@@ -321,7 +357,7 @@ class WallWalk {
       return crossed_start_goal_axis(hit.x, hit.z, worker_.target_x, worker_.target_z, w.x, w.z);
     };
     Walker a{here.x, here.z, (ahead + 2) & 6}, b = a;
-    for (bool first = true; --left_ > 0; first = false) {
+    for (bool first = true; --left_ > 0; first = false, ++round_) {
       const Walker old_a = a, old_b = b;
       if (!feel_along(a, a.direction - 2, 1, 1)) return false;
       if (!first && old_a.at(old_b) && a.direction == old_b.direction) return false;
@@ -345,13 +381,23 @@ class WallWalk {
   }
 
   SearchWorker& worker_;
+  bool past_units_;  // as if nobody stood anywhere
+  Walker end_;
   i32 best_;
-  i64 left_;
+  i64 away_, left_, round_ = 0, end_round_ = 0;  // steps along obstacles
 };
+
+bool reachable_past_units(SearchWorker& worker) {
+  u32& threshold = worker.record.map->threshold;
+  const u32 kept = std::exchange(threshold, 0);
+  const bool reachable = WallWalk(worker, true).run() == 0;
+  threshold = kept;
+  return reachable;
+}
 
 }  // namespace
 
-i32 SearchWorker::seed_wall_follow() { return WallWalk(*this).run(); }
+i32 SearchWorker::seed_wall_follow() { return WallWalk(*this, false).run(); }
 
 // --- Searching ---
 
@@ -390,7 +436,7 @@ void SearchWorker::expand_neighbor(const SearchHeap::Payload& node, u32 arrival,
     return;
   }
   const i32 rest = heuristic(x, z);
-  next.cell_flags |= rest <= goal_threshold ? open | goal_bit : open;
+  next.cell_flags |= rest == 0 && goal_threshold == 0 ? open | goal_bit : open;
   next.direction = static_cast<u8>(direction);
   const u32 penalty = ground <= 1 ? bad_ground_penalty : 0;
   const i32 cost = way + static_cast<i32>(penalty);

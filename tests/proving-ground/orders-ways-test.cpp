@@ -1,0 +1,127 @@
+// How ways end: over ground that nobody has seen, at places where nobody can stand, and against others who come.
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+#include "data/legacy-defs.h"
+#include "proving-ground/ground.h"
+#include "sim/rules/sight/visibility-state.h"
+#include "sim/small-game.h"
+
+namespace zq::test {
+namespace {
+
+constexpr u32 second = 30;  // ticks
+
+// Players begin with a black map.
+void hide(Ground& ground) {
+  ground->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
+  ground->reset_sight_buffers(true);
+}
+
+struct Drive {
+  f64 length = 0;
+  u32 ticks = 0;
+  bool ends = false;
+};
+Drive drive(Ground& ground, u16 unit, Spot to, u32 limit) {
+  Drive driven;
+  ground->issue_ground_move(unit, Ground::fixed(to), false);
+  for (; driven.ticks < limit && !driven.ends; driven.ticks += 10) {
+    const Spot before = ground.spot(unit);
+    ground.play(10);
+    driven.length += ground.distance(unit, before);
+    driven.ends = ground.at_rest(unit);
+  }
+  return driven;
+}
+
+struct Lake {
+  const char* map;
+  Spot from, middle;
+};
+constexpr Lake fjord{"fjord", {330, 1040}, {1024, 900}}, inlet{"inlet v1.2", {1190, 130}, {1240, 1000}};
+
+template <const Lake& lake>
+void on_its_map(MatchSetup& setup) {
+  static const formats::tnt::Map map = small_game().setup(lake.map).map;
+  setup.map = map;
+}
+
+// It sees the water only when it comes there, and must not look for a way along the whole coast.
+template <const Lake& lake>
+f64 halts_at_the_shore(Place& place) {
+  Ground ground(Land::flat, on_its_map<lake>);
+  hide(ground);
+  const auto around = [&](Spot spot) { return Spot{spot.x + place.between(-40, 40), spot.z + place.between(-40, 40)}; };
+  const Spot from = around(lake.from), to = around(lake.middle);
+  const u16 tank = ground.add(0, place.between(0, 1) ? "ARMFLASH" : "ARMPW", from);
+  const f64 straight = ground.distance(tank, to);
+  const Drive driven = drive(ground, tank, to, 60 * second);
+  return driven.ends && driven.length < 1.3 * straight && ground.distance(tank, to) < 0.6 * straight;
+}
+
+f64 finds_its_way_in_the_dark(Place& place) {
+  Ground ground(Land::gate);
+  hide(ground);
+  const u16 tank = ground.add(0, "ARMFLASH", {place.between(100, 400), place.between(100, 900)});
+  const Spot to{place.between(650, 900), place.between(100, 900)};
+  return drive(ground, tank, to, 90 * second).ends && ground.distance(tank, to) < 24;
+}
+
+// An order ends when nothing more will come of it, not a minute later.
+Trial is_there_at_once(Land land, const char* obstacle) {
+  return [=](Place& place) {
+    Ground ground(land);
+    const Spot from = Ground::away({}, place.between(300, 400), place.between(0, 359));
+    if (obstacle) ground.put_feature(obstacle, {});
+    const u16 unit = ground.add(0, place.between(0, 1) ? "ARMFLASH" : "ARMPW", from);
+    ground->issue_ground_move(unit, Ground::fixed({}), false);
+    ground.play(second);
+    const auto stands = [&] {
+      const Spot here = ground.spot(unit);
+      ground.play(second);
+      return ground.distance(unit, here) < 2;
+    };
+    if (!ground.play_until(stands, 40)) return false;
+    ground.play(2 * second);
+    return ground.at_rest(unit) && ground.distance(unit, {}) < (obstacle ? 60 : 300);
+  };
+}
+
+// Their numbers differ by any amount, and they need not meet on one line.
+Trial pass_each_other(const char* kind, Land land = Land::flat) {
+  return [=](Place& place) {
+    Ground ground(land);
+    const i32 row = map_middle + place.between(-100, 100), gap = place.between(100, 300);
+    const u16 west = ground.add(0, kind, {map_middle - gap, row});
+    for (i32 others = place.between(0, 7); others > 0; --others) ground.add(0, kind, {200 + others * 80, 100});
+    const u16 east = ground.add(0, kind, {map_middle + gap, row + 4 * place.between(0, 3)});
+    const Spot to_east = ground.spot(east), to_west = ground.spot(west);
+    ground->issue_ground_move(west, Ground::fixed(to_east), false);
+    ground->issue_ground_move(east, Ground::fixed(to_west), false);
+    return ground.play_until([&] { return ground.distance(west, to_east) < 24 && ground.distance(east, to_west) < 24; },
+                             60 * second);
+  };
+}
+
+const Row rows[] = {
+    {"Who is sent into an unknown fjord halts at the shore", 0.95, halts_at_the_shore<fjord>},
+    {"Who is sent into an unknown inlet halts at the shore", 0.95, halts_at_the_shore<inlet>},
+    {"An Ember finds a gate that it has never seen", 0.95, finds_its_way_in_the_dark},
+    {"Who is sent onto a rock is there when it halts", 0.95, is_there_at_once(Land::flat, "FXRock")},
+    {"Who is sent onto a mesa is there when it halts", 0.95, is_there_at_once(Land::mesa, nullptr)},
+
+    {"Skimmers that meet head-on pass each other", 0.95, pass_each_other("FXAHOVR")},
+    {"Skimmers that meet at sea pass each other", 0.95, pass_each_other("FXAHOVR", Land::sea)},
+    {"Barges that meet head-on pass each other", 0.95, pass_each_other("ARMTSHIP", Land::sea)},
+    {"Pikes that meet head-on pass each other", 0.95, pass_each_other("FXASUB", Land::sea)},
+    {"Marshals that meet head-on pass each other", 0.95, pass_each_other("ARMCOM")},
+    {"Anvils that meet head-on pass each other", 0.95, pass_each_other("ARMWAR")},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(OrdersWays, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test
