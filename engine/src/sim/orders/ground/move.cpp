@@ -366,7 +366,8 @@ u32 TickHost::GroundMissions::standby_mine() {
     push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, at_once));
     return step_done;
   }
-  sleep(30 + host.random_bounded(30), wake::target_cloaked);
+  // Nobody shall be past a mine before it looks again.
+  sleep(def().kamikaze_distance > 0 ? 8 : 30 + host.random_bounded(30), wake::target_cloaked);
   return step_keep;
 }
 
