@@ -20,10 +20,6 @@ u16 type(const char* name) { return small_game().type(name); }
 bool whole(Ground& ground, u16 unit) { return ground.unit(unit).health_percent == 100; }
 void hurt(Ground& ground, u16 unit) { ground.unit(unit).health /= 2; }
 
-Spot to_the_side(Place& place, Spot from, i32 least, i32 most) {
-  return Ground::away(from, place.between(least, most), place.between(0, 359));
-}
-
 void order(Ground& ground, u16 unit, u8 kind, u16 target = 0) {
   ground->issue_order(unit, kind, false, target, nullptr, 0, 0);
 }
