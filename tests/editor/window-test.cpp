@@ -9,6 +9,7 @@
 #include "editor/window/app.h"
 #include "platform/forms/loop.h"
 #include "support/command.h"
+#include "support/folder-tree.h"
 #include "support/hand.h"
 #include "support/programs/started-program.h"
 #include "support/virtual-display.h"
@@ -135,6 +136,13 @@ TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {
   test::StartedProgram game{words, home.path()};
   game.finish();
   EXPECT_THAT(game.output(), HasSubstr("with 3 placed units"));
+
+  const fs::path mod = home / "mod";
+  test::write_tree(mod, {{"zqmod.yaml", "zqmod: 1\nid: m\nname: M\nversion: \"1\"\n"}});
+  words.insert(words.end(), {"--mod-dir", mod});
+  test::StartedProgram modded{words, home.path()};
+  modded.finish();
+  EXPECT_THAT(modded.output(), AllOf(HasSubstr("mod profile m 1"), HasSubstr("with 3 placed units")));
 }
 
 TEST(EditorPlaytest, AMapForSkirmishesBeginsWithItsCommanders) {

@@ -47,6 +47,7 @@ struct Options {
   std::vector<std::filesystem::path> archives;
   std::filesystem::path mod_file;
   std::filesystem::path mod_dir;
+  std::filesystem::path content_overlay;  // over the mod; without a mod it is `mod_dir`
   std::filesystem::path visuals_dir;
   bool base_game = false;
   std::vector<std::filesystem::path> content_roots;  // the game folder and the layers of a mod
