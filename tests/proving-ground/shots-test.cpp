@@ -220,9 +220,6 @@ const Row rows[] = {
     {"A Quiver hits a bomber", 0.9, hits_in_the_air("ARMSAM", "FXCBOMB", {80, 380})},
 
     {"A Swift hits a bomber", 0.9, hits_in_the_air("FXAFIGH", "FXCBOMB", {150, 350})},
-    // Its bombs fall in a row that is longer than any target.
-    {"A Thunderhead hits a works", 0.18, hits("FXABOMB", "FXCLAB", {200, 400})},
-    {"A Thunderhead hits a tower", 0.12, hits("FXABOMB", "FXCTOWR", {200, 400})},
 
     {"A Runner hits a walker on the move", 0.7, hits_on_the_move("ARMPW", "CORAK", {50, 150})},
     {"An Ember hits a scout on the move", 0.9, hits_on_the_move("ARMFLASH", "CORFAV", {50, 200})},

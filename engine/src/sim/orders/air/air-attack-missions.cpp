@@ -1,6 +1,7 @@
 // Air attack missions: bombing runs, dogfights and strafing.
 #include "sim/orders/air/air-attack-missions.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "base/game-math.h"
@@ -10,6 +11,8 @@
 #include "sim/match-runtime/match.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/unit-movement.h"
+#include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
 
@@ -163,41 +166,116 @@ bool TickHost::AirAttackMissions::retreats() { return health_low() && land_on_ne
 
 // --- Bombing runs ---
 
-// How far a bomb flies on while it falls from cruising height, in whole world units.
-i32 TickHost::AirAttackMissions::fall_way(i32 speed) {
-  const f64 ticks = base::game_math::square_root(2 * def().cruise_alt / host.match.gravity) * 30.0;
-  return static_cast<i32>(trunc_i64(speed * ticks, 0)) + 1;
+// How many ticks a bomb falls from here to such a height.
+i32 TickHost::AirAttackMissions::fall_ticks(i32 height) {
+  constexpr i32 longest = 600;  // where next to nothing pulls it down
+  i32 ticks = 0;
+  i64 left = i64{place().y} - height, sinking = 0;
+  for (; left >= 0 && ticks < longest; ++ticks, sinking += host.match.world.gravity) left -= sinking;
+  return ticks;
 }
 
-// To where the first bomb has to fall.
-u32 TickHost::AirAttackMissions::fly_to_run() {
-  const auto radius = static_cast<i16>(fall_way(speed_high()) + def().attack_run_length);
-  if (target()) {
-    air::AirGoal goal =
-        air::air_goal_follow_unit(host.air_host(), &order.pending_events, &slot.legacy, &target()->legacy);
-    air::air_goal_set_arrival_radius(goal, radius);
-    install(goal);
-  } else {
-    point_goal(runtime.origin, radius);
+// So far before the target a run may begin, in whole world units.
+i32 TickHost::AirAttackMissions::run_way() {
+  return (def().max_velocity >> 16) * fall_ticks(runtime.origin.y) + def().attack_run_length;
+}
+
+// The moments ahead at which a bomb could be let go, if it flies straight on, and what such a bomb would do.
+std::vector<TickHost::AirAttackMissions::Release> TickHost::AirAttackMissions::releases_ahead() {
+  const UnitDef* const type = target() ? &def_of(target()->legacy) : nullptr;
+  const FixedVec3 there = runtime.origin, step = forward({}, heading_to(place(), there), whole);
+  const i32 ground = type ? there.y : host.match.sample_terrain_height(there.x, there.z) * whole;
+  const i32 to_ground = fall_ticks(ground), to_top = type ? fall_ticks(ground + type->model_height) : to_ground;
+  const i32 half = type ? (type->footprint_x + type->footprint_z) * fixed_plot / 4 : 0;
+  const WeaponDef& bomb = host.match.world.weapon_defs[host.match.unit_weapons[slot.index].bound[0]->id];
+  const i32 radius = bomb.area_of_effect / 2;
+  const auto over_target = [&](i64 way) {
+    const auto* plot = host.match.plot_at(there.x + static_cast<i32>(step.x * way >> 16),
+                                          there.z + static_cast<i32>(step.z * way >> 16));
+    return type && plot && plot->ground_occupant == target()->legacy.index;
+  };
+
+  std::vector<Release> ahead;
+  i64 speed = host.match.ground_runtimes.at(slot.index)->motion.speed;
+  for (i32 from = -planar_distance(there, place()); from < half;) {  // 0 is over the target
+    speed += def().acceleration - speed * def().acceleration / std::max(def().max_velocity, 1);
+    from += static_cast<i32>(std::max<i64>(speed, whole));
+    const i32 lands = from + static_cast<i32>(speed * to_ground);
+    const i32 gap = (std::abs(lands) - half) / whole;
+    f64 damage = gap < radius ? unit_health::area_damage_scale(bomb, std::max(gap, 0), radius) : 0;
+    for (i32 tick = to_top; tick < to_ground && damage < 1; ++tick) damage += over_target(from + speed * tick);
+    ahead.push_back({from, lands, std::min(damage, 1.0)});
   }
-  sleep(1, target_gone | goal_events);
+  return ahead;
+}
+
+// In how many ticks the row of a run has to begin, so that it does most and lies around the target. None when all bombs
+// would fall behind it.
+std::optional<u32> TickHost::AirAttackMissions::ticks_to_run() {
+  const std::vector<Release> ahead = releases_ahead();
+  if (ahead.empty() || (ahead[0].lands > 0 && ahead[0].damage == 0)) return std::nullopt;
+  const u32 health = std::max(host.match.inputs.types[slot.legacy.type_index].max_damage, 1u);
+  const u32 reload =
+      std::max<u32>(1, weapon_execution::reload_ticks_after_shot(
+                           host.match.unit_weapons[slot.index].bound[0]->reload_ticks, slot.legacy.kill_count,
+                           slot.legacy.health, health, host.match.rules_view(), slot.legacy.type_index));
+  u32 best = 0;
+  f64 most = -1e9;
+  for (u32 start = 0; start < ahead.size(); ++start) {
+    f64 damage = 0;
+    u32 last = start;
+    for (u32 i = start; i < ahead.size() && ahead[i].from - ahead[start].from <= def().attack_run_length * i64{whole};
+         i += reload) {
+      const u32 before = std::max(i, 1u) - 1, after = std::min<u32>(i + 1, static_cast<u32>(ahead.size()) - 1);
+      damage += (ahead[before].damage + 2 * ahead[i].damage + ahead[after].damage) / 4;  // it may go a little astray
+      last = i;
+    }
+    constexpr f64 little = 1e-3 / whole;
+    damage -= std::abs((ahead[start].lands + ahead[last].lands) / 2) * little;
+    if (damage <= most) continue;
+    most = damage;
+    best = start;
+  }
+  return best;
+}
+
+u32 TickHost::AirAttackMissions::fly_to_run(const FixedVec3& there) {
+  constexpr i32 straight = 1024;   // nearly six degrees off
+  constexpr i32 before_run = 256;  // so that it looks ahead only near its target
+  const bool near = planar_distance(there, place()) / whole < run_way() + before_run;
+  const std::optional<u32> ticks = near ? ticks_to_run() : 1;
+  if (!ticks) {
+    order.phase = 6;
+    return step_keep;
+  }
+  const i32 turn = static_cast<i16>(heading_to(place(), there) - slot.legacy.heading);
+  if (*ticks == 0 && std::abs(turn) <= straight) {
+    order.phase = 5;
+    return begin_run(there);
+  }
+  fly_on_across(there);
+  sleep(1, target_gone);
   return step_keep;
 }
 
 u32 TickHost::AirAttackMissions::begin_run(const FixedVec3& there) {
-  constexpr i32 straight = 2048;  // an eighth of a quarter turn off
+  attack.release_weapon_targets(0);
+  attack.assign_ground(there, 0);
+  fly_on_across(there);
+  order.wait_mask = wake::cancelled | goal_events;
+  return step_next;
+}
+
+// Its goal is reached when it has made the way of a run. A nearer one, or one that jumps, would slow it down.
+void TickHost::AirAttackMissions::fly_on_across(const FixedVec3& there) {
+  constexpr i32 in_full_flight = 300;
   const FixedVec3 here = place();
-  const auto turn = static_cast<i16>(heading_to(here, there) - slot.legacy.heading);
-  if (planar_distance(there, here) >> 16 < fall_way(speed_high())) {  // its bombs would fall behind the target
-    order.phase = 6;
-    return step_keep;
-  }
-  return std::abs(i32{turn}) > straight ? fly_to_run() : u32{step_next};
+  point_goal(forward(here, heading_to(here, there), (def().attack_run_length + in_full_flight) * whole),
+             in_full_flight);
 }
 
 u32 TickHost::AirAttackMissions::air_strike() {
   constexpr i32 too_close = 0x1DFFFFF;  // for a run
-  constexpr i32 in_full_flight = 300;   // so far ahead lies a goal that is not to slow it down
   if (wake & attack_over) {
     seek_after_target_lost(attack_over);
     return step_done;
@@ -227,19 +305,13 @@ u32 TickHost::AirAttackMissions::air_strike() {
     case 3:
       return step_next;
     case 4:
-      return wake & goal_events ? begin_run(there) : fly_to_run();
+      return fly_to_run(there);
     case 5:
-      attack.release_weapon_targets(0);
-      attack.assign_ground(there, 0);
-      point_goal(forward(here, heading_to(here, there), (def().attack_run_length + in_full_flight) * whole),
-                 in_full_flight);
-      order.wait_mask = wake::cancelled | goal_events;
-      return step_next;
+      return begin_run(there);
     case 6: {  // on across the target, and far enough for another run
       constexpr i32 turning_room = 100;
       host.match.stop_weapon(slot, 0);
-      const i32 run = fall_way(def().max_velocity >> 16) + def().attack_run_length;
-      point_goal(forward(there, slot.legacy.heading, (run + turning_room) * whole), 60);
+      point_goal(forward(there, slot.legacy.heading, (run_way() + turning_room) * whole), 60);
       order.wait_mask = wake::cancelled | goal_events;
       if (health_low()) {
         land_on_nearby_pad();

@@ -1,6 +1,9 @@
 // Air attack missions: aircraft that strike, chase, hover over their target, and seek the next one.
 #pragma once
 
+#include <optional>
+#include <vector>
+
 #include "sim/orders/air/air-missions.h"
 #include "sim/orders/ground/attack-adapter.h"
 
@@ -21,6 +24,12 @@ class TickHost::AirAttackMissions : public AirMission {
   u32 seek_guard();
 
  private:
+  // Of one bomb. Places are 16.16 world units along the aircraft's way, and 0 is the target.
+  struct Release {
+    i32 from = 0, lands = 0;
+    f64 damage = 0;  // of what a direct hit does
+  };
+
   // --- The target ---
   UnitView* target() const { return subject(); }
   void refresh_target_point();
@@ -43,9 +52,13 @@ class TickHost::AirAttackMissions : public AirMission {
   // --- Steps ---
   void attack_run(const FixedVec3& point);
   u32 start();
-  i32 fall_way(i32 speed);
-  u32 fly_to_run();
+  i32 fall_ticks(i32 height);
+  i32 run_way();
+  std::vector<Release> releases_ahead();
+  std::optional<u32> ticks_to_run();
+  u32 fly_to_run(const FixedVec3& there);
   u32 begin_run(const FixedVec3& there);
+  void fly_on_across(const FixedVec3& there);
   u32 chase(UnitView& prey);
   u32 break_away();
   bool retreats();  // damaged, and on its way to a pad
