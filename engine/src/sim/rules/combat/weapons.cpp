@@ -36,6 +36,7 @@ void initialize_slot(UnitWeapons& weapons, u32 slot) {
                 static_cast<u8>(slot << WeaponSlot::number_shift);
 }
 
+// Only stored games have a use for it: a shot starts at its muzzle, wherever that is.
 i32 muzzle_offset(const SlotGeometry& geometry) {
   return static_cast<i32>(trunc_i64((static_cast<f64>(geometry.first) - geometry.second) * 1.25, 0));
 }
