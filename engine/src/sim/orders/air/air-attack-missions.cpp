@@ -97,11 +97,6 @@ bool TickHost::AirAttackMissions::aligned_with(const UnitView& unit) {
   return unit_movement::facing_toward(unit.legacy.x, unit.legacy.z, slot.legacy.x, slot.legacy.z, slot.legacy.heading);
 }
 
-i16 TickHost::AirAttackMissions::speed_high() {
-  const auto& runtime_of_unit = host.match.ground_runtimes.at(slot.index);
-  return runtime_of_unit ? static_cast<i16>(runtime_of_unit->motion.speed >> 16) : i16{0};
-}
-
 FixedVec3 TickHost::AirAttackMissions::velocity_of(const UnitView& unit) {
   const auto& runtime_of_unit = host.match.ground_runtimes.at(unit.legacy.index);
   return runtime_of_unit ? runtime_of_unit->motion.velocity : FixedVec3{};

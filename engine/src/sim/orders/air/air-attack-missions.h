@@ -39,7 +39,6 @@ class TickHost::AirAttackMissions : public AirMission {
   bool aligned_with(const UnitView& unit);
   u8 guard_kind(const UnitView& unit);
   UnitView* first_guard_candidate(i32 radius);
-  i16 speed_high();
   FixedVec3 velocity_of(const UnitView& unit);
 
   // --- Goals ---
