@@ -56,7 +56,7 @@ struct Art {
     return archives.emplace(key, parsed ? std::move(*parsed.value) : formats::gaf::Archive{}).first->second;
   }
   const formats::gaf::Sequence* sequence(std::string_view file, std::string_view name) {
-    for (const auto& found : archive(file).sequences) {
+    for (const auto& found : archive(file.empty() ? "fx" : file).sequences) {
       if (base::same_letters(found.name, name)) return &found;
     }
     return nullptr;

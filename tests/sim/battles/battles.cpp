@@ -9,8 +9,8 @@
 #include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
+#include "sim/battles/fights.h"
 #include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "sim/small-game.h"
@@ -32,6 +32,19 @@ MatchSetup setup_of(const Battle& battle, bool resuming) {
   setup.resuming = resuming;
   if (battle.prepare) battle.prepare(setup);
   return setup;
+}
+
+// Pieces fly apart by their polygons.
+i32 polygons_of(const formats::objects3d::Model& model, u32 piece,
+                std::vector<sim::effect_particles::PiecePrimitive>& out) {
+  out.clear();
+  for (const auto& polygon : model.objects[piece].primitives) {
+    auto& one = out.emplace_back();
+    one.colour = static_cast<i32>(polygon.colour);
+    one.kind = static_cast<u32>(polygon.vertices.size());
+    std::copy_n(polygon.vertices.begin(), std::min<std::size_t>(one.kind, std::size(one.vertices)), one.vertices);
+  }
+  return -1;
 }
 
 }  // namespace
@@ -110,6 +123,10 @@ Field::Field(const Battle& battle, bool resuming)
     : fixture(std::make_unique<MatchFixture>(setup_of(battle, resuming))),
       match(**fixture),
       listener_(std::make_unique<Listener>(*this)) {
+  constexpr u16 features_take_damage = 8;
+  match.world.game_options |= features_take_damage;
+  match.inputs.clock = [this] { return 33 * static_cast<u32>(match.world.game_tick); };
+  match.inputs.piece_primitives = polygons_of;
   pay();
   if (!battle.computers) return;
   for (const u8 player : {0, 1}) match.world.players[player].controller = controller::computer;
@@ -638,72 +655,6 @@ void last_stand(Field& f, u32 tick) {
   if (tick == 500) match.kill_unit(f.named["regent"], sim::match_runtime::DeathKind::left_wreck);
 }
 
-// What every command shows and does for all who are selected, over all that there is to point at.
-void clicks(Field& f, u32 tick) {
-  using namespace sim::gameplay_input;
-  Match& match = f.match;
-  World& world = match.world;
-  if (tick == 0) {
-    const char* const ours[] = {"ARMCOM",  "ARMPW",    "ARMFLASH", "FXAWRIT", "FXAREVV", "FXACONA", "FXAFIGH",
-                                "FXABOMB", "ARMATLAS", "ARMLAB",   "FXATOWR", "FXABLOW", "ARMSAM",  "FXAHOVR"};
-    for (i32 i = 0; i < 14; ++i) f.add(0, ours[i], 500 + 70 * (i % 7), 600 + 160 * (i / 7));
-    f.fixture->unit(f.add(0, "ARMFLASH", 500, 900)).health = 100;
-    f.add(0, "ARMSOLAR", 600, 900, false);
-    f.add(0, "FXAPAD", 720, 900);
-    f.add(1, "CORAK", 1000, 900), f.add(1, "CORCOM", 1060, 900), f.add(1, "FXCFIGH", 1120, 900);
-    f.add(1, "FXCLAB", 1200, 900);
-    match.kill_unit(f.add(0, "ARMFLASH", 900, 1000), sim::match_runtime::DeathKind::left_wreck);
-    f.named["last"] = f.add(1, "FXCTANK", 1000, 1060);
-  }
-  OrderCursorHooks hooks;
-  hooks.user_data = &match;
-  hooks.point_mapped = [](void*, World&, const FixedVec3&) { return true; };
-  hooks.feature_at = [](void*, World& map, const FixedVec3& point) { return feature_at_position(map, point); };
-  hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
-    return static_cast<Match*>(user)->weapon_can_reach(unit.index, target.index, 0);
-  };
-  hooks.has_movement = [](void* user, World&, const Unit& unit) {
-    return static_cast<Match*>(user)->ground_runtimes[unit.index] != nullptr;
-  };
-  hooks.rules = match.rules_view();
-  std::vector<u16> targets{0};
-  for (const Unit& unit : match.state.units) {
-    if (unit.type_index != 0) targets.push_back(unit.index);
-  }
-  world.view.interface_mode = static_cast<i32>(tick % 2);
-  for (const u16 target : targets) {
-    world.view.hover_unit = target;
-    world.view.pointer_position = target
-                                      ? FixedVec3{world.units[target].x, world.units[target].y, world.units[target].z}
-                                      : f.at(tick % 3 ? 900 : 1400, 1000);
-    for (u8 command = 1; command <= static_cast<u8>(OrderCommand::build_site); ++command) {
-      for (const u16 one : targets) {
-        Unit& unit = world.units[one];
-        if (one == 0 || unit.player_id != 0 || one == target) continue;
-        Unit* const aim = target ? &world.units[target] : nullptr;
-        const auto as = static_cast<OrderCommand>(command);
-        f.note({static_cast<i64>(order_cursor(world, as, unit, aim, world.view.pointer_position, hooks)),
-                static_cast<i64>(unit_order(world, as, unit, aim, &world.view.pointer_position, hooks))});
-      }
-    }
-  }
-  for (u8 cursor = 1; cursor <= static_cast<u8>(OrderCursor::normal); ++cursor) {
-    for (const OrderCommand command : {OrderCommand::click, OrderCommand::move})
-      f.note({click_action(world, command, static_cast<OrderCursor>(cursor))});
-  }
-  // Then all go where the pointer is, as a group.
-  for (const u16 unit : targets) {
-    if (unit != 0 && world.units[unit].player_id == 0) world.units[unit].state_flags |= unit_state::selected;
-  }
-  world.view.hover_unit = 0;
-  world.view.pointer_position = f.at(800 + 100 * static_cast<i32>(tick % 5), 1200);
-  std::vector<SelectionOrder> orders(world.unit_count);
-  const u32 count = selection_orders(world, tick % 2 ? OrderCommand::patrol : OrderCommand::move, hooks, orders);
-  for (const SelectionOrder& order : std::span(orders).first(tick % 20 == 0 ? count : 0)) {
-    match.issue_order(order.unit->index, unit_order_kind(order.order), tick % 3 == 0, 0, &order.point, 0, 0);
-  }
-}
-
 void leave_out_gifts(MatchSetup& setup) { setup.rules.economy_stats_exclude_shared_income.on = true; }
 
 // Works whose units take after them, gifts that count as nobody's income, deaths that another machine has decided, and
@@ -773,9 +724,12 @@ constexpr Battle all[] = {
     {"crowds", "oxbow", 800, nullptr, false, crowds},
     {"goals", "gravel", 900, give_all_goals, false, goals},
     {"survival", "gravel", 700, nullptr, false, last_stand},
-    {"clicks", "gravel", 100, nullptr, false, clicks},
+    {"clicks", "gravel", 100, nullptr, false, click_everywhere},
     {"yards", "gravel", 900, leave_out_gifts, false, yards},
     {"fog", "gravel", 500, nullptr, false, fog},
+    {"hands", "gravel", 400, nullptr, false, play_with_both_hands},
+    {"woods", "knoll", 700, change_woods, false, crowd_the_woods},
+    {"bodies", "gravel", 240, nullptr, false, drive_bodies},
 };
 
 }  // namespace

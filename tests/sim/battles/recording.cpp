@@ -7,6 +7,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/battles/questions.h"
 #include "sim/match-runtime/digests/state-words.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
@@ -29,11 +30,19 @@ u64 fold(u64 hash, u64 value) {
   hash = (hash ^ value) * 0x9E3779B97F4A7C15;
   return hash ^ hash >> 29;
 }
+// Four sums side by side, since a map is much to read at each tick.
 u64 digest_of(const std::vector<u32>& words) {
-  u64 hash = words.size();
-  for (const u32 word : words) hash = fold(hash, word);
-  return hash;
+  u64 sums[4] = {words.size()};
+  std::size_t i = 0;
+  for (; i + 8 <= words.size(); i += 8) {
+    for (std::size_t sum = 0; sum < 4; ++sum) {
+      sums[sum] = fold(sums[sum], words[i + 2 * sum] | u64{words[i + 2 * sum + 1]} << 32);
+    }
+  }
+  for (; i < words.size(); ++i) sums[0] = fold(sums[0], words[i]);
+  return fold(fold(fold(sums[0], sums[1]), sums[2]), sums[3]);
 }
+u64 digest_of(const std::vector<u8>& bytes) { return digest_of(std::vector<u32>(bytes.begin(), bytes.end())); }
 u64 digest_of(const StateWords& state) { return digest_of(state.words); }
 
 struct Group {
@@ -68,17 +77,18 @@ u64 units(const Match& match, std::span<const sim::trace::UnitSide> sides, const
   return hash;
 }
 
-u64 features(const Match& match) {
+std::vector<u32> features(const Match& match) {
   StateWords state;
   const World& world = match.world;
+  state.words.reserve(static_cast<std::size_t>(world.width_cells * world.height_cells) * 2);
   for (const MapPlot& plot : std::span(world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells))) {
     state.add(plot.feature | u32{plot.feature_slot} << 16, plot.metal | u32{plot.flags} << 8);
   }
   state.add_all(std::span(world.feature_records, world.feature_record_count));
-  return digest_of(state);
+  return std::move(state.words);
 }
 
-u64 sight(const Match& match) {
+std::vector<u32> sight(const Match& match) {
   StateWords state;
   state.add_all(match.sight_grid.mapped);
   for (const auto& grid : match.coverage_grids) state.add_all(grid);
@@ -86,7 +96,7 @@ u64 sight(const Match& match) {
     state.add_all(known.sighted_units());
     state.add_all(known.contact_units());
   }
-  return digest_of(state);
+  return std::move(state.words);
 }
 
 u64 wind(const Match& match) {
@@ -102,29 +112,19 @@ u64 effects(Match& match) {
   using namespace sim::effect_particles;
   StateWords state;
   const auto add = [](void* words, const ParticleDraw& draw) {
-    static_cast<StateWords*>(words)->add(draw.position, draw.frame, draw.colour, draw.kind, draw.velocity);
+    static_cast<StateWords*>(words)->add(draw.position, draw.frame, draw.colour, draw.kind, draw.velocity,
+                                         draw.over_units, draw.angle_a, draw.angle_b, draw.angle_c);
   };
   for (u32 layer = 0; layer < layer_count; ++layer) draw_layer(*match.effects, layer, &state, add);
+  constexpr ExplosionView part_of_the_map{400, 400, 0, 0, 900, 700};
+  draw_explosions(*match.effects, part_of_the_map, &state, add);
   for (const Explosion& one : std::span(match.effects->explosions, match.effects->explosion_count)) {
-    state.add(one.position, one.carried, one.ejection, one.sprite.frame, one.flash.frame, one.angle_a, one.angle_b);
+    state.add(one.position, one.sprite.frame, one.flash.frame);
   }
   draw_debris(*match.effects, &state, [](void* words, const DebrisPiece& piece) {
     static_cast<StateWords*>(words)->add(piece.position, piece.velocity, piece.flags, piece.lifetime);
   });
   return digest_of(state);
-}
-
-std::vector<std::pair<const char*, u64>> saved_parts(const Match& match) {
-  std::vector<sim::trace::UnitSide> sides(match.world.unit_count);
-  const sim::trace::TickDigest digest = match_tick_digest(match, sides);
-  std::vector<std::pair<const char*, u64>> parts;
-  for (const Group& group : groups) parts.emplace_back(group.name, units(match, sides, group));
-  parts.emplace_back("shots", digest[sim::trace::Section::projectiles].value);
-  parts.emplace_back("players", digest[sim::trace::Section::players].value);
-  parts.emplace_back("random", digest[sim::trace::Section::random].value);
-  parts.emplace_back("features", features(match));
-  parts.emplace_back("wind", wind(match));
-  return parts;
 }
 
 // --- Reading a recording ---
@@ -175,18 +175,38 @@ std::string difference(u32 first_tick, const Block& recorded, const Block& playe
 
 }  // namespace
 
+u64 Recording::Landscape::read(std::vector<u32> now) {
+  if (now != words) words = std::move(now), digest = digest_of(words);
+  return digest;
+}
+
+Recording::Digests Recording::saved_parts(const Match& match) {
+  std::vector<sim::trace::UnitSide> sides(match.world.unit_count);
+  const sim::trace::TickDigest digest = match_tick_digest(match, sides);
+  Digests parts;
+  for (const Group& group : groups) parts.emplace_back(group.name, units(match, sides, group));
+  parts.emplace_back("shots", digest[sim::trace::Section::projectiles].value);
+  parts.emplace_back("players", digest[sim::trace::Section::players].value);
+  parts.emplace_back("random", digest[sim::trace::Section::random].value);
+  parts.emplace_back("features", features_.read(features(match)));
+  parts.emplace_back("wind", wind(match));
+  return parts;
+}
+
 void Recording::sample(Match& match, u64 told) {
   Digests now = saved_parts(match);
   note_use(match);
-  now.emplace_back("sight", sight(match));
+  now.emplace_back("sight", sight_.read(sight(match)));
   now.emplace_back("effects", effects(match));
   now.emplace_back("told", told);
   std::vector<sim::trace::UnitSide> sides(match.world.unit_count);
   now.emplace_back("trace", match_tick_digest(match, sides)[sim::trace::Section::total].value);
   const bool look_ahead = ticks_ % ticks_between_futures == ticks_between_futures - 1;
-  now.emplace_back("future", look_ahead       ? digest_of(match.future_state_words())
-                             : parts_.empty() ? 0
-                                              : parts_.back().digest);
+  const auto before = [&](std::size_t from_end) { return parts_.empty() ? 0 : parts_.end()[-from_end].digest; };
+  now.emplace_back("saved",
+                   ticks_ % ticks_in_block == ticks_in_block / 2 ? digest_of(saved_game_of(match)) : before(3));
+  now.emplace_back("asked", look_ahead ? digest_of(answers_of(match)) : before(2));
+  now.emplace_back("future", look_ahead ? digest_of(match.future_state_words()) : before(1));
   add(now);
 }
 

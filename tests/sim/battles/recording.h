@@ -26,6 +26,13 @@ class Recording {
 
  private:
   using Digests = std::vector<std::pair<const char*, u64>>;
+  // Much to read, and mostly as it was at the tick before.
+  struct Landscape {
+    u64 read(std::vector<u32> now);  // its digest
+    std::vector<u32> words;
+    u64 digest = 0;
+  };
+  Digests saved_parts(const sim::match_runtime::Match& match);
   void add(const Digests& now);
 
   struct Part {
@@ -34,6 +41,7 @@ class Recording {
     std::string signs;  // a dot where nothing has changed
   };
   std::vector<Part> parts_;
+  Landscape features_, sight_;
   std::map<std::string_view, std::set<std::string_view>> used_;  // units, orders and weapons
   std::vector<u64> sums_;                                        // of everything, for each hundred ticks
   u32 ticks_ = 0;

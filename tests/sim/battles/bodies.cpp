@@ -1,0 +1,57 @@
+// Bodies: a battle of units with mass.
+#include <stdexcept>
+
+#include "sim/battles/fights.h"
+#include "sim/match-runtime/dynamics/match-dynamics.h"
+
+namespace zq::test {
+namespace {
+
+namespace rigid_dynamics = sim::rigid_dynamics;
+
+rigid_dynamics::WorldConfig heavy_world() {
+  rigid_dynamics::WorldConfig config;
+  config.scale = 4;
+  config.gravity = {0, -642908, 0};
+  config.max_bodies = 1024;
+  config.max_body_pairs = config.max_contact_constraints = 4096;
+  config.collision_steps = config.velocity_steps = config.position_steps = 1;
+  return config;
+}
+
+}  // namespace
+
+bool bodies_can_move() {
+  try {
+    rigid_dynamics::World world(heavy_world());
+    return true;
+  } catch (const std::runtime_error&) {
+    return false;
+  }
+}
+
+void drive_bodies(Field& f, u32 tick) {
+  auto& match = f.match;
+  if (tick == 0) {
+    const char* const ours[] = {"ARMCOM", "ARMPW", "ARMFLASH", "ARMFAV"};
+    for (i32 i = 0; i < 4; ++i) {
+      const u16 unit = f.add(0, ours[i], 700, 700 + 60 * i);
+      match.issue_ground_move(unit, f.at(900, 720 + 50 * i), false);
+    }
+    match.issue_patrol(f.add(1, "FXCTANK", 1000, 760), f.at(760, 800), false);
+    f.named["late"] = f.add(1, "CORAK", 1000, 840);
+    EXPECT_TRUE(match.configure_modern_dynamics(heavy_world(), sim::match_runtime::ModernDynamicsMode::supported))
+        << match.fault.text;
+  }
+  if (tick == 60) match.issue_ground_move(f.add(0, "ARMFLASH", 640, 640), f.at(700, 900), false);
+  if (tick == 120) match.kill_unit(f.named["late"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 100 || tick == 180) {
+    const std::vector<u8> state = match.modern_dynamics_state();
+    for (const u8 byte : state) f.note({byte});
+    if (tick == 180) {
+      EXPECT_TRUE(match.restore_modern_dynamics(state)) << match.fault.text;
+    }
+  }
+}
+
+}  // namespace zq::test

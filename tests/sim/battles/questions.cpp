@@ -1,0 +1,120 @@
+#include "sim/battles/questions.h"
+
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+
+#include "data/legacy-defs.h"
+#include "data/persist/bank-image.h"
+#include "data/persist/bank.h"
+#include "saves/saved-game.h"
+#include "sim/match-runtime/digests/state-words.h"
+#include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/computer-players/ai.h"
+#include "sim/rules/environment/world-environment.h"
+#include "sim/rules/scenario/scenario.h"
+#include "sim/rules/weapons/weapon-execution.h"
+
+namespace zq::test {
+namespace {
+
+using sim::match_runtime::Match;
+using sim::match_runtime::StateWords;
+
+void ask_about_orders(Match& match, u16 unit, StateWords& answers) {
+  std::array<Match::OrderRecordView, 8> orders;
+  for (const bool secondary : {false, true}) {
+    const u32 count = match.queue_records(unit, secondary, orders);
+    for (const auto& order : std::span(orders).first(count)) {
+      answers.add(order.kind, order.queue_flags, order.order_flags, order.class_flags, order.target, order.point,
+                  order.value, order.count, order.sighting_cell, order.issue_tick);
+    }
+  }
+  const auto show = [](void* words, const Match::QueuedCommandView& order) {
+    static_cast<StateWords*>(words)->add(order.kind, order.point, order.value);
+  };
+  match.visit_primary_queue(unit, show, &answers);
+  answers.add(match.primary_order_command_flags(unit), match.self_destruct_remaining(unit), match.selectable(unit),
+              match.takes_move_order(unit), match.unit_build_facing(match.state.units[unit]));
+}
+
+void ask_about_unit(Match& match, const zq::Unit& unit, std::span<const sim::trace::UnitSide> sides,
+                    StateWords& answers) {
+  std::array<char, 1024> text{};
+  answers.add(format_unit(match.world, unit.index, sides, static_cast<u32>(match.world.game_tick), text.data(),
+                          static_cast<u32>(text.size())));
+  answers.add_all(text);
+  for (u32 weapon = 0; weapon < 3; ++weapon) {
+    const FixedVec3 ahead{unit.x + 150 * 65536, unit.y, unit.z};
+    answers.add(sim::weapon_execution::weapon_muzzle_offset(unit, weapon),
+                sim::weapon_execution::slot_reaches_point(match.world, unit, ahead, weapon, match.rules_view()));
+  }
+  ask_about_orders(match, unit.index, answers);
+}
+
+// What the pointer asks of the places that it comes by.
+void ask_about_places(Match& match, StateWords& answers) {
+  constexpr i32 step = 10;  // plots
+  const auto types = static_cast<u16>(match.world.unit_def_count);
+  u16 type = 1;
+  for (i32 row = 1; row < match.world.height_cells; row += step) {
+    for (i32 column = 1; column < match.world.width_cells; column += step) {
+      const FixedVec3 point{column << 20, 0, row << 20};
+      answers.add(match.point_mapped(point), match.point_seen_by(1, point), match.feature_word_under(point),
+                  match.cell_or_footprint_corner_visible(0, column, row, 2, 3, 20));
+      type = type + 1 < types ? static_cast<u16>(type + 1) : u16{1};
+      answers.add(match.building_site(type, column, row, 0, 0, {}), match.footprint_height(type, column, row, 1),
+                  match.site_clear_for(type, column, row, 0, 1, 0));
+    }
+  }
+}
+
+void ask_about_session(Match& match, StateWords& answers) {
+  using namespace sim::scenario;
+  const World& world = match.world;
+  for (const zq::Player& player : std::span(world.players).first(2)) answers.add(board_score(world, player));
+  answers.add(connected_participants(world), computer_participants(world), defeated_player_watches(world),
+              host_player_index(world));
+  for (const GameKind kind : {GameKind::campaign, GameKind::skirmish, GameKind::multiplayer})
+    answers.add(session_cheats_allowed(kind, world, false));
+  const auto wind = sim::world_environment::wind_state(world);
+  answers.add(wind.speed, wind.heading, match.particle_count());
+}
+
+void ask_for_reports(Match& match, StateWords& answers) {
+  for (u8 player = 0; player < 2; ++player) {
+    char* text = nullptr;
+    std::size_t size = 0;
+    std::FILE* const file = open_memstream(&text, &size);
+    sim::ai::write_match_computer_report(match, player, "map", "profile", file);
+    std::fclose(file);
+    answers.add_all(std::span(text, size));
+    std::free(text);
+  }
+}
+
+}  // namespace
+
+std::vector<u32> answers_of(Match& match) {
+  StateWords answers;
+  std::vector<sim::trace::UnitSide> sides(match.world.unit_count);
+  fill_trace_sides(match, sides);
+  for (const zq::Unit& unit : match.state.units) {
+    if (unit.type_index != 0) ask_about_unit(match, unit, sides, answers);
+  }
+  for (const auto& beam : match.nano_lasers()) answers.add(beam.source, beam.box_start, beam.box_extent);
+  ask_about_places(match, answers);
+  ask_about_session(match, answers);
+  if (match.computer_players) ask_for_reports(match, answers);
+  return std::move(answers.words);
+}
+
+std::vector<u8> saved_game_of(const Match& match) {
+  data::persist::Bank bank;
+  data::persist::save_write_match(match, bank);
+  data::persist::save_write_profile(bank, {}, &match);
+  return bank_write_image(bank, data::persist::saved_game_description, false);
+}
+
+}  // namespace zq::test

@@ -1,0 +1,67 @@
+// Woods: trees that burn and grow, builders in each other's way, and gifts by the dozen.
+#include <algorithm>
+
+#include "base/ascii.h"
+#include "data/legacy-defs.h"
+#include "sim/battles/fights.h"
+#include "sim/rules/features/feature-runtime.h"
+
+namespace zq::test {
+namespace {
+
+namespace feature_runtime = sim::feature_runtime;
+
+void plant(Field& f, const char* name, i32 column, i32 row) {
+  World& world = f.match.world;
+  const std::span defs(world.feature_defs, world.feature_def_count);
+  const auto def = std::ranges::find_if(defs, [&](const FeatureDef& d) { return base::same_letters(d.name, name); });
+  ASSERT_NE(def, defs.end()) << name;
+  feature_runtime::place_feature(world, f.match.feature_host(), static_cast<u32>(row * world.width_cells + column),
+                                 static_cast<u16>(def - defs.begin()), nullptr, nullptr, 0);
+}
+
+void give_towers(Field& f) {
+  f.match.begin_share_gift();
+  for (const zq::Unit& unit : f.match.state.units) {
+    if (unit.type_index == f.type("FXATOWR") && unit.player_id == 0) f.match.share_gift_unit(unit.index, 1);
+  }
+  const auto gift = f.match.end_share_gift();
+  f.note({gift.given, gift.deferred, gift.seconds});
+}
+
+}  // namespace
+
+void change_woods(MatchSetup& setup) {
+  setup.rules.orders_build_site_kickout = {.on = true, .place_over_own_units = true, .kickout = true};
+  setup.rules.sharing_structure_gift_rate_limit = {
+      .on = true, .window_ticks = 100, .immediate_max = 3, .defer_ticks = 60};
+}
+
+void crowd_the_woods(Field& f, u32 tick) {
+  auto& match = f.match;
+  if (tick == 0) {
+    for (i32 i = 0; i < 48; ++i) plant(f, i % 2 ? "FXTree1" : "FXTree2", 60 + i % 8, 50 + i / 8);
+    for (i32 i = 0; i < 6; ++i) f.add(0, "FXATOWR", 300 + 60 * i, 300);
+    // Each builds where the next one stands and works.
+    const char* const builders[] = {"FXAWRIT", "ARMCOM", "FXAREVV", "FXAWRIT"};
+    for (i32 i = 0; i < 4; ++i) {
+      const u16 builder = f.add(0, builders[i], 500 + 48 * i, 600);
+      match.issue_mobile_build(builder, f.type("ARMSOLAR"), f.at(560 + 48 * i, 600), false, 0);
+      match.issue_mobile_build(builder, f.type("ARMMSTOR"), f.at(520 + 48 * i, 680), true, 0);
+      f.named[i == 0 ? "first" : "last"] = builder;
+    }
+    for (i32 i = 0; i < 4; ++i) {
+      const u16 walker = f.add(0, "ARMPW", 520 + 40 * i, 680);
+      if (i % 2) match.issue_guard(walker, f.named["first"], false);
+    }
+    f.add(1, "CORMSTOR", 1400, 1400);
+    match.issue_attack_ground(f.add(0, "FXATOWR", 900, 760), f.at(970, 810), false);
+  }
+  const auto host = match.feature_host();
+  if (tick == 40) feature_runtime::ignite_feature(match.world, host, 62, 52, false);
+  if (tick == 300) match.ignite_saved_feature(66, 54);
+  if (tick == 20 || tick == 50 || tick == 260) give_towers(f);
+  if (tick % 100 == 0) f.pay();
+}
+
+}  // namespace zq::test
