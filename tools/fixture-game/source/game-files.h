@@ -33,6 +33,11 @@ struct Game {
   void sprites(const std::string& path, const std::vector<GafSequence>& sequences);
 };
 
+// The game's texts in its other languages: by language, then by their English form.
+using Words = std::map<std::string, std::string>;
+std::map<std::string, Words> other_languages(const Game& game);
+const std::string& said(const Words& words, const std::string& text);  // the text itself where there is no other
+
 // A text in the code page of the game's files.
 std::string game_text(std::string_view utf8);
 

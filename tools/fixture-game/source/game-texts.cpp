@@ -64,6 +64,18 @@ std::set<std::string> sight_lines(int radius) {
 
 }  // namespace
 
+std::map<std::string, Words> other_languages(const Game& game) {
+  std::map<std::string, Words> out;
+  for (const Block& text : read_blocks(game.sources / "texts/gamedata/translate.tdf"))
+    for (const auto& [language, words] : text.values) out[language][text.name] = words;
+  return out;
+}
+
+const std::string& said(const Words& words, const std::string& text) {
+  const auto known = words.find(text);
+  return known == words.end() ? text : known->second;
+}
+
 void add_texts(Game& game) {
   const std::filesystem::path folder = game.sources / "texts";
   for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))

@@ -100,7 +100,7 @@ void bind_map_services(ScreenHost& host) {
   MapServices& maps = host.lobby.maps;
   maps.selected = [&] { return host.map != nullptr; };
   maps.name = [&] { return host.map_name; };
-  maps.description = [&] { return host.map_description; };
+  maps.description = [&] { return lobby_translate(host.lobby, host.map_description); };
   maps.size = [&] { return host.map ? host.map->memory : ""; };
   maps.select = [&](const std::string& name) { return maps_select(host, name); };
   maps.hash = [&] {

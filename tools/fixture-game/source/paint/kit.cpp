@@ -1,11 +1,16 @@
 #include "paint/kit.h"
 
+#include "paint/palette.h"
+
 namespace fixture {
 namespace {
 
+Colour in_palette(Colour colour) { return palette_colour(nearest_index(colour)); }  // all others would be dotted
+
 // What lies on a screen is told by a thin line around it, as on the screens of high resolution.
 Canvas framed(int width, int height, Colour fill, Colour line) {
-  Canvas out(width, height, fill);
+  Canvas out(width, height, in_palette(fill));
+  line = in_palette(line);
   for (int x = 0; x < width; ++x) out.at(x, 0) = out.at(x, height - 1) = line;
   for (int y = 0; y < height; ++y) out.at(0, y) = out.at(width - 1, y) = line;
   return out;
@@ -23,7 +28,7 @@ const Theme& theme_of(bool core) {
   return core ? bronze : steel_blue;
 }
 
-Canvas plain(int width, int height, const Theme& theme) { return Canvas(width, height, theme.ground); }
+Canvas plain(int width, int height, const Theme& theme) { return Canvas(width, height, in_palette(theme.ground)); }
 
 Canvas panel(int width, int height, const Theme& theme) { return framed(width, height, theme.ground, line_of(theme)); }
 

@@ -6,6 +6,7 @@
 #include <set>
 #include <stdexcept>
 #include <tuple>
+#include <unordered_map>
 #include <vector>
 
 namespace fixture {
@@ -230,6 +231,17 @@ struct Finder {
   }
 };
 
+// Entries by their colour, as flat grounds have it.
+std::uint32_t key_of(Rgb8 c) { return c.r << 16 | c.g << 8 | c.b; }
+const std::unordered_map<std::uint32_t, std::uint8_t>& own_colours() {
+  static const auto table = [] {
+    std::unordered_map<std::uint32_t, std::uint8_t> out;
+    for (std::size_t i = 2; i < 256; ++i) out.emplace(key_of(palette()[i]), static_cast<std::uint8_t>(i));
+    return out;
+  }();
+  return table;
+}
+
 const Finder& finder() {
   static const Finder one;
   return one;
@@ -293,6 +305,12 @@ Sprite to_palette(const Canvas& canvas, float grain) {
     for (int x = 0; x < canvas.width; ++x, ++i) {
       Colour c = canvas.at(x, y);
       if (c.a < 0.5f) continue;
+      const auto byte = [](float v) { return static_cast<std::uint8_t>(std::lround(255 * std::clamp(v, 0.0f, 1.0f))); };
+      const auto own = own_colours().find(key_of({byte(c.r), byte(c.g), byte(c.b)}));
+      if (own != own_colours().end()) {
+        out.pixels[static_cast<std::size_t>(i)] = own->second;
+        continue;
+      }
       const float push = (static_cast<float>(order[y & 3][x & 3]) - 7.5f) / 7.5f * grain;
       c.r += push, c.g += push, c.b += push;
       out.pixels[static_cast<std::size_t>(i)] = nearest_index(c);

@@ -46,29 +46,35 @@ Sprite main_menu(const Game& game) {
   return out;
 }
 
+// As dark as behind the screens of high resolution. On wide windows it goes over into the black beside it.
+Canvas veiled(Canvas scene) {
+  for (int y = 0; y < scene.height; ++y)
+    for (int x = 0; x < scene.width; ++x) {
+      const auto to_side = static_cast<float>(std::min(x, scene.width - 1 - x));
+      scene.at(x, y) = scaled(mix(scene.at(x, y), rgb(0x04070A), 0.6f), smooth(0, 110, to_side));
+    }
+  return scene;
+}
+
 Canvas backdrop(const Game& game, const Line& line) {
   const std::string& scene = line.word(4);
   if (scene == "plain") return panel(line.whole(2), line.whole(3));
-  if (scene == "dusk") return dusk_scene(game);
-  if (scene == "ember") return ember_scene(game);
+  if (scene == "evening") return dusk_scene(game);
+  if (scene == "dusk") return veiled(dusk_scene(game));
+  if (scene == "ember") return veiled(ember_scene(game));
   line.fail("there is no scene " + scene);
-}
-
-using Words = std::map<std::string, std::string>;  // by their English form
-
-const std::string& said(const Words& words, const Line& line) {
-  const auto known = words.find(line.word(3));
-  return known == words.end() ? line.word(3) : known->second;
 }
 
 void add_part(const Game& game, Canvas& canvas, const Line& line, const Words& words) {
   const std::string& what = line.word(0);
   const int x = line.whole(1), y = line.whole(2);
   if (what == "title") {
-    add_title(game, canvas, x, y, said(words, line));
+    add_title(game, canvas, x, y, said(words, line.word(3)));
+  } else if (what == "heading") {
+    add_heading(game, canvas, x, y, said(words, line.word(3)));
   } else if (what == "label") {
     const Colour ink = rgb(0xB4C8D8);
-    draw_caption(&canvas, letters_of(game), {7, 1, 1, ink, ink, ink}, game_text(said(words, line)), x, y);
+    draw_caption(&canvas, letters_of(game), {7, 1, 1, ink, ink, ink}, game_text(said(words, line.word(3))), x, y);
   } else if (what == "plate") {
     canvas.lay(panel(line.whole(3), line.whole(4)), x, y);
   } else if (what == "field") {
@@ -87,15 +93,9 @@ Canvas painted(const Game& game, std::span<const Line> lines, const Words& words
 
 bool speaks(std::span<const Line> lines, const Words& words) {
   return std::ranges::any_of(lines, [&](const Line& line) {
-    return (line.word(0) == "title" || line.word(0) == "label") && words.contains(line.word(3));
+    const std::string& what = line.word(0);
+    return (what == "heading" || what == "title" || what == "label") && words.contains(line.word(3));
   });
-}
-
-std::map<std::string, Words> other_languages(const Game& game) {
-  std::map<std::string, Words> out;
-  for (const Block& text : read_blocks(game.sources / "texts/gamedata/translate.tdf"))
-    for (const auto& [language, words] : text.values) out[language][text.name] = words;
-  return out;
 }
 
 }  // namespace

@@ -41,22 +41,25 @@ std::string land_report(const std::string& planet) {
 }
 
 // Spans between '&' signs are coloured: G green, Y yellow.
-std::string briefing(const Mission& mission, const Battlefield& field) {
+std::string briefing(const Mission& mission, const Battlefield& field, const Words& words) {
   const bool arm = mission.side == "ARM";
-  std::vector<std::string> lines = {"&GMission " + std::to_string(mission.number) + ": " + mission.title + "&",
-                                    "",
-                                    mission.stake,
-                                    "",
-                                    "&YYour goal&",
-                                    field.goal,
-                                    "",
-                                    "&YHow to go about it&"};
-  for (const std::string& step : field.steps) lines.insert(lines.end(), {step, ""});
+  const auto say = [&words](const std::string& text) { return said(words, text); };
+  const auto head = [&](const char* text) { return "&Y" + say(text) + "&"; };
+  std::vector<std::string> lines = {
+      "&G" + say("Mission") + " " + std::to_string(mission.number) + ": " + say(mission.title) + "&",
+      "",
+      say(mission.stake),
+      "",
+      head("Your goal"),
+      say(field.goal),
+      "",
+      head("How to go about it")};
+  for (const std::string& step : field.steps) lines.insert(lines.end(), {say(step), ""});
   lines.insert(lines.end(),
-               {"&YThe land&", land_report(mission.planet), "", "&YYour commander&",
-                arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
-                    : "The Regent has come in person. Keep her away from the front: if she falls, all is lost.",
-                "", arm ? "Good luck. Bring them home." : "Do your work. The rest follows."});
+               {head("The land"), say(land_report(mission.planet)), "", head("Your commander"),
+                say(arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
+                        : "The Regent has come in person. Keep her away from the front: if she falls, all is lost."),
+                "", say(arm ? "Good luck. Bring them home." : "Do your work. The rest follows.")});
   std::string out;
   for (const std::string& line : lines) out += line + "\r\n";
   return out;
@@ -78,15 +81,22 @@ std::vector<float> narration(const Game& game, const Campaign& campaign, int num
   return out;
 }
 
-void add_mission(Game& game, Campaign& campaign, const Mission& mission) {
+void add_mission(Game& game, Campaign& campaign, const Mission& mission,
+                 const std::map<std::string, Words>& languages) {
   Battlefield field = battlefield_of(game, mission);
   const std::string name = campaign.brief_word + std::to_string(mission.number), words = "camps/briefs/" + lower(name);
+  const std::string number = std::to_string(mission.number) + ": ";
   add_map(game, field.plan, mission, name);
-  game.text(words + ".txt", briefing(mission, field));
+  game.text(words + ".txt", briefing(mission, field, {}));
   game.packed[words + ".wav"] = wave_file(narration(game, campaign, mission.number));
   Block entry{"MISSION" + std::to_string(mission.number - 1), {}, {}};
   entry.set("missionfile", mission.map + ".ota");
-  entry.set("missionname", std::to_string(mission.number) + ": " + mission.title);
+  entry.set("missionname", number + mission.title);
+  for (const auto& [language, known] : languages) {
+    if (!known.contains(mission.stake)) continue;
+    entry.set(language + "missionname", number + said(known, mission.title));
+    game.text("camps/briefs-" + lower(language) + "/" + lower(name) + ".txt", briefing(mission, field, known));
+  }
   campaign.missions.push_back(std::move(entry));
 }
 
@@ -94,6 +104,7 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission) {
 
 void add_campaigns(Game& game) {
   std::vector<Campaign> campaigns;
+  const std::map<std::string, Words> languages = other_languages(game);
   for (const Line& line : read_lines(game.sources / "campaigns.txt")) {
     if (line.word(0) == "campaign" || line.word(0) == "drill") {
       campaigns.push_back({line.word(1), line.word(2), line.word(3), line.word(4), line.word(0) == "drill", {}});
@@ -104,7 +115,8 @@ void add_campaigns(Game& game) {
     const int number = static_cast<int>(campaign.missions.size()) + 1;
     add_mission(game, campaign,
                 {campaign.side, numbered(campaign.map_word, number), line.word(1), line.word(2), line.word(3), number,
-                 campaign.drill});
+                 campaign.drill},
+                languages);
   }
   for (const Campaign& campaign : campaigns) {
     std::vector<Block> file(1);

@@ -20,7 +20,8 @@ struct CampaignState {
   data::campaign::CampaignFile map_session;  // the scenario of the skirmish's map
   data::campaign::CampaignFiles files;
 
-  std::vector<std::string> campaign_names;  // of the chosen side
+  std::vector<std::string> campaign_names;   // of the chosen side
+  std::vector<std::string> campaign_titles;  // the same in the player's language, as they are listed
   std::vector<std::string> mission_titles, mission_files;
   std::vector<i32> mission_numbers;  // in the campaign's file, whose missions without a map aren't listed
   std::size_t selected_campaign = 0, selected_mission = 0;  // rows

@@ -89,7 +89,7 @@ std::string FrontendHosts::map_display_name() {
 }
 std::string FrontendHosts::map_description() {
   const auto& metadata = app::selected_map(runtime).metadata;
-  return metadata ? metadata->mission_description : "";
+  return metadata ? translate_ui(metadata->mission_description) : "";
 }
 std::string FrontendHosts::map_memory_requirement_text() {
   return app::selected_map(runtime).metadata ? scenario_text(runtime, "memory") : "";

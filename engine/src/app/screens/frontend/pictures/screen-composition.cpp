@@ -11,6 +11,7 @@
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/maps/map-picture.h"
@@ -81,8 +82,10 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
   }
   const bool any_mission = runtime.state.screen == Screen::any_mission;
   if (any_mission || runtime.state.screen == Screen::new_campaign) {
-    const CampaignState& state = campaign_state(runtime);
-    lists.push_back(present_list(runtime, "Campaign", state.campaign_names, state.selected_campaign));
+    CampaignState& state = campaign_state(runtime);
+    state.campaign_titles.clear();
+    for (const std::string& name : state.campaign_names) state.campaign_titles.push_back(translate_ui(name));
+    lists.push_back(present_list(runtime, "Campaign", state.campaign_titles, state.selected_campaign));
     if (any_mission) lists.push_back(present_list(runtime, "Missions", state.mission_titles, state.selected_mission));
   }
   if (runtime.state.screen == Screen::load_game) {

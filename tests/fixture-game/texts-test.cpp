@@ -1,0 +1,115 @@
+// Whoever plays the small game in German meets no English: neither in its files nor in what the program says in it.
+#include <gmock/gmock.h>
+
+#include <cctype>
+#include <fstream>
+#include <regex>
+#include <sstream>
+
+#include "formats/ota.h"
+#include "game.h"
+#include "support/places.h"
+
+namespace zq::test {
+namespace {
+
+using formats::tdf::Block;
+using testing::IsEmpty;
+
+struct German {
+  std::set<std::string> known;
+  std::vector<std::string> missing;
+
+  explicit German(Game& game) {
+    const auto table = game.document("gamedata/translate.tdf");
+    for (u32 i = 0; i < table.root.child_count; ++i)
+      if (!value(table.root.children[i], "German").empty()) known.insert(table.root.children[i]->name);
+  }
+  void ask(const std::string& who, const std::string& text) {
+    const bool words = std::ranges::count_if(text, [](unsigned char c) { return std::isalpha(c); }) > 1;
+    if (words && !known.contains(text)) missing.push_back(who + ": " + text);
+  }
+  void ask_each(const std::string& who, const std::string& texts) {  // parted by bars
+    std::istringstream parts(texts);
+    for (std::string text; std::getline(parts, text, '|');) ask(who, text);
+  }
+};
+
+std::string content_of(const std::filesystem::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+}  // namespace
+
+TEST(TextsInGerman, AreThereForAllThatTheGameShows) {
+  Game game;
+  German german(game);
+  for (const char* same : {"OK", "CRC", "Mono", "Stereo"}) german.known.insert(same);
+  for (const std::string& path : game.list("guis", ".gui")) {
+    const auto panel = game.document(path);
+    for (u32 i = 0; i < panel.root.child_count; ++i) {
+      const Block* gadget = panel.root.children[i];
+      if (formats::tdf::find_child(gadget, "COMMON") && value(gadget, "text") != value(gadget, "filename"))
+        german.ask_each(path, value(gadget, "text"));
+    }
+  }
+  for (const std::string& path : game.list("features", ".tdf")) {
+    const auto features = game.document(path);
+    for (u32 i = 0; i < features.root.child_count; ++i)
+      german.ask(path, value(features.root.children[i], "description"));
+  }
+  for (const std::string& path : game.list("maps", ".ota")) {
+    const auto map = formats::ota::parse(game.text(path));
+    ASSERT_TRUE(map) << path;
+    german.ask(path, map.value->mission_description);
+  }
+  for (const std::string& path : game.list("camps", ".tdf")) {
+    if (path.find("useonly") != path.npos) continue;
+    const std::string name = lower(std::filesystem::path(path).stem().string());
+    if (std::ranges::none_of(german.known, [&](const std::string& text) { return lower(text) == name; }))
+      german.missing.push_back(path);
+    const auto campaign = game.document(path);
+    for (u32 i = 0; i < campaign.root.child_count; ++i) {
+      const Block* mission = campaign.root.children[i];
+      if (value(mission, "missionname") == value(mission, "Germanmissionname") &&
+          !value(mission, "missionname").empty())
+        german.missing.push_back(path + ": " + value(mission, "missionname"));
+    }
+  }
+  for (const std::string& path : game.list("camps/briefs", ".txt"))
+    game.require("the German campaigns", "camps/briefs-german/" + std::filesystem::path(path).filename().string());
+  EXPECT_THAT(german.missing, IsEmpty());
+  EXPECT_THAT(game.faults, IsEmpty());
+}
+
+// What stands in a call that asks for the game's translation.
+TEST(TextsInGerman, AreThereForWhatTheProgramAsksFor) {
+  Game game;
+  German german(game);
+  for (const char* same : {"OK", "[BLOCKED]"}) german.known.insert(same);
+  const std::regex call(R"re(\b(?:translate|translate_ui|dialog_translate|host_translate|lobby_translate)\(([^;]*))re");
+  const std::regex text(R"re("((?:[^"\\]|\\.)*)")re"), joined(R"re("\s*\n\s*")re");
+  std::size_t calls = 0;
+  for (const char* folder : {"app", "sim", "ui"}) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(source_folder() / "engine/src" / folder)) {
+      if (entry.path().extension() != ".cpp") continue;
+      const std::string source = std::regex_replace(content_of(entry.path()), joined, "");
+      for (std::sregex_iterator found(source.begin(), source.end(), call), end; found != end; ++found) {
+        // Up to the bracket that ends the call.
+        std::string arguments = (*found)[1];
+        int open = 1;
+        for (std::size_t i = 0; i < arguments.size() && open; ++i) {
+          open += arguments[i] == '(' ? 1 : arguments[i] == ')' ? -1 : 0;
+          if (!open) arguments.resize(i);
+        }
+        for (std::sregex_iterator one(arguments.begin(), arguments.end(), text); one != end; ++one, ++calls)
+          german.ask(entry.path().filename().string(), (*one)[1]);
+      }
+    }
+  }
+  EXPECT_GT(calls, 35) << "the calls are named otherwise now";
+  EXPECT_THAT(german.missing, IsEmpty());
+}
+
+}  // namespace zq::test
