@@ -203,14 +203,15 @@ QuestionLines question_text_lines(const Dialog& dialog, const TextWidth& measure
     return result;
   }
 
-  QuestionLines result{wrap_text("Switch to " + row.name +
-                                     " now? The game reloads its data for the new mod and returns to the main menu. "
-                                     "Your other settings are kept.",
-                                 question_width, measure),
-                       0};
+  const Filling title[] = {{"title", row.name}};
+  const std::string question = filled(
+      "Switch to {title} now? The game reloads its data for the new mod and returns to the main menu. "
+      "Your other settings are kept.",
+      title);
+  QuestionLines result{wrap_text(question, question_width, measure), 0};
   if (row.has_profile) return result;
   std::vector<std::string> warning =
-      wrap_text("This folder has no zqmod.yaml, so the game's own rules apply.", question_width, measure);
+      wrap_text(translated("This folder has no zqmod.yaml, so the game's own rules apply."), question_width, measure);
   warning.resize(std::min(warning.size(), question_lines - 1));
   limit_lines(result.lines, question_lines - warning.size(), measure);
   result.warnings = warning.size();
