@@ -1,7 +1,8 @@
 #include "sim/rules/messages.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <cstring>
 #include <string>
 #include <vector>
 
@@ -68,6 +69,20 @@ TEST_F(Log, LinesExpire) {
   world->game_tick = 251;
   EXPECT_TRUE(messages::expire_oldest_message(*world));
   EXPECT_FALSE(messages::expire_oldest_message(*world));
+}
+
+TEST_F(Log, CountsTheKillsOfWhoLeads) {
+  Player bob;
+  std::strcpy(bob.name, "Bob");
+  messages::post_kill_lead(*world, bob, 1, hooks);
+  messages::post_kill_lead(*world, bob, 2, hooks);
+  // A table of translations may know the words for several alone.
+  hooks.translate = [](void*, const char* text) {
+    return std::strcmp(text, "%s has taken the lead with %d kills") ? nullptr : "%s: %d";
+  };
+  messages::post_kill_lead(*world, bob, 1, hooks);
+  EXPECT_THAT(shown(*world), testing::ElementsAre("Bob has taken the lead with 1 kill",
+                                                  "Bob has taken the lead with 2 kills", "Bob: 1"));
 }
 
 TEST_F(Log, FillsInWhoLeadsOnce) {

@@ -109,12 +109,12 @@ TEST(Readouts, CountASelectionByKinds) {
     const char *name, *description;
   } cases[] = {{{1, 2, 3}, "3 units selected", "2 x Flea, 1 x Tower"}, {{2, 3}, "2 x Flea", ""}, {{2, 99}, "Flea", ""}};
   for (const auto& c : cases) {
-    const auto readout = selection_readout(w.world, c.units);
+    const auto readout = selection_readout(w.world, c.units, as_it_is);
     ASSERT_TRUE(readout) << c.name;
     EXPECT_EQ(readout->name, c.name);
     EXPECT_EQ(readout->description, c.description);
   }
-  EXPECT_FALSE(selection_readout(w.world, {}));
+  EXPECT_FALSE(selection_readout(w.world, {}, as_it_is));
 }
 
 TEST(Readouts, TellCostsOfButtonsAndWorthOfFeatures) {

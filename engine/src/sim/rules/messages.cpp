@@ -173,14 +173,23 @@ void post_elimination(World& world, const Player& player, const Hooks& hooks) {
   const char* name = hooks.side_name ? hooks.side_name(hooks.user, side) : nullptr;
   const u32 choice = hooks.random ? hooks.random(hooks.user) % 3 : 0;
   const char* phrase = hooks.elimination_phrase ? hooks.elimination_phrase(hooks.user, choice) : nullptr;
-  const std::string text =
-      std::string(name ? name : names[side]) + " " + (phrase ? phrase : translate(hooks, phrases[choice]));
+  const std::string text = std::string(name ? name : translate(hooks, names[side])) + " " +
+                           (phrase ? phrase : translate(hooks, phrases[choice]));
   post_message(world, text.substr(0, 199).c_str(), elimination, 0, player.player_id, hooks);
+}
+
+// Tables of games from before may only have the words for several.
+const char* lead_words(i16 kills, const Hooks& hooks) {
+  constexpr const char *one = "%s has taken the lead with %d kill", *several = "%s has taken the lead with %d kills";
+  const char* words = translate(hooks, kills == 1 ? one : several);
+  if (words != one) return words;
+  const char* other = translate(hooks, several);
+  return other == several ? one : other;
 }
 
 void post_kill_lead(World& world, const Player& player, i16 kills, const Hooks& hooks) {
   const char* format = hooks.kill_lead_format ? hooks.kill_lead_format(hooks.user, player, kills) : nullptr;
-  if (!format) format = translate(hooks, "%s has taken the lead with %d kills");
+  if (!format) format = lead_words(kills, hooks);
   post_system_line(world, expand(format, bounded(player.name, sizeof player.name), kills), kill_lead, hooks);
 }
 

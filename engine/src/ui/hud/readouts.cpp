@@ -52,7 +52,7 @@ std::optional<Readout> feature_readout(const FeatureDef& feature, bool full_name
   return Readout{std::move(name), {}};
 }
 
-std::optional<Readout> selection_readout(const World& world, std::span<const u16> units) {
+std::optional<Readout> selection_readout(const World& world, std::span<const u16> units, Translate translate) {
   std::map<u16, u32> kinds;
   u32 count = 0;
   for (const u16 unit : units) {
@@ -70,7 +70,7 @@ std::optional<Readout> selection_readout(const World& world, std::span<const u16
     if (count > 1) readout.name = counted(*kinds.begin());
     return readout;
   }
-  Readout readout{std::to_string(count) + " units selected", {}};
+  Readout readout{std::to_string(count) + " " + translate("units selected"), {}};
   for (const auto& kind : kinds) readout.description += (readout.description.empty() ? "" : ", ") + counted(kind);
   return readout;
 }

@@ -21,6 +21,6 @@ Readout unit_type_readout(const UnitDef& definition);
 std::optional<Readout> build_button_readout(const World& world, std::string_view button);
 // `full_name`: as the files call it, also of what players aren't told of.
 std::optional<Readout> feature_readout(const FeatureDef& feature, bool full_name, Translate translate);
-std::optional<Readout> selection_readout(const World& world, std::span<const u16> units);
+std::optional<Readout> selection_readout(const World& world, std::span<const u16> units, Translate translate);
 
 }  // namespace zq::ui::hud

@@ -212,7 +212,7 @@ void draw_unit_panel(Runtime& runtime) {
   if (const auto feature = of_feature_under_pointer(runtime)) return draw_lines(runtime, *feature);
   const std::vector<u16> units = selected_local_ids(runtime);
   if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));
-  if (const auto several = ui::hud::selection_readout(world, units)) draw_lines(runtime, *several);
+  if (const auto several = ui::hud::selection_readout(world, units, translate_ui)) draw_lines(runtime, *several);
 }
 
 }  // namespace zq::app
