@@ -85,12 +85,28 @@ u32 TickHost::GroundMissions::abandon_frame() {
   return step_done;
 }
 
+// Who is on his way out would be shut in behind the next frame.
+bool TickHost::GroundMissions::somebody_leaves_yard() {
+  const zq::Unit& yard = slot.legacy;
+  const spatial_state::World& map = host.match.spatial_world;
+  for (i32 z = yard.footprint_z; z < yard.footprint_z + yard.footprint_depth; ++z) {
+    for (i32 x = yard.footprint_x; x < yard.footprint_x + yard.footprint_width; ++x) {
+      const u16 inside = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      if (inside == 0 || inside == yard.index) continue;
+      const Order* const first = host.match.unit_views[inside].queue.primary;
+      if (first && (first->queue_flags & queue_flag::moves)) return true;
+    }
+  }
+  return false;
+}
+
 u32 TickHost::GroundMissions::start_frame() {
   ConstructionAdapter builder = construction();
   runtime.build_pad = 255;
   builder.query_build_pad(runtime.position);
-  if (!builder.site_clear()) {
-    sleep(15, wake::cancelled);
+  const bool clear = builder.site_clear();
+  if (!clear || somebody_leaves_yard()) {
+    sleep(clear ? 3 : 15, wake::cancelled);
     return step_keep;
   }
   UnitView* const frame = builder.spawn_nanoframe();

@@ -134,6 +134,7 @@ class TickHost::GroundMissions : public Mission {
 
   // --- Steps of factories and of what they build ---
   void refresh_panel();
+  bool somebody_leaves_yard();
   u32 start_frame();
   u32 abandon_frame();
   u32 be_worked_on();

@@ -145,7 +145,8 @@ bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3&
   const i32 away = static_cast<i32>(base::game_math::distance(unit.x - point.x, unit.z - point.z) / fixed_plot);
   constexpr i32 widest_crowd = 40;
   if (away > widest_crowd) return false;
-  const i32 radius = std::max(away - std::max(unit.footprint_width, unit.footprint_depth) / 2, 1);
+  const i32 radius = away - std::max(unit.footprint_width, unit.footprint_depth) / 2;
+  if (radius < 1) return true;  // it stands there itself, if not on the exact plot
   const i32 middle_x = point.x / fixed_plot, middle_z = point.z / fixed_plot;
   i32 taken = 0, all = 0;
   for (i32 z = middle_z - radius; z <= middle_z + radius; ++z) {
