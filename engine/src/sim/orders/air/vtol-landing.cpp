@@ -50,6 +50,21 @@ i32 TickHost::VtolMissions::free_pad_piece(UnitView& pad, i32 piece) {
   return -1;
 }
 
+// Whoever is repaired, and rests on the pad, leaves it to those who wait.
+void TickHost::VtolMissions::make_room_on(const UnitView& pad) {
+  const zq::World& world = host.match.world;
+  const zq::Unit* guest = unit_of(world, pad.legacy.first_carried);
+  for (u32 i = 0; i < most_carried && guest; ++i, guest = unit_of(world, guest->next_carried)) {
+    const RuntimeOrder* const doing = host.match.runtime_order(host.match.unit_views[guest->index].queue.primary);
+    const bool rests = !doing || (doing->order_flags & order_flag::transient);
+    const bool whole = guest->health >= static_cast<i32>(def_of(*guest).max_damage);
+    if (!rests || !whole || guest->player_id != slot.legacy.player_id) continue;
+    host.match.issue_queued_command(guest->index, data::mission_types::vtol_land_if_can, {guest->x, guest->y, guest->z},
+                                    false);
+    return;
+  }
+}
+
 u32 TickHost::VtolMissions::refuse_landing(const char* message) {
   host.play_sound(slot.unit, host.match.inputs.display_rules.landing_fail_voice, message);
   return step_restart;
@@ -93,6 +108,7 @@ u32 TickHost::VtolMissions::landing() {
         order.phase = 2;
         return step_keep;
       }
+      make_room_on(*pad);
       fly_to(
           forward({pad->legacy.x, pad->legacy.y, pad->legacy.z}, static_cast<u16>(runtime.parameter), reach() * whole),
           128);

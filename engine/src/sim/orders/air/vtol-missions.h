@@ -40,6 +40,7 @@ class TickHost::VtolMissions : public AirMission {
   void approach_pad(UnitView& pad, i32 piece, i16 arrival_radius);  // piece -1: the pad's origin
   bool pad_piece_taken(const UnitView& pad, i32 piece);
   i32 free_pad_piece(UnitView& pad, i32 piece);  // -1 none
+  void make_room_on(const UnitView& pad);
   u32 refuse_landing(const char* message);
   u32 touch_down(UnitView& pad);
   u32 seek_landing_site();
