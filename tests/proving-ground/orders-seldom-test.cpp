@@ -14,10 +14,6 @@ namespace {
 
 namespace kinds = data::mission_types;
 
-constexpr u32 second = 30;  // ticks
-
-u16 type(const char* name) { return small_game().type(name); }
-bool whole(Ground& ground, u16 unit) { return ground.unit(unit).health_percent == 100; }
 void hurt(Ground& ground, u16 unit) { ground.unit(unit).health /= 2; }
 
 void order(Ground& ground, u16 unit, u8 kind, u16 target = 0) {
@@ -105,7 +101,7 @@ f64 swallow_repairs_on_patrol(Place& place) {
   const u16 tank = ground.add(0, "ARMFLASH", at), swallow = ground.add(0, "FXACONA", to_the_side(place, at, 120, 150));
   hurt(ground, tank);
   ground->issue_repair_patrol(swallow, Ground::fixed(at), false);
-  return ground.play_until([&] { return whole(ground, tank); }, 120 * second);
+  return ground.play_until([&] { return ground.whole(tank); }, 120 * second);
 }
 
 // Nobody tells it to; it finds the pad by itself.
@@ -117,8 +113,36 @@ Trial goes_to_a_pad(const char* aircraft) {
     const u16 unit = ground.add(0, aircraft, to_the_side(place, at, 200, 350));
     ground.unit(unit).health /= 4;
     ground->issue_patrol(unit, Ground::fixed(to_the_side(place, at, 200, 350)), false);
-    return ground.play_until([&] { return whole(ground, unit); }, 120 * second);
+    return ground.play_until([&] { return ground.whole(unit); }, 120 * second);
   };
+}
+
+// More than have room on it.
+f64 bombers_share_a_pad(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 pad = ground.add(0, "FXAPAD", at);
+  std::vector<u16> bombers;
+  for (i32 i = 0; i < 5; ++i) {
+    bombers.push_back(ground.add(0, "FXABOMB", Ground::away(at, place.between(150, 350), i * 72)));
+    hurt(ground, bombers.back());
+  }
+  for (const u16 bomber : bombers) order(ground, bomber, kinds::vtol_landing, pad);
+  const auto all_whole = [&] { return std::ranges::all_of(bombers, [&](u16 unit) { return ground.whole(unit); }); };
+  ground.play(second);
+  return ground.play_until(all_whole, 150 * second);
+}
+
+f64 waits_for_its_repair(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), to = to_the_side(place, at, 200, 300);
+  const u16 swift = ground.add(0, "FXAFIGH", at), wright = ground.add(0, "FXAWRIT", to_the_side(place, at, 60, 100));
+  hurt(ground, swift);
+  order(ground, swift, kinds::vtol_get_repaired, wright);
+  ground->issue_ground_move(swift, Ground::fixed(to), true);
+  ground->issue_repair(wright, swift, false);
+  if (!ground.play_until([&] { return ground.distance(swift, at) > near; }, 120 * second)) return 0;
+  return ground.whole(swift) && ground.play_until([&] { return ground.distance(swift, to) < near; }, 30 * second);
 }
 
 f64 pad_repairs_a_neighbour(Place& place) {
@@ -128,7 +152,7 @@ f64 pad_repairs_a_neighbour(Place& place) {
   hurt(ground, tank);
   ground.play(second);
   order(ground, pad, kinds::repair_unit_no_move, tank);
-  return ground.play_until([&] { return whole(ground, tank); }, 90 * second);
+  return ground.play_until([&] { return ground.whole(tank); }, 90 * second);
 }
 
 // --- Buildings ---
@@ -137,7 +161,7 @@ void with_mines(MatchSetup& setup) {
   const u16 mine = type("ARMMSTOR"), keg = type("FXABLOW");
   UnitDef& record = setup.records[mine];
   record.unit_flags |= unit_flag_kamikaze;
-  record.kamikaze_distance = 50;
+  record.kamikaze_distance = 70;
   record.explode_as = record.self_destruct_as = setup.records[keg].self_destruct_as;
   record.default_mission = setup.kinds[mine].definition.default_mission = kinds::standby_mine;
   setup.kinds[mine].definition.unit_flags |= unit_flag_kamikaze;
@@ -197,6 +221,8 @@ const Row rows[] = {
     {"A Swallow repairs whom it finds on patrol", 1, swallow_repairs_on_patrol},
     {"A damaged Swift goes to a pad", 1, goes_to_a_pad("FXAFIGH")},
     {"A damaged Thunderhead goes to a pad", 1, goes_to_a_pad("FXABOMB")},
+    {"Five Thunderheads share a pad", 1, bombers_share_a_pad},
+    {"A Swift waits for its repair and goes on", 1, waits_for_its_repair},
     {"A pad repairs its neighbour", 1, pad_repairs_a_neighbour},
     {"A mine waits until somebody is beside it", 0.95, mine_waits_until_somebody_is_beside_it},
     {"A Marshal builds on a wreck", 1, builds_on_a_wreck},

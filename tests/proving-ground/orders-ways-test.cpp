@@ -11,8 +11,6 @@
 namespace zq::test {
 namespace {
 
-constexpr u32 second = 30;  // ticks
-
 // Players begin with a black map.
 void hide(Ground& ground) {
   ground->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
