@@ -14,6 +14,7 @@ namespace zq::test {
 namespace {
 
 using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -597,7 +598,7 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
 TEST(SharedMatch, AnOpponentsGiftsLeaveRoomForOnesOwnUnits) {
   LinkedMatches all{2};
   const auto units_after_gifts = [&] {
-    for (i32 i = 0; i < 60; ++i) {
+    for (i32 i = 0; i < 40; ++i) {
       all[1].game->transfer_unit(all.add(1, type_tank, 100 + 80 * (i % 10), 100 + 80 * (i / 10)), 0, nullptr);
       all.tick(3);
     }
@@ -606,6 +607,32 @@ TEST(SharedMatch, AnOpponentsGiftsLeaveRoomForOnesOwnUnits) {
   EXPECT_EQ(units_after_gifts(), 25) << "of fifty";
   ally(all, 0, 1);
   EXPECT_EQ(units_after_gifts(), 50);
+}
+
+TEST(SharedMatch, UnitsForWhichThereIsNoRoomStayWithTheirGivers) {
+  LinkedMatches all{3};
+  all.delay_ms = 100;
+  ally(all, 0, 1);
+  ally(all, 0, 2);
+  for (i32 i = 0; i < 41; ++i) all.add(0, type_tank, 100 + 80 * (i % 10), 100 + 80 * (i / 10));
+  std::vector<u16> gifts[3];
+  for (i32 i = 0; i < 7; ++i) {
+    for (const u8 giver : {1, 2}) gifts[giver].push_back(all.add(giver, type_tank, 100 + 80 * i, 500 + 80 * giver));
+  }
+  all.tick(10);
+  for (const u8 giver : {1, 2}) {
+    for (const u16 unit : gifts[giver]) all[giver].game->transfer_unit(unit, 0, nullptr);
+  }
+  all.tick(40);
+  EXPECT_EQ(all.disagreement(), "");
+  const World& world = all[0].game->world;
+  EXPECT_EQ(world.players[0].units_owned, 50);
+  EXPECT_EQ(world.players[1].units_owned + world.players[2].units_owned, 5);
+  const std::string line = "A has no room: 5 units stay with C";
+  EXPECT_THAT(all[0].lines, ElementsAre(line));
+  EXPECT_THAT(all[2].lines, ElementsAre(line));
+  EXPECT_THAT(all[1].lines, IsEmpty());
+  EXPECT_EQ(all[2].game.unit(gifts[2].back()).action_timer, 0u) << "it takes orders again at once";
 }
 
 TEST(SharedMatch, NobodysWordMovesHisUnitsFasterThanTimeGoesBy) {

@@ -173,17 +173,9 @@ bool welcome(NetMatch& net, u8 giver, u8 owner) {
   return true;
 }
 
-Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
-  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
-  if (record.owner >= player_count || !near_map(net.match->world, record.pose.place) ||
-      !is_share(record.build_remaining)) {
-    return out_of_range;
-  }
-  Unit* const unit = living_unit(net, record.unit);
-  if (!unit || !net.seats[record.owner].local || !plays(net, record.owner)) return taken;
-  if (!welcome(net, unit->player_id, record.owner)) return taken;
-  take_pose(*net.match, *unit, record.pose, layer_of(*unit));
-  const auto full = static_cast<i32>(net.match->world.unit_defs[unit->type_index].max_damage);
+void make_own(NetMatch& net, Unit& unit, const Transfer& record) {
+  take_pose(*net.match, unit, record.pose, layer_of(unit));
+  const auto full = static_cast<i32>(net.match->world.unit_defs[unit.type_index].max_damage);
   const sim::match_runtime::TransferredUnit state{
       record.build_remaining,
       static_cast<u16>(std::clamp<i32>(record.health, 1, std::max(full, 1))),
@@ -191,7 +183,38 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
       record.pose.heading,
       static_cast<u16>(record.pose.roll),
       record.stockpiles};
-  net.match->transfer_unit(unit->index, record.owner, &state);
+  net.match->transfer_unit(unit.index, record.owner, &state);
+}
+
+// A unit given from here, for which its receiver has no room.
+Unit* returned_unit(const NetMatch& net, Sender sender, const Transfer& record) {
+  if (!local_unit(net, record.unit.slot) || !speaks_for(net, sender, record.owner)) return nullptr;
+  Unit* const unit = living_unit(net, record.unit);
+  return unit && unit->action_timer != 0 ? unit : nullptr;
+}
+
+// The giver keeps his unit until the new owner has made his own. One that finds no room comes back as it went.
+Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
+  if (net.replay()) return taken;
+  if (Unit* const returned = returned_unit(net, sender, record)) {
+    returned->action_timer = 0;
+    note_returned_unit(net, returned->player_id, record.owner);
+    return taken;
+  }
+  if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
+  if (record.owner >= player_count || !near_map(net.match->world, record.pose.place) ||
+      !is_share(record.build_remaining)) {
+    return out_of_range;
+  }
+  Unit* const unit = living_unit(net, record.unit);
+  if (!unit || !net.seats[record.owner].local || !plays(net, record.owner)) return taken;
+  const u8 giver = unit->player_id;
+  const Player& owner = net.match->world.players[record.owner];
+  const auto units_before = owner.units_owned;
+  if (welcome(net, giver, record.owner)) make_own(net, *unit, record);
+  if (owner.units_owned != units_before) return taken;
+  send_to_machine(net, sender.machine, encode(record));
+  note_returned_unit(net, giver, record.owner);
   return taken;
 }
 

@@ -88,6 +88,12 @@ struct FeatureWatch {
   u32 rounds_to_retelling = 0;  // 0: none is due
 };
 
+// Units for which the one to whom they were given has no room.
+struct ReturnedUnits {
+  u8 from = 0, to = 0;
+  u32 count = 0, last_ms = 0;
+};
+
 struct NetMatch {
   enum class Phase : u8 { loading, placing, running, ended };
 
@@ -111,6 +117,7 @@ struct NetMatch {
   u32 state_round = 0;
   u32 last_round_ms = 0, last_frame_ms = 0, last_camera_ms = 0;
   bool held_by_autopause = false;
+  ReturnedUnits returned_units;
   OpenVote vote;
   u32 votes_opened = 0;
   i32 silent_peer = -1;  // network id
@@ -192,6 +199,8 @@ void net_match_deal_team(NetMatch&, u8 player, u8 team);
 
 bool net_match_send_give(NetMatch&, u8 from, u8 to, bool metal, f32 amount);
 bool net_match_share_sight(NetMatch&, u8 from, u8 to);
+// What both are told of units that were given in vain.
+std::string no_room_line(const std::string& owner, u32 count, const std::string& giver);
 
 // --- chat.cpp ---
 

@@ -181,12 +181,12 @@ void Match::transfer_unit(u16 index, u8 owner, const TransferredUnit* given) {
   const auto remove_old = [&] { host.scaled_damage(nullptr, old, lethal, number(DeathKind::capture)); };
   if (taker.controller == controller::remote) {
     if (!simulation_state::locally_simulated(world, old.legacy)) return;
-    // The new owner's machine makes its own.
+    // The new owner's machine makes its own and then ends this one, or has no room and leaves it here.
     old.legacy.state_flags &= ~unit_state::selected;
     old.legacy.action_timer = hand_over_ticks;
     if (replication_hooks.unit_transferred) replication_hooks.unit_transferred(replication_hooks.user, index, owner);
     if (late) scenario_unit_captured(old);
-    return remove_old();
+    return;
   }
   if (!simulated_here(taker) || old.legacy.type_index == 0) return;
 
@@ -207,7 +207,7 @@ void Match::transfer_unit(u16 index, u8 owner, const TransferredUnit* given) {
   made->legacy.state_flags &= ~standing_orders;
   take_state(made->legacy, given ? *given : state_of(unit));
   const u8 activation = unit.activation;
-  if (!given) remove_old();
+  remove_old();
   set_activation(*made, activation, true);
   set_activation(*made, static_cast<u8>(~activation), false);
 }
