@@ -135,7 +135,7 @@ void finish_match_outcome(Runtime& runtime) {
 
 void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
   pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * 4, 0);
-  if (!(current_extension_state(runtime) & watching_only)) {
+  if (!(current_extension_state(runtime) & watching_only) && !lost_connection(runtime.match->world)) {
     const bool won = runtime.endgame.make().outcome == victory;
     draw_title(runtime, {pixels, width, height}, won ? victory_title : defeat_title);
     if (won) announce_victory(runtime);

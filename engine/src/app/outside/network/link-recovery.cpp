@@ -13,9 +13,10 @@ namespace {
 
 namespace net = zq::netgame::match;
 
-// A failure's text is longer than a line of messages, which would cut it short.
+// A failure's text is longer than what a small window shows of a line.
 void tell_player(const net::NetMatch& match, std::string_view text) {
-  constexpr std::size_t longest = sim::messages::line_bytes - 1;
+  constexpr std::size_t longest = 54;
+  static_assert(longest < sim::messages::line_bytes);
   while (match.match && !text.empty()) {
     const std::size_t end = text.size() <= longest ? text.size() : std::min(text.rfind(' ', longest), longest);
     match.host.notice(std::string{text.substr(0, end)});

@@ -98,7 +98,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   const auto scores = present_scores(endgame->scores);
   renderer::EndingPresentation ending;
   ending.victory = endgame->match->outcome == victory;
-  ending.watched = endgame->match->watched;
+  ending.watched = endgame->match->undecided;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;

@@ -30,6 +30,7 @@
 #include "assets/store/asset-store.h"
 #include "data/data-warnings.h"
 #include "formats/decoded.h"
+#include "netgame/match/net-match.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
@@ -288,7 +289,7 @@ ui::campaign::ScoreArt score_art(const FrontendView& view, const FinishedMatch& 
 
 void draw_title(Runtime& runtime, Surface& frame, const ui::frontend_renderer::PaletteBytes& palette) {
   const FinishedMatch& match = *runtime.endgame.get()->match;
-  if (match.watched) return;
+  if (match.undecided) return;
   const bool won = match.outcome == victory;
   const auto* title = gaf_sequence(match_titles(runtime), won ? "igvictory" : "igdefeat");
   if (!title || title->frames.empty()) return;
@@ -318,6 +319,10 @@ void draw_endgame(const ScreenContext& context, void*) {
 
 }  // namespace
 
+bool lost_connection(const World& world) {
+  return world.players[world.local_player % player_count].leave_reason == netgame::match::leave_reason::lost_connection;
+}
+
 u32 endgame_now(Runtime& runtime) {
   const EndgameState* endgame = runtime.endgame.get();
   return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
@@ -345,7 +350,7 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   match.local_player = world.local_player < player_count ? world.local_player : u8{0};
   const Player& player = world.players[match.local_player];
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
-  match.watched = sim::scenario::watches(world, player) && player.win_lose_tick == 0;
+  match.undecided = lost_connection(world) || (sim::scenario::watches(world, player) && player.win_lose_tick == 0);
   match.leave_reason = player.leave_reason;
   std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());
   match.mission = campaign_mission_index(&campaign.campaign);

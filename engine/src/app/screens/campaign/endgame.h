@@ -12,6 +12,10 @@
 #include "formats/pictures/pcx.h"
 #include "ui/campaign/score-screen.h"
 
+namespace zq {
+struct World;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -28,9 +32,9 @@ struct FinishedMatch {
   i32 outcome = 0;  // 1 victory, 2 defeat
   u32 tick = 0;
   u8 local_player = 0;
-  u8 side = 0;           // that he played
-  bool watched = false;  // and never played
-  u8 leave_reason = 0;   // why the player left it, of a match with other machines
+  u8 side = 0;             // that he played
+  bool undecided = false;  // for a player who only watched, or whose connection ended it
+  u8 leave_reason = 0;     // why the player left it, of a match with other machines
   std::array<u8, 256> interface_colours{};
   i32 mission = 0;  // of a campaign
 };
@@ -62,6 +66,7 @@ struct EndgameState {
   std::optional<u32> pinned_clock;  // instead of the time that passes
 };
 
+bool lost_connection(const World&);  // of the player here, which is no defeat
 u32 endgame_now(Runtime&);
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.
