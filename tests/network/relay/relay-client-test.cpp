@@ -1,11 +1,28 @@
 // The relay client against a server that says what the test tells it to.
+#include <dlfcn.h>
 #include <gmock/gmock.h>
+#include <netdb.h>
+
+#include <thread>
 
 #include "network/relay/base64.h"
 #include "network/rooms/online-json.h"
 #include "support/online/quic-server.h"
 #include "support/places.h"
 #include "waiting.h"
+
+namespace {
+// Where "moving.test" is: at the port that is asked for, at another, or nowhere.
+std::atomic<int> moved_to = 0;
+constexpr int nowhere = -1;
+}  // namespace
+
+extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* wanted, addrinfo** found) {
+  static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  if (!name || std::string_view{name} != "moving.test") return system(name, port, wanted, found);
+  if (moved_to == nowhere || (wanted->ai_flags & AI_NUMERICHOST)) return EAI_NONAME;
+  return system("127.0.0.1", moved_to == 0 ? port : std::to_string(moved_to).c_str(), wanted, found);
+}
 
 namespace zq::test {
 namespace {
@@ -249,6 +266,31 @@ TEST(RelayClient, SendsAgainInOrderWhatALostConnectionLeftUnaccepted) {
   EXPECT_THAT(scene.numbers("recovery_data", "sequence"), ElementsAre(2, 3, 4, 5));
   EXPECT_THAT(scene.numbers("recovery_data", "epoch"), testing::Each(3));
   EXPECT_THAT(scene.numbers("ack", "delivery"), ElementsAre(1, 1));
+}
+
+TEST(RelayClient, FindsARelayThatHasMoved) {
+  const Certificate certificate = make_certificate(&root(), {.names = {"moving.test"}});
+  moved_to = 0;
+  Scene scene{certificate, "moving.test"};
+  scene.tell({welcome, room(R"("state":"playing")")});
+  moved_to = nowhere;
+  scene.client.reconnect();
+  ASSERT_TRUE(scene.until_heard("hello", 2)) << "without an answer it is where it was";
+  scene.tell({welcome, room(R"("state":"playing")")});
+
+  QuicServer elsewhere{certificate, 0, scene.clock.reader()};
+  bool found = false;
+  elsewhere.on_frame = [&](QuicServer::Peer&, const std::string&) { found = true; };
+  moved_to = elsewhere.port();
+  scene.server_runs = false;
+  scene.client.reconnect();
+  EXPECT_TRUE(scene.until([&] {
+    elsewhere.receive();
+    elsewhere.send();
+    scene.clock.advance(9ms);
+    std::this_thread::sleep_for(1ms);  // who looks names up keeps no test's time
+    return found;
+  }));
 }
 
 TEST(RelayClient, PassesTheRecoveryBarrier) {

@@ -251,6 +251,24 @@ TEST_F(RelayDriver, EveryRecordArrivesOnceAcrossACutLink) {
   EXPECT_EQ(room.history().recoveries, 1u);
 }
 
+TEST_F(RelayDriver, NobodyWaitsForOneWhoLeftWithoutALink) {
+  End& owner = host();
+  End& guest = join();
+  start(owner);
+  guest.link->cut = true;
+  ASSERT_TRUE(until([&] {
+    clock.advance(20ms);
+    return net_connection_paused(*owner.connection) && net_connection_paused(*guest.connection);
+  }));
+  net_connection_close(*guest.connection);
+  EXPECT_EQ(active_relay(), nullptr);
+  guest.link->cut = false;
+  EXPECT_TRUE(until([&] {
+    recover(owner, std::string(64, '0'));
+    return owner.left == std::vector{guest.id} && !net_connection_paused(*owner.connection);
+  })) << owner.error();
+}
+
 TEST_F(RelayDriver, DifferentDigestsEndTheMatch) {
   End& owner = host();
   End& guest = join();

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <memory>
 
 #include "network/relay/relay-client.h"
 
@@ -19,12 +20,13 @@ template <class Pump, class Done>
 }
 
 // It moves only when it is told to, so that no time-out depends on how busy the machine is.
+// Who reads it may outlive the test, as a farewell does that nobody answers.
 struct TestClock {
-  std::atomic<i64> milliseconds = 1000;
+  std::shared_ptr<std::atomic<i64>> milliseconds = std::make_shared<std::atomic<i64>>(1000);
 
-  void advance(std::chrono::milliseconds step) { milliseconds += step.count(); }
+  void advance(std::chrono::milliseconds step) { *milliseconds += step.count(); }
   kry::network::RelayClock reader() {
-    return [this] { return std::chrono::steady_clock::time_point{std::chrono::milliseconds{milliseconds}}; };
+    return [now = milliseconds] { return std::chrono::steady_clock::time_point{std::chrono::milliseconds{*now}}; };
   }
 };
 

@@ -52,15 +52,30 @@ bool RelayClient::Impl::lost() {
   }
   if (!resumable) return fail("Online TLS handshake or authentication failed");
   begin_recovery();
+  ask_for_server();
   retry_at = clock() + retry_pause;
   return false;
 }
+
+// A relay may do so to one who has left, in place of an answer.
+bool RelayClient::Impl::hung_up() { return leaving && welcomed ? fail(has_left) : lost(); }
 
 void RelayClient::Impl::find_server() {
   state = RelayState::connecting;
   addresses = numeric_relay(config.host, config.port);
   if (!addresses.empty()) return void(begin());
-  look_up = zq::base::ask_aside([host = config.host, port = config.port] { return resolve_relay(host, port); });
+  ask_for_server();
+}
+
+void RelayClient::Impl::ask_for_server() {
+  if (!look_up.valid())
+    look_up = zq::base::ask_aside([host = config.host, port = config.port] { return resolve_relay(host, port); });
+}
+
+// A relay may come back under another address; but a machine whose link is down may have no names at all.
+void RelayClient::Impl::take_server() {
+  if (!look_up.valid() || !zq::base::is_answered(look_up)) return;
+  if (auto found = look_up.get(); !found.empty()) addresses = std::move(found);
 }
 
 bool RelayClient::Impl::begin() {
@@ -122,7 +137,7 @@ bool RelayClient::Impl::receive_packets() {
 }
 
 bool RelayClient::Impl::read_frames() {
-  if (link->stream_ended()) return lost();
+  if (link->stream_ended()) return hung_up();
   const std::vector<u8> bytes = link->read();
   if (bytes.empty()) return true;
   if (!reader.append(bytes)) return fail("Online frame buffer limit exceeded");
@@ -133,13 +148,10 @@ bool RelayClient::Impl::read_frames() {
 
 void RelayClient::Impl::pass(u32 budget_ms) {
   if (recovery_deadline && clock() >= *recovery_deadline) return void(fail(recovery_timed_out));
-  if (look_up.valid()) {
-    if (!zq::base::is_answered(look_up)) return;
-    addresses = look_up.get();
-    return void(begin());
-  }
   if (!link) {
     if (clock() < retry_at) return;
+    take_server();
+    if (addresses.empty() && look_up.valid()) return;
     address_index = 0;
     return void(begin());
   }
@@ -158,7 +170,7 @@ void RelayClient::Impl::pass(u32 budget_ms) {
   link->handle_timers(clock());
 
   const auto patience = address_index + 1 < addresses.size() ? patience_before_next_address : patience_on_last_address;
-  if (link->closed() || (!welcomed && clock() - connect_started > patience)) return void(lost());
+  if (link->closed() || (!welcomed && clock() - connect_started > patience)) return void(hung_up());
   if (link->established() && !std::exchange(hello_sent, true)) {
     if (link->protocol() != relay_protocol) return void(fail("Online server negotiated a different protocol"));
     if (!say_hello()) return;
@@ -207,12 +219,19 @@ void RelayClient::reconnect() {
   impl_->lost();
 }
 
+bool RelayClient::leave() {
+  impl_->callbacks = {};
+  impl_->leaving = true;
+  return control(leave_command);
+}
+
 void RelayClient::close() {
-  if (impl_->welcomed && control(R"({"type":"leave"})")) pump(0);
+  if (leave()) pump(0);
   impl_->release();
   impl_->state = RelayState::closed;
 }
 
+bool RelayClient::knows_server() const { return !impl_->addresses.empty(); }
 RelayState RelayClient::state() const { return impl_->state; }
 const std::string& RelayClient::error() const { return impl_->error_text; }
 const std::string& RelayClient::notice() const { return impl_->notice_text; }

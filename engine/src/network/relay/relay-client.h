@@ -38,8 +38,12 @@ class RelayClient {
   // Waits at most 50 ms. Nothing leaves it: what is thrown inside fails the client. Inside itself it does nothing.
   void pump(u32 budget_ms);
   void reconnect();  // drops the connection, to resume on a new one
-  void close();      // leaves the room
+  // Leaves the room, and hears no more of it. False while the link is lost: then each `pump` goes on trying to say so,
+  // until the client has failed.
+  bool leave();
+  void close();
 
+  bool knows_server() const;  // false until its name has an answer
   RelayState state() const;
   const std::string& error() const;
   const std::string& notice() const;

@@ -1,6 +1,11 @@
 // Relay driver: its life from joining the room to leaving it, and the table of hooks.
+#include <list>
+#include <thread>
+#include <utility>
+
 #include "netgame/lobby-net.h"
 #include "network/relay/driver-state.h"
+#include "network/relay/relay-state.h"
 #include "network/rooms/active-relay.h"
 #include "platform/environment.h"
 
@@ -12,7 +17,7 @@ using zq::netgame::sock::HostConfig;
 
 constexpr u8 synthetic_network[2] = {10, 254};
 constexpr u32 wait_step_ms = 20;
-constexpr auto longest_connect = 10s, longest_farewell = 1s;
+constexpr auto longest_connect = 10s, longest_farewell = 1s, longest_farewell_at_exit = 5s;
 
 Driver& driver_of(void* context) { return *static_cast<Driver*>(context); }
 
@@ -28,9 +33,26 @@ bool is_paused(const Driver& driver) {
          (driver.client->state() == RelayState::recovering || driver.client->state() == RelayState::failed);
 }
 
-void pump_while(RelayClient& client, RelayState state, std::chrono::seconds longest) {
+// The relay ends the client of one who has left.
+bool is_over(const RelayClient& client) { return client.state() == RelayState::failed; }
+
+bool await_farewell(RelayClient& client, std::chrono::seconds longest, const std::stop_token& stop = {}) {
   const auto deadline = std::chrono::steady_clock::now() + longest;
-  while (client.state() == state && std::chrono::steady_clock::now() < deadline) client.pump(wait_step_ms);
+  while (!is_over(client) && !stop.stop_requested() && std::chrono::steady_clock::now() < deadline) {
+    client.pump(wait_step_ms);
+    std::this_thread::sleep_for(1ms);  // without a link there is nothing that it could wait for
+  }
+  return is_over(client);
+}
+
+// A farewell that is lost would hold the others in a recovery until it fails. So the relay's answer is waited for, and
+// without a link to it that goes on aside, for a little while even when the program ends.
+void say_farewell(std::unique_ptr<RelayClient> client) {
+  static std::list<std::jthread> farewells;
+  if (client->leave() && await_farewell(*client, longest_farewell)) return;
+  farewells.emplace_back([client = std::move(client)](const std::stop_token& stop) {
+    if (!await_farewell(*client, recovery_time, stop)) await_farewell(*client, longest_farewell_at_exit);
+  });
 }
 
 dplay::EngineIo engine_io(Driver& driver) {
@@ -96,17 +118,14 @@ void Driver::follow_client() {
   joined |= client->state() == RelayState::joined;
   if (!error.empty()) return;
   if (client->state() == RelayState::failed) error = client->error();
-  if (!joined && clock() - opened_at > longest_connect) error = "Online server connection timed out";
+  if (!joined && clock() - opened_at > longest_connect)
+    error = client->knows_server() ? "Online server connection timed out" : "Cannot resolve online server";
 }
 
 void Driver::close() {
-  // A farewell that is lost would hold the others in a recovery until it fails, so the relay's answer is waited for.
-  if (client && client->state() == RelayState::joined && client->control(R"({"type":"leave"})"))
-    pump_while(*client, RelayState::joined, longest_farewell);
-  if (client) client->close();
   if (active_relay() == client.get()) set_active_relay(nullptr);
+  if (std::exchange(joined, false) && client->state() != RelayState::failed) say_farewell(std::move(client));
   client.reset();
-  joined = false;
 }
 
 void Driver::pump(u32 budget_ms) {

@@ -115,6 +115,7 @@ bool take_room(Impl& client, const Node& message) {
     return client.fail("Online room has ended");
   }
   if ((client.resend_pending || client.state == RelayState::recovering) && !resend_unaccepted(client)) return false;
+  if (client.leaving) return client.enqueue(leave_command);
   if (client.callbacks.on_room) client.callbacks.on_room(json::write(*room));
   return true;
 }
@@ -136,7 +137,7 @@ bool take_barrier(Impl& client, const Node& message, std::string_view type) {
 bool take_departure(Impl& client, const Node& message) {
   const u32 participant = participant_id_of(message, "participantId");
   if (participant == 0) return client.fail("Invalid online departure");
-  if (participant == client.config.participant_id) return client.fail("This participant has left the online room");
+  if (participant == client.config.participant_id) return client.fail(has_left);
   if (client.callbacks.on_departed) client.callbacks.on_departed(participant);
   return true;
 }

@@ -15,6 +15,9 @@ inline constexpr std::chrono::seconds recovery_time{60};
 inline constexpr char recovery_timed_out[] =
     "Online recovery timed out after 60 seconds; the match cannot continue safely";
 
+inline constexpr char has_left[] = "This participant has left the online room";
+inline constexpr char leave_command[] = R"({"type":"leave"})";
+
 struct RelayClient::Impl {
   RelayConfig config;
   RelayCallbacks callbacks;
@@ -34,10 +37,10 @@ struct RelayClient::Impl {
   Moment connect_started, last_ping;
 
   // What outlives attempts.
-  std::future<std::vector<ServerAddress>> look_up;  // valid until it has been answered
-  std::vector<ServerAddress> addresses;             // kept, as a machine whose link is down may have no names either
+  std::future<std::vector<ServerAddress>> look_up;  // valid until its answer is taken
+  std::vector<ServerAddress> addresses;             // of the last look-up that found any
   std::size_t address_index = 0;
-  bool resumable = false, resend_pending = false;
+  bool resumable = false, resend_pending = false, leaving = false;
   Moment retry_at;
   std::optional<Moment> recovery_deadline;
   ReplayWindow replay;
@@ -49,6 +52,8 @@ struct RelayClient::Impl {
 
   // relay-client.cpp. Those that answer do so with false when the client has failed or lost its connection.
   void find_server();
+  void ask_for_server();
+  void take_server();
   bool begin();
   void pass(u32 budget_ms);
   bool receive_packets();
@@ -57,6 +62,7 @@ struct RelayClient::Impl {
   void flush_stream();
   bool flush_packets();
   bool lost();
+  bool hung_up();
   bool fail(std::string text);
   void release();
   void begin_recovery();
