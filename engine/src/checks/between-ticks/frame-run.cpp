@@ -1,10 +1,12 @@
 #include "checks/between-ticks/frame-run.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <span>
 #include <stdexcept>
 
 #include "app/controls/game-code-services.h"
@@ -23,6 +25,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/headless/headless-match.h"
+#include "platform/processes/job-pool.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -33,25 +36,36 @@ using present::world_renderer::Surface;
 constexpr u64 second_ns = 1'000'000'000, ns_in_ms = 1'000'000;
 constexpr i32 sweep_width = 192, tile_side = 32;  // map pixels
 
-// One number for all the frames so far.
+// One number for all the frames so far. Several threads read a frame, in parts that don't depend on their number.
 class FramesDigest {
  public:
+  explicit FramesDigest(platform::job_pool::Pool* pool) : pool_(pool) {}
+
   void add(const Surface& frame) {
-    mix(u64{frame.width} << 32 | frame.height);
-    const std::size_t words = frame.pixels.size() / sizeof(u64);
-    for (std::size_t i = 0; i < words; ++i) mix(word_at(frame, i, sizeof(u64)));
-    if (const std::size_t rest = frame.pixels.size() % sizeof(u64)) mix(word_at(frame, words, rest));
+    std::array<u64, 16> parts{};
+    platform::job_pool::run_bands(pool_, parts.size(), [&](u32 part) {
+      const std::size_t size = frame.pixels.size(), first = size * part / parts.size(),
+                        end = size * (part + 1) / parts.size();
+      parts[part] = digest_of(std::span{frame.pixels}.subspan(first, end - first));
+    });
+    value_ = mixed(value_, u64{frame.width} << 32 | frame.height);
+    for (const u64 part : parts) value_ = mixed(value_, part);
   }
   u64 value() const { return value_; }
 
  private:
-  static u64 word_at(const Surface& frame, std::size_t index, std::size_t bytes) {
-    u64 word = 0;
-    std::memcpy(&word, frame.pixels.data() + index * sizeof(u64), bytes);
-    return word;
+  static u64 mixed(u64 value, u64 word) { return std::rotl((value ^ word) * 0x9e3779b97f4a7c15, 29); }
+  static u64 digest_of(std::span<const u8> bytes) {
+    u64 value = bytes.size();
+    for (; !bytes.empty(); bytes = bytes.subspan(std::min(bytes.size(), sizeof(u64)))) {
+      u64 word = 0;
+      std::memcpy(&word, bytes.data(), std::min(bytes.size(), sizeof word));
+      value = mixed(value, word);
+    }
+    return value;
   }
-  void mix(u64 word) { value_ = std::rotl((value_ ^ word) * 0x9e3779b97f4a7c15, 29); }
 
+  platform::job_pool::Pool* pool_;
   u64 value_ = 0xcbf29ce484222325;
 };
 
@@ -132,7 +146,7 @@ struct FrameRun {
   u32 rate;
   u16 followed;
   LogFile log;
-  FramesDigest digest{};
+  FramesDigest digest{draw_pool(runtime)};
   Surface picture{};
   u64 frames = 0;
   std::size_t between_ticks = 0;

@@ -93,6 +93,10 @@ void blit_stretched(Surface& surface, const formats::gaf::RenderedFrame& frame, 
 
 void stretch(Surface& out, const display_layout::Rect& target, const Surface& from,
              const display_layout::Rect& source) {
+  const i32 first = std::max(0, -target.x), end = std::min(target.width, static_cast<i32>(out.width) - target.x);
+  const auto copy = [&](u8* to, const u8* from_row, i32 column, i32 from_x, i32 count) {
+    if (count > 0) std::copy_n(from_row + from_x * 3, count * 3, to + (target.x + column) * 3);
+  };
   for (i32 row = std::max(0, -target.y); row < std::min(target.height, static_cast<i32>(out.height) - target.y);
        ++row) {
     const i32 from_y = source.y + static_cast<i32>(i64{row} * source.height / target.height);
@@ -100,12 +104,16 @@ void stretch(Surface& out, const display_layout::Rect& target, const Surface& fr
     if (from_y >= static_cast<i32>(from.height)) break;
     const u8* from_row = from.pixels.data() + static_cast<std::size_t>(from_y) * from.width * 3;
     u8* to = out.pixels.data() + static_cast<std::size_t>(target.y + row) * out.width * 3;
-    const i32 end = std::min(target.width, static_cast<i32>(out.width) - target.x);
-    for (i32 column = std::max(0, -target.x); column < end; ++column) {
+    if (source.width == target.width) {
+      const i32 start = std::max(first, -source.x);
+      copy(to, from_row, start, source.x + start, std::min(end, static_cast<i32>(from.width) - source.x) - start);
+      continue;
+    }
+    for (i32 column = first; column < end; ++column) {
       const i32 from_x = source.x + static_cast<i32>(i64{column} * source.width / target.width);
       if (from_x < 0) continue;
       if (from_x >= static_cast<i32>(from.width)) break;
-      std::copy_n(from_row + from_x * 3, 3, to + (target.x + column) * 3);
+      copy(to, from_row, column, from_x, 1);
     }
   }
 }
