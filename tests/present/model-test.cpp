@@ -31,7 +31,6 @@ struct Scene {
     barge.unit.x = 60 << 16;
     barge.unit.z = 50 << 16;
     barge.unit.state_flags = unit_state::structure;
-    init_composite_buffer(renderer);
   }
   ~Scene() { leave_display(scope); }
 

@@ -52,7 +52,6 @@ struct CardModels : test::CardWindow {
     renderer.world = world.get();
     renderer.origin_x = renderer.origin_y = 0;
     renderer.display_flags = model::display_shadows | model::display_silhouettes;
-    model::init_composite_buffer(renderer);
     barge.unit.x = barge.unit.z = 64 << 16;
     barge.unit.state_flags2 = 1;  // its picture keeps its depth
     stage.set_palette(palette, 1);

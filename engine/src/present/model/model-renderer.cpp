@@ -13,14 +13,6 @@ ModelState::~ModelState() = default;
 
 void free_image(SpriteBuffer& image) { image = {}; }
 
-void init_composite_buffer(ModelRenderer& renderer) {
-  SpriteBuffer buffer =
-      create_two_plane_sprite(std::max(renderer.composite_width, 0), std::max(renderer.composite_height, 0));
-  renderer.composite = buffer.sprite;
-  renderer.composite.key = model_key;
-  renderer.composite_storage = std::move(buffer.storage);
-}
-
 void copy_renderer_settings(const ModelRenderer& from, ModelRenderer& to) {
   const auto settings = [](auto& r) {
     return std::tie(r.world, r.display_flags, r.tick, r.pulse_lag, r.camera_x, r.camera_y, r.origin_x, r.origin_y,
@@ -28,7 +20,6 @@ void copy_renderer_settings(const ModelRenderer& from, ModelRenderer& to) {
                     r.composite_width, r.composite_height, r.fixed_composite, r.view_rule, r.shadow_table);
   };
   settings(to) = settings(from);
-  if (!to.composite.pixels) init_composite_buffer(to);
 }
 
 void set_model_light(ModelRenderer& renderer, i32 x, i32 y, i32 z) {

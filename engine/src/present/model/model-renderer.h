@@ -105,8 +105,7 @@ struct ModelRenderer {
   const u8* shadow_table = nullptr;  // 65,536 bytes; null: the display's own blend table
 };
 
-void init_composite_buffer(ModelRenderer& renderer);
-// All but the composite, which `to` keeps or gets.
+// All but the composite, of which each has its own.
 void copy_renderer_settings(const ModelRenderer& from, ModelRenderer& to);
 void set_model_light(ModelRenderer& renderer, i32 x, i32 y, i32 z);  // hundredths
 // Makes room; its pixels are then anything. False when it may not grow so far.

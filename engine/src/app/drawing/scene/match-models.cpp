@@ -46,7 +46,6 @@ void connect_renderer(Runtime& runtime, MatchModels& models) {
     renderer.composite_height = composite.height;
     renderer.fixed_composite = composite.clamp_oversize;
   }
-  present::model::init_composite_buffer(renderer);
   renderer.world = models.match->state.world.get();
   renderer.host = &models.renderer_host;
   renderer.ground_height = [](void* host, const FixedVec3& position) {

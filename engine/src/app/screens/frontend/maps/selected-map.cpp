@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 #include "app/core/runtime/runtime.h"
 #include "assets/store/asset-store.h"
@@ -40,6 +41,10 @@ SelectedMap& selected_map(Runtime& runtime) { return runtime.selected_map.make()
 
 bool select_map(Runtime& runtime, const std::string& name) {
   SelectedMap& map = selected_map(runtime);
+  if (std::exchange(map.fresh, false) && map.name == name) {
+    map.start_markers.clear();
+    return true;
+  }
   const std::string base = "maps/" + name;
   const auto terrain_file = runtime.assets.try_read(base + ".tnt");
   const auto description_file = runtime.assets.try_read(base + ".ota");
@@ -66,6 +71,7 @@ bool select_map(Runtime& runtime, const std::string& name) {
   map.terrain = std::move(terrain);
   map.name = name;
   map.start_markers.clear();
+  map.fresh = true;
   return true;
 }
 

@@ -21,6 +21,7 @@ struct SelectedMap {
   std::optional<formats::tnt::Map> terrain;
   std::vector<sim::unit_spawn::StartMarker> start_markers;  // as last asked for by `map_player_capacity`
   std::string schema_name;  // of the description's section that the match is played by, such as "Schema 3"
+  bool fresh = false;       // a screen has just read it, and the match that it starts need not do so again
   u32 shared_players = 0;   // of a match between machines, which chooses that section; 0: the skirmish screen does
 };
 
