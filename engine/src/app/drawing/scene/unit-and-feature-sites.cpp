@@ -76,7 +76,6 @@ void draw_feature_sprites(Runtime& runtime, MatchModels& models, const SceneView
   const FeatureDraws& draws = *runtime.feature_draws.get();
   const auto at = project_match_point(view.on_scene, feature.position);
   const model::FeatureDrawPlan plan = model::plan_feature_draw(world, feature.column, feature.row);
-  models.draws.add(WorldDrawKind::flush_models);
   for (const model::FeatureLayer& layer : std::span{plan.layers}.first(plan.layer_count)) {
     const bool shadow = layer.kind == model::FeatureLayer::shadow, plays = layer.mode == playing;
     if (shadow && !models.draws.shadow_level) continue;

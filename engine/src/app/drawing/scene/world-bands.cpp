@@ -33,22 +33,17 @@ class BandPainter {
       const std::size_t first = static_cast<std::size_t>(band_.frame_first_row) * row_bytes,
                         end = static_cast<std::size_t>(band_.frame_end_row) * row_bytes;
       std::copy(frame_.ground + first, frame_.ground + end, frame_.pixels + first);
+      model::bridge_show_ground(*frame_.bridge, band_);
     }
     for (const WorldDraw& draw : list_.draws) paint(draw);
-    flush();
+    model::bridge_end(*frame_.bridge, band_);
   }
 
  private:
   void paint(const WorldDraw& draw) {
     switch (draw.kind) {
-      case WorldDrawKind::flush_models:
-        if (models_open_) flush();
-        break;
-      case WorldDrawKind::flush:
-        flush();
-        break;
       case WorldDrawKind::square:
-        fill_world_square(target_, list_.squares[draw.index]);
+        paint_square(list_.squares[draw.index]);
         break;
       case WorldDrawKind::sprite:
         paint_sprite(list_.sprites[draw.index], false);
@@ -77,17 +72,23 @@ class BandPainter {
     }
   }
 
-  void flush() {
-    model::bridge_end(*frame_.bridge, band_);
-    models_open_ = false;
+  void paint_square(const SquareDraw& square) {
+    model::bridge_release(*frame_.bridge, band_, {square.x0, square.y0, square.x1 - 1, square.y1 - 1});
+    fill_world_square(target_, square);
   }
 
   void paint_sprite(const SpriteDraw& sprite, bool blended) {
     const i32 alpha = sprite.shadow ? list_.shadow_level : 64;
     if (alpha == 0) return;
     const SpritePlacement placement{sprite.frame, sprite.at, frame_.sprite_scale, alpha};
+    model::bridge_release(*frame_.bridge, band_, placement.covered());
     blended ? draw_blended_sprite(target_, placement, *frame_.display, *frame_.bridge, band_)
             : draw_world_sprite(target_, placement, *frame_.palette);
+  }
+
+  static Rect32 around(const LineDraw& line, i32 width) {
+    return {std::min(line.x0, line.x1) - width, std::min(line.y0, line.y1) - width, std::max(line.x0, line.x1) + width,
+            std::max(line.y0, line.y1) + width};
   }
 
   // Calls draw(line) for each line that a square brush of so many pixels leaves.
@@ -106,14 +107,14 @@ class BandPainter {
   }
 
   void paint_line(const LineDraw& line) {
-    brush(line, std::max(frame_.line_width, 1), [this](const LineDraw& one) { draw_world_line(target_, one); });
+    const i32 width = std::max(frame_.line_width, 1);
+    model::bridge_release(*frame_.bridge, band_, around(line, width));
+    brush(line, width, [this](const LineDraw& one) { draw_world_line(target_, one); });
   }
 
   void paint_palette_line(const LineDraw& line) {
     const i32 width = std::max(frame_.palette_line_width, 1);
-    model::bridge_open(*frame_.bridge, band_,
-                       {std::min(line.x0, line.x1) - width, std::min(line.y0, line.y1) - width,
-                        std::max(line.x0, line.x1) + width, std::max(line.y0, line.y1) + width});
+    model::bridge_open(*frame_.bridge, band_, around(line, width));
     models_open_ = true;
     brush(line, width, [this](const LineDraw& one) {
       present::draw_clipped_line(&band_.canvas, one.x0, one.y0, one.x1, one.y1, one.palette_index);
@@ -146,14 +147,14 @@ class BandPainter {
     model::bridge_open(*frame_.bridge, band_, piece.bounds);
     model::draw_rotated_debris(tools_.renderer, &band_.canvas, frame_.clip, *piece.part.object, *piece.part.prepared,
                                piece.rotation, piece.position, piece.emblem, tools_.vertices);
-    flush();
+    models_open_ = true;
   }
 
   void paint_fragment(const FragmentDraw& draw) {
     model::bridge_open(*frame_.bridge, band_, draw.bounds);
     model::draw_shatter_fragment(tools_.renderer, &band_.canvas, draw.position, *draw.fragment, *draw.primitive,
                                  draw.rotation);
-    flush();
+    models_open_ = true;
   }
 
   const WorldDrawList& list_;

@@ -18,8 +18,6 @@ namespace zq::app {
 struct FeatureDraw;
 
 enum class WorldDrawKind : u8 {
-  flush_models,  // ends the drawing of models in palette colours, if any were drawn
-  flush,
   square,
   sprite,
   blended_sprite,  // mixed with what lies below it
@@ -31,7 +29,7 @@ enum class WorldDrawKind : u8 {
   fragment
 };
 struct WorldDraw {
-  WorldDrawKind kind = WorldDrawKind::flush;
+  WorldDrawKind kind = WorldDrawKind::square;
   u32 index = 0;  // into the records of that kind
 };
 
@@ -123,7 +121,6 @@ struct WorldDrawList {
   std::vector<FragmentDraw> fragments;
   std::vector<KeptFrame> kept_frames;  // of effects, as long as the sprites point at them
 
-  void add(WorldDrawKind kind) { draws.push_back({kind, 0}); }
   void add(WorldDrawKind kind, const SpriteDraw& sprite) { append(kind, sprites, sprite); }
   void add(const SquareDraw& square) { append(WorldDrawKind::square, squares, square); }
   void add(WorldDrawKind kind, const LineDraw& line) { append(kind, lines, line); }

@@ -64,10 +64,8 @@ void each_pixel(const WorldTarget& target, const SpritePlacement& sprite, Draw&&
   const RenderedFrame& frame = *sprite.frame;
   const std::size_t count = std::size_t{frame.width} * frame.height;
   if (!count || frame.pixels.size() < count || frame.mask.size() < count) return;
-  const f32 scale = sprite.scale > 0 ? sprite.scale : 1;
-  const auto scaled = [&](i32 value) { return static_cast<i32>(std::lround(static_cast<f32>(value) * scale)); };
-  const i32 width = std::max(scaled(frame.width), 1), height = std::max(scaled(frame.height), 1);
-  const i32 left = sprite.at.x - scaled(frame.origin_x), top = sprite.at.y - scaled(frame.origin_y);
+  const Rect32 covered = sprite.covered();
+  const i32 left = covered.left, top = covered.top, width = covered.right - left + 1, height = covered.bottom - top + 1;
 
   const Rect32 drawn = target.drawn();
   const i32 first_row = std::max(drawn.top - top, 0), end_row = std::min(drawn.bottom - top, height);
@@ -91,6 +89,13 @@ void each_pixel(const WorldTarget& target, const SpritePlacement& sprite, Draw&&
 Rect32 WorldTarget::drawn() const {
   return {std::max(scene.x, 0), std::max({scene.y, first_row, 0}), std::min(scene.x + scene.width, width),
           std::min({scene.y + scene.height, end_row, height})};
+}
+
+Rect32 SpritePlacement::covered() const {
+  const f32 by = scale > 0 ? scale : 1;
+  const auto scaled = [by](i32 value) { return static_cast<i32>(std::lround(static_cast<f32>(value) * by)); };
+  const i32 left = at.x - scaled(frame->origin_x), top = at.y - scaled(frame->origin_y);
+  return {left, top, left + std::max(scaled(frame->width), 1) - 1, top + std::max(scaled(frame->height), 1) - 1};
 }
 
 void fill_world_square(const WorldTarget& target, const SquareDraw& square) {

@@ -32,6 +32,8 @@ struct SpritePlacement {
   present::world_renderer::ScreenPoint at;
   f32 scale = 1;
   i32 alpha = 64;
+
+  Rect32 covered() const;  // the last column and row included
 };
 void draw_world_sprite(const WorldTarget& target, const SpritePlacement& sprite,
                        const present::world_renderer::PaletteBytes& palette);

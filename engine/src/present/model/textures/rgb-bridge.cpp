@@ -10,7 +10,7 @@ namespace {
 constexpr i32 tile_side = 32;
 constexpr std::size_t exact_slots = 1024, cache_slots = 65'536;
 constexpr u32 used_slot = 0x1000000;
-enum TileFlag : u8 { tile_mapped = 1, tile_open = 2 };
+enum TileFlag : u8 { tile_mapped = 1, tile_open = 2, tile_bare = 4 };
 
 std::size_t at(i32 index) { return static_cast<std::size_t>(index); }
 i32 ceiled(f32 value) { return static_cast<i32>(std::ceil(value)); }
@@ -256,6 +256,19 @@ void map_tile(const Scope& scope, u32 tile) {
   }
 }
 
+// The same where the frame shows nothing but the known ground.
+void map_ground(RgbBridge& bridge, u32 tile) {
+  const TileArea area = area_of(bridge, tile);
+  const std::size_t width = at(area.right - area.left);
+  for (i32 y = area.top; y < area.bottom; ++y) {
+    const std::size_t out = at(y) * at(bridge.canvas.width) + at(area.left);
+    const u8* from =
+        bridge.ground.indices + at(bridge.rect.top + y) * bridge.frame.width + at(bridge.rect.left + area.left);
+    copy_row(&bridge.shadow_pixels[out], from, width);
+    copy_row(&bridge.canvas_pixels[out], from, width);
+  }
+}
+
 Rect32 on_canvas(const RgbBridge& bridge, const Rect32& rect) {
   return {std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, bridge.canvas.width - 1),
           std::min(rect.bottom, bridge.canvas.height - 1)};
@@ -281,8 +294,13 @@ void open(const Scope& scope, const Rect32& rect) {
   each_tile(scope, part, [&](u32 tile) {
     u8& flags = scope.bridge.tile_flags[tile];
     if (flags & tile_open) return;
-    map_tile(scope, tile);
-    flags = tile_mapped | tile_open;
+    if (flags & tile_bare) {
+      map_ground(scope.bridge, tile);
+      flags ^= tile_bare | tile_open;
+    } else {
+      map_tile(scope, tile);
+      flags = tile_mapped | tile_open;
+    }
     scope.dirty_tiles.push_back(tile);
   });
   scope.canvas.clip = part;
@@ -346,15 +364,16 @@ void write_back_scaled(const Scope& scope, const TileArea& area) {
   }
 }
 
+void write_back(const Scope& scope, u32 tile) {
+  u8& flags = scope.bridge.tile_flags[tile];
+  if (!(flags & tile_open)) return;
+  flags ^= tile_open;
+  const TileArea area = area_of(scope.bridge, tile);
+  scope.bridge.exact ? write_back_exactly(scope.bridge, area) : write_back_scaled(scope, area);
+}
+
 void end(const Scope& scope) {
-  for (const u32 tile : scope.dirty_tiles) {
-    const TileArea area = area_of(scope.bridge, tile);
-    if (scope.bridge.exact)
-      write_back_exactly(scope.bridge, area);
-    else
-      write_back_scaled(scope, area);
-    scope.bridge.tile_flags[tile] = tile_mapped;
-  }
+  for (const u32 tile : scope.dirty_tiles) write_back(scope, tile);
   scope.dirty_tiles.clear();
 }
 
@@ -524,7 +543,7 @@ void bridge_begin(RgbBridge& bridge, const RgbFrame& frame, const Rect32& rect, 
   bridge.dirty_tiles.clear();
   const std::size_t tiles = std::size_t{bridge.tiles_x} * bridge.tiles_y;
   if (same_geometry && bridge.tile_flags.size() == tiles) {
-    for (u8& flags : bridge.tile_flags) flags &= static_cast<u8>(~tile_open);
+    for (u8& flags : bridge.tile_flags) flags &= tile_mapped;
     return;
   }
   bridge.tile_flags.assign(tiles, 0);
@@ -536,6 +555,28 @@ void bridge_open(RgbBridge& bridge, const Rect32& rect) { open(Scope{bridge}, re
 void bridge_open(RgbBridge& bridge, BridgeBand& band, const Rect32& rect) { open(Scope{bridge, band}, rect); }
 void bridge_end(RgbBridge& bridge) { end(Scope{bridge}); }
 void bridge_end(RgbBridge& bridge, BridgeBand& band) { end(Scope{bridge, band}); }
+
+void bridge_show_ground(RgbBridge& bridge, BridgeBand& band) {
+  if (!bridge.exact || !bridge.ground.colours) return;
+  each_tile(Scope{bridge, band}, on_canvas(bridge, {0, 0, INT32_MAX, INT32_MAX}),
+            [&](u32 tile) { bridge.tile_flags[tile] |= tile_bare; });
+}
+
+void bridge_release(RgbBridge& bridge, BridgeBand& band, const Rect32& rect) {
+  const auto place = [&](i32 pixel, i32 start) {
+    return static_cast<i32>(std::floor(static_cast<f32>(pixel - start) / bridge.scale));
+  };
+  const i32 rounding = bridge.exact ? 0 : 1;
+  const Rect32 part = on_canvas(
+      bridge, {place(rect.left, bridge.rect.left) - rounding, place(rect.top, bridge.rect.top) - rounding,
+               place(rect.right, bridge.rect.left) + rounding, place(rect.bottom, bridge.rect.top) + rounding});
+  if (empty(part)) return;
+  const Scope scope{bridge, band};
+  each_tile(scope, part, [&](u32 tile) {
+    write_back(scope, tile);
+    bridge.tile_flags[tile] &= static_cast<u8>(~tile_bare);
+  });
+}
 
 void bridge_open_sampled(RgbBridge& bridge, SampledRegion& region, const Rect32& rect, u32 factor) {
   open_sampled(Scope{bridge}, region, rect, factor);

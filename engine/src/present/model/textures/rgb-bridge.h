@@ -31,7 +31,8 @@ struct KnownGround {
 struct RgbBridge {
   Surface canvas;                                // draw here what was opened
   std::vector<u8> canvas_pixels, shadow_pixels;  // the second as the first was before anything was drawn
-  std::vector<u8> tile_flags;                    // of 32 x 32 canvas pixels: 1 its grid holds, 2 it is open
+  std::vector<u8> tile_flags;                    // of 32 x 32 canvas pixels: 1 its grid holds, 2 it is open,
+                                                 // 4 the frame shows the known ground there
   std::vector<u32> dirty_tiles;                  // those that are open
   u32 tiles_x = 0, tiles_y = 0;
 
@@ -93,6 +94,10 @@ i32 bridge_split(RgbBridge& bridge, i32 requested, std::vector<BridgeBand>& band
 void bridge_band_colours(const RgbBridge& bridge, BridgeBand& band);
 void bridge_open(RgbBridge& bridge, BridgeBand& band, const Rect32& rect);
 void bridge_end(RgbBridge& bridge, BridgeBand& band);
+// The frame's rows of this band now show the known ground and nothing else.
+void bridge_show_ground(RgbBridge& bridge, BridgeBand& band);
+// Before something is drawn on the frame itself: what was opened there is written back. `rect` is in frame pixels.
+void bridge_release(RgbBridge& bridge, BridgeBand& band, const Rect32& rect);
 void bridge_open_sampled(RgbBridge& bridge, BridgeBand& band, SampledRegion& region, const Rect32& rect, u32 factor);
 void bridge_end_sampled(const RgbBridge& bridge, const BridgeBand& band, const SampledRegion& region);
 u8 bridge_index(RgbBridge& bridge, BridgeBand& band, u8 red, u8 green, u8 blue);

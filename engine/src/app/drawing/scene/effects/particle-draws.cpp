@@ -85,7 +85,6 @@ void draw_particle(void* user, const particles::ParticleDraw& draw) {
 }  // namespace
 
 void draw_particle_layer(Runtime& runtime, MatchModels& models, const SceneView& view, u32 layer) {
-  models.draws.add(WorldDrawKind::flush_models);
   ParticleContext context{runtime, models, view};
   particles::draw_layer(*models.match->effects, layer, &context, draw_particle);
 }

@@ -179,7 +179,6 @@ void draw_model_projectiles(Runtime& runtime, MatchModels& models, const SceneVi
     if (burns && flame < model->objects.size()) draw.flame = {&model->objects[flame], &prepared->objects[flame]};
     models.draws.add(draw);
   });
-  models.draws.add(WorldDrawKind::flush);
 }
 
 void draw_other_projectiles(Runtime& runtime, MatchModels& models, const SceneView& view) {
