@@ -56,13 +56,15 @@ class FramesDigest {
  private:
   static u64 mixed(u64 value, u64 word) { return std::rotl((value ^ word) * 0x9e3779b97f4a7c15, 29); }
   static u64 digest_of(std::span<const u8> bytes) {
-    u64 value = bytes.size();
-    for (; !bytes.empty(); bytes = bytes.subspan(std::min(bytes.size(), sizeof(u64)))) {
-      u64 word = 0;
-      std::memcpy(&word, bytes.data(), std::min(bytes.size(), sizeof word));
-      value = mixed(value, word);
+    std::array<u64, 4> lanes{1, 2, 3, 4};  // each goes on without waiting for the others
+    while (!bytes.empty()) {
+      std::array<u64, 4> words{};
+      const std::size_t size = std::min(bytes.size(), sizeof words);
+      std::memcpy(words.data(), bytes.data(), size);
+      for (std::size_t i = 0; i < lanes.size(); ++i) lanes[i] = mixed(lanes[i], words[i]);
+      bytes = bytes.subspan(size);
     }
-    return value;
+    return mixed(mixed(lanes[0], lanes[1]), mixed(lanes[2], lanes[3]));
   }
 
   platform::job_pool::Pool* pool_;

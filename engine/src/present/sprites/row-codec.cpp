@@ -160,13 +160,27 @@ bool decode_rows(u8* pixels, i32 pitch, const Rect32& target, std::span<const u8
   return true;
 }
 
+// A unit's picture is empty around it and full within: eight pixels are mostly all drawn, or none of them.
 template <class Pixel>
 void each_masked_pixel(const Surface& to, const Surface& from, const Rect32& source, const Rect32& target, u8 key,
                        const Pixel& pixel) {
+  constexpr i32 at_once = 8;
+  constexpr u64 ones = 0x0101010101010101;
+  const i32 width = source.right - source.left + 1;
   for (i32 row = source.top; row <= source.bottom; ++row) {
     const u8* s = from.pixels + static_cast<std::ptrdiff_t>(row) * from.pitch + source.left;
     u8* t = to.pixels + static_cast<std::ptrdiff_t>(target.top + row - source.top) * to.pitch + target.left;
-    for (i32 x = 0; x <= source.right - source.left; ++x)
+    i32 x = 0;
+    for (; x + at_once <= width; x += at_once) {
+      u64 drawn = 0;
+      std::memcpy(&drawn, s + x, at_once);
+      drawn ^= key * ones;
+      if (drawn == 0) continue;
+      const bool all = !((drawn - ones) & ~drawn & 0x80 * ones);
+      for (i32 i = x; i < x + at_once; ++i)
+        if (all || s[i] != key) pixel(t + i, s + i);
+    }
+    for (; x < width; ++x)
       if (s[x] != key) pixel(t + x, s + x);
   }
 }

@@ -63,7 +63,8 @@ Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& r
 void plan(MatchModels& models, model::ModelRenderer& renderer, ModelDraw& draw) {
   SceneRendererHost host{&models, draw.presented};
   renderer.host = &host;
-  model::note_piece_changes(draw.ref);
+  // The pose of a copy between two ticks says itself when a piece has changed.
+  if (!draw.presented || draw.ref.state->transforms_dirty) model::note_piece_changes(draw.ref);
   model::update_linked_transforms(renderer, draw.ref);
   model::plan_unit_supersampled(renderer, models.bridge, draw.ref, model_rect(renderer, draw.ref), draw.still,
                                 draw.supersampling, draw.plan);

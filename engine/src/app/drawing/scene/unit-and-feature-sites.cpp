@@ -6,6 +6,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
@@ -16,6 +17,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "formats/tnt.h"
+#include "platform/processes/job-pool.h"
 #include "present/world/feature-plans.h"
 #include "present/world/overlay-raster.h"
 #include "sim/match-runtime/match.h"
@@ -170,6 +172,16 @@ PlotRange feature_range(const SceneView& view, const World& world) {
           (top + view.visible_height + view.margin + highest_lift) / 16 + 1};
 }
 
+// What costs most of each unit, by several threads.
+void pose_units(MatchModels& models, const std::vector<u16>& units, platform::job_pool::Pool* pool) {
+  constexpr u32 bands = 16;
+  platform::job_pool::run_bands(pool, bands, [&](u32 band) {
+    for (std::size_t i = band; i < units.size(); i += bands)
+      if (presented_between_ticks(models, models.match->state.world->units[units[i]]))
+        pose_between_ticks(models, units[i]);
+  });
+}
+
 // A depth buffer needs no order.
 void plan_all(SceneSites& sites) {
   sites.plan.interleaved.clear();
@@ -213,6 +225,7 @@ void collect_sites(Runtime& runtime, MatchModels& models, const SceneView& view,
     sites.units.push_back(unit.index);
     sites.unit_sites.push_back({position.z, unit.state_flags});
   }
+  pose_units(models, sites.units, draw_pool(runtime));
   if (view.native) return plan_all(sites);
   present::world_renderer::plan_battlefield_draws(sites.feature_sites, sites.unit_sites, models.renderer.camera_y,
                                                   sites.plan);

@@ -10,7 +10,8 @@ namespace {
 constexpr i32 tile_side = 32;
 constexpr std::size_t exact_slots = 1024, cache_slots = 65'536;
 constexpr u32 used_slot = 0x1000000;
-enum TileFlag : u8 { tile_mapped = 1, tile_open = 2, tile_bare = 4 };
+// On the ground: that was all that the frame showed there when the tile was opened.
+enum TileFlag : u8 { tile_mapped = 1, tile_open = 2, tile_bare = 4, tile_on_ground = 8 };
 
 std::size_t at(i32 index) { return static_cast<std::size_t>(index); }
 i32 ceiled(f32 value) { return static_cast<i32>(std::ceil(value)); }
@@ -256,16 +257,16 @@ void map_tile(const Scope& scope, u32 tile) {
   }
 }
 
-// The same where the frame shows nothing but the known ground.
+const u8* ground_indices(const RgbBridge& bridge, i32 x, i32 y) {
+  return bridge.ground.indices + at(bridge.rect.top + y) * bridge.frame.width + at(bridge.rect.left + x);
+}
+
+// The same where the frame shows nothing but the known ground, which is then what its shadow would hold.
 void map_ground(RgbBridge& bridge, u32 tile) {
   const TileArea area = area_of(bridge, tile);
-  const std::size_t width = at(area.right - area.left);
   for (i32 y = area.top; y < area.bottom; ++y) {
-    const std::size_t out = at(y) * at(bridge.canvas.width) + at(area.left);
-    const u8* from =
-        bridge.ground.indices + at(bridge.rect.top + y) * bridge.frame.width + at(bridge.rect.left + area.left);
-    copy_row(&bridge.shadow_pixels[out], from, width);
-    copy_row(&bridge.canvas_pixels[out], from, width);
+    copy_row(&bridge.canvas_pixels[at(y) * at(bridge.canvas.width) + at(area.left)],
+             ground_indices(bridge, area.left, y), at(area.right - area.left));
   }
 }
 
@@ -296,7 +297,7 @@ void open(const Scope& scope, const Rect32& rect) {
     if (flags & tile_open) return;
     if (flags & tile_bare) {
       map_ground(scope.bridge, tile);
-      flags ^= tile_bare | tile_open;
+      flags = static_cast<u8>((flags & tile_mapped) | tile_open | tile_on_ground);
     } else {
       map_tile(scope, tile);
       flags = tile_mapped | tile_open;
@@ -318,20 +319,30 @@ i32 canvas_pixel(i32 frame_pixel, i32 start, f32 scale) {
   return static_cast<i32>(static_cast<f32>(frame_pixel - start) / scale);
 }
 
-void write_back_exactly(RgbBridge& bridge, const TileArea& area) {
+void write_back_exactly(RgbBridge& bridge, const TileArea& area, bool on_ground) {
+  constexpr std::size_t at_once = 8;
   const std::size_t width = at(area.right - area.left);
   for (i32 y = area.top; y < area.bottom; ++y) {
     const std::size_t start = at(y) * at(bridge.canvas.width) + at(area.left);
-    const u8 *canvas = &bridge.canvas_pixels[start], *shadow = &bridge.shadow_pixels[start];
-    if (same_row(canvas, shadow, width)) continue;
+    const u8* canvas = &bridge.canvas_pixels[start];
+    const u8* before = on_ground ? ground_indices(bridge, area.left, y) : &bridge.shadow_pixels[start];
+    if (same_row(canvas, before, width)) continue;
     u8* out = bridge.frame.data + bridge.row_offsets[at(y)] + bridge.column_offsets[at(area.left)];
-    for (std::size_t x = 0; x < width; ++x) {
-      if (canvas[x] == shadow[x]) continue;
+    const auto write = [&](std::size_t x) {
       const u8* colour = &bridge.palette[canvas[x]].red;
       std::memcpy(out + 3 * x, colour, 3);
+      if (bridge.ground.colours) return;
       // The next mapping then finds nothing new here.
       std::memcpy(&bridge.rgb_grid[3 * (start + x)], colour, 3);
       bridge.index_grid[start + x] = bridge.canonical[canvas[x]];
+    };
+    for (std::size_t x = 0; x < width;) {
+      if (x + at_once <= width && std::memcmp(canvas + x, before + x, at_once) == 0) {
+        x += at_once;
+        continue;
+      }
+      for (const std::size_t end = std::min(x + at_once, width); x < end; ++x)
+        if (canvas[x] != before[x]) write(x);
     }
   }
 }
@@ -367,9 +378,13 @@ void write_back_scaled(const Scope& scope, const TileArea& area) {
 void write_back(const Scope& scope, u32 tile) {
   u8& flags = scope.bridge.tile_flags[tile];
   if (!(flags & tile_open)) return;
-  flags ^= tile_open;
   const TileArea area = area_of(scope.bridge, tile);
-  scope.bridge.exact ? write_back_exactly(scope.bridge, area) : write_back_scaled(scope, area);
+  if (scope.bridge.exact) {
+    write_back_exactly(scope.bridge, area, (flags & tile_on_ground) != 0);
+  } else {
+    write_back_scaled(scope, area);
+  }
+  flags &= tile_mapped;
 }
 
 void end(const Scope& scope) {

@@ -58,26 +58,32 @@ ModelRef unit_model(MatchModels& models, u16 unit) {
           definition_of(world, world.units[unit])};
 }
 
-ModelRef presented_unit(MatchModels& models, u16 unit) {
-  sim::match_runtime::SlotRuntime* runtime = slot_runtime(models, unit);
-  if (!runtime || unit >= models.motions.size()) return unit_model(models, unit);
-  const World& world = *models.match->state.world;
+void pose_between_ticks(MatchModels& models, u16 unit) {
+  const sim::match_runtime::SlotRuntime* runtime = slot_runtime(models, unit);
+  if (!runtime || unit >= models.motions.size()) return;
+  const Unit& record = models.match->state.world->units[unit];
   UnitMotion& motion = models.motions[unit];
   if (!motion.shown) motion.shown = std::make_unique<ShownUnit>();
   ShownUnit& shown = *motion.shown;
   const MatchPresentation& moment = models.presentation;
-  if (shown.frame != moment.frame) {
-    shown.unit = world.units[unit];
-    if (motion.moving) blend_unit_position(motion, moment.fraction, moment.pose_fraction, shown.unit);
-    const auto pose = mirrored_pose(models, world.units[unit]);
-    if (pose) stand_at(*pose, shown.unit);
-    const auto& live = runtime->instance->model;
-    const bool known = takes_pose_of(shown.instance, live);
-    if (!known) shown.instance = live;
-    if (pose_pieces(motion, moment.pose_fraction, pose.has_value(), live, shown.instance) || !known)
-      shown.state.transforms_dirty = true;
-    shown.frame = moment.frame;
-  }
+  if (shown.frame == moment.frame) return;
+  shown.unit = record;
+  if (motion.moving) blend_unit_position(motion, moment.fraction, moment.pose_fraction, shown.unit);
+  const auto pose = mirrored_pose(models, record);
+  if (pose) stand_at(*pose, shown.unit);
+  const auto& live = runtime->instance->model;
+  const bool known = takes_pose_of(shown.instance, live);
+  if (!known) shown.instance = live;
+  if (pose_pieces(motion, moment.pose_fraction, pose.has_value(), live, shown.instance) || !known)
+    shown.state.transforms_dirty = true;
+  shown.frame = moment.frame;
+}
+
+ModelRef presented_unit(MatchModels& models, u16 unit) {
+  pose_between_ticks(models, unit);
+  if (!slot_runtime(models, unit) || unit >= models.motions.size()) return unit_model(models, unit);
+  const World& world = *models.match->state.world;
+  ShownUnit& shown = *models.motions[unit].shown;
   return {&shown.instance, present::model::prepare_model(models.library, shown.instance.model), &shown.state,
           &shown.unit, definition_of(world, world.units[unit])};
 }

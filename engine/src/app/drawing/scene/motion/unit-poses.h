@@ -12,6 +12,7 @@ struct MatchModels;
 present::model::ModelRef unit_model(MatchModels& models, u16 unit);
 // A copy, made once in a frame, between the last two ticks.
 present::model::ModelRef presented_unit(MatchModels& models, u16 unit);
+void pose_between_ticks(MatchModels& models, u16 unit);  // makes it; several threads may, each for other units
 FixedVec3 shown_unit_position(const MatchModels& models, const Unit& unit);  // in this frame
 FixedVec3 shown_unit_position(const MatchModels& models, const Unit& unit, u32 fraction);
 
