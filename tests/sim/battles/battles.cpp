@@ -49,6 +49,17 @@ i32 polygons_of(const formats::objects3d::Model& model, u32 piece,
 
 }  // namespace
 
+// As the program does: the last fighter of each side that must not fall.
+void name_commanders(Match& match) {
+  const char* const names[] = {"ARMCOM", "CORCOM"};
+  match.world.side_count = 2;
+  for (u8 player = 0; player < 2; ++player) {
+    std::string_view(names[player]).copy(match.world.sides[player].commander, 31);
+    match.world.setups[player].side = player;
+    match.world.players[player].setup_index = player + 1u;
+  }
+}
+
 // --- Who listens ---
 
 struct Field::Listener final : sim::unit_effects::Sink {
@@ -599,17 +610,6 @@ void give_all_goals(MatchSetup& setup) {
                 {"AnyUnitPassesX", "200"}};
 }
 
-// As the program does: the last fighter of each side that must not fall.
-void name_commanders(Match& match) {
-  const char* const names[] = {"ARMCOM", "CORCOM"};
-  match.world.side_count = 2;
-  for (u8 player = 0; player < 2; ++player) {
-    std::string_view(names[player]).copy(match.world.sides[player].commander, 31);
-    match.world.setups[player].side = player;
-    match.world.players[player].setup_index = player + 1u;
-  }
-}
-
 // Every objective of a mission is met in its turn.
 void goals(Field& f, u32 tick) {
   Match& match = f.match;
@@ -730,6 +730,8 @@ constexpr Battle all[] = {
     {"hands", "gravel", 400, nullptr, false, play_with_both_hands},
     {"woods", "knoll", 700, change_woods, false, crowd_the_woods},
     {"bodies", "gravel", 240, nullptr, false, drive_bodies},
+    {"watching", "gravel", 450, nullptr, false, lose_and_watch},
+    {"allies", "gravel", 300, nullptr, false, win_together},
 };
 
 }  // namespace

@@ -15,6 +15,13 @@ void play_with_both_hands(Field& field, u32 tick);
 void change_woods(MatchSetup& setup);
 void crowd_the_woods(Field& field, u32 tick);
 
+// Games of several machines: whoever has lost watches on, and allies win together.
+void lose_and_watch(Field& field, u32 tick);
+void win_together(Field& field, u32 tick);
+
+// As the program does: the last fighter of each side that must not fall.
+void name_commanders(sim::match_runtime::Match& match);
+
 // Units drive and walk as bodies with mass.
 bool bodies_can_move();  // not without their solver
 void drive_bodies(Field& field, u32 tick);

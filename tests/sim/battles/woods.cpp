@@ -4,6 +4,7 @@
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "sim/battles/fights.h"
+#include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::test {
@@ -27,6 +28,21 @@ void give_towers(Field& f) {
   }
   const auto gift = f.match.end_share_gift();
   f.note({gift.given, gift.deferred, gift.seconds});
+}
+
+// What ships, pads and ruins show beside what this battle has.
+void show_sparks(Field& f) {
+  using namespace sim::effect_particles;
+  auto& effects = *f.match.effects;
+  const World& world = f.match.world;
+  const EffectHost host = f.match.effect_host();
+  const FixedVec3 from = f.at(1000, 1000), to = f.at(1040, 1060), water = f.at(300, 200);
+  spawn_wake_lit(effects, world, host, water, from, 3, 2);
+  spawn_wake_unlit(effects, world, host, from, to, 8, 7);
+  spawn_teleport_trail(effects, world, host, from, to, 20, 5);
+  spawn_start_smoke(effects, world, host, to, 9);
+  spawn_spark(effects, world, host, from, 4);
+  spawn_feature_smoke(effects, world, host, to, 3);
 }
 
 }  // namespace
@@ -61,6 +77,7 @@ void crowd_the_woods(Field& f, u32 tick) {
   if (tick == 40) feature_runtime::ignite_feature(match.world, host, 62, 52, false);
   if (tick == 300) match.ignite_saved_feature(66, 54);
   if (tick == 20 || tick == 50 || tick == 260) give_towers(f);
+  if (tick % 90 == 0) show_sparks(f);
   if (tick % 100 == 0) f.pay();
 }
 
