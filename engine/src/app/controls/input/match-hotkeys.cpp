@@ -128,6 +128,10 @@ KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
     return {"console_hotkey"};
   }
   if (key.is(SDLK_ESCAPE)) {
+    if (!match_menu_shown(runtime) && command_armed(runtime)) {
+      clear_or_cancel_match_command(runtime);
+      return {"escape"};
+    }
     match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
     return {"escape"};
   }

@@ -8,6 +8,7 @@
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -74,6 +75,7 @@ void arm_building(Runtime& runtime, u16 type) {
   command.builder_type = shown_unit(runtime).unit->type_index;
   command.queues = false;
   arm_command(runtime, OrderCommand::build_site);
+  stop_match_tracking(runtime);  // the player looks for a place
   const UnitDef* definition = order_panel_table(runtime).definition(type);
   runtime.state.status_text =
       "Place " + std::string{data::languages::unit_display_name(*definition)} + ": click the map";
