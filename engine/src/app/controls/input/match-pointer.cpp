@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <cmath>
 #include <cstdio>
 #include <string>
 #include <utility>
@@ -27,6 +28,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/pointer/left-click.h"
+#include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/pointer/right-press.h"
@@ -96,18 +98,44 @@ bool follow_pointer_modes(Runtime& runtime, const SDL_Event& event, const Pointe
   return true;
 }
 
-bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer) {
-  if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
+bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer, bool on_view) {
   World& world = runtime.match->world;
   const bool right = pointer.button == SDL_BUTTON_RIGHT;
   if (!right && command_armed(runtime)) return false;  // it is for what lies there
-  const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
   if (!input::start_radar_scroll(world, right, on_view) && (right || !input::start_left_radar_scroll(world))) {
     return false;
   }
   constexpr i32 normal_cursor = 19;
   select_game_cursor(runtime, normal_cursor);
   center_camera_on_radar_point(runtime, pointer.x, pointer.y);
+  return true;
+}
+
+bool press_radar(Runtime& runtime, const PointerEvent& pointer) {
+  if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
+  const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
+  if (!on_view || !radar_click_orders(runtime, pointer.button)) return begin_radar_scroll(runtime, pointer, on_view);
+  pointer_state(runtime).radar = {pointer.x, pointer.y, pointer.button};
+  return true;
+}
+
+// The view is pulled along once the pointer moves; without that the press was an order.
+bool follow_radar_press(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  constexpr f32 pull_distance = 3;  // canvas pixels
+  auto& press = pointer_state(runtime).radar;
+  if (!press) return false;
+  if (event.type == SDL_EVENT_MOUSE_MOTION) {
+    if (std::hypot(pointer.x - press->x, pointer.y - press->y) < pull_distance) return true;
+    const u8 button = std::exchange(press, std::nullopt)->button;
+    return begin_radar_scroll(runtime, {pointer.x, pointer.y, button, 1}, true);
+  }
+  if (event.type != SDL_EVENT_MOUSE_BUTTON_UP || pointer.button != press->button) return true;
+  press.reset();
+  if (pointer.button == SDL_BUTTON_LEFT) {
+    handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
+  } else {
+    handle_match_right_press(runtime, pointer.x, pointer.y, {}, {});
+  }
   return true;
 }
 
@@ -130,7 +158,7 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
   if (button != SDL_BUTTON_LEFT && button != SDL_BUTTON_RIGHT) return;
   if (button == SDL_BUTTON_LEFT)
     pointer_state(runtime).left_pressed = radar_contains(runtime, x, y) || battlefield_contains(runtime, x, y);
-  if (begin_radar_scroll(runtime, pointer)) return;
+  if (press_radar(runtime, pointer)) return;
   if (button == SDL_BUTTON_RIGHT) {
     if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
       handle_match_right_press(runtime, x, y, {}, {});
@@ -227,6 +255,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
     return true;
   }
   if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return true;
+  if (follow_radar_press(runtime, event, pointer)) return true;
   if (follow_pointer_modes(runtime, event, pointer)) {
     if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == SDL_BUTTON_LEFT) drag.active = false;
     return true;
@@ -275,6 +304,7 @@ void drop_match_presses(Runtime& runtime) {
   PointerState& pointer = pointer_state(runtime);
   pointer.left.active = pointer.left_pressed = false;
   pointer.dragged_unit = 0;
+  pointer.radar.reset();
   if (pointer.right.active) cancel_match_right_drag(runtime);
   hud_page(runtime).pressed.reset();
   drop_whiteboard_press(runtime);

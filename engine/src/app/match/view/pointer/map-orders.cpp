@@ -1,5 +1,9 @@
 #include "app/match/view/pointer/map-orders.h"
 
+#include <SDL3/SDL.h>
+
+#include <algorithm>
+
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -8,6 +12,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -27,6 +32,12 @@ u16 enemy_of_player(const sim::match_runtime::Match& match, u16 unit) {
   if (unit == 0 || unit >= world.unit_count || world.units[unit].type_index == 0) return 0;
   const u8 owner = world.units[unit].player_id;
   return owner == world.local_player || match.allied(world.local_player, owner) ? u16{0} : unit;
+}
+
+// Works send on what they build.
+bool selection_moves(Runtime& runtime) {
+  return std::ranges::any_of(selected_local_ids(runtime),
+                             [&](u16 unit) { return runtime.match->takes_move_order(unit); });
 }
 
 void finish(Runtime& runtime, const char* text) {
@@ -104,6 +115,7 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
   switch (const OrderCommand armed = armed_command(runtime)) {
     case OrderCommand::click:
       if (target != 0) return attack(runtime, OrderCommand::attack, target, ground);
+      if (!selection_moves(runtime)) return false;
       [[fallthrough]];
     case OrderCommand::move:
       return send(armed, "Move");
@@ -121,6 +133,11 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
       return true;  // a miss does not move the view
     }
   }
+}
+
+bool radar_click_orders(Runtime& runtime, u8 button) {
+  const u8 gives_orders = runtime.match->world.view.interface_mode == 1 ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT;
+  return button == gives_orders && !command_armed(runtime) && selection_moves(runtime);
 }
 
 bool issue_radar_orders(Runtime& runtime, f32 x, f32 y) {

@@ -18,6 +18,7 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
+#include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/maps/selected-map.h"
@@ -72,12 +73,12 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
   return runtime.match->unit_visible(runtime.match->world.viewing_player, unit);
 }
 
-// The pointer lies on the part of the radar that stands for the view, and could pull it along.
+// The pointer lies on the part of the radar that stands for the view, and would pull it along.
 bool grabs_radar(Runtime& runtime) {
   const PointerState& pointer = pointer_state(runtime);
-  return runtime.match && !command_armed(runtime) && !pointer.left.active && !pointer.right.active &&
-         !match_menu_shown(runtime) && !outcome_title_shown(runtime) && !megamap_shown(runtime) &&
-         !pointer.dragged_unit && !hud_page(runtime).pressed && !unit_info_open(runtime) &&
+  return runtime.match && !command_armed(runtime) && !radar_click_orders(runtime, SDL_BUTTON_LEFT) &&
+         !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) && !outcome_title_shown(runtime) &&
+         !megamap_shown(runtime) && !pointer.dragged_unit && !hud_page(runtime).pressed && !unit_info_open(runtime) &&
          !net_input_suspended(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
          sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);

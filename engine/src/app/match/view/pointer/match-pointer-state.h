@@ -36,6 +36,12 @@ struct RightDrag {
   u16 modifiers = 0;
 };
 
+// A press on the part of the radar that stands for the view: an order, or the view pulled along.
+struct RadarPress {
+  f32 x = 0, y = 0;  // on the canvas
+  u8 button = 0;
+};
+
 // What the button went down on while commanders are placed.
 enum class PlacementPress : u8 { none, commander, done_button };
 
@@ -63,6 +69,7 @@ struct PointerState {
   StrayClicks strays;
   LeftDrag left;
   RightDrag right;
+  std::optional<RadarPress> radar;
 };
 
 PointerState& pointer_state(Runtime&);
