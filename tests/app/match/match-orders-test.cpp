@@ -1,8 +1,11 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
 #include "app/core/options/options.h"
+#include "app/match/hud/match-hud.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
+#include "app/match/placing/build-tool.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/mouse-look.h"
 #include "app/match/view/commander-placement.h"
@@ -23,6 +26,19 @@ struct MatchOrders : MatchMouse {
   u8 first_order() {
     sim::match_runtime::Match::OrderRecordView order;
     return runtime->match->queue_records(commander, false, {&order, 1}) ? order.kind : u8{0};
+  }
+  // In the middle of the part of the radar that stands for the view.
+  MapPoint on_radar_frame() {
+    const auto& radar = runtime->radar.make().canvas;
+    i32 count = 0, x_sum = 0, y_sum = 0;
+    for (i32 y = radar.y; y < radar.y + radar.height; ++y) {
+      for (i32 x = radar.x; x < radar.x + radar.width; ++x) {
+        if (!radar_viewport_contains(*runtime, static_cast<f32>(x), static_cast<f32>(y))) continue;
+        ++count, x_sum += x, y_sum += y;
+      }
+    }
+    EXPECT_GT(count, 0) << "the radar doesn't show the view";
+    return {x_sum / std::max(count, 1), y_sum / std::max(count, 1)};
   }
 };
 
@@ -301,19 +317,75 @@ TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
   EXPECT_EQ(cursor_at(ground), find_site);
   reset_match_command(*runtime);
 
-  const auto& radar = runtime->radar.make().canvas;
-  for (i32 y = radar.y; y < radar.y + radar.height; ++y) {
-    for (i32 x = radar.x; x < radar.x + radar.width; ++x) {
-      if (!radar_viewport_contains(*runtime, static_cast<f32>(x), static_cast<f32>(y))) continue;
-      EXPECT_EQ(cursor_at({x, y}), hand) << "it can pull the view along";
-      ASSERT_TRUE(arm_match_command(*runtime, "MOVE", false));
-      EXPECT_EQ(cursor_at({x, y}), move);
-      click({x, y}, SDL_BUTTON_LEFT);
-      EXPECT_EQ(first_order(), data::mission_types::move_ground) << "the command holds there, too";
-      return;
+  const MapPoint frame = on_radar_frame();
+  EXPECT_EQ(cursor_at(frame), move);
+  ASSERT_TRUE(arm_match_command(*runtime, "MOVE", false));
+  EXPECT_EQ(cursor_at(frame), move);
+  click(frame, SDL_BUTTON_LEFT);
+  EXPECT_EQ(first_order(), data::mission_types::move_ground) << "the command holds there, too";
+  clear_local_selection(*runtime);
+  EXPECT_EQ(cursor_at(frame), hand) << "it can pull the view along";
+}
+
+// In the part that stands for the view, too.
+TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
+  idle_tick(*runtime);
+  const struct {
+    i32 interface_mode;
+    u8 orders, other;
+  } cases[] = {{0, SDL_BUTTON_LEFT, SDL_BUTTON_RIGHT}, {1, SDL_BUTTON_RIGHT, SDL_BUTTON_LEFT}};
+  for (const auto& c : cases) {
+    world().view.interface_mode = c.interface_mode;
+    center_camera_on_unit(*runtime, commander);
+    click(on_canvas(unit()), SDL_BUTTON_LEFT);
+    runtime->match->stop_orders(commander);
+    idle_tick(*runtime);
+    const MapPoint at = on_radar_frame(), view = view_camera(*runtime);
+    click(at, c.orders);
+    EXPECT_EQ(first_order(), data::mission_types::move_ground) << c.interface_mode;
+    EXPECT_EQ(view_camera(*runtime), view) << c.interface_mode;
+
+    runtime->match->stop_orders(commander);
+    for (const u8 button : {c.orders, c.other}) {
+      center_camera_on_unit(*runtime, commander);
+      idle_tick(*runtime);
+      drag(on_radar_frame(), {at.x + 12, at.y + 6}, button);
+      EXPECT_EQ(first_order(), 0) << c.interface_mode << " " << int{button};
+      EXPECT_NE(view_camera(*runtime), view) << c.interface_mode << " " << int{button};
     }
   }
-  ADD_FAILURE() << "the radar doesn't show the view";
+}
+
+TEST_F(MatchOrders, WorksSendWhatTheyBuildWhereTheGroundIsClicked) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMLAB");
+  const auto* slot = runtime->match->create(
+      {.player = 0, .type = type, .x = unit().x + (130 << 16), .y = unit().y, .z = unit().z, .finished = 1});
+  ticks(5);
+  const Unit& works = world().units[slot->index];
+  click(on_canvas(works), SDL_BUTTON_LEFT);
+  ASSERT_EQ(selected_local_ids(*runtime), std::vector<u16>{works.index});
+  for (const i32 dz : {90, 120}) click(on_canvas(works, 0, dz), SDL_BUTTON_LEFT);
+  std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
+  ASSERT_EQ(runtime->match->queue_records(works.index, false, orders), 1u)
+      << "the second point takes the first's place";
+  EXPECT_EQ(orders[0].kind, data::mission_types::queued_move);
+  EXPECT_NEAR(orders[0].point.z >> 16, (works.z >> 16) + 120, 40);
+}
+
+TEST_F(MatchOrders, ABuildingInTheHandEndsTheFollowingAndEscapePutsItAway) {
+  key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_CTRL);
+  idle_tick(*runtime);
+  EXPECT_TRUE(match_camera(*runtime).tracking);
+  HudPage& page = hud_page(*runtime);
+  for (std::size_t i = 1; i < page.states.size() && !placing_building(*runtime); ++i)
+    activate_match_hud(*runtime, i, true);
+  ASSERT_TRUE(placing_building(*runtime));
+  EXPECT_FALSE(match_camera(*runtime).tracking);
+  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
+  EXPECT_FALSE(placing_building(*runtime));
+  EXPECT_TRUE(match_clock_steps(*runtime)) << "the menu stays closed";
+  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
+  EXPECT_FALSE(match_clock_steps(*runtime));
 }
 
 TEST_F(MatchOrders, AFailedTickIsToldInTheMatch) {

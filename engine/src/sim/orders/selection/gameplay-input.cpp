@@ -249,7 +249,8 @@ UnitOrder click_order(const Meeting& m) {
   }
   if (m.can(unit_ability_resurrect) && m.feature()) return UnitOrder::resurrect;
   if (m.can(unit_ability_reclaim) && m.feature()) return by_air(m, UnitOrder::reclaim);
-  return m.can(unit_ability_move) && m.moves() ? by_air(m, UnitOrder::move_ground) : UnitOrder::none;
+  if (!m.can(unit_ability_move)) return UnitOrder::none;
+  return m.moves() ? by_air(m, UnitOrder::move_ground) : UnitOrder::qmove;  // where works send what they build
 }
 
 UnitOrder move_order(const Meeting& m) {

@@ -33,7 +33,11 @@ void draw_selection_band(Runtime& runtime, Surface& surface) {
 
 void draw_battlefield_overlays(Runtime& runtime, const present::world_renderer::BattlefieldViewport& view) {
   Surface& battlefield = match_pictures(runtime).battlefield;
-  if (shift_held(runtime, ModifierUse::order)) draw_order_overlays(runtime, battlefield, view);
+  if (shift_held(runtime, ModifierUse::order)) {
+    draw_order_overlays(runtime, battlefield, view);
+  } else {
+    draw_rally_points(runtime, battlefield, view);
+  }
   draw_build_outlines(runtime, battlefield, view);
   draw_selection_band(runtime, battlefield);
 }

@@ -319,4 +319,15 @@ OrderOverlayPass draw_order_overlays(Runtime& runtime, Surface& surface, const B
   return painter.pass;
 }
 
+void draw_rally_points(Runtime& runtime, Surface& surface, const BattlefieldViewport& view) {
+  if (!runtime.match || runtime.match->world.local_player >= player_count) return;
+  const World& world = runtime.match->world;
+  OverlayPainter painter{runtime, match_models(runtime), surface, view, {}};
+  for (const Unit& unit : player_units(world, world.players[world.local_player])) {
+    const UnitDef* const def = definition_of(world, unit);
+    const bool works = def && def->build_list_count > 0 && !unit.has_movement;
+    if (works && lives(unit) && (unit.state_flags & unit_state::selected)) painter.draw_orders(unit, path, true);
+  }
+}
+
 }  // namespace zq::app

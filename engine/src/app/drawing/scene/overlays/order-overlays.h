@@ -19,4 +19,8 @@ struct OrderOverlayPass {
 OrderOverlayPass draw_order_overlays(Runtime&, present::world_renderer::Surface& surface,
                                      const present::world_renderer::BattlefieldViewport& view);
 
+// Where the selected works send what they build, which shows without a key.
+void draw_rally_points(Runtime&, present::world_renderer::Surface& surface,
+                       const present::world_renderer::BattlefieldViewport& view);
+
 }  // namespace zq::app
