@@ -3,7 +3,10 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdio>
+#include <optional>
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
@@ -12,8 +15,14 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/view-settings.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/screens/text/game-text.h"
+#include "data/languages.h"
+#include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match.h"
+#include "sim/rules/sight/visibility-state.h"
 
 namespace zq::app {
 namespace {
@@ -23,8 +32,28 @@ using present::world_renderer::Surface;
 
 constexpr u8 refused = 4;  // a colour of the interface, as those of `hud_colour`
 
+// Metal a second, for what digs for it.
+std::optional<f32> metal_income(Runtime& runtime, const PendingBuildSite& site) {
+  const auto& match = *runtime.match;
+  sim::visibility_state::SpeedUnit drill{
+      .extracts_metal = match.world.unit_defs[command_state(runtime).build_type].extracts_metal,
+      .column = static_cast<i16>(site.cell_x),
+      .row = static_cast<i16>(site.cell_z),
+      .width = static_cast<i16>(site.width),
+      .depth = static_cast<i16>(site.depth)};
+  if (drill.extracts_metal <= 0) return {};
+  initialize_terrain_speed(drill, {match.world.width_cells, match.world.height_cells, match.plot_metal}, nullptr);
+  return drill.metal_extraction;
+}
+
+bool earns_nothing(Runtime& runtime, const PendingBuildSite& site) {
+  constexpr f32 least_shown = 0.05f;  // to one place behind the point
+  return metal_income(runtime, site).value_or(least_shown) < least_shown;
+}
+
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
+  if (earns_nothing(runtime, site)) return hud_colour::middling;
   return site.kickout && ui_rules(runtime).build_tools.on ? hud_colour::middling : hud_colour::good;
 }
 
@@ -48,6 +77,21 @@ void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& vi
     draw_match_frame(surface, frame, colour);
     frame = {frame.left + 1, frame.top + 1, frame.right - 1, frame.bottom - 1};
   }
+}
+
+void draw_income(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
+  const auto income = metal_income(runtime, site);
+  if (!income || !site.buildable) return;
+  constexpr i32 below = 4;
+  const auto at =
+      project_match_point(runtime, view, {site.cell_x << 20, site.position.y, (site.cell_z + site.depth) << 20});
+  const bool nothing = earns_nothing(runtime, site);
+  std::array<char, 16> number{};
+  std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});
+  draw_battlefield_label(runtime, at.x, at.y + below,
+                         nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
+                                 : number.data() + translate_ui("Metal"),
+                         nothing ? hud_colour::middling : hud_colour::good);
 }
 
 void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
@@ -82,6 +126,7 @@ void draw_build_outlines(Runtime& runtime, Surface& surface, const BattlefieldVi
   const auto site = build_site_shown(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   if (!site) return;
   draw_site(runtime, surface, view, *site);
+  draw_income(runtime, view, *site);
   draw_facing(runtime, view, *site);
 }
 
