@@ -19,6 +19,8 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 
@@ -49,6 +51,19 @@ bool pointer_may_scroll(Runtime& runtime) {
   return window && !runtime.options.unattended && (SDL_GetWindowFlags(window) & focused) == focused &&
          pointer_state(runtime).mouse && !(page && page->pressed) && !writes_in_match(runtime) &&
          !outcome_title_shown(runtime) && !megamap_shown(runtime) && !ui::frontend_dialogs::dialog_top();
+}
+
+// Of the battlefield, or of the whole picture, where a panel may lie.
+ui::hud::EdgeScroll edge_pointed_at(Runtime& runtime, i32 margin) {
+  const auto& layout = runtime.layout;
+  const i32 x = static_cast<i32>(std::floor(runtime.state.pointer_x)),
+            y = static_cast<i32>(std::floor(runtime.state.pointer_y));
+  const MapPoint corner = battlefield_corner(layout);
+  const MapSize size = battlefield_size(layout);
+  const ui::hud::EdgeScroll inner = ui::hud::edge_scroll(x - corner.x, y - corner.y, size.width, size.height, margin);
+  const bool pressed = runtime.match->world.view.key_state & (held_left | held_right);
+  if (inner != ui::hud::EdgeScroll{} || pressed) return inner;
+  return ui::hud::edge_scroll(x, y, layout.canvas_width, layout.canvas_height, 1);
 }
 
 }  // namespace
@@ -90,11 +105,7 @@ void pan_match_camera(Runtime& runtime) {
 
   if (!pointer_may_scroll(runtime)) return reset_edge_scroll(runtime);
   const EdgeRules rules = edge_rules(runtime.sdl.window);
-  const MapPoint corner = battlefield_corner(runtime.layout);
-  const MapSize size = battlefield_size(runtime.layout);
-  const ui::hud::EdgeScroll direction = ui::hud::edge_scroll(
-      static_cast<i32>(std::floor(runtime.state.pointer_x)) - corner.x,
-      static_cast<i32>(std::floor(runtime.state.pointer_y)) - corner.y, size.width, size.height, rules.margin);
+  const ui::hud::EdgeScroll direction = edge_pointed_at(runtime, rules.margin);
   if (direction == ui::hud::EdgeScroll{}) return reset_edge_scroll(runtime);
   if (camera.edge.active && camera.edge.direction != direction) reset_edge_scroll(runtime);
 
