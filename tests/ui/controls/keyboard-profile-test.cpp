@@ -117,7 +117,7 @@ TEST(KeyboardPanel, EditsADraftThatCountsOnceItIsSaved) {
     EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tA");
     form.choose(chooser, static_cast<int>(*assigned_to(defaults(), SDL_SCANCODE_Q)));
     form.click(assign_key);
-    EXPECT_EQ(form.at(status).text, "Already assigned to Context command Q");
+    EXPECT_EQ(form.at(status).text, "Already assigned to Button with Q in its name");
     form.click(swap_keys);
     EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
   };

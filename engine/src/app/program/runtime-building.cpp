@@ -3,6 +3,7 @@
 
 #include <cstdio>
 
+#include "app/controls/input/window-menu.h"
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
@@ -13,6 +14,7 @@
 #include "app/drawing/output/window/session-display.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/seats/side-table.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/main-menu-screen.h"
@@ -22,6 +24,7 @@
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/notices/start-notices.h"
 #include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/settings-state.h"
 #include "app/screens/text/game-text.h"
 #include "app/sound/sounds.h"
 #include "sim/match-runtime/match.h"
@@ -96,6 +99,7 @@ Runtime::Runtime(Options options_given, AssetStore& asset_store, const Extension
 
   load_frontend_preferences(*this);
   load_engine_settings(*this);
+  if (shows_forms(sdl.window)) engine_settings_state(*this).change_keys = open_key_bindings;
   load_view_settings(*this);
   install_game_text_hooks(*this);
   start_presentation_pack(*this);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/languages.h"
 #include "ui/controls/keyboard-file.h"
 
 namespace kry::controls {
@@ -9,9 +10,26 @@ namespace {
 
 namespace forms = zq::platform::forms;
 
+using zq::data::languages::interface_text;
+
+// The texts that stay, in the player's language from the moment the panel is opened.
+struct Text {
+  int id;
+  std::string_view english;
+};
+constexpr Text texts[] = {
+    {KeyboardPanel::explanation,
+     "Bindings apply in the battlefield. Modifiers move with the key, including Ctrl+A. Alt+Up/Down adjusts the camera "
+     "angle; Alt+Home restores overhead."},
+    {KeyboardPanel::assign_key, "Assign"},
+    {KeyboardPanel::swap_keys, "Swap bindings"},
+    {KeyboardPanel::reset_all, "Reset all"},
+    {KeyboardPanel::cancel, "Cancel"},
+    {KeyboardPanel::save, "Save controls"}};
+
 std::string label_of(const Command& command) {
   constexpr std::string_view other_name = "Option";
-  std::string label{command.label};
+  std::string label{interface_text(command.label)};
   const std::size_t at = label.find(other_name);
   return at == std::string::npos ? label : label.replace(at, other_name.size(), "Alt");
 }
@@ -19,32 +37,36 @@ std::string label_of(const Command& command) {
 }  // namespace
 
 KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
-    : file_(std::move(file)), pending_(std::move(pending)), form_({"Keyboard controls", 784, 644}) {
+    : file_(std::move(file)),
+      pending_(std::move(pending)),
+      form_({std::string{interface_text("Keyboard controls")}, 784, 644}) {
   using forms::Kind;
-  form_.add(explanation, Kind::label, {18, 16, 748, 50},
-            "Bindings apply in the battlefield. Modifiers move with the key, including Ctrl+A. Alt+Up/Down adjusts "
-            "the camera angle; Alt+Home restores overhead.");
+  form_.add(explanation, Kind::label, {18, 16, 748, 50});
   forms::Control& table = form_.add(list, Kind::list, {18, 76, 748, 390});
   table.columns = {470, 125, 125};
-  table.heads = {"Command family", "Default key", "Physical key"};
+  table.heads = {std::string{interface_text("Command")}, std::string{interface_text("Usual key")},
+                 std::string{interface_text("Its key now")}};
   form_.add(chooser, Kind::choice, {18, 482, 210, 26});
-  form_.add(assign_key, Kind::button, {244, 480, 110, 30}, "Assign");
-  form_.add(swap_keys, Kind::button, {366, 480, 140, 30}, "Swap bindings");
-  form_.add(reset_all, Kind::button, {646, 480, 120, 30}, "Reset all");
+  form_.add(assign_key, Kind::button, {244, 480, 110, 30});
+  form_.add(swap_keys, Kind::button, {366, 480, 140, 30});
+  form_.add(reset_all, Kind::button, {646, 480, 120, 30});
   form_.add(status, Kind::label, {18, 526, 748, 56});
-  form_.add(cancel, Kind::button, {500, 594, 120, 32}, "Cancel");
-  form_.add(save, Kind::button, {634, 594, 132, 32}, "Save controls", forms::default_button);
+  form_.add(cancel, Kind::button, {500, 594, 120, 32});
+  form_.add(save, Kind::button, {634, 594, 132, 32}, {}, forms::default_button);
   form_.on_command = [this](int id, forms::Notice) { command(id); };
 }
 
 void KeyboardPanel::begin() {
   if (form_.shown()) return;  // beside a running game it can be asked for again
+  for (const Text& text : texts) form_.set_text(text.id, interface_text(text.english));
   draft_ = current_profile();
   std::vector<std::string> keys;  // as they are called now: the keyboard may be another one since the last time
   for (const Command& one : commands()) keys.push_back(key_label(one.scancode));
   form_.set_items(chooser, std::move(keys));
   refresh();
-  form_.set_text(status, pending_.empty() ? "Select a command family, then choose a physical key." : pending_);
+  form_.set_text(status, pending_.empty()
+                             ? std::string{interface_text("Select a command family, then choose a physical key.")}
+                             : pending_);
 }
 
 void KeyboardPanel::command(int id) {
@@ -55,7 +77,7 @@ void KeyboardPanel::command(int id) {
   if (id != reset_all) return;
   draft_ = defaults();
   refresh();
-  form_.set_text(status, "Built-in defaults restored in this draft. Save controls applies the reset.");
+  form_.set_text(status, interface_text("Built-in defaults restored in this draft. Save controls applies the reset."));
 }
 
 void KeyboardPanel::refresh() {
@@ -82,7 +104,7 @@ void KeyboardPanel::change(bool swap) {
     return form_.set_text(status, error);
   }
   refresh();
-  form_.set_text(status, "Binding changed in this draft. Save controls applies it to the game.");
+  form_.set_text(status, interface_text("Binding changed in this draft. Save controls applies it to the game."));
 }
 
 void KeyboardPanel::apply() {

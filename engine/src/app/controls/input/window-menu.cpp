@@ -30,12 +30,6 @@ std::map<std::string, Chosen>& items() {
   return all;
 }
 
-// Under Wayland a form is a window of its own, which doesn't know the game's.
-bool on_a_desktop(SDL_Window* window) {
-  const char* driver = SDL_GetCurrentVideoDriver();
-  return native_window(window) || (window && driver && driver == std::string_view{"wayland"});
-}
-
 // The game stands still under a form, but without a compositor it has to paint again what the form uncovers.
 class Repainter {
  public:
@@ -95,7 +89,24 @@ bool ask_over_game(SDL_Window* window) {
   return true;
 }
 
+// `show` is false when it can't.
+void show_forms(Runtime& runtime, const std::function<bool()>& show) {
+  const Repainter repainter{runtime};
+  const base::ScopedValue waiting{waiting_game, &runtime};
+  game_runs_on = current_extension_state(runtime) & network_session;
+  constexpr i32 message_width = 320;
+  if (!show()) show_frontend_message(runtime, "The window menu needs an X11 display, such as Xwayland.", message_width);
+  touch_screen_changed(runtime);
+  pad_screen_changed(runtime);
+}
+
 }  // namespace
+
+// Under Wayland a form is a window of its own, which doesn't know the game's.
+bool shows_forms(SDL_Window* window) {
+  const char* driver = SDL_GetCurrentVideoDriver();
+  return native_window(window) || (window && driver && driver == std::string_view{"wayland"});
+}
 
 std::uintptr_t native_window(SDL_Window* window) {
   if (!window) return 0;
@@ -109,20 +120,22 @@ bool take_window_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (event.type != SDL_EVENT_KEY_DOWN || event.key.key != SDLK_M) return false;
   if (!(event.key.mod & SDL_KMOD_CTRL) || !(event.key.mod & SDL_KMOD_LALT))
     return false;  // the right one types letters
-  if (items().empty() || !on_a_desktop(runtime.sdl.window)) return false;
-  const Repainter repainter{runtime};
-  const base::ScopedValue waiting{waiting_game, &runtime};
-  game_runs_on = current_extension_state(runtime) & network_session;
-  const bool shown = game_runs_on ? ask_beside_game(runtime) : ask_over_game(runtime.sdl.window);
-  constexpr i32 message_width = 320;
-  if (!shown) show_frontend_message(runtime, "The window menu needs an X11 display, such as Xwayland.", message_width);
-  touch_screen_changed(runtime);
-  pad_screen_changed(runtime);
+  if (items().empty() || !shows_forms(runtime.sdl.window)) return false;
+  show_forms(runtime, [&] { return game_runs_on ? ask_beside_game(runtime) : ask_over_game(runtime.sdl.window); });
   return true;
 }
 
+void choose_window_menu_item(Runtime& runtime, const std::string& text) {
+  const auto item = items().find(text);
+  if (item == items().end()) return;
+  show_forms(runtime, [&] {
+    item->second(runtime.sdl.window);
+    return true;
+  });
+}
+
 bool run_over_game_window(SDL_Window* window, forms::Form& form) {
-  if (!on_a_desktop(window) || !form.show(native_window(window))) {
+  if (!shows_forms(window) || !form.show(native_window(window))) {
     std::cerr << "warning: cannot create the window \"" << form.setup().title << "\"\n";
     return false;
   }

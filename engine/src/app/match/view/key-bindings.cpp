@@ -3,6 +3,8 @@
 #include <SDL3/SDL.h>
 
 #include <iostream>
+#include <memory>
+#include <optional>
 
 #include "app/controls/input/window-menu.h"
 #include "app/core/runtime/runtime.h"
@@ -13,6 +15,13 @@
 #include "ui/controls/keyboard-panel.h"
 
 namespace zq::app {
+namespace {
+
+using kry::controls::KeyboardPanel;
+
+constexpr const char* menu_item = "Keyboard controls\u2026";
+
+}  // namespace
 
 void load_key_bindings(const std::filesystem::path& folder) {
   const std::filesystem::path file = folder / kry::controls::profile_file_name;
@@ -21,12 +30,16 @@ void load_key_bindings(const std::filesystem::path& folder) {
   if (!load_profile(file, profile, error) || !set_profile(profile, error)) {
     std::cerr << "warning: " << file.string() << ": " << error << '\n';
   }
-  const auto panel = std::make_shared<kry::controls::KeyboardPanel>(file, error);
-  add_window_menu_item("Keyboard controls\u2026", [panel](SDL_Window* window) {
-    panel->begin();
-    run_over_game_window(window, panel->form());
+  // It is made when it is first asked for, in the language that is spoken by then.
+  const auto panel = std::make_shared<std::optional<KeyboardPanel>>();
+  add_window_menu_item(menu_item, [file, error, panel](SDL_Window* window) {
+    if (!*panel) panel->emplace(file, error);
+    (*panel)->begin();
+    run_over_game_window(window, (*panel)->form());
   });
 }
+
+void open_key_bindings(Runtime& runtime) { choose_window_menu_item(runtime, menu_item); }
 
 bool writes_in_match(const Runtime& runtime) {
   const WhiteboardState* board = runtime.whiteboard.get();

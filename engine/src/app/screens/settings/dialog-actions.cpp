@@ -328,6 +328,9 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
     case DialogAction::manage_game_files:
       open_game_files_manage(runtime);
       return false;
+    case DialogAction::change_keys:
+      if (const auto change = engine_settings_state(runtime).change_keys) change(runtime);
+      return false;
     case DialogAction::roll_back_mod:
       return roll_back(runtime, *dialog);
     case DialogAction::ok:

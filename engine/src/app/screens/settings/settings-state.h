@@ -44,6 +44,8 @@ struct EngineSettingsState {
   std::optional<WindowIcon> icon;  // cut to what is visible
   bool icon_failed = false;
 
+  void (*change_keys)(Runtime&) = nullptr;  // opens their panel; null where there is no desktop for it
+
   bool pointer_is_touch = false;  // the last event of the mouse came from a finger
   bool vertical_sync_on = false;  // as the renderer has it
   bool vertical_sync_failed = false;

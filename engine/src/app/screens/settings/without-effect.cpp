@@ -10,6 +10,7 @@
 #include "app/core/text/modern-fonts.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/screens/settings/settings-state.h"
 #include "app/screens/text/game-text.h"
 #include "data/mods/mod-profile.h"
 
@@ -40,6 +41,7 @@ Settings settings_without_effect(Runtime& runtime) {
   add(settings, !fonts, {font_outline, font_shadow, text_background, text_size});
   add(settings, screens && screens->menu, {menu_scaling});
   add(settings, windows_are_dense(), {native_density});
+  add(settings, !engine_settings_state(runtime).change_keys, {keyboard_controls});
   add(settings, !platform_hooks().haptic, {touch_haptics});
   if (runtime.pad) {
     const auto pad = pad_access::traits(runtime);

@@ -381,6 +381,8 @@ std::string_view button_text(Setting setting) {
       return "STOP";
     case Setting::next_track:
       return "NEXT";
+    case Setting::keyboard_controls:
+      return "CHANGE…";
     default:
       return "MANAGE…";
   }

@@ -138,6 +138,8 @@ DialogAction press_row_button(Dialog& dialog, Setting setting) {
       return DialogAction::stop_music;
     case Setting::next_track:
       return DialogAction::next_track;
+    case Setting::keyboard_controls:
+      return DialogAction::change_keys;
     case Setting::your_files:
       dialog.folder_to_open = dialog.chosen_folder_button;
       return DialogAction::open_folder;

@@ -96,6 +96,7 @@ enum class Setting : u8 {
   play_track,
   stop_music,
   next_track,
+  keyboard_controls,
   count
 };
 
