@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "data/languages.h"
 #include "present/text/bitmap-text.h"
+#include "present/text/game-text.h"
 #include "present/world/viewport.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/help-lines.h"
@@ -67,6 +69,21 @@ void set_caption(Dialog& dialog, std::string_view name, const std::string& capti
   find_quick_key(dialog, dialog.resources.layout[static_cast<std::size_t>(dialog_find(dialog, name))]);
 }
 
+// A text of the program, for which the game may have another one.
+std::string own_text(const std::string& text) {
+  const std::string of_game = dialog_translate(text);
+  if (of_game != text) return of_game;
+  return present::encode_game_text(data::languages::interface_text(text), present::game_text_settings().utf8);
+}
+
+// Of keys that go together each has a name in the player's language.
+std::string key_text(const std::string& key) {
+  const std::string whole = own_text(key);
+  const std::size_t plus = key.find('+');
+  if (whole != key || plus == key.npos || plus == 0) return whole;
+  return own_text(key.substr(0, plus)) + "+" + key_text(key.substr(plus + 1));
+}
+
 void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page) {
   dialog.resources.layout.resize(dialog.help_base);
   dialog.stages.resize(dialog.help_base);
@@ -74,8 +91,8 @@ void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page)
   dialog_changed(dialog);
   i16 y = help_top;
   for (const HelpLine& line : help_lines(*context.assets, page)) {
-    dialog_add_label(dialog, dialog_translate(line.key), 40, y, 78, left_text);
-    dialog_add_label(dialog, dialog_translate(line.description), 125, y, 300, left_text);
+    dialog_add_label(dialog, key_text(line.key), 40, y, 78, left_text);
+    dialog_add_label(dialog, own_text(line.description), 125, y, 300, left_text);
     y = static_cast<i16>(y + help_step);
   }
 }
