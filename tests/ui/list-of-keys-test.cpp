@@ -1,0 +1,27 @@
+// The list of keys in the program's other languages.
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "assets/store/asset-store.h"
+#include "data/languages.h"
+#include "support/places.h"
+#include "ui/dialogs/help-lines.h"
+
+namespace zq::ui {
+
+TEST(ListOfKeys, IsThereInGerman) {
+  std::ifstream file{test::source_folder() / "engine/languages/keys.tdf", std::ios::binary};
+  data::languages::InterfaceText texts;
+  std::string error;
+  ASSERT_TRUE(texts.add(std::string{std::istreambuf_iterator{file}, {}}, error)) << error;
+  const test::TemporaryFolder empty;
+  const AssetStore no_game{empty.path(), 100};
+  for (i32 page = 0; page < 3; ++page) {
+    const auto lines = frontend_dialogs::help_lines(no_game, page);
+    EXPECT_EQ(lines.size(), 17u);
+    for (const auto& line : lines) EXPECT_TRUE(texts.find(line.description, "de")) << line.description;
+  }
+}
+
+}  // namespace zq::ui
