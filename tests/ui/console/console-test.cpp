@@ -225,7 +225,7 @@ TEST_F(ConsoleTest, ARefusedCheatIsAnsweredAndNotSaid) {
 
   console.session_cheats = true;
   EXPECT_EQ(chat("+lostype"), "sight 0");
-  chat("+nometal 0 2000");
+  EXPECT_EQ(chat("+nometal 0 2000"), "post Metal in store: 2000");
   EXPECT_EQ(world.players[0].metal, 2000);
 }
 

@@ -20,6 +20,8 @@ void set_resource(TokenLine& line) {
   Player* player = live_player(world(), number(line, 1, world().local_player));
   if (!player) return explain("NoMetal PLAYER AMOUNT, or NoEnergy");
   player->*resource = static_cast<f32>(number(line, 2));
+  const char* const what = resource == &Player::metal ? "Metal" : "Energy";
+  reply(std::string{what} + " in store: " + std::to_string(number(line, 2)));
 }
 
 void set_viewpoint(TokenLine& line) {

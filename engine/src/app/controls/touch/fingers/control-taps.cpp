@@ -79,7 +79,11 @@ void store_as_free_group(Runtime& runtime) {
   }
 }
 
-void toggle_chat_line(Runtime& runtime) { chat_open(runtime) ? close_chat_line(runtime) : open_chat_line(runtime); }
+// Not every keyboard on a screen has an Enter.
+void press_chat(Runtime& runtime) {
+  if (!chat_open(runtime)) return open_chat_line(runtime);
+  runtime.chat.get()->text.empty() ? close_chat_line(runtime) : submit_chat_line(runtime);
+}
 
 void choose_menu_item(Runtime& runtime, u8 item) {
   const Sheet sheet = hud_of(runtime).sheet;
@@ -89,7 +93,7 @@ void choose_menu_item(Runtime& runtime, u8 item) {
     if (!game_speed_locked(runtime)) adjust_game_speed(runtime, label == "FASTER" ? 1 : -1);
   } else if (!label.empty()) {
     close_sheet(runtime, false);
-    label == "CHAT" ? toggle_chat_line(runtime) : press_match_key(runtime, SDLK_F2);
+    label == "CHAT" ? press_chat(runtime) : press_match_key(runtime, SDLK_F2);
   }
 }
 
@@ -186,7 +190,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::pause:
       return press_match_key(runtime, SDLK_PAUSE);
     case Control::chat:
-      return toggle_chat_line(runtime);
+      return press_chat(runtime);
     case Control::centre:
       return press_match_key(runtime, SDLK_SPACE);
     case Control::follow:
