@@ -36,9 +36,9 @@ MapPlan::MapPlan(std::string map_name, std::string text, int cells)
   header.set("lineofsight", 0), header.set("mapping", 0), header.set("tidalstrength", 18),
       header.set("solarstrength", 20);
   header.set("lavaworld", 0), header.set("killmul", 50), header.set("timemul", 0), header.set("minwindspeed", 500);
-  header.set("maxwindspeed", 2500), header.set("gravity", 112), header.set("numplayers", 2),
-      header.set("memory", "16 mb");
-  header.set("size", std::to_string(cells / 32) + " x " + std::to_string(cells / 32));
+  header.set("maxwindspeed", 2500), header.set("gravity", 112), header.set("numplayers", 2);
+  const std::string size = std::to_string(cells / 32) + " x " + std::to_string(cells / 32);
+  header.set("size", size), header.set("memory", size);  // the latter is what players read beside the map
   header.set("KillEnemyCommander", 1), header.set("CommanderKilled", 1);
 }
 
