@@ -1,8 +1,8 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
 #include "app/core/options/options.h"
-#include "app/match/hud/match-hud.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/placing/build-tool.h"
@@ -16,6 +16,7 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -27,18 +28,16 @@ struct MatchOrders : MatchMouse {
     sim::match_runtime::Match::OrderRecordView order;
     return runtime->match->queue_records(commander, false, {&order, 1}) ? order.kind : u8{0};
   }
-  // In the middle of the part of the radar that stands for the view.
+  // A point of the radar in the part that stands for the view, beside the unit in its middle.
   MapPoint on_radar_frame() {
     const auto& radar = runtime->radar.make().canvas;
-    i32 count = 0, x_sum = 0, y_sum = 0;
     for (i32 y = radar.y; y < radar.y + radar.height; ++y) {
       for (i32 x = radar.x; x < radar.x + radar.width; ++x) {
-        if (!radar_viewport_contains(*runtime, static_cast<f32>(x), static_cast<f32>(y))) continue;
-        ++count, x_sum += x, y_sum += y;
+        if (radar_viewport_contains(*runtime, static_cast<f32>(x), static_cast<f32>(y))) return {x + 4, y + 3};
       }
     }
-    EXPECT_GT(count, 0) << "the radar doesn't show the view";
-    return {x_sum / std::max(count, 1), y_sum / std::max(count, 1)};
+    ADD_FAILURE() << "the radar doesn't show the view";
+    return {};
   }
 };
 

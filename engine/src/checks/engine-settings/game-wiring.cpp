@@ -232,10 +232,12 @@ void GameCheck::escape() {
     arm_command(runtime_, building ? OrderCommand::build_site : OrderCommand::move);
     command.build_type = building ? world().units[unit].type_index : u16{0};
     driver_.hold({SDLK_ESCAPE});
-    driver_.require(held() && !command_armed(runtime_) && !command.build_type && selected(),
-                    "Escape did not pause with the armed order and preserve selection");
+    driver_.require(plays_on() && !command_armed(runtime_) && !command.build_type,
+                    "Escape did not put the armed order away, and nothing else");
     driver_.tap({SDLK_ESCAPE, 0, true});
-    driver_.require(held(), "a held Escape's repeat closed the menu");
+    driver_.require(plays_on(), "a held Escape's repeat opened the menu");
+    press_escape();
+    driver_.require(held() && selected(), "a second Escape did not pause and preserve selection");
     press_escape();
     driver_.require(plays_on(), "Escape did not resume with selection retained");
   }
