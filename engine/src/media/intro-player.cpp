@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "base/ascii.h"
+#include "media/movie-clock.h"
 #include "media/movie-sound.h"
 #include "media/movie-source.h"
 #include "media/movie-window.h"
@@ -17,6 +18,12 @@ namespace zq::media {
 namespace {
 
 constexpr u64 nap_ns = 5'000'000, drain_timeout_ns = 5'000'000'000;  // naps are short, so that keys are heard
+constexpr u64 late_ns = 30'000'000, longest_still_ns = 100'000'000;  // of pictures that are left out to catch up
+
+struct MachineTime final : PlaybackTime {
+  u64 now_ns() override { return SDL_GetTicksNS(); }
+  void sleep(u64 ns) override { SDL_DelayNS(ns); }
+};
 
 // One play: the window and the sound live no longer than this.
 class Play {
@@ -44,7 +51,9 @@ class Play {
   void present();
   const std::vector<u8>& whole_picture(bool repeat_rows);
   void write_snapshot(const std::vector<u8>& picture);
+  u64 look_at_clock();
   bool wait_until(u64 time_ns);
+  bool left_out(u64 time_ns);
   void finish_sound();
   bool skip_asked() {
     if (window_->skipped()) result_.skipped = stopped_ = true;
@@ -60,7 +69,10 @@ class Play {
   std::optional<MovieWindow> window_;
   std::optional<MovieSound> sound_;
   u64 budget_ = 0, chunks_ = 0;
-  std::optional<u64> clock_start_;
+  MachineTime machine_time_;
+  PlaybackTime& time_ = options_.time ? *options_.time : machine_time_;
+  MovieClock clock_;
+  u64 last_shown_ = 0;
   bool stopped_ = false;
 };
 
@@ -103,6 +115,10 @@ bool Play::push_sound() {
     return false;
   }
   result_.audio_bytes += bytes;
+  if (sound_ && bytes) {
+    const u64 now = look_at_clock();
+    if (sound_->ran_out()) clock_.resume(now);
+  }
   return !sound_ || sound_->put(frame_.sound, result_.error);
 }
 
@@ -110,7 +126,9 @@ void Play::present() {
   ++result_.frames_presented;
   if (result_.frames_presented == 1 && !options_.snapshot_path.empty()) write_snapshot(whole_picture(false));
   if (!result_.error.empty()) return;
-  if (window_ && (!wait_until(frame_.time_ns) || !window_->show(whole_picture(true), result_.error))) return;
+  if (window_ && (!wait_until(frame_.time_ns) ||
+                  (!left_out(frame_.time_ns) && !window_->show(whole_picture(true), result_.error))))
+    return;
   if (result_.frames_presented >= budget_) stopped_ = true;
 }
 
@@ -143,30 +161,43 @@ void Play::write_snapshot(const std::vector<u8>& picture) {
   if (!file.flush()) result_.error = "cannot write snapshot: " + name;
 }
 
+u64 Play::look_at_clock() {
+  const u64 now = time_.now_ns();
+  clock_.look(now, sound_ ? sound_->heard_ns() : 0);
+  return now;
+}
+
 // All frames are timed by one clock, so a slow one does not delay the others. False when the movie is skipped.
 bool Play::wait_until(u64 time_ns) {
-  if (!clock_start_) clock_start_ = SDL_GetTicksNS();
-  const u64 deadline = time_ns > UINT64_MAX - *clock_start_ ? *clock_start_ : *clock_start_ + time_ns;
-  if (skip_asked()) return false;
-  for (u64 now; (now = SDL_GetTicksNS()) < deadline;) {
-    SDL_DelayNS(std::min(nap_ns, deadline - now));
-    if (skip_asked()) return false;
+  while (!skip_asked()) {
+    const u64 now = look_at_clock(), due = clock_.due(time_ns);
+    if (now >= due) return true;
+    time_.sleep(std::min(nap_ns, due - now));
   }
-  return true;
+  return false;
+}
+
+// A screen that is slower than the movie would never catch up with the sound.
+bool Play::left_out(u64 time_ns) {
+  const u64 now = time_.now_ns();
+  if (movie_.info.frame_rate > 0 && now > clock_.due(time_ns) + late_ns && now < last_shown_ + longest_still_ns)
+    return true;
+  last_shown_ = now;
+  return false;
 }
 
 void Play::finish_sound() {
   if (!sound_->finish(result_.error) || result_.skipped || options_.max_frames) return;
-  const u64 begin = SDL_GetTicksNS();
+  const u64 begin = time_.now_ns();
   while (true) {
     bool silent = false;
     if (!sound_->drained(silent, result_.error) || silent) return;
-    if (SDL_GetTicksNS() - begin >= drain_timeout_ns) {
+    if (time_.now_ns() - begin >= drain_timeout_ns) {
       result_.error = "audio stream did not drain before timeout";
       return;
     }
     if (skip_asked()) return;
-    SDL_DelayNS(nap_ns);
+    time_.sleep(nap_ns);
   }
 }
 

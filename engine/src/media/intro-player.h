@@ -13,6 +13,13 @@ union SDL_Event;
 
 namespace zq::media {
 
+// What a play is timed by.
+struct PlaybackTime {
+  virtual ~PlaybackTime() = default;
+  virtual u64 now_ns() = 0;
+  virtual void sleep(u64 ns) = 0;
+};
+
 struct PlaybackOptions {
   u64 max_frames = 0;     // 0: the whole movie
   bool headless = false;  // decodes as fast as it can; nothing is shown or heard
@@ -23,6 +30,7 @@ struct PlaybackOptions {
   SDL_Renderer* renderer = nullptr;
   void* event_context = nullptr;
   bool (*event_function)(void* context, const SDL_Event& event) = nullptr;  // gets all events that don't end the movie
+  PlaybackTime* time = nullptr;                                             // null: the machine's
 };
 
 struct PlaybackResult {

@@ -5,6 +5,9 @@
 
 namespace zq::media {
 
+// So long before its picture each sound is handed out: a picture that is held up must not silence the movie.
+inline constexpr u64 sound_ahead_ns = 1'000'000'000;
+
 struct PlayerLimits {
   u64 max_frames = 100'000;
   u64 max_chunks = 4'000'000;       // pieces of picture and sound that are decoded

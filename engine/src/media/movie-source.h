@@ -13,9 +13,9 @@ namespace zq::media {
 
 struct MovieFrame {
   std::vector<u8> picture;  // red, green, blue, as stored
-  std::vector<i16> sound;
-  u64 time_ns = 0;  // since the movie began
-  u64 chunks = 0;   // pieces of the file in it
+  std::vector<i16> sound;   // goes on where that of the last frame ended, up to `sound_ahead_ns` after the picture
+  u64 time_ns = 0;          // since the movie began
+  u64 chunks = 0;           // pieces of the file in it
   std::array<u8, 3> border{};
   bool end = false;  // no picture any more, maybe sound
 };

@@ -15,7 +15,7 @@ struct MovieInfo;
 
 struct NativeFrame {
   std::vector<u8> picture;  // width x height x 3: red, green, blue
-  std::vector<i16> sound;   // channel after channel, what belongs to this frame
+  std::vector<i16> sound;   // channel after channel; a second ahead of the picture, without gaps
   u64 time_ns = 0;          // from the first frame
   u64 chunks = 0;           // pieces of the file that were read for it
   bool end = false;         // there is no further picture, only the last sound

@@ -17,17 +17,21 @@ class SmackerMovie final : public MovieSource {
  public:
   bool open(const std::filesystem::path& path, const PlayerLimits& limits, std::string& error);
   bool rewind(std::string&) override {
-    next_frame_ = 0;
+    next_frame_ = next_sound_ = 0;
+    given_samples_ = 0;
     return true;
   }
   bool next(MovieFrame& frame, std::string& error) override;
 
  private:
   void describe();
-  bool read_payload(std::string& error);
+  bool read_payload(u32 number, std::string& error);
+  bool read_chunks(u32 number, smacker::Chunks& chunks, std::string& error);
+  bool read_sound(MovieFrame& frame, std::string& error);
   bool decode_sound(const smacker::Chunks& chunks, MovieFrame& frame, std::string& error);
   void paint(std::vector<u8>& picture) const;
   u64 frame_time() const;
+  bool sound_is_near() const;
 
   std::optional<smacker::SmackerReader> reader_;
   std::optional<smacker::VideoDecoder> video_;
@@ -37,7 +41,8 @@ class SmackerMovie final : public MovieSource {
   smacker::AudioFormat sound_;
   std::vector<u8> payload_;
   std::vector<i16> samples_;
-  u32 next_frame_ = 0;
+  u32 next_frame_ = 0, next_sound_ = 0;  // whose picture and whose sound come next
+  u64 given_samples_ = 0;
 };
 
 bool failed(std::string& error, const char* where) {
@@ -91,12 +96,10 @@ bool SmackerMovie::next(MovieFrame& frame, std::string& error) {
   frame.chunks = 0;
   frame.end = next_frame_ >= reader_->header.frames;
   if (frame.end) return true;
-  if (!read_payload(error)) return false;
   smacker::Chunks chunks;
-  if (!smacker::split_frame(payload_, reader_->frame(next_frame_).type, reader_->header, chunks, error) ||
-      (!chunks.palette.empty() && !smacker::update_palette(chunks.palette, palette_, error)))
+  if (!read_sound(frame, error) || !read_chunks(next_frame_, chunks, error)) return false;
+  if (!chunks.palette.empty() && !smacker::update_palette(chunks.palette, palette_, error))
     return failed(error, "intro frame: ");
-  if (!decode_sound(chunks, frame, error)) return failed(error, "intro audio: ");
   ++frame.chunks;
   if (!video_->decode(chunks.video, error)) return failed(error, "intro video: ");
   paint(frame.picture);
@@ -106,8 +109,32 @@ bool SmackerMovie::next(MovieFrame& frame, std::string& error) {
   return true;
 }
 
-bool SmackerMovie::read_payload(std::string& error) {
-  const smacker::FrameEntry entry = reader_->frame(next_frame_);
+// Reads ahead. What is wrong there ends the movie when its picture's turn comes.
+bool SmackerMovie::read_sound(MovieFrame& frame, std::string& error) {
+  smacker::Chunks chunks;
+  for (; next_sound_ <= next_frame_ || sound_is_near(); ++next_sound_) {
+    if (!read_chunks(next_sound_, chunks, error) || !decode_sound(chunks, frame, error)) {
+      if (next_sound_ == next_frame_) return false;
+      error.clear();
+      return true;
+    }
+  }
+  return true;
+}
+
+bool SmackerMovie::sound_is_near() const {
+  return info.has_audio && next_sound_ < reader_->header.frames &&
+         given_samples_ * 1'000'000'000 / (u64{info.audio_rate} * info.audio_channels) < frame_time() + sound_ahead_ns;
+}
+
+bool SmackerMovie::read_chunks(u32 number, smacker::Chunks& chunks, std::string& error) {
+  if (!read_payload(number, error)) return false;
+  return smacker::split_frame(payload_, reader_->frame(number).type, reader_->header, chunks, error) ||
+         failed(error, "intro frame: ");
+}
+
+bool SmackerMovie::read_payload(u32 number, std::string& error) {
+  const smacker::FrameEntry entry = reader_->frame(number);
   if (!entry.valid) {
     error = "intro frame index is outside the table";
     return false;
@@ -124,7 +151,10 @@ bool SmackerMovie::read_payload(std::string& error) {
 bool SmackerMovie::decode_sound(const smacker::Chunks& chunks, MovieFrame& frame, std::string& error) {
   for (const smacker::Bytes& chunk : chunks.audio) frame.chunks += !chunk.empty();
   if (chunks.audio[track_].empty() || !sound_.encoding) return true;
-  return smacker::decode_audio(chunks.audio[track_], sound_, frame.sound, error);
+  if (!smacker::decode_audio(chunks.audio[track_], sound_, samples_, error)) return failed(error, "intro audio: ");
+  frame.sound.insert(frame.sound.end(), samples_.begin(), samples_.end());
+  given_samples_ += samples_.size();
+  return true;
 }
 
 void SmackerMovie::paint(std::vector<u8>& picture) const {
