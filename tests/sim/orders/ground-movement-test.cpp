@@ -250,6 +250,22 @@ TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
   EXPECT_EQ(listener.removals, 1);
 }
 
+TEST(SpatialState, BuildingsWithoutAYardMapTakeAllTheirPlots) {
+  OpenMap world = open_map(32);
+  QuietListener listener;
+  spatial_state::Unit& store = stand(world, 1, 8, 8, 3, false);
+  store.record->state_flags |= spatial_state::has_yard;
+  ASSERT_EQ(spatial_state::register_unit(store, world, listener), spatial_state::Error::none);
+  EXPECT_EQ(listener.changes, 1) << "ways lead around it";
+  const auto taken = [&] {
+    return std::ranges::count_if(world.plots, [](const auto& plot) { return plot.ground_occupant == 1; });
+  };
+  EXPECT_EQ(taken(), 9);
+  EXPECT_EQ(spatial_state::footprint_build_height(3, 3, {}, 0, 8, 8, world), 50) << "not at the sea's";
+  ASSERT_EQ(spatial_state::remove_unit(store, world, listener), spatial_state::Error::none);
+  EXPECT_EQ(taken(), 0);
+}
+
 TEST(SpatialState, OpensYardsOnlyWhenNobodyStandsInThem) {
   OpenMap world = open_map(32);
   QuietListener listener;

@@ -61,7 +61,7 @@ void TickHost::ConstructionAdapter::snap_build_height() {
   const i16 width = footprint_x(), depth = footprint_z();
   order.position = snap_build_position(order.position, width, depth);
   const std::span<const u8> yard = host.match.build_yard(static_cast<u16>(order.work_type), facing());
-  if (width < 0 || depth < 0 || yard.size() < static_cast<std::size_t>(width * depth)) {
+  if (width < 0 || depth < 0 || (!yard.empty() && yard.size() < static_cast<std::size_t>(width * depth))) {
     return host.match.fault.raise("building yard map does not cover its footprint");
   }
   const u8 height = spatial_state::footprint_build_height(

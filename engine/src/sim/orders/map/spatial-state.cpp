@@ -66,6 +66,9 @@ bool each_plot(const Area& area, World& world, Visit&& visit) {
   return true;
 }
 
+// A building whose yard map is left out takes its plots as units do.
+bool takes_by_yard(const Unit& unit) { return unit.record->state_flags & has_yard && !unit.yard.empty(); }
+
 bool yard_fits(const Unit& unit) {
   const Area area = footprint(unit);
   return area.width >= 0 && area.depth >= 0 &&
@@ -250,21 +253,22 @@ Error register_unit(Unit& unit, World& world, Host& host) {
   if (const Error error = move_bucket(unit, bucket, world); error != Error::none || !bucket) return error;
 
   Error result = Error::none;
-  if (!(unit.record->state_flags & has_yard)) {
+  if (!takes_by_yard(unit)) {
     const u32 layer = unit.record->state_flags & layer_mask;
     if (layer != ground_layer && layer != air_layer) return Error::none;
     each_plot(area, world, [&](Plot& plot, std::size_t) {
       result = occupy(plot, layer == air_layer, unit, world);
       return result == Error::none;
     });
-    return result;
+    if (!(unit.record->state_flags & has_yard)) return result;
+  } else {
+    if (!yard_fits(unit)) return Error::yard;
+    each_plot(area, world, [&](Plot& plot, std::size_t i) {
+      if (unit.yard[i] & taken_bit(yard_stands_open(unit))) result = occupy(plot, false, unit, world);
+      if (unit.yard[i] & yard_solid) plot.plot_flags |= yard_solid_mark;
+      return result == Error::none;
+    });
   }
-  if (!yard_fits(unit)) return Error::yard;
-  each_plot(area, world, [&](Plot& plot, std::size_t i) {
-    if (unit.yard[i] & taken_bit(yard_stands_open(unit))) result = occupy(plot, false, unit, world);
-    if (unit.yard[i] & yard_solid) plot.plot_flags |= yard_solid_mark;
-    return result == Error::none;
-  });
   if (result != Error::none) return result;
   tell_height_change(unit, host);
   host.notify_footprint_changed(corner(unit), size(unit));
@@ -277,7 +281,7 @@ Error update_occupancy(Unit& unit, World& world) {
   unit.record->state_flags &= ~u32{pending};
   const Area area = footprint(unit);
   if (!on_grid(area, world)) return Error::world;
-  const bool by_yard = unit.record->state_flags & has_yard;
+  const bool by_yard = takes_by_yard(unit);
   if (by_yard && !yard_fits(unit)) return Error::yard;
   Error result = Error::none;
   each_plot(area, world, [&](Plot& plot, std::size_t i) {
@@ -336,7 +340,7 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
   if (!beyond_edge) {
     if (!on_grid(area, world)) return Error::world;
     const u32 layer = unit.record->state_flags & layer_mask;
-    if (unit.record->state_flags & has_yard) {
+    if (takes_by_yard(unit)) {
       if (!yard_fits(unit)) return Error::yard;
       each_plot(area, world, [&](Plot& plot, std::size_t i) {
         leave(plot, &Plot::ground_occupant, unit, world);
@@ -457,7 +461,8 @@ u8 footprint_build_height(i16 width, i16 depth, std::span<const u8> yard, i8 off
   if (x <= 0 || z <= 0 || !inside(area, world) || !consistent(world)) return 0;
   std::optional<u8> lowest;
   each_plot(area, world, [&](const Plot& plot, std::size_t i) {
-    if (i < yard.size() && yard[i] & yard_counts_for_height) lowest = std::min(lowest.value_or(255), plot.height_low);
+    if (yard.empty() || (i < yard.size() && yard[i] & yard_counts_for_height))
+      lowest = std::min(lowest.value_or(255), plot.height_low);
     return true;
   });
   return lowest.value_or(static_cast<u8>(world.sea_level - offset));
