@@ -100,6 +100,8 @@ TEST(Sight, IsSharedOneWay) {
   map.stamp(3);
   EXPECT_EQ(map.seen(0), 9);
   EXPECT_EQ(map.seen(1), 18);
+  EXPECT_EQ(map.mapped(0), 9);
+  EXPECT_EQ(map.mapped(1), 18) << "what an ally sees is no black spot";
 }
 
 TEST(Sight, HillsHideWhatLiesBehindThem) {

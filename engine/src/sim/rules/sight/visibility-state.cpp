@@ -134,6 +134,17 @@ void adjust_area_coverage(const SightStamp& stamp, i8 change, const SightContext
   redraw_fog(context);
 }
 
+// One bit for each player who gets to know the places that `player` sees.
+u16 mapping_players(u8 player, const SightContext& context) {
+  u32 bits = 1u << player;
+  const World* world = context.grid->world;
+  if (!context.allied_sight || !world || player >= player_count) return static_cast<u16>(bits);
+  for (u32 i = 0; i < player_count; ++i) {
+    if (world->players[player].allies[i] && world->players[i].active != 0) bits |= 1u << i;
+  }
+  return static_cast<u16>(bits);
+}
+
 void take_cell(SightStamp& stamp, const SightCell& cell) {
   stamp.column = cell.column;
   stamp.row = cell.row;
@@ -263,24 +274,25 @@ void update_area_coverage(SightStamp& stamp, const SightContext& context) {
 void map_area(const SightStamp& stamp, const SightContext& context) {
   if (stamp.player >= 16) return;
   PlayerSightGrid& grid = *context.grid;
-  const u16 bit = static_cast<u16>(1u << stamp.player);
-  u16 known = bit;  // stays so while every cell was mapped before
+  const u16 bits = mapping_players(stamp.player, context);
+  const u16 shown = static_cast<u16>(bits & 1u << grid.owner);
+  u16 known = shown;  // stays so while every cell was mapped before
   if (by_altitude(context)) {
     walk_rays(*context.altitude, stamp, [&](std::size_t place) {
       known &= grid.mapped[place];
-      grid.mapped[place] |= bit;
+      grid.mapped[place] |= bits;
     });
   } else if (!context.masks.empty()) {
     const SightMask& mask = context.masks[mask_entry(context, stamp.range)];
     walk_mask(mask, stamp, grid, [&](std::size_t place, std::size_t count, const u8* cells) {
       for (std::size_t i = 0; i < count; ++i) {
-        const u16 seen = cells[i] != mask.empty ? bit : u16{0};
+        const u16 seen = cells[i] != mask.empty ? bits : u16{0};
         known &= static_cast<u16>(grid.mapped[place + i] | ~seen);
         grid.mapped[place + i] |= seen;
       }
     });
   }
-  if (known != 0 || stamp.player != grid.owner || !grid.world) return;
+  if (known != 0 || shown == 0 || !grid.world) return;
   redraw_fog(context);
   grid.world->redraw_flags |= refill_mapped;
 }
