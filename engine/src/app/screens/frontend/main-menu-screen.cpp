@@ -57,13 +57,8 @@ ui::frontend::MainMenuHost main_menu_host(Runtime& runtime) {
   host.translate = data::languages::installed_translation;
   host.offers_movies = [](void* user) { return offers_movies(runtime_of(user)); };
   // Mods with a version of their own always show it; the game does where it has a version file.
-  const auto* profile = runtime.options.mod_profile.get();
-  const std::string own = data::mod_profile::Identity{}.display_version;
-  if (profile && profile->identity.display_version != own) {
-    host.version_text = profile->identity.display_version.c_str();
-  } else {
-    host.shows_version = has_version_file;
-  }
+  host.version_text = mod_version_text(runtime);
+  if (!host.version_text) host.shows_version = has_version_file;
   return host;
 }
 
@@ -88,6 +83,12 @@ void set_up_panel(Runtime& runtime) {
 }
 
 }  // namespace
+
+const char* mod_version_text(const Runtime& runtime) {
+  const auto* profile = runtime.options.mod_profile.get();
+  if (!profile || profile->identity.display_version == data::mod_profile::Identity{}.display_version) return nullptr;
+  return profile->identity.display_version.c_str();
+}
 
 void load_main_menu_panel(Runtime& runtime) {
   const auto layout = runtime.state.main_menu_overlay ? MainMenuLayout::as_found : MainMenuLayout::beside_picture;

@@ -161,6 +161,11 @@ void PresentationMenu::draw_background(OutputSize output) {
   draw_presentation_heading(
       background_, *fonts_,
       {"Operations", pen.x, pen.y, presentation_pixel_size(30, output), style::ink, Weight::bold, {}});
+  const SourceRect line = presentation_rectangle({24, 456, 460, 18}, output);
+  const i32 size = presentation_pixel_size(8, output);
+  draw_presentation_line(
+      background_, *fonts_,
+      {version, line.x, presentation_centred_baseline(line, size), size, style::ink_secondary, Weight::regular, line});
 }
 
 const Surface& PresentationMenu::draw(const ScreenResources& screen, std::span<const ButtonPresentation> buttons,

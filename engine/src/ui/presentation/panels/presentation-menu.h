@@ -25,6 +25,8 @@ class PresentationMenu {
   const Surface& draw(const ScreenResources& screen, std::span<const ButtonPresentation> buttons, OutputSize output);
   PresentationFrame& frame() { return frame_; }
 
+  std::string version;  // of a mod, below the buttons; set before the first drawing
+
  private:
   void draw_background(OutputSize output);
 

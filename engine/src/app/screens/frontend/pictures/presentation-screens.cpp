@@ -11,6 +11,7 @@
 #include "app/drawing/output/pixels/software-cursor.h"
 #include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
@@ -91,6 +92,7 @@ void start_presentation_pack(Runtime& runtime) {
     screens.menu = renderer::PresentationMenu::open(options.visuals_dir, problem);
   }
   if (!screens.menu) tell_presentation_skipped("pack", problem);
+  if (const char* version = mod_version_text(runtime); version && screens.menu) screens.menu->version = version;
   problem.clear();
   {
     const LoadingPhase phase{"presentation.loading.open"};
