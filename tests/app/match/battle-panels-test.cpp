@@ -252,6 +252,20 @@ TEST_F(ModdedPanels, TheResourcePanelHasTheChosenBackground) {
   EXPECT_GT(behind_rows, behind_text);
 }
 
+TEST_F(ModdedPanels, LongLinesAreBrokenBesideTheResourcePanel) {
+  profile.ui.resource_panel.on = true;
+  play();
+  runtime->shared_cameras.make().shown[1] = true;
+  const auto& panel = runtime->resource_panel.make();
+  const i32 left = panel.x - 128, top = panel.y - 32;
+  const std::vector<u8> before = battlefield();
+  post_match_message(*runtime, "Take the northern ridge with all that can walk as soon as the mills there are seen", 4,
+                     0, 0);
+  const std::vector<u8> after = battlefield();
+  EXPECT_GT(changed(before, after, {10, top, left - 1, top + 60}), 500);
+  EXPECT_EQ(changed(before, after, {left, top, left + ui::hud::resource_panel_width - 1, top + 60}), 0);
+}
+
 TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   profile.ui.resource_panel.on = true;
   play();

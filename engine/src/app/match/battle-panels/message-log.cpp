@@ -31,6 +31,7 @@ struct LogPaint {
   CanvasPoint corner;  // of the log on the target
   i32 right;           // where rows are broken
   bool backdrop;
+  bool beside_panel;
 
   CanvasPoint place(i32 x, i32 y) const {
     return {corner.x + (x - ui::hud::log_left) * scale, corner.y + (y - ui::hud::log_top) * scale};
@@ -39,9 +40,24 @@ struct LogPaint {
     return {.font = font, .text = words, .scale = scale, .styled = !backdrop, .keeps_font_size = false};
   }
 
-  // Lines in outline fonts are broken where the battlefield ends; those of the game's own font are not.
+  std::vector<std::string> broken(std::string_view words, i32 width) const {
+    std::vector<std::string> rows(1);
+    while (!words.empty()) {
+      const std::string_view word = words.substr(0, words.find(' ', 1));  // with the blank before it
+      words.remove_prefix(word.size());
+      const std::string longer = rows.back() + std::string{word};
+      if (rows.back().empty() || ui::frontend_renderer::scaled_text_width(text(longer)) <= width)
+        rows.back() = longer;
+      else
+        rows.emplace_back(word.substr(1));
+    }
+    return rows;
+  }
+
+  // Lines in outline fonts are broken where the battlefield ends; those of the game's own font only beside a panel.
   std::vector<std::string> rows(std::string_view words, i32 x) const {
     std::vector<std::string> rows;
+    if (beside_panel && !present::game_text_settings().style.modern) return broken(words, right - place(x, 0).x);
     if (!ui::frontend_renderer::needs_text_runs(words, true)) return {std::string{words}};
     const auto runs =
         ui::frontend_renderer::split_game_text(words, ui::frontend_renderer::fnt_font_characters(font), true);
@@ -93,6 +109,15 @@ CanvasPoint log_corner(Runtime& runtime) {
 
 i32 message_log_step(Runtime& runtime) { return (message_font(runtime).height * present::game_text_size() + 50) / 100; }
 
+// Where the panel of the allies' stores begins, unless it was moved over the log itself.
+std::optional<i32> panel_beside_log(Runtime& runtime) {
+  constexpr i32 least_width = 160, gap = 4;
+  const auto left = resource_panel_left(runtime);
+  const i32 scale = hud_text_scale(runtime);
+  if (!left || *left < log_corner(runtime).x + least_width * scale) return {};
+  return *left - gap * scale;
+}
+
 // Those that end above the console's clock. Large texts take no more than a third of the view, unless the player has
 // asked for so many lines that small ones would.
 i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
@@ -111,16 +136,18 @@ void draw_match_message_log(Runtime& runtime) {
   if (!runtime.match || page.side.empty()) return;
   const present::GameTextSettings settings = present::game_text_settings();
   const auto area = overlay_area_on_picture(runtime);
+  const auto panel = panel_beside_log(runtime);
   const LogPaint paint{runtime,
                        page.resources.font,
                        hud_text_scale(runtime),
                        message_log_step(runtime),
                        log_corner(runtime),
-                       area.x + area.width,
-                       chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background)};
+                       panel.value_or(area.x + area.width),
+                       chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background),
+                       panel.has_value()};
   ui::hud::LogRoom room{.row_height = paint.row_height, .most_rows = 0, .rows_of = {}};
-  if (settings.style.modern) {
-    room.most_rows = message_log_most_rows(runtime, paint);
+  if (settings.style.modern) room.most_rows = message_log_most_rows(runtime, paint);
+  if (settings.style.modern || panel) {
     room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
   }
   const std::vector<LogLine> lines = ui::hud::lay_out_message_log(runtime.match->world, room);

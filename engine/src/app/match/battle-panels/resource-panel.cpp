@@ -126,6 +126,13 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   if (rows.camera_row) paint.text(44, 10, translate_ui("My Original Camera"), caption);
 }
 
+std::optional<i32> resource_panel_left(Runtime& runtime) {
+  if (!enabled(runtime)) return {};
+  const ResourcePanel& panel = runtime.resource_panel.make();
+  if (panel.hidden || rows_of(runtime).empty()) return {};
+  return hud_canvas_rect(runtime, {panel.x, panel.y, 1, 1}).x;
+}
+
 namespace {
 constexpr i32 clock_top = 34, clock_row_height = 10, clock_rows = 3;
 }  // namespace
