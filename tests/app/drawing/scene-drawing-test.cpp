@@ -117,15 +117,18 @@ TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
   // A mod may give the map's features to a player, who then always sees them where the map has them.
   auto profile = std::make_shared<data::mod_profile::ModProfile>();
   profile->ui.map_features_ignore_los.on = true;
-  profile->ui.map_features_ignore_los.feature_owner = world.viewing_player;
   view.runtime->options.mod_profile = profile;
-  load_profile_layers(*view.runtime);
   constexpr u8 owner_bits = 15 << 3, of_the_map = 10 << 3;
   wall->flags = static_cast<u8>((wall->flags & ~owner_bits) | of_the_map);
   u16& on_map = map.attributes[static_cast<std::size_t>(place)].feature;
-  for (const bool same : {true, false}) {
-    on_map = same ? wall->feature : feature_word::none;
-    EXPECT_EQ(shows(false), same);
+  constexpr u8 everyone = 11;
+  for (const u8 owner : {world.viewing_player, everyone}) {
+    profile->ui.map_features_ignore_los.feature_owner = owner;
+    load_profile_layers(*view.runtime);
+    for (const bool same : {true, false}) {
+      on_map = same ? wall->feature : feature_word::none;
+      EXPECT_EQ(shows(false), same) << static_cast<int>(owner);
+    }
   }
 }
 

@@ -136,9 +136,9 @@ bool hidden_by_fog(const data::mod_profile::UiMapFeaturesIgnoreLos& rule, sim::m
   const MapPlot& plot = world.plots[place];
   constexpr u8 of_map = 10, of_everyone = 11;
   u8 owner = (plot.flags >> 3) & 15;
-  if (rule.on && owner == of_everyone) return false;
   const bool as_on_map = match.inputs.map->attributes[place].feature == feature.feature;
   if (rule.on && owner == of_map && as_on_map) owner = static_cast<u8>(rule.feature_owner & 15);
+  if (rule.on && owner == of_everyone) return false;
   return owner != world.viewing_player &&
          !match.cell_or_footprint_corner_visible(world.viewing_player, feature.column, feature.row,
                                                  definition.footprint_x, definition.footprint_z, plot.height);
