@@ -62,6 +62,10 @@ TEST(ModResolver, TheBaseGameChangesNothing) {
   EXPECT_EQ(rules.console_atm_amount.amount, base.console_atm_amount.amount);
 }
 
+TEST(ModResolver, SectionsWithoutLinesSayNothing) {
+  EXPECT_EQ(digests(profile_of("hacks:\nlimits:\nidentity:\nsettings:\n")), digests(profile_of("")));
+}
+
 TEST(ModResolver, ChoicesMayBeGivenByTheirPlace) {
   const auto rules = [](const char* roam, const char* guard, const char* mode) {
     return std::string("hacks:\n  orders.con-patrol-guard-options: {patrol-roam: ") + roam + ", guard-roam: " + guard +

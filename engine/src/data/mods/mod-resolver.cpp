@@ -74,9 +74,11 @@ class Resolver {
   void ignore_key(const zqmod::Node& node, std::string_view key) {
     warn(node.key.position, key, "is not a known key, so it changes nothing");
   }
+  // A section whose lines were all taken out says nothing.
   bool expect_map(const zqmod::Node& node, std::string_view key) {
-    if (node.kind != zqmod::NodeKind::mapping) error(node.position, key, "must hold keys and values");
-    return node.kind == zqmod::NodeKind::mapping;
+    const bool fits = node.kind == zqmod::NodeKind::mapping || node.kind == zqmod::NodeKind::null;
+    if (!fits) error(node.position, key, "must hold keys and values");
+    return fits;
   }
 
   // --- Who the mod is ---
