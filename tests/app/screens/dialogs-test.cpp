@@ -226,7 +226,7 @@ TEST_F(Dialogs, HelpHasThreePages) {
   EXPECT_EQ(lines(), 17u);
   dialog_click(context, "Page");
   dialog_click(context, "Page");
-  EXPECT_EQ(lines(), 10u);
+  EXPECT_EQ(lines(), 17u);
   dialog_click(context, "Page");
   EXPECT_EQ(lines(), 17u);
   dialog_click(context, "OK");

@@ -53,7 +53,6 @@ bool earns_nothing(Runtime& runtime, const PendingBuildSite& site) {
 
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
-  if (earns_nothing(runtime, site)) return hud_colour::middling;
   return site.kickout && ui_rules(runtime).build_tools.on ? hud_colour::middling : hud_colour::good;
 }
 

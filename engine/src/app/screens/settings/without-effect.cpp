@@ -59,7 +59,8 @@ Settings mod_options_without_effect(Runtime& runtime) {
   const bool builders = profile && profile->match_rules.orders_con_patrol_guard_options.on;
   add(settings, !rules.click_snap.on, {snap_override_key, mex_snap_radius, wreck_snap_radius});
   add(settings, !rules.build_tools.on, {autoclick_key, optimize_dt_rows, full_rings});
-  add(settings, !rules.build_preview.on, {rotate_build_key});
+  const bool turns = rules.build_preview.on && profile && !profile->data_keys.build_facings.empty();
+  add(settings, !turns, {rotate_build_key});
   add(settings, !builders,
       {patrol_hold_position, patrol_maneuver, patrol_roam, guard_hold_position, guard_maneuver, guard_roam});
   add(settings, !rules.text_rendering.on, {accessible_chat});
