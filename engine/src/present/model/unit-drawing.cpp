@@ -51,13 +51,16 @@ struct UnitPass {
   const i32 height = unit.y >> 16;
   const bool digger = has_unit_flag(ref, unit_flag_digger);
   Offset place{}, shadow{};
+  bool in_place = false;  // the image is drawn as it is, and covers what lies below it
 
   void run() {
     const Sprite& image = state.image.sprite;
     if (!image.pixels) return;
     find_places();
+    const bool finished = image.plane && !planning && is_finished();
+    in_place = (finished || !image.plane) && !blends();
     if (!has_unit_flag(ref, unit_flag_no_shadow) && (renderer.display_flags & display_shadows)) draw_shadow(image);
-    if (image.plane && !planning && is_finished()) return draw_in_place(image);
+    if (finished) return draw_in_place(image);
     if (!image.plane)
       draw_plain(image);
     else if (!planning)
@@ -113,16 +116,21 @@ struct UnitPass {
     if (has_unit_flag(ref, unit_flag_floater | unit_flag_can_hover)) return;
     const bool below_sea = cut_by_water && height < sea;
     if (surface && !below_sea) {
-      draw_silhouette_blended(renderer, *surface, image, shadow.x, shadow.y);
+      const ShadowCover cover{place.x, place.y};
+      draw_silhouette_blended(renderer, *surface, image, shadow.x, shadow.y, in_place ? &cover : nullptr);
     } else if (copy_silhouette(renderer, image)) {
       if (below_sea) clear_sprite_below_depth(renderer.composite, water_depth());
       draw_shadow_sprite(renderer, surface, renderer.composite, shadow.x, shadow.y);
     }
   }
 
-  void draw_in_place(const Sprite& sprite) {
+  bool blends() const {
     const bool all_see_through = renderer.world && renderer.world->view.all_translucent;
-    if (all_see_through || (unit.activation & see_through))
+    return all_see_through || (unit.activation & see_through);
+  }
+
+  void draw_in_place(const Sprite& sprite) {
+    if (blends())
       draw_sprite_blended(surface, &sprite, place.x, place.y);
     else
       draw_sprite(surface, &sprite, place.x, place.y);

@@ -1,6 +1,7 @@
 #include "present/model/shadows/model-shadows.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "present/display-context.h"
@@ -48,6 +49,45 @@ void draw_silhouette(const Sprite& sprite, const ModelRef& ref, u32 level) {
                 fill_depth_polygon(sprite, corners.data(), static_cast<i32>(corners.size()), shadow_colour);
               });
   });
+}
+
+// --- Silhouettes, eight pixels at once ---
+
+constexpr u64 ones = 0x0101010101010101, highest_bits = 0x80 * ones;
+
+// The highest bit of each byte that is not the key.
+u64 drawn_bits(const u8* pixels, u8 key) {
+  u64 word = 0;
+  std::memcpy(&word, pixels, sizeof word);
+  word ^= key * ones;
+  return (((word & ~highest_bits) + ~highest_bits) | word) & highest_bits;
+}
+
+// Shades what the image covers here but not where it is (right, down) away from here: there the unit will stand.
+void shade_beside(const Surface& surface, const Sprite& image, const Rect32& from, const Rect32& to, i32 right,
+                  i32 down, const u8* table) {
+  constexpr i32 at_once = 8;
+  for (i32 row = from.top; row <= from.bottom; ++row) {
+    const u8* mask = image.pixels + std::ptrdiff_t{row} * image.width;
+    u8* out = surface.pixels + std::ptrdiff_t{to.top + row - from.top} * surface.pitch + to.left - from.left;
+    const bool beside = row + down < 0 || row + down >= image.height;
+    const u8* unit = beside ? nullptr : image.pixels + std::ptrdiff_t{row + down} * image.width;
+    const auto covered = [&](i32 x) {
+      return unit && x + right >= 0 && x + right < image.width && unit[x + right] != image.key;
+    };
+    i32 x = from.left;
+    for (; x + at_once <= from.right + 1; x += at_once) {
+      u64 drawn = drawn_bits(mask + x, image.key);
+      const bool within = unit && x + right >= 0 && x + right + at_once <= image.width;
+      if (within) drawn &= ~drawn_bits(unit + x + right, image.key);
+      for (; drawn != 0; drawn &= drawn - 1) {
+        const i32 at = x + std::countr_zero(drawn) / 8;
+        if (within || !covered(at)) out[at] = table[out[at]];
+      }
+    }
+    for (; x <= from.right; ++x)
+      if (mask[x] != image.key && !covered(x)) out[x] = table[out[x]];
+  }
 }
 
 }  // namespace
@@ -100,7 +140,8 @@ bool copy_silhouette(ModelRenderer& renderer, const Sprite& image) {
   return true;
 }
 
-void draw_silhouette_blended(const ModelRenderer& renderer, const Surface& surface, const Sprite& image, i32 x, i32 y) {
+void draw_silhouette_blended(const ModelRenderer& renderer, const Surface& surface, const Sprite& image, i32 x, i32 y,
+                             const ShadowCover* cover) {
   const DisplayContext* context = display_context();
   const u8* table = renderer.shadow_table;
   if (!table && context && (context->flags & alpha_table_present)) table = context->alpha_table;
@@ -109,9 +150,11 @@ void draw_silhouette_blended(const ModelRenderer& renderer, const Surface& surfa
   Rect32 from{0, 0, image.width - 1, image.height - 1}, to{left, top, left + image.width - 1, top + image.height - 1};
   trim_to_surface(from, to, surface);
   if (empty(from) || empty(to)) return;
+  table += shadow_colour * 256;
+  if (cover) return shade_beside(surface, image, from, to, x - cover->x, y - cover->y, table);
   Surface mask;
   surface_from_sprite(mask, image);
-  remap_under_mask(surface, mask, from, to, image.key, table + shadow_colour * 256);
+  remap_under_mask(surface, mask, from, to, image.key, table);
 }
 
 void draw_shadow_sprite(const ModelRenderer& renderer, const Surface* surface, const Sprite& sprite, i32 x, i32 y) {

@@ -14,8 +14,13 @@ bool build_shadow_image(ModelRenderer& renderer, const ModelRef& ref, const Spri
 
 // The image as one dark shape, in the composite. False when there is no room for it.
 bool copy_silhouette(ModelRenderer& renderer, const Sprite& image);
-// The same straight onto a surface.
-void draw_silhouette_blended(const ModelRenderer& renderer, const Surface& surface, const Sprite& image, i32 x, i32 y);
+// Where the image itself is drawn afterwards, which hides most of its shadow.
+struct ShadowCover {
+  i32 x = 0, y = 0;
+};
+// The same straight onto a surface, without what is going to be hidden.
+void draw_silhouette_blended(const ModelRenderer& renderer, const Surface& surface, const Sprite& image, i32 x, i32 y,
+                             const ShadowCover* cover = nullptr);
 void draw_shadow_sprite(const ModelRenderer& renderer, const Surface* surface, const Sprite& sprite, i32 x, i32 y);
 
 }  // namespace zq::present::model

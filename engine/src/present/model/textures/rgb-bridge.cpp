@@ -319,6 +319,16 @@ i32 canvas_pixel(i32 frame_pixel, i32 start, f32 scale) {
   return static_cast<i32>(static_cast<f32>(frame_pixel - start) / scale);
 }
 
+u64 word_at(const u8* bytes) {
+  u64 word = 0;
+  std::memcpy(&word, bytes, sizeof word);
+  return word;
+}
+bool has_empty_byte(u64 word) {
+  constexpr u64 ones = 0x0101010101010101;
+  return ((word - ones) & ~word & 0x80 * ones) != 0;
+}
+
 void write_back_exactly(RgbBridge& bridge, const TileArea& area, bool on_ground) {
   constexpr std::size_t at_once = 8;
   const std::size_t width = at(area.right - area.left);
@@ -337,11 +347,17 @@ void write_back_exactly(RgbBridge& bridge, const TileArea& area, bool on_ground)
       bridge.index_grid[start + x] = bridge.canonical[canvas[x]];
     };
     for (std::size_t x = 0; x < width;) {
-      if (x + at_once <= width && std::memcmp(canvas + x, before + x, at_once) == 0) {
-        x += at_once;
+      const std::size_t end = std::min(x + at_once, width);
+      const u64 changed = end - x == at_once ? word_at(canvas + x) ^ word_at(before + x) : 1;
+      if (changed == 0) {
+        x = end;
         continue;
       }
-      for (const std::size_t end = std::min(x + at_once, width); x < end; ++x)
+      if (bridge.ground.colours && !has_empty_byte(changed) && end - x == at_once) {
+        // Four bytes are written faster than three, and the next pixel covers the fourth.
+        for (; x + 1 < end; ++x) std::memcpy(out + 3 * x, &bridge.palette[canvas[x]].red, 4);
+      }
+      for (; x < end; ++x)
         if (canvas[x] != before[x]) write(x);
     }
   }
