@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "proving-ground/ground.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -121,6 +122,17 @@ f64 hits_the_ground(Place& place) {
   return nearest.missed <= 30;
 }
 
+// Odd data and other machines may send anybody.
+f64 unarmed_one_gives_up(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 store = ground.add(1, "CORMSTOR", at);
+  const u16 builder = ground.add(0, "FXACONA", Ground::away(at, 400, place.between(0, 359)));
+  const FixedVec3 there = Ground::fixed(at);
+  ground->issue_order(builder, data::mission_types::air_strike, false, store, &there, 0, 0);
+  return ground.play_until([&] { return ground.at_rest(builder); }, 600);
+}
+
 // It has time for two or three bombs over its target.
 void with_slow_racks(MatchSetup& setup) {
   for (WeaponDef& weapon : setup.weapons)
@@ -136,6 +148,7 @@ const Row rows[] = {
     {"A Downpour bombs a tower", 0.9, bombs("FXCBOMB", "FXCTOWR")},
     {"A Downpour with few bombs bombs a works", 0.9, bombs("FXCBOMB", "FXCLAB", with_slow_racks)},
     {"A Thunderhead bombs a place on the ground", 0.95, hits_the_ground},
+    {"A Swallow without bombs gives up", 1, unarmed_one_gives_up},
 };
 
 }  // namespace

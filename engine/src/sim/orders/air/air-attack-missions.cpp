@@ -280,7 +280,8 @@ u32 TickHost::AirAttackMissions::air_strike() {
     seek_next();
     return step_done;
   }
-  if (outside_leash()) return step_done;
+  const auto* const bomb = host.match.unit_weapons[slot.index].bound[0];
+  if (outside_leash() || !bomb || bomb->id == 0) return step_done;
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
     case 0:
