@@ -15,7 +15,7 @@ namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
 constexpr u32 quarter_turn = 16384, third_of_turn = 21845;
-constexpr i32 most_looks = 12;  // around a place where nobody is left to attack
+constexpr i32 most_looks = 12;  // around a place where nobody is left to attack or to guard
 
 }  // namespace
 
@@ -112,10 +112,13 @@ u32 TickHost::AirAttackMissions::seek_guard() {
   if (order.phase == 0) return start_orbit() ? u32{step_next} : u32{step_give_up};
   if (order.phase != 1) return step_give_up;
   if (retreats()) return step_restart;
-  if (UnitView* const unit = first_guard_candidate(def().sight_distance * whole)) {
-    run_first(*create_order(guard_kind(*unit), unit, nullptr));
+  UnitView* const unit = first_guard_candidate(def().sight_distance * whole);
+  if (const u8 kind = unit ? guard_kind(*unit) : u8{0}) {
+    runtime.work_count = 0;
+    run_first(*create_order(kind, unit, nullptr));
     return step_rest;
   }
+  if (++runtime.work_count > most_looks) return fly_home();
   orbit_origin(quarter_turn);
   sleep(30, goal_events | wake::work_stopped | wake::replan);
   return step_keep;
