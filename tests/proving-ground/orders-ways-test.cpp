@@ -87,6 +87,23 @@ Trial is_there_at_once(Land land, const char* obstacle) {
   };
 }
 
+// Those who rest around it step aside.
+Trial leaves_its_crowd(const char* kind) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot middle = Ground::somewhere(place), from = to_the_side(place, middle, 250, 300);
+    std::vector<u16> crowd;
+    for (i32 i = 0; i < 20; ++i)
+      crowd.push_back(ground.add(0, kind, {from.x + i % 5 * 44 - 88, from.z + i / 5 * 44 - 66}));
+    for (const u16 unit : crowd) ground->issue_ground_move(unit, Ground::fixed(middle), false);
+    ground.play(40 * second);
+    const u16 innermost = *std::ranges::min_element(crowd, {}, [&](u16 unit) { return ground.distance(unit, middle); });
+    const Spot to = to_the_side(place, middle, 250, 300);
+    ground->issue_ground_move(innermost, Ground::fixed(to), false);
+    return ground.play_until([&] { return ground.distance(innermost, to) < near; }, 60 * second);
+  };
+}
+
 // Their numbers differ by any amount, and they need not meet on one line.
 Trial pass_each_other(const char* kind, Land land = Land::flat) {
   return [=](Place& place) {
@@ -109,6 +126,9 @@ const Row rows[] = {
     {"An Ember finds a gate that it has never seen", 0.95, finds_its_way_in_the_dark},
     {"Who is sent onto a rock is there when it halts", 0.95, is_there_at_once(Land::flat, "FXRock")},
     {"Who is sent onto a mesa is there when it halts", 0.95, is_there_at_once(Land::mesa, nullptr)},
+
+    {"An Ember leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMFLASH")},
+    {"A Runner leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMPW")},
 
     {"Skimmers that meet head-on pass each other", 0.95, pass_each_other("FXAHOVR")},
     {"Skimmers that meet at sea pass each other", 0.95, pass_each_other("FXAHOVR", Land::sea)},

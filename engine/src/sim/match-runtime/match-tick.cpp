@@ -3,6 +3,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/structure-gifts.h"
+#include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/effects/particles.h"
@@ -140,6 +141,10 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
                    std::span<const ground_orders::Waypoint> route) {
   GroundRuntime* runtime = access(match).runtime(unit);
   if (!runtime) return;
+  if (route.empty() && make_way(*static_cast<Match*>(match), access(match).place(unit))) {
+    runtime->navigation.nav_flags |= ground_orders::search_wanted;
+    return;
+  }
   ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
   ground_orders::accept_path(view, route);
 }

@@ -1,0 +1,136 @@
+#include "sim/orders/ground/making-way.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "base/measures.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
+#include "sim/orders/routes/ground-runtime.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace simulation_state;
+
+struct Way {  // world units
+  i64 x = 0, z = 0;
+  i64 along(const Way& other) const { return x * other.x + z * other.z; }
+  i64 across(const Way& other) const { return std::abs(x * other.z - z * other.x); }
+  i64 square() const { return along(*this); }
+};
+Way way_from(const zq::Unit& from, i32 x, i32 z) { return {(i64{x} - from.x) >> 16, (i64{z} - from.z) >> 16}; }
+
+bool rests(Match& match, const zq::Unit& unit) {
+  constexpr u32 hold_position = 0;
+  const RuntimeOrder* const doing = match.runtime_order(match.unit_views[unit.index].queue.primary);
+  return unit.has_movement && unit.carried_by == no_unit && (!doing || (doing->order_flags & order_flag::transient)) &&
+         (unit.state_flags >> unit_state::move_order_shift & 3) != hold_position;
+}
+
+bool can_stand(Match& match, const zq::Unit& unit, i32 dx, i32 dz) {
+  const spatial_state::PlotPair origin{static_cast<i16>(unit.footprint_x + dx),
+                                       static_cast<i16>(unit.footprint_z + dz)};
+  return spatial_state::can_occupy(match.project_spatial(match.slots[unit.index]), unit.index, origin,
+                                   unit_state::on_ground, match.spatial_world)
+      .allowed;
+}
+
+// Those of the unit's own side who rest beside it and are not in `known` yet, which they join.
+void add_neighbours(Match& match, const zq::Unit& unit, std::vector<u16>& known) {
+  const spatial_state::World& map = match.spatial_world;
+  for (i32 z = unit.footprint_z - 1; z <= unit.footprint_z + unit.footprint_depth; ++z) {
+    for (i32 x = unit.footprint_x - 1; x <= unit.footprint_x + unit.footprint_width; ++x) {
+      if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
+      const u16 index = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      if (index == 0 || std::ranges::find(known, index) != known.end()) continue;
+      const zq::Unit& other = match.state.units[index];
+      if (other.player_id == unit.player_id && rests(match, other)) known.push_back(index);
+    }
+  }
+}
+
+// The nearest place to which `other` can go, off its own and off the way of `unit`. None for who is shut in himself.
+std::optional<FixedVec3> place_aside(Match& match, const zq::Unit& other, const zq::Unit& unit, const Way& ahead) {
+  constexpr i32 open_country = 6, side = 2 * open_country + 1;  // plots
+  const i64 lane = (unit.footprint_width + other.footprint_width) * plot_size / 2;
+  const Way here = way_from(unit, other.x, other.z);
+  std::array<bool, side * side> seen{};
+  std::vector<std::pair<i32, i32>> reached{{0, 0}};
+  seen[seen.size() / 2] = true;
+  std::optional<FixedVec3> aside;
+  for (std::size_t i = 0; i < reached.size(); ++i) {
+    const auto [dx, dz] = reached[i];
+    const FixedVec3 point{other.x + dx * fixed_plot, other.y, other.z + dz * fixed_plot};
+    const Way there = way_from(unit, point.x, point.z);
+    const i64 across = there.across(ahead);
+    const bool in_the_way = there.along(ahead) > 0 && across * across < lane * lane * ahead.square();
+    // Always outwards, so that nobody comes back.
+    const bool leaves = std::abs(dx) >= other.footprint_width || std::abs(dz) >= other.footprint_depth;
+    if (!aside && leaves && !in_the_way && there.square() > here.square()) aside = point;
+    if (std::max(std::abs(dx), std::abs(dz)) == open_country) return aside ? aside : point;
+    for (const auto& [x, z] : {std::pair{dx + 1, dz}, {dx - 1, dz}, {dx, dz + 1}, {dx, dz - 1}}) {
+      bool& known = seen[static_cast<std::size_t>((z + open_country) * side + x + open_country)];
+      if (!known && can_stand(match, other, x, z)) reached.emplace_back(x, z);
+      known = true;
+    }
+  }
+  return std::nullopt;
+}
+
+struct Helper {
+  u16 unit = 0;
+  FixedVec3 aside;
+};
+
+// Who can leave first: one beside the unit, or beside those, and so on. Of several the one who is most in its way.
+std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Way& ahead) {
+  constexpr std::size_t widest_crowd = 64;
+  std::vector<u16> crowd{unit.index};
+  for (std::size_t first = 0; first < crowd.size() && crowd.size() < widest_crowd;) {
+    const std::size_t last = crowd.size();
+    for (std::size_t i = first; i < last; ++i) add_neighbours(match, match.state.units[crowd[i]], crowd);
+    std::optional<Helper> found;
+    i64 most = 0;
+    for (std::size_t i = last; i < crowd.size(); ++i) {
+      const zq::Unit& other = match.state.units[crowd[i]];
+      const i64 along = way_from(unit, other.x, other.z).along(ahead);
+      if (found && along <= most) continue;
+      const auto aside = place_aside(match, other, unit, ahead);
+      if (!aside) continue;
+      found = Helper{other.index, *aside};
+      most = along;
+    }
+    if (found) return found;
+    first = last;
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+bool make_way(Match& match, u16 index) {
+  const zq::Unit& unit = match.state.units[index];
+  const auto& runtime = match.ground_runtimes.at(index);
+  const RuntimeOrder* const order = match.runtime_order(match.unit_views[index].queue.primary);
+  if (!runtime || !runtime->navigation.goal || !order || !(order->pending_events & ground_orders::goal_reachable)) {
+    return false;
+  }
+  const ground_orders::Goal& goal = *runtime->navigation.goal;
+  if (!(order->queue_flags & queue_flag::moves) || ground_orders::goal_contains_unit(goal, unit)) return false;
+  TickHost host(match);
+  if (host.place_taken(host.view(match.slots[index], *runtime), order->position)) return false;
+
+  const Way ahead = way_from(unit, order->position.x, order->position.z);
+  const auto helper = who_can_leave(match, unit, ahead);
+  if (!helper) return false;
+  match.issue_ground_move(helper->unit, helper->aside, false);
+  return true;
+}
+
+}  // namespace zq::sim::match_runtime
