@@ -104,6 +104,17 @@ Trial leaves_its_crowd(const char* kind) {
   };
 }
 
+f64 leaves_a_crowd_to_build(Place& place) {
+  Ground ground;
+  const Spot middle = Ground::somewhere(place);
+  const u16 wright = ground.add(0, "FXAWRIT", middle);
+  for (i32 i = 0; i < 25; ++i) {
+    if (i != 12) ground.add(0, "ARMFLASH", {middle.x + i % 5 * 33 - 66, middle.z + i / 5 * 33 - 66});
+  }
+  ground->issue_mobile_build(wright, type("ARMMEX"), Ground::fixed(to_the_side(place, middle, 220, 280)), false, 0);
+  return ground.play_until([&] { return ground.first_of(0, "ARMMEX") != 0; }, 120 * second);
+}
+
 // Their numbers differ by any amount, and they need not meet on one line.
 Trial pass_each_other(const char* kind, Land land = Land::flat) {
   return [=](Place& place) {
@@ -129,6 +140,7 @@ const Row rows[] = {
 
     {"An Ember leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMFLASH")},
     {"A Runner leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMPW")},
+    {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 
     {"Skimmers that meet head-on pass each other", 0.95, pass_each_other("FXAHOVR")},
     {"Skimmers that meet at sea pass each other", 0.95, pass_each_other("FXAHOVR", Land::sea)},

@@ -26,6 +26,12 @@ struct Way {  // world units
 };
 Way way_from(const zq::Unit& from, i32 x, i32 z) { return {(i64{x} - from.x) >> 16, (i64{z} - from.z) >> 16}; }
 
+// Whether `other` at that place stands between `unit` and where it wants to go.
+bool in_the_way(const Way& there, const zq::Unit& other, const zq::Unit& unit, const Way& ahead) {
+  const i64 lane = (unit.footprint_width + other.footprint_width) * plot_size / 2, across = there.across(ahead);
+  return there.along(ahead) > 0 && across * across < lane * lane * ahead.square();
+}
+
 bool rests(Match& match, const zq::Unit& unit) {
   constexpr u32 hold_position = 0;
   const RuntimeOrder* const doing = match.runtime_order(match.unit_views[unit.index].queue.primary);
@@ -58,7 +64,6 @@ void add_neighbours(Match& match, const zq::Unit& unit, std::vector<u16>& known)
 // The nearest place to which `other` can go, off its own and off the way of `unit`. None for who is shut in himself.
 std::optional<FixedVec3> place_aside(Match& match, const zq::Unit& other, const zq::Unit& unit, const Way& ahead) {
   constexpr i32 open_country = 6, side = 2 * open_country + 1;  // plots
-  const i64 lane = (unit.footprint_width + other.footprint_width) * plot_size / 2;
   const Way here = way_from(unit, other.x, other.z);
   std::array<bool, side * side> seen{};
   std::vector<std::pair<i32, i32>> reached{{0, 0}};
@@ -68,11 +73,9 @@ std::optional<FixedVec3> place_aside(Match& match, const zq::Unit& other, const 
     const auto [dx, dz] = reached[i];
     const FixedVec3 point{other.x + dx * fixed_plot, other.y, other.z + dz * fixed_plot};
     const Way there = way_from(unit, point.x, point.z);
-    const i64 across = there.across(ahead);
-    const bool in_the_way = there.along(ahead) > 0 && across * across < lane * lane * ahead.square();
     // Always outwards, so that nobody comes back.
     const bool leaves = std::abs(dx) >= other.footprint_width || std::abs(dz) >= other.footprint_depth;
-    if (!aside && leaves && !in_the_way && there.square() > here.square()) aside = point;
+    if (!aside && leaves && !in_the_way(there, other, unit, ahead) && there.square() > here.square()) aside = point;
     if (std::max(std::abs(dx), std::abs(dz)) == open_country) return aside ? aside : point;
     for (const auto& [x, z] : {std::pair{dx + 1, dz}, {dx - 1, dz}, {dx, dz + 1}, {dx, dz - 1}}) {
       bool& known = seen[static_cast<std::size_t>((z + open_country) * side + x + open_country)];
@@ -89,8 +92,10 @@ struct Helper {
 };
 
 // Who can leave first: one beside the unit, or beside those, and so on. Of several the one who is most in its way.
+// Where the unit itself could go elsewhere, only who stands right before it.
 std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Way& ahead) {
   constexpr std::size_t widest_crowd = 64;
+  const bool shut_in = !place_aside(match, unit, unit, ahead);
   std::vector<u16> crowd{unit.index};
   for (std::size_t first = 0; first < crowd.size() && crowd.size() < widest_crowd;) {
     const std::size_t last = crowd.size();
@@ -99,14 +104,15 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
     i64 most = 0;
     for (std::size_t i = last; i < crowd.size(); ++i) {
       const zq::Unit& other = match.state.units[crowd[i]];
-      const i64 along = way_from(unit, other.x, other.z).along(ahead);
-      if (found && along <= most) continue;
+      const Way there = way_from(unit, other.x, other.z);
+      const i64 along = there.along(ahead);
+      if ((found && along <= most) || (!shut_in && !in_the_way(there, other, unit, ahead))) continue;
       const auto aside = place_aside(match, other, unit, ahead);
       if (!aside) continue;
       found = Helper{other.index, *aside};
       most = along;
     }
-    if (found) return found;
+    if (found || !shut_in) return found;
     first = last;
   }
   return std::nullopt;
@@ -122,11 +128,13 @@ bool make_way(Match& match, u16 index) {
     return false;
   }
   const ground_orders::Goal& goal = *runtime->navigation.goal;
-  if (!(order->queue_flags & queue_flag::moves) || ground_orders::goal_contains_unit(goal, unit)) return false;
+  const bool moves = order->queue_flags & queue_flag::moves, works = order->class_flags & class_flag::builder;
+  if ((!moves && !works) || ground_orders::goal_contains_unit(goal, unit)) return false;
   TickHost host(match);
-  if (host.place_taken(host.view(match.slots[index], *runtime), order->position)) return false;
+  if (moves && host.place_taken(host.view(match.slots[index], *runtime), order->position)) return false;
 
-  const Way ahead = way_from(unit, order->position.x, order->position.z);
+  const FixedVec3 there = ground_orders::goal_position(goal, unit);
+  const Way ahead = way_from(unit, there.x, there.z);
   const auto helper = who_can_leave(match, unit, ahead);
   if (!helper) return false;
   match.issue_ground_move(helper->unit, helper->aside, false);
