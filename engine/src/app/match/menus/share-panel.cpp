@@ -232,37 +232,35 @@ void click_share_panel(Runtime& runtime, std::string_view gadget) {
 
 void give_selected_units_to(Runtime& runtime, u8 player) {
   if (!runtime.match || player >= player_count) return;
-  constexpr u8 notice = 1;
   struct Giving {
     sim::match_runtime::Match& match;
     u32 units = 0;
   } giving{*runtime.match};
-  auto& match = giving.match;
-  const Player& receiver = match.world.players[player];
-  const u32 before = receiver.units_owned;
-  const auto give = [](void* user, Unit& unit, const Player& to) {
-    auto& [all, units] = *static_cast<Giving*>(user);
-    all.share_gift_unit(unit.index, to.player_id);
+  const auto give = [](void* user, Unit& unit, const Player& receiver) {
+    auto& [match, units] = *static_cast<Giving*>(user);
+    match.share_gift_unit(unit.index, receiver.player_id);
     ++units;
   };
+  auto& match = giving.match;
+  const Player &receiver = match.world.players[player], &own = own_player(runtime);
+  const u32 units_before = receiver.units_owned;
   match.begin_share_gift();
   hud::give_selected_units(match.world, player, category_registry_find(match_content(runtime).categories, "Commander"),
                            {&giving, give});
   const auto gift = match.end_share_gift();
   adopt_selected_units(runtime);
+
+  const auto notify = [&runtime](const std::string& line) {
+    constexpr u8 notice = 1;
+    post_match_message(runtime, line, notice, 0, no_player);
+  };
   // Another machine tells by itself what its players had no room for.
-  const u32 kept = giving.units - gift.deferred - (receiver.units_owned - before);
-  if (kept != 0 && receiver.controller != controller::remote) {
-    post_match_message(runtime,
-                       netgame::match::no_room_line(hud::player_name(receiver), kept,
-                                                    hud::player_name(match.world.players[match.world.local_player])),
-                       notice, 0, no_player);
-  }
-  if (!gift.deferred) return;
-  post_match_message(runtime,
-                     "Sharing " + std::to_string(gift.deferred) + " structures - transfer will complete in " +
-                         std::to_string(gift.seconds) + " seconds.",
-                     notice, 0, no_player);
+  const u32 kept = giving.units - gift.deferred - (receiver.units_owned - units_before);
+  if (kept != 0 && receiver.controller != controller::remote)
+    notify(netgame::match::no_room_line(hud::player_name(receiver), kept, hud::player_name(own)));
+  if (gift.deferred != 0)
+    notify("Sharing " + std::to_string(gift.deferred) + " structures - transfer will complete in " +
+           std::to_string(gift.seconds) + " seconds.");
 }
 
 }  // namespace zq::app
