@@ -364,8 +364,8 @@ TEST_F(MatchConsoleTest, ScriptsTuneComputerPlayersAndFilesAreWritten) {
   ticks(2);
   add_file("debugdat/tune.txt", "plan any\nlimit %1 7\n");
   unlock();
-  say("+tune armpw");
-  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  say("+tune armflash");  // which no profile limits: the first line that names a unit holds
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMFLASH");
   EXPECT_EQ(sim::ai::match_computer_players(*runtime->match).players[1].knowledge.limit[type], 7);
 
   std::filesystem::create_directories(user_folder(*runtime));
