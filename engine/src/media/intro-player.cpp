@@ -18,7 +18,7 @@ namespace zq::media {
 namespace {
 
 constexpr u64 nap_ns = 5'000'000, drain_timeout_ns = 5'000'000'000;  // naps are short, so that keys are heard
-constexpr u64 late_ns = 30'000'000, longest_still_ns = 100'000'000;  // of pictures that are left out to catch up
+constexpr u64 longest_still_ns = 100'000'000;                        // while pictures are left out to catch up
 
 struct MachineTime final : PlaybackTime {
   u64 now_ns() override { return SDL_GetTicksNS(); }
@@ -177,10 +177,12 @@ bool Play::wait_until(u64 time_ns) {
   return false;
 }
 
-// A screen that is slower than the movie would never catch up with the sound.
+// A screen that is slower than the movie would never catch up with the sound, so it gets no picture whose successor is
+// due as well.
 bool Play::left_out(u64 time_ns) {
   const u64 now = time_.now_ns();
-  if (movie_.info.frame_rate > 0 && now > clock_.due(time_ns) + late_ns && now < last_shown_ + longest_still_ns)
+  const f64 rate = movie_.info.frame_rate;
+  if (rate > 0 && now >= clock_.due(time_ns + static_cast<u64>(1e9 / rate)) && now < last_shown_ + longest_still_ns)
     return true;
   last_shown_ = now;
   return false;
