@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 #include <set>
 
 #include "../quiet-program.h"
@@ -334,4 +335,16 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   press_check_key(*runtime, SDLK_RETURN);
   EXPECT_FALSE(save_dialog_open(*runtime));
   EXPECT_EQ(saved(), 3u);
+}
+
+TEST_F(SavedGames, ASaveThatFailsWhileTheMatchGoesOnIsToldOnce) {
+  start(0);
+  std::promise<std::string> disk;
+  runtime->save_load.make().writing = disk.get_future();
+  tell_failed_save(*runtime);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
+  disk.set_value("Could not write far.SAV: No space left on device");
+  for (int frame = 0; frame < 3; ++frame) tell_failed_save(*runtime);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
+  EXPECT_THAT(runtime->state.status_text, HasSubstr("No space left"));
 }
