@@ -13,6 +13,7 @@
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
+#include "sim/rules/weapons/weapon-execution.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -93,7 +94,37 @@ struct Field::Listener final : sim::unit_effects::Sink {
     match.announcement_hook = {this, [](void* user, Slot& unit, u32 event, const char*) {
                                  hear(user, 11, unit.index, static_cast<i32>(event));
                                }};
+    match.kill_board_hooks = {this, [](void* user, u8 attacker, i32 score) { hear(user, 13, attacker, score); },
+                              [](void* user, u8 attacker, u8 owner) { hear(user, 14, attacker, owner); }};
+    match.death_hook = {this, [](void* user, u8 player) { hear(user, 15, player); }};
+    match.respawn_hooks = {this, [](void* user) { hear(user, 16); }, [](void* user) { hear(user, 17); }};
+    match.replication_hooks = replication_hooks();
     match.tick_hook = {this, [](void* user) { static_cast<Listener*>(user)->step_meteors(); }};
+  }
+
+  // What other machines would be told.
+  sim::match_runtime::ReplicationHooks replication_hooks() {
+    sim::match_runtime::ReplicationHooks hooks;
+    hooks.user = this;
+    hooks.unit_created = [](void* user, u16 unit) { hear(user, 20, unit); };
+    hooks.unit_flags_changed = [](void* user, u16 unit, u8 flags) { hear(user, 21, unit, flags); };
+    hooks.player_status_changed = [](void* user) { hear(user, 22); };
+    hooks.script_started = [](void* user, u16 unit, i32 script, u8 count, const std::array<i32, 4>& arguments) {
+      hear(user, 23, unit, script, count, arguments[0], arguments[1]);
+    };
+    hooks.shot_fired = [](void* user, const sim::match_runtime::ShotEvent& shot) {
+      hear(user, 24, shot.weapon, shot.position.x, shot.position.z, shot.target.x, shot.target.z);
+    };
+    hooks.unit_killed = [](void* user, u16 unit, const sim::match_runtime::KillOutcome& outcome) {
+      hear(user, 25, unit, outcome.severity, outcome.corpse_level);
+    };
+    hooks.feature_changed = [](void* user, sim::feature_runtime::FeatureChange change, i32 column, i32 row, u16 unit) {
+      hear(user, 26, static_cast<i32>(change), column, row, unit);
+    };
+    hooks.carry_link_changed = [](void* user, u16 unit, u16 carrier, i8 piece, u8 mode) {
+      hear(user, 27, unit, carrier, piece, mode);
+    };
+    return hooks;
   }
 
   void effect(const sim::unit_effects::Event& event) override {
@@ -136,6 +167,7 @@ Field::Field(const Battle& battle, bool resuming)
       listener_(std::make_unique<Listener>(*this)) {
   constexpr u16 features_take_damage = 8;
   match.world.game_options |= features_take_damage;
+  for (u8 player = 0; player < player_count; ++player) match.world.players[player].board_rank = player;
   match.inputs.clock = [this] { return 33 * static_cast<u32>(match.world.game_tick); };
   match.inputs.piece_primitives = polygons_of;
   pay();

@@ -245,7 +245,9 @@ void Hands::talk(u32 step) {
       messages::post_message(world, "A drill stands still", 1, first(), 0, log);
       break;
     case 2:
-      messages::post_notice(world, "The wind turns", log);
+      // Too long for a line, which must not end within a letter.
+      messages::post_notice(world, (std::string(50 + step / 9 % 5, '.') + "Grüße aus Ærøskøbing, 我们在这里 𝄞").c_str(),
+                            log);
       break;
     case 3:
       messages::post_kill_lead(world, they, 3, log);

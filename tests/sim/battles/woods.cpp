@@ -21,6 +21,28 @@ void plant(Field& f, const char* name, i32 column, i32 row) {
                                  static_cast<u16>(def - defs.begin()), nullptr, nullptr, 0);
 }
 
+void place_by_name(Field& f) {
+  feature_runtime::FeaturePlacement rock;
+  std::string_view("FXTree1").copy(rock.name, sizeof rock.name - 1);
+  rock.column = 75, rock.row = 43;
+  const feature_runtime::FeatureFinder finder{&f.match.world, [](void* user, const char* name) {
+                                                const World& world = *static_cast<World*>(user);
+                                                u16 def = 0;
+                                                while (!base::same_letters(world.feature_defs[def].name, name)) ++def;
+                                                return def;
+                                              }};
+  apply_feature_placements(f.match.world, f.match.feature_host(), std::span(&rock, 1), finder);
+}
+
+// What is being built is gone, and its builders have to think of something else.
+void lose_frames(Field& f) {
+  for (const zq::Unit& unit : f.match.state.units) {
+    if (unit.type_index != 0 && unit.build_remaining != 0) {
+      f.match.kill_unit(unit.index, sim::match_runtime::DeathKind::left_wreck);
+    }
+  }
+}
+
 void give_towers(Field& f) {
   f.match.begin_share_gift();
   for (const zq::Unit& unit : f.match.state.units) {
@@ -70,9 +92,19 @@ void crowd_the_woods(Field& f, u32 tick) {
       const u16 walker = f.add(0, "ARMPW", 520 + 40 * i, 680);
       if (i % 2) match.issue_guard(walker, f.named["first"], false);
     }
+    for (i32 i = 0; i < 2; ++i) {
+      const u16 swallow = f.add(0, "FXACONA", 700, 400 + 60 * i);
+      match.issue_mobile_build(swallow, f.type(i ? "ARMWIN" : "ARMSOLAR"), f.at(800 + 80 * i, 440), false, 0);
+    }
     f.add(1, "CORMSTOR", 1400, 1400);
+    place_by_name(f);
     match.issue_attack_ground(f.add(0, "FXATOWR", 900, 760), f.at(970, 810), false);
   }
+  // Whoever has nothing to do makes room, too.
+  for (const zq::Unit& unit : match.state.units) {
+    if (unit.type_index == f.type("ARMPW") && tick < 200) match.stop_orders(unit.index);
+  }
+  if (tick == 240 || tick == 480) lose_frames(f);
   const auto host = match.feature_host();
   if (tick == 40) feature_runtime::ignite_feature(match.world, host, 62, 52, false);
   if (tick == 300) match.ignite_saved_feature(66, 54);
