@@ -104,6 +104,16 @@ Trial leaves_its_crowd(const char* kind) {
   };
 }
 
+f64 tanks_in_a_gate_let_another_through(Place& place) {
+  Ground ground(Land::gate);
+  for (i32 i = 0; i < 10; ++i) ground.add(0, "ARMFLASH", {520 + i % 2 * 36, 448 + i / 2 * 33});
+  const u16 tank = ground.add(0, "ARMFLASH", {place.between(200, 400), place.between(400, 620)});
+  const Spot to{place.between(700, 900), place.between(400, 620)};
+  ground.play(2 * second);
+  ground->issue_ground_move(tank, Ground::fixed(to), false);
+  return ground.play_until([&] { return ground.distance(tank, to) < near; }, 60 * second);
+}
+
 f64 leaves_a_crowd_to_build(Place& place) {
   Ground ground;
   const Spot middle = Ground::somewhere(place);
@@ -140,6 +150,7 @@ const Row rows[] = {
 
     {"An Ember leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMFLASH")},
     {"A Runner leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMPW")},
+    {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 
     {"Skimmers that meet head-on pass each other", 0.95, pass_each_other("FXAHOVR")},

@@ -47,11 +47,11 @@ bool can_stand(Match& match, const zq::Unit& unit, i32 dx, i32 dz) {
       .allowed;
 }
 
-// Those of the unit's own side who rest beside it and are not in `known` yet, which they join.
-void add_neighbours(Match& match, const zq::Unit& unit, std::vector<u16>& known) {
+// Those of the unit's own side who rest in the way of its footprint there, or beside it, and are not in `known` yet.
+void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z, i32 border, std::vector<u16>& known) {
   const spatial_state::World& map = match.spatial_world;
-  for (i32 z = unit.footprint_z - 1; z <= unit.footprint_z + unit.footprint_depth; ++z) {
-    for (i32 x = unit.footprint_x - 1; x <= unit.footprint_x + unit.footprint_width; ++x) {
+  for (i32 z = origin_z - border; z < origin_z + unit.footprint_depth + border; ++z) {
+    for (i32 x = origin_x - border; x < origin_x + unit.footprint_width + border; ++x) {
       if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
       const u16 index = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
       if (index == 0 || std::ranges::find(known, index) != known.end()) continue;
@@ -91,28 +91,36 @@ struct Helper {
   FixedVec3 aside;
 };
 
-// Who can leave first: one beside the unit, or beside those, and so on. Of several the one who is most in its way.
-// Where the unit itself could go elsewhere, only who stands right before it.
-std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Way& ahead) {
+// Who can leave first: one who stands where the way leads on, or one beside him, and so on. Who is shut in begins with
+// those beside himself. Of several the one who is most in its way.
+std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Way& ahead, u32 taken_cell) {
   constexpr std::size_t widest_crowd = 64;
-  const bool shut_in = !place_aside(match, unit, unit, ahead);
+  const auto x = static_cast<i32>(taken_cell & 0xFFFF), z = static_cast<i32>(taken_cell >> 16);
   std::vector<u16> crowd{unit.index};
-  for (std::size_t first = 0; first < crowd.size() && crowd.size() < widest_crowd;) {
+  const bool shut_in = !place_aside(match, unit, unit, ahead);
+  if (shut_in) {
+    add_resting(match, unit, unit.footprint_x, unit.footprint_z, 1, crowd);
+  } else {
+    add_resting(match, unit, x, z, 0, crowd);
+  }
+  for (std::size_t first = 1; first < crowd.size() && crowd.size() < widest_crowd;) {
     const std::size_t last = crowd.size();
-    for (std::size_t i = first; i < last; ++i) add_neighbours(match, match.state.units[crowd[i]], crowd);
     std::optional<Helper> found;
     i64 most = 0;
-    for (std::size_t i = last; i < crowd.size(); ++i) {
+    for (std::size_t i = first; i < last; ++i) {
       const zq::Unit& other = match.state.units[crowd[i]];
-      const Way there = way_from(unit, other.x, other.z);
-      const i64 along = there.along(ahead);
-      if ((found && along <= most) || (!shut_in && !in_the_way(there, other, unit, ahead))) continue;
+      const i64 along = way_from(unit, other.x, other.z).along(ahead);
+      if (found && along <= most) continue;
       const auto aside = place_aside(match, other, unit, ahead);
       if (!aside) continue;
       found = Helper{other.index, *aside};
       most = along;
     }
-    if (found || !shut_in) return found;
+    if (found) return found;
+    for (std::size_t i = first; i < last; ++i) {
+      const zq::Unit& other = match.state.units[crowd[i]];
+      add_resting(match, other, other.footprint_x, other.footprint_z, 1, crowd);
+    }
     first = last;
   }
   return std::nullopt;
@@ -135,7 +143,7 @@ bool make_way(Match& match, u16 index) {
 
   const FixedVec3 there = ground_orders::goal_position(goal, unit);
   const Way ahead = way_from(unit, there.x, there.z);
-  const auto helper = who_can_leave(match, unit, ahead);
+  const auto helper = who_can_leave(match, unit, ahead, match.search_jobs.worker.found_cell);
   if (!helper) return false;
   match.issue_ground_move(helper->unit, helper->aside, false);
   return true;

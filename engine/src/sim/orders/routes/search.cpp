@@ -324,6 +324,10 @@ class WallWalk {
     cell.cell_flags |= traced_bit;
     cell.direction = static_cast<u8>(w.direction);
     worker_.mark_dirty(static_cast<u32>(&cell - worker_.grid.cells.data()));
+    if (past_units_ && !met_units_ && worker_.record.map->cell(w.x, w.z) == 0) {
+      met_units_ = true;
+      worker_.found_cell = pack(w.x, w.z);
+    }
     if (is_goal) best_ = 0;
     return is_goal;
   }
@@ -384,11 +388,13 @@ class WallWalk {
 
   SearchWorker& worker_;
   bool past_units_;  // as if nobody stood anywhere
+  bool met_units_ = false;
   Walker end_;
   i32 best_;
   i64 away_, left_, round_ = 0, end_round_ = 0;  // steps along obstacles
 };
 
+// Leaves in `found_cell` where the way leads through units first.
 bool reachable_past_units(SearchWorker& worker) {
   u32& threshold = worker.record.map->threshold;
   const u32 kept = std::exchange(threshold, 0);
