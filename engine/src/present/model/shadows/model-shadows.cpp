@@ -78,6 +78,7 @@ void shade_beside(const Surface& surface, const Sprite& image, const Rect32& fro
     i32 x = from.left;
     for (; x + at_once <= from.right + 1; x += at_once) {
       u64 drawn = drawn_bits(mask + x, image.key);
+      if (drawn == 0) continue;
       const bool within = unit && x + right >= 0 && x + right + at_once <= image.width;
       if (within) drawn &= ~drawn_bits(unit + x + right, image.key);
       for (; drawn != 0; drawn &= drawn - 1) {

@@ -1,6 +1,7 @@
 #include "present/model/textures/rgb-bridge.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 
@@ -324,10 +325,9 @@ u64 word_at(const u8* bytes) {
   std::memcpy(&word, bytes, sizeof word);
   return word;
 }
-bool has_empty_byte(u64 word) {
-  constexpr u64 ones = 0x0101010101010101;
-  return ((word - ones) & ~word & 0x80 * ones) != 0;
-}
+// The highest bit of each byte that is not 0.
+constexpr u64 all_bytes = 0x8080808080808080, last_byte = u64{0x80} << 56;
+u64 drawn_bytes(u64 word) { return (((word & ~all_bytes) + ~all_bytes) | word) & all_bytes; }
 
 void write_back_exactly(RgbBridge& bridge, const TileArea& area, bool on_ground) {
   constexpr std::size_t at_once = 8;
@@ -346,20 +346,18 @@ void write_back_exactly(RgbBridge& bridge, const TileArea& area, bool on_ground)
       std::memcpy(&bridge.rgb_grid[3 * (start + x)], colour, 3);
       bridge.index_grid[start + x] = bridge.canonical[canvas[x]];
     };
-    for (std::size_t x = 0; x < width;) {
-      const std::size_t end = std::min(x + at_once, width);
-      const u64 changed = end - x == at_once ? word_at(canvas + x) ^ word_at(before + x) : 1;
-      if (changed == 0) {
-        x = end;
-        continue;
-      }
-      if (bridge.ground.colours && !has_empty_byte(changed) && end - x == at_once) {
+    std::size_t x = 0;
+    for (; x + at_once <= width; x += at_once) {
+      u64 changed = drawn_bytes(word_at(canvas + x) ^ word_at(before + x));
+      if (changed == all_bytes && bridge.ground.colours) {
         // Four bytes are written faster than three, and the next pixel covers the fourth.
-        for (; x + 1 < end; ++x) std::memcpy(out + 3 * x, &bridge.palette[canvas[x]].red, 4);
+        for (std::size_t i = x; i + 1 < x + at_once; ++i) std::memcpy(out + 3 * i, &bridge.palette[canvas[i]].red, 4);
+        changed = last_byte;
       }
-      for (; x < end; ++x)
-        if (canvas[x] != before[x]) write(x);
+      for (; changed != 0; changed &= changed - 1) write(x + static_cast<u32>(std::countr_zero(changed)) / 8);
     }
+    for (; x < width; ++x)
+      if (canvas[x] != before[x]) write(x);
   }
 }
 
