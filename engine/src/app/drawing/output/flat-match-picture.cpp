@@ -98,8 +98,11 @@ void blend(Surface& out, const std::vector<u8>& layer) {
 
 void compose_column_and_bars(Runtime& runtime, Surface& out) {
   if (runtime.layout.placed) return;
-  for (const HudStrip& strip : match_hud_strips(runtime))
-    if (strip.drawn()) enlarge_strip(out, match_pictures(runtime).hud, strip);
+  const HudStrips strips = match_hud_strips(runtime);  // none of which lies over another
+  const Surface& hud = match_pictures(runtime).hud;
+  platform::job_pool::run_bands(draw_pool(runtime), static_cast<u32>(strips.size()), [&](u32 i) {
+    if (strips[i].drawn()) enlarge_strip(out, hud, strips[i]);
+  });
   for (const auto& region : match_hud_regions(runtime)) copy(out, region.surface, region.target.x, region.target.y);
 }
 
