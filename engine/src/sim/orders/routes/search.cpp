@@ -333,12 +333,13 @@ class WallWalk {
   }
 
   // A long way round is worth it only for a place that is much nearer to the goal; even more so for who is near
-  // already, or he would go to and fro.
+  // already, or he would go to and fro. Builders need each step that brings them nearer.
   void approach(const Walker& w) {
     constexpr i64 cell_cost = 18;
     const i64 worth = end_.at({worker_.start_x, worker_.start_z}) ? 2 : 4;
     const i64 away = goal_cost(*worker_.record.goal, w.x, w.z), gain = away_ - away;
-    if (gain <= 0 || (gain < away && (round_ - end_round_) * cell_cost > worth * gain)) return;
+    const bool small = worker_.record.goal->kind == goal_disc && gain < away;
+    if (gain <= 0 || (small && (round_ - end_round_) * cell_cost > worth * gain)) return;
     end_ = w;
     end_round_ = round_;
     best_ = worker_.heuristic(w.x, w.z);
