@@ -182,4 +182,34 @@ TEST(Skirmish, ANewcomerWinsOnMedium) {
   EXPECT_GE(4 * won, 3 * played) << won << " of " << played;
 }
 
+// On maps that nobody has seen yet.
+TEST(Skirmish, NobodyStandsAboutWithAnOrderToGo) {
+  constexpr u32 patience = 20;  // seconds
+  struct Stay {
+    Spot at;
+    u32 seconds = 0;
+  };
+  u32 on_the_way = 0, standing = 0;
+  for (const std::string& map : maps_to_play()) {
+    Skirmish duel(map, 1, hard, true);
+    duel->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
+    duel->reset_sight_buffers(true);
+    std::map<u16, Stay> stays;
+    for (u32 i = 0; i < 15 * 60 && !duel.over(); ++i) {
+      duel.tick(second);
+      for (const zq::Unit& unit : duel->state.units) {
+        const auto* const order = duel->unit_views[unit.index].queue.primary;
+        const bool goes =
+            unit.type_index != 0 && order && (order->queue_flags & data::mission_types::queue_flag::moves);
+        Stay& stay = stays[unit.index];
+        if (!goes || distance(spot_of(unit), stay.at) > 8) stay = {spot_of(unit), 0};
+        on_the_way += goes;
+        standing += goes && ++stay.seconds > patience;
+      }
+    }
+  }
+  EXPECT_GT(on_the_way, 0u);
+  EXPECT_LT(200 * standing, on_the_way) << standing << " of " << on_the_way << " seconds";
+}
+
 }  // namespace zq::test
