@@ -1,4 +1,5 @@
-// From each side a skirmish is won in which every kind of unit was built. ZQ_FULL_LENGTH=1 prints what each of them did.
+// From each side a skirmish is won in which every kind of unit was built. ZQ_FULL_LENGTH=1 prints what each of them
+// did.
 #include <gmock/gmock.h>
 
 #include <algorithm>
